@@ -1,0 +1,230 @@
+#include "foundation/clv_args.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/clv_str.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+
+namespace
+{
+
+bool err_print = false;
+FILE *err_stream = nullptr;
+
+// In a command-line file, an argument that plain quotes cannot hold stands as "\%..." with its awkward
+// characters as %XX.
+constexpr std::string_view ENCODED = "\\%";
+
+argv_result failed(const arg_cursor &cursor, argv_result code)
+{
+    if (err_print) {
+        FILE *out = err_stream ? err_stream : stderr;
+        if (cursor.last.empty())
+            fprintf(out, ">%s<\n", argv_get_err_str(code));
+        else
+            fprintf(out, ">%s< for argument >%s<\n", argv_get_err_str(code), cursor.last.c_str());
+    }
+    return code;
+}
+
+bool is_blank(char c) { return isspace(static_cast<unsigned char>(c)) != 0; }
+
+std::string decode(std::string_view text)
+{
+    std::string out;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '%' && i + 2 < text.size()) {
+            out += static_cast<char>(strtol(std::string(text.substr(i + 1, 2)).c_str(), nullptr, 16));
+            i += 2;
+        } else {
+            out += text[i];
+        }
+    }
+    return out;
+}
+
+std::vector<std::string> split(std::string_view text, bool is_file)
+{
+    std::vector<std::string> arguments;
+    size_t at = 0;
+    while (at < text.size()) {
+        if (is_blank(text[at])) {
+            ++at;
+        } else if (is_file && text[at] == '#') {
+            at = std::min(text.find('\n', at), text.size());
+        } else if (text[at] == '"') {
+            size_t end = ++at;
+            while (end < text.size() && !(text[end] == '"' && text[end - 1] != '\\'))
+                ++end;
+            std::string argument(text.substr(at, end - at));
+            if (is_file && argument.starts_with(ENCODED))
+                argument = decode(std::string_view(argument).substr(ENCODED.size()));
+            else if (is_file)
+                for (char &c : argument)
+                    if (c == '\r' || c == '\n')
+                        c = ' ';
+            arguments.push_back(std::move(argument));
+            at = end + 1;
+        } else {
+            size_t end = at;
+            while (end < text.size() && !is_blank(text[end]) && !(is_file && text[end] == '#'))
+                ++end;
+            arguments.emplace_back(text.substr(at, end - at));
+            at = end;
+        }
+    }
+    return arguments;
+}
+
+bool starts_with_digit(const arg_cursor &cursor)
+{
+    return cursor.left() && isdigit(static_cast<unsigned char>(cursor.peek()[0]));
+}
+
+} // namespace
+
+int check_argv_str_to_num(arg_cursor &cursor, std::span<const name_id> table, int none)
+{
+    if (!cursor.left())
+        return 0;
+    cursor.last = cursor.peek();
+    for (const name_id &row : table)
+        if (cursor.last == row.name) {
+            ++cursor.next;
+            return row.id;
+        }
+    return none;
+}
+
+int check_argv(arg_cursor &cursor, std::span<const name_id> table, int none)
+{
+    if (!cursor.left())
+        return 0;
+    std::string_view argument = cursor.peek();
+    if (argument.size() <= 2)
+        return none;
+    cursor.last = argument;
+    if (argument.starts_with("--"))
+        for (const name_id &row : table)
+            if (argument.substr(2) == row.name) {
+                ++cursor.next;
+                return row.id;
+            }
+    return none;
+}
+
+argv_result argv_get_str(arg_cursor &cursor, std::string &out)
+{
+    if (!cursor.left())
+        return failed(cursor, ARGV_NO_STRING);
+    out = cursor.arguments[cursor.next++];
+    return ARGV_OK;
+}
+
+argv_result argv_get_int(arg_cursor &cursor, int &out)
+{
+    if (!starts_with_digit(cursor))
+        return failed(cursor, ARGV_NO_INTEGER);
+    errno = 0;
+    unsigned long long value = strtoull(cursor.peek(), nullptr, 0);
+    // 0xFFFFFFFF is a mask that people type; it is -1 in an int.
+    if (errno || value > UINT_MAX)
+        return failed(cursor, ARGV_NO_INTEGER);
+    out = static_cast<int>(static_cast<unsigned>(value));
+    ++cursor.next;
+    return ARGV_OK;
+}
+
+argv_result argv_get_double(arg_cursor &cursor, double &out)
+{
+    if (!starts_with_digit(cursor))
+        return failed(cursor, ARGV_NO_DOUBLE);
+    out = clv_atof(cursor.peek());
+    ++cursor.next;
+    return ARGV_OK;
+}
+
+argv_result argv_get_width_height(arg_cursor &cursor, int &width, int &height)
+{
+    std::string text = cursor.peek();
+    clv_str_replace_char(text, 'X', 'x');
+    auto size = clv_str_get_width_height(text.c_str());
+    if (!size)
+        return failed(cursor, ARGV_NO_WIDTH_HEIGHT);
+    width = size->width;
+    height = size->height;
+    ++cursor.next;
+    return ARGV_OK;
+}
+
+argv_result argv_get_flags_by_str(arg_cursor &cursor, std::span<const name_id> table, unsigned &out)
+{
+    unsigned flags = 0;
+    size_t taken = 0;
+    for (; cursor.left(); ++cursor.next, ++taken) {
+        int id = trans_str_id(table, cursor.peek(), 0);
+        if (id == 0)
+            break;
+        flags |= static_cast<unsigned>(id);
+    }
+    if (!taken)
+        return failed(cursor, ARGV_NO_FLAGS);
+    out = flags;
+    return ARGV_OK;
+}
+
+const char *argv_get_err_str(argv_result code)
+{
+    switch (code) {
+    case ARGV_OK: return "No error";
+    case ARGV_NO_STRING: return "ERROR missing string";
+    case ARGV_NO_INTEGER: return "ERROR missing integer";
+    case ARGV_NO_FLOAT:
+    case ARGV_NO_DOUBLE: return "ERROR missing double";
+    case ARGV_NO_WIDTH_HEIGHT: return "ERROR missing width height";
+    case ARGV_NO_FLAGS: break;
+    }
+    return "ERROR";
+}
+
+void argv_set_err_print(bool on, FILE *stream)
+{
+    err_print = on;
+    err_stream = stream;
+}
+
+std::vector<std::string> gen_argv(std::string_view text) { return split(text, false); }
+
+std::optional<std::vector<std::string>> gen_argv_from_file(const char *path)
+{
+    auto text = clv_read_file(path);
+    if (!text)
+        return {};
+    return split(*text, true);
+}
+
+std::string gen_argv_escape(std::string_view argument)
+{
+    bool quotes = argument.empty() || argument.front() == '"';
+    bool encode = argument.starts_with(ENCODED) || argument.ends_with('\\');
+    for (char c : argument) {
+        quotes = quotes || is_blank(c) || c == '#';
+        encode = encode || c == '"' || c == '\r' || c == '\n';
+    }
+    if (!quotes)
+        return std::string(argument);
+    if (!encode)
+        return '"' + std::string(argument) + '"';
+    std::string out = '"' + std::string(ENCODED);
+    for (char c : argument) {
+        if (c == '%' || c == '"' || c == '\\' || c == '\r' || c == '\n')
+            out += clv_strdup_printf("%%%02X", static_cast<unsigned char>(c));
+        else
+            out += c;
+    }
+    return out + '"';
+}

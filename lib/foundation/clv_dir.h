@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// The names in a directory, files and directories alike, in the order of the file system. `endings`
+// keeps only names that end in one of its ';'-separated texts. An unreadable directory gives none.
+std::vector<std::string> dir_list(const char *directory, const char *endings = nullptr);
+// The files of the whole tree, as paths relative to the directory.
+std::vector<std::string> dir_list_rec(const char *directory, const char *endings = nullptr);
+bool if_files_in_dir(const char *directory);
+
+// Creates every missing directory of the path, below `base` when given. 0, or the number of the reason:
+// 8 not created, 10 no right to write in the parent; 1 to 3 and 6 for a malformed path.
+int cre_dir(const char *base, const char *path);
+
+// What the entries of a tree allow, for the lists that show missing permissions to the user.
+enum dir_check_flags : unsigned { DIR_CHECK_EXISTS = 1, DIR_CHECK_ALL = 8 };
+struct dir_check_entry {
+    std::string path;
+    unsigned flags = 0;  // DIR_CHECK_EXISTS; and the caller's own
+    unsigned access = 0; // of CLV_WRITE and CLV_READ: those present, or those missing
+    std::string note;    // free for the caller
+};
+// Appends the entries that have one of the wanted rights (0: both), or, for dir_check_neg, lack one.
+// DIR_CHECK_ALL lists every entry.
+void dir_check(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
+               unsigned flags = 0);
+void dir_check_neg(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
+                   unsigned flags = 0);
+// The same for the path itself.
+void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags = 0);
+void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights,
+                        unsigned flags = 0);

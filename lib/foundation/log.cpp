@@ -1,0 +1,301 @@
+#include "foundation/log.h"
+
+#include "foundation/clv_str.h"
+#include "foundation/os_info.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <chrono>
+#include <cstdarg>
+#include <cstring>
+#include <ctime>
+#include <mutex>
+#include <string_view>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+
+constexpr std::string_view END_MARKER = "________EOF________";
+// A log of up to this size holds no more than a header, and says nothing about a crash.
+constexpr off_t SMALLEST_LOG = 37;
+
+struct process_log {
+    std::mutex mutex;
+    bool open = false;
+    FILE *file = nullptr;
+    std::string path;
+    bool to_stdout = false, to_stderr = false;
+    std::chrono::steady_clock::time_point start;
+};
+process_log process;
+std::atomic<unsigned> caller_flags{0};
+std::atomic<bool> debug_on{false};
+
+struct local_time {
+    tm day;
+    unsigned milliseconds;
+};
+
+local_time now()
+{
+    timespec time;
+    clock_gettime(CLOCK_REALTIME, &time);
+    local_time local;
+    localtime_r(&time.tv_sec, &local.day);
+    local.milliseconds = static_cast<unsigned>(time.tv_nsec / 1000000);
+    return local;
+}
+
+std::string clock_text(const local_time &time)
+{
+    return clv_strdup_printf("%02d:%02d:%02d:%03u", time.day.tm_hour, time.day.tm_min, time.day.tm_sec,
+                             time.milliseconds);
+}
+
+std::string date_and_clock()
+{
+    local_time time = now();
+    return clv_strdup_printf("%04d-%02d-%02d ", time.day.tm_year + 1900, time.day.tm_mon + 1, time.day.tm_mday) +
+           clock_text(time);
+}
+
+std::string thread_text()
+{
+    static thread_local const std::string text =
+        clv_strdup_printf("-%016llx ", static_cast<unsigned long long>(gettid()));
+    return text;
+}
+
+void put(FILE *stream, std::string_view text)
+{
+    fwrite(text.data(), 1, text.size(), stream);
+    fflush(stream);
+}
+
+// To every open destination. The caller holds the lock.
+void put_all(std::string_view text, bool to_stdout, bool to_stderr)
+{
+    if (process.file)
+        put(process.file, text);
+    if (to_stdout)
+        put(stdout, text);
+    if (to_stderr)
+        put(stderr, text);
+}
+
+std::string header(const char *version)
+{
+    return clv_strdup_printf("Start logging Version %s  %s\n\n%s\n\n", version ? version : "",
+                             date_and_clock().c_str(), get_os_string().c_str());
+}
+
+FILE *rotate(const char *path)
+{
+    rename(path, (std::string(path) + ".old").c_str());
+    return fopen(path, "w+be");
+}
+
+} // namespace
+
+int LogOpen(const char *path, unsigned flags, const char *version)
+{
+    std::unique_lock lock(process.mutex);
+    if (process.open) {
+        lock.unlock();
+        LogPrint(LOG_TIME, "LogOpen: 0x%08x >%s< already open -> return\n", flags, path ? path : "");
+        return 0;
+    }
+    process.start = std::chrono::steady_clock::now();
+    process.path = path ? path : "";
+    process.to_stdout = (flags & LOG_TO_STDOUT) && fileno(stdout) >= 0;
+    process.to_stderr = (flags & LOG_TO_STDERR) && fileno(stderr) >= 0;
+    if (path && (flags & LOG_ROTATE))
+        process.file = rotate(path);
+    else if (path && (flags & LOG_APPEND))
+        process.file = fopen(path, "a+e");
+    if (path && (flags & (LOG_ROTATE | LOG_APPEND)) && !process.file)
+        dbg_printf("LogOpen: errno %d >%s<  unable to open >%s<\n", errno, strerror(errno), path);
+    process.open = true;
+    put_all(header(version), process.to_stdout, process.to_stderr);
+    return 0;
+}
+
+int LogClose()
+{
+    std::lock_guard lock(process.mutex);
+    if (!process.open)
+        return 0;
+    std::string end = "End logging " + date_and_clock() + "\n";
+    put_all(end, process.to_stdout, process.to_stderr);
+    if (process.file) {
+        put(process.file, END_MARKER);
+        fclose(process.file);
+    }
+    process.file = nullptr;
+    process.path.clear();
+    process.open = process.to_stdout = process.to_stderr = false;
+    return 0;
+}
+
+int LogPrint(unsigned flags, const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    vfLogPrint(flags, format, arguments);
+    va_end(arguments);
+    return 0;
+}
+
+int vfLogPrint(unsigned flags, const char *format, va_list arguments)
+{
+    std::string text = clv_strdup_vprintf(format, arguments);
+    std::lock_guard lock(process.mutex);
+    if (!process.open)
+        return 0;
+    if (flags & LOG_TIME)
+        text = clock_text(now()) + thread_text() + text;
+    put_all(text, process.to_stdout || (flags & LOG_STDOUT), process.to_stderr || (flags & LOG_STDERR));
+    return 0;
+}
+
+void LogWrite(const void *data, size_t size)
+{
+    std::lock_guard lock(process.mutex);
+    if (process.open)
+        put_all({static_cast<const char *>(data), size}, process.to_stdout, process.to_stderr);
+}
+
+void LogPrintData(unsigned flags, const void *data, size_t size)
+{
+    std::string_view bytes(static_cast<const char *>(data), size);
+    for (; !bytes.empty(); bytes.remove_prefix(std::min<size_t>(16, bytes.size())))
+        LogPrint(flags, "%s\n", hex_dump_byte_line(bytes).c_str());
+}
+
+void LogSpeed(log_speed type, const char *text)
+{
+    static constexpr const char *WORDS[] = {"SPEED_ENTRY",     "SPEED_EXIT", "SPEED_CYCLE_START",
+                                            "SPEED_CYCLE_END", "SPEED_URL",  "SPEED_ERROR"};
+    std::lock_guard lock(process.mutex);
+    if (!process.open)
+        return;
+    auto since = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() -
+                                                                       process.start);
+    put_all(clv_strdup_printf("%s %lld \"%s\"\n", WORDS[type], static_cast<long long>(since.count()),
+                              text ? text : " "),
+            process.to_stdout, process.to_stderr);
+}
+
+std::string LogGetFile()
+{
+    std::lock_guard lock(process.mutex);
+    return process.path;
+}
+
+FILE *LogGetFd()
+{
+    std::lock_guard lock(process.mutex);
+    return process.file;
+}
+
+void LogSetFlags(unsigned bits) { caller_flags |= bits; }
+void LogClrFlags(unsigned bits) { caller_flags &= ~bits; }
+unsigned LogGetFlags() { return caller_flags; }
+
+bool LogCheckCrash(const char *path)
+{
+    struct stat status;
+    if (!path || stat(path, &status) != 0 || !S_ISREG(status.st_mode) || status.st_size <= SMALLEST_LOG)
+        return false;
+    std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path, "rbe"), fclose);
+    char end[END_MARKER.size()];
+    if (!file || fseek(file.get(), -static_cast<long>(sizeof end), SEEK_END) != 0 ||
+        fread(end, 1, sizeof end, file.get()) != sizeof end) {
+        dbg_printf("LogCheckCrash: unable to read %s errno(%d) >%s<\n", path, errno, strerror(errno));
+        return false;
+    }
+    return std::string_view(end, sizeof end) != END_MARKER;
+}
+
+static void report(const char *kind, const char *message, const std::source_location &caller)
+{
+    std::string line = clv_strdup_printf("%s: %s:%u %s\n", kind, caller.file_name(), caller.line(), message);
+    put(stderr, line);
+    LogPrint(LOG_TIME, "%s", line.c_str());
+}
+
+void clv_fatal(const char *message, std::source_location caller) { report("FATAL", message, caller); }
+void clv_error(const char *message, std::source_location caller) { report("ERROR", message, caller); }
+
+int dbg_printf(const char *format, ...)
+{
+    if (!debug_on)
+        return 0;
+    va_list arguments;
+    va_start(arguments, format);
+    int length = vprintf(format, arguments);
+    va_end(arguments);
+    fflush(stdout);
+    return length;
+}
+
+void dbg_printf_on(bool on) { debug_on = on; }
+
+int debug_printf(const char *function, int line, const char *format, ...)
+{
+    fflush(stderr);
+    printf("%010lli:%s:%d: ", static_cast<long long>(time(nullptr)), function, line);
+    va_list arguments;
+    va_start(arguments, format);
+    int length = vprintf(format, arguments);
+    va_end(arguments);
+    fflush(stdout);
+    return length;
+}
+
+struct clv_log {
+    unsigned flags;
+    std::string path;
+    FILE *file;
+
+    clv_log(unsigned log_flags, const char *log_path, FILE *opened) : flags(log_flags), path(log_path), file(opened)
+    {
+    }
+    ~clv_log() { fclose(file); }
+    clv_log(const clv_log &) = delete;
+    clv_log &operator=(const clv_log &) = delete;
+};
+
+std::shared_ptr<clv_log> clv_log_open(const char *path, const char *version, unsigned flags)
+{
+    FILE *file = path ? rotate(path) : nullptr;
+    if (!file)
+        return nullptr;
+    if (flags & CLV_LOG_HEADER)
+        put(file, header(version));
+    return std::make_shared<clv_log>(flags, path, file);
+}
+
+void clv_log_print(clv_log &log, const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    std::string text = clv_strdup_vprintf(format, arguments);
+    va_end(arguments);
+    if (log.flags & CLV_LOG_THREAD)
+        text = thread_text() + text;
+    if (log.flags & CLV_LOG_TIME)
+        text = clock_text(now()) + " " + text;
+    put(log.file, text);
+}
+
+void clv_log_puts(clv_log &log, const char *text)
+{
+    put(log.file, log.flags & CLV_LOG_THREAD ? thread_text() + text : text);
+}
+
+FILE *clv_log_get_fd(clv_log &log) { return log.file; }
+const std::string &clv_log_get_file(const clv_log &log) { return log.path; }

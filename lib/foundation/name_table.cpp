@@ -1,0 +1,32 @@
+#include "foundation/name_table.h"
+
+int trans_str_id(std::span<const name_id> table, const char *text, int none)
+{
+    if (text)
+        for (const name_id &row : table)
+            if (std::string_view(row.name) == text)
+                return row.id;
+    return none;
+}
+
+const char *trans_id_str(std::span<const name_id> table, int id, const char *none)
+{
+    for (const name_id &row : table)
+        if (row.id == id)
+            return row.name;
+    return none;
+}
+
+unsigned trans_str_mask(std::span<const name_id> table, std::string_view names)
+{
+    unsigned mask = 0;
+    while (!names.empty()) {
+        size_t comma = names.find(',');
+        std::string_view name = names.substr(0, comma);
+        for (const name_id &row : table)
+            if (row.name == name)
+                mask |= static_cast<unsigned>(row.id);
+        names.remove_prefix(comma == std::string_view::npos ? names.size() : comma + 1);
+    }
+    return mask;
+}

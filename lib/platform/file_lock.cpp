@@ -1,0 +1,45 @@
+#include "platform/file_lock.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+file_lock::result file_lock::take(const std::string &path)
+{
+    release();
+    for (;;) {
+        bool created = false;
+        int fd = open(path.c_str(), O_RDWR | O_CLOEXEC);
+        if (fd < 0 && errno == ENOENT) {
+            fd = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+            created = true;
+        }
+        if (fd < 0)
+            return created ? CANNOT_CREATE : CANNOT_OPEN;
+        if (flock(fd, LOCK_EX | LOCK_NB) != 0) {
+            close(fd);
+            return HELD_BY_ANOTHER;
+        }
+        // The holder before us may have removed the file between our open and our lock: then we hold
+        // a file that no one else will ever meet, and start over.
+        struct stat mine, named;
+        if (fstat(fd, &mine) == 0 && stat(path.c_str(), &named) == 0 && mine.st_ino == named.st_ino &&
+            mine.st_dev == named.st_dev) {
+            fd_ = fd;
+            path_ = path;
+            return LOCKED;
+        }
+        close(fd);
+    }
+}
+
+void file_lock::release()
+{
+    if (fd_ < 0)
+        return;
+    unlink(path_.c_str());
+    close(fd_);
+    fd_ = -1;
+}

@@ -1,0 +1,100 @@
+#include "platform/gui_call.h"
+
+#include <condition_variable>
+#include <exception>
+#include <glib.h>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+namespace
+{
+
+// One call that waits for the GUI thread. The GLib source and the waiting thread share it.
+struct waiting_call {
+    std::function<void()> work;
+    enum { WAITING, RUNNING, DONE, GIVEN_UP } state = WAITING;
+    std::exception_ptr thrown;
+};
+
+std::mutex mutex;
+std::condition_variable_any changed;
+std::thread::id gui_thread; // no thread: a console program
+bool ended = false;
+
+std::recursive_mutex without_gui;
+
+gboolean run_call(gpointer data)
+{
+    waiting_call &call = **static_cast<std::shared_ptr<waiting_call> *>(data);
+    {
+        std::lock_guard lock(mutex);
+        if (call.state != waiting_call::WAITING)
+            return G_SOURCE_REMOVE;
+        call.state = waiting_call::RUNNING;
+    }
+    try {
+        call.work();
+    } catch (...) {
+        call.thrown = std::current_exception();
+    }
+    std::lock_guard lock(mutex);
+    call.state = waiting_call::DONE;
+    changed.notify_all();
+    return G_SOURCE_REMOVE;
+}
+
+void forget_call(gpointer data)
+{
+    delete static_cast<std::shared_ptr<waiting_call> *>(data);
+}
+
+} // namespace
+
+void gui_call_begin()
+{
+    g_main_context_acquire(nullptr);
+    std::lock_guard lock(mutex);
+    gui_thread = std::this_thread::get_id();
+    ended = false;
+}
+
+bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
+{
+    std::unique_lock lock(mutex);
+    if (gui_thread == std::this_thread::get_id()) {
+        lock.unlock();
+        work();
+        return true;
+    }
+    if (ended || stop.stop_requested())
+        return false;
+    if (gui_thread == std::thread::id()) {
+        lock.unlock();
+        std::lock_guard one_at_a_time(without_gui);
+        work();
+        return true;
+    }
+
+    auto call = std::make_shared<waiting_call>();
+    call->work = work;
+    g_main_context_invoke_full(nullptr, G_PRIORITY_DEFAULT, run_call, new std::shared_ptr(call), forget_call);
+
+    changed.wait(lock, stop, [&] { return call->state == waiting_call::DONE || ended; });
+    if (call->state == waiting_call::WAITING) {
+        call->state = waiting_call::GIVEN_UP;
+        return false;
+    }
+    // Work that has begun uses the caller's variables: it is waited for, whatever has been asked.
+    changed.wait(lock, [&] { return call->state == waiting_call::DONE; });
+    if (call->thrown)
+        std::rethrow_exception(call->thrown);
+    return true;
+}
+
+void gui_call_end()
+{
+    std::lock_guard lock(mutex);
+    ended = true;
+    changed.notify_all();
+}

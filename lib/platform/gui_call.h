@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+#include <stop_token>
+
+// The calling thread is the GUI thread from now on: it owns the default GLib main context, and work
+// from other threads waits until it serves that. Called once, before any thread is started.
+void gui_call_begin();
+
+// Runs `work` on the GUI thread and waits for its end. True when it ran; false when a stop or the end
+// of the program came first, and then it never will, and nothing touches what it captured. An exception
+// from `work` comes out here.
+//
+// Called on the GUI thread, the work runs at once. So it does on the calling thread of a program that
+// has no GUI thread, one call at a time.
+bool gui_call(const std::function<void()> &work, const std::stop_token &stop = {});
+
+// The GUI thread stops serving: every waiting and every later call of another thread returns false.
+void gui_call_end();

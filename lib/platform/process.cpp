@@ -1,0 +1,152 @@
+#include "platform/process.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
+#include <cstdint>
+#include <fcntl.h>
+#include <optional>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/eventfd.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+extern char **environ;
+
+namespace
+{
+
+using clock_type = std::chrono::steady_clock;
+constexpr std::chrono::seconds TERM_TO_KILL{2};
+
+struct descriptor {
+    int fd;
+    explicit descriptor(int opened) : fd(opened) {}
+    ~descriptor()
+    {
+        if (fd >= 0)
+            close(fd);
+    }
+    descriptor(const descriptor &) = delete;
+    descriptor &operator=(const descriptor &) = delete;
+};
+
+// The child gets a group of its own, no input, default signals and, when asked for, a log.
+int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid)
+{
+    if (arguments.empty())
+        return EINVAL;
+    std::vector<char *> argv;
+    for (const std::string &argument : arguments)
+        argv.push_back(const_cast<char *>(argument.c_str()));
+    argv.push_back(nullptr);
+
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    if (log >= 0) {
+        posix_spawn_file_actions_adddup2(&files, log, STDOUT_FILENO);
+        posix_spawn_file_actions_adddup2(&files, log, STDERR_FILENO);
+    }
+    if (directory && *directory)
+        posix_spawn_file_actions_addchdir_np(&files, directory);
+
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    sigset_t none, all;
+    sigemptyset(&none);
+    sigfillset(&all);
+    posix_spawnattr_setpgroup(&attributes, 0);
+    posix_spawnattr_setsigmask(&attributes, &none);
+    posix_spawnattr_setsigdefault(&attributes, &all);
+    posix_spawnattr_setflags(&attributes,
+                             POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+
+    int error = posix_spawnp(&pid, argv[0], &files, &attributes, argv.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    posix_spawn_file_actions_destroy(&files);
+    return error;
+}
+
+enum class woken { child, stop, time };
+
+woken wait_child(int child, int stopped, std::optional<clock_type::time_point> until)
+{
+    for (;;) {
+        int wait = -1;
+        if (until) {
+            auto left = std::chrono::ceil<std::chrono::milliseconds>(*until - clock_type::now()).count();
+            if (left <= 0)
+                return woken::time;
+            wait = static_cast<int>(std::min<long long>(left, 60 * 60 * 1000));
+        }
+        pollfd waiting[] = {{child, POLLIN, 0}, {stopped, POLLIN, 0}};
+        if (poll(waiting, 2, wait) > 0)
+            return waiting[0].revents ? woken::child : woken::stop;
+    }
+}
+
+} // namespace
+
+process_result process_run(const std::vector<std::string> &arguments, const process_options &options)
+{
+    if (options.stop.stop_requested())
+        return {process_end::stopped, 0};
+    descriptor log(-1);
+    if (!options.log_file.empty()) {
+        log.fd = open(options.log_file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666);
+        if (log.fd < 0)
+            return {process_end::not_started, errno};
+    }
+    pid_t pid = 0;
+    if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid))
+        return {process_end::not_started, error};
+
+    descriptor child(static_cast<int>(syscall(SYS_pidfd_open, pid, 0)));
+    descriptor stopped(eventfd(0, EFD_CLOEXEC));
+    std::stop_callback wake(options.stop, [&] {
+        uint64_t one = 1;
+        (void)!write(stopped.fd, &one, sizeof one);
+    });
+    std::optional<clock_type::time_point> until;
+    if (options.timeout.count() > 0)
+        until = clock_type::now() + options.timeout;
+
+    woken reason = wait_child(child.fd, stopped.fd, until);
+    if (reason != woken::child) {
+        // The child is not yet waited for, so its group's number cannot have gone to anybody else.
+        kill(-pid, SIGTERM);
+        wait_child(child.fd, -1, clock_type::now() + TERM_TO_KILL);
+        kill(-pid, SIGKILL);
+    }
+    int status = 0;
+    while (waitpid(pid, &status, 0) < 0 && errno == EINTR) {
+    }
+    if (reason != woken::child)
+        return {reason == woken::stop ? process_end::stopped : process_end::timed_out, 0};
+    if (WIFSIGNALED(status))
+        return {process_end::killed, WTERMSIG(status)};
+    return {process_end::exited, WEXITSTATUS(status)};
+}
+
+int process_start(const std::vector<std::string> &arguments, const char *directory)
+{
+    pid_t pid = 0;
+    if (int error = spawn(arguments, directory, -1, pid))
+        return error;
+    // Somebody has to take note of its end, or it stays in the process table until ours.
+    std::thread([pid] { waitpid(pid, nullptr, 0); }).detach();
+    return 0;
+}
+
+int open_document(const char *path_or_url)
+{
+    if (!path_or_url || !*path_or_url)
+        return EINVAL;
+    // A name like "-x.pdf" is a document, not an option of the opener.
+    std::string document = *path_or_url == '-' ? std::string("./") + path_or_url : path_or_url;
+    return process_start({"xdg-open", document});
+}

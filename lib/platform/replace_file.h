@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdio>
+#include <functional>
+#include <string_view>
+#include <sys/types.h>
+
+enum replace_result {
+    REPLACE_OK = 0,
+    REPLACE_NO_TEMPORARY, // the temporary file cannot be created
+    REPLACE_NOT_WRITTEN,  // the writer said no, or a write, the sync or the close failed (a full disk)
+    REPLACE_NO_RENAME,    // the new text was whole, but could not take the target's place
+};
+
+// Writes a file so that a reader, a full disk or a crash never meets half of it. `write` fills a
+// temporary file beside the target ("<path>.tmp") and returns 0 when all went well; the text is then
+// synced and renamed over the target in one step. On any failure the target stays as it was, the
+// temporary file is gone and errno tells the reason.
+//
+// An existing target keeps its permissions, a new one gets `mode` under the umask. A symbolic link is
+// followed, not replaced. Writers of one target, in this or another process, wait for each other.
+replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode = 0666);
+replace_result replace_file(const char *path, std::string_view text, mode_t mode = 0666);

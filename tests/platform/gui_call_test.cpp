@@ -1,0 +1,60 @@
+#include "platform/gui_call.h"
+
+#include <glib.h>
+#include <gtest/gtest.h>
+#include <stdexcept>
+#include <thread>
+
+namespace
+{
+
+// Serves the main context until `done`, as a GUI program does.
+void serve(const std::atomic<bool> &done)
+{
+    while (!done)
+        g_main_context_iteration(nullptr, FALSE);
+}
+
+} // namespace
+
+TEST(gui_call, runs_on_the_gui_thread_and_waits)
+{
+    gui_call_begin();
+    auto gui = std::this_thread::get_id();
+    std::atomic<bool> done{false};
+    std::thread worker([&] {
+        std::thread::id ran_on;
+        EXPECT_TRUE(gui_call([&] { ran_on = std::this_thread::get_id(); }));
+        EXPECT_EQ(ran_on, gui);
+        EXPECT_THROW(gui_call([] { throw std::runtime_error("from the GUI thread"); }), std::runtime_error);
+        done = true;
+    });
+    serve(done);
+    worker.join();
+    bool ran = false;
+    EXPECT_TRUE(gui_call([&] { ran = true; }));
+    EXPECT_TRUE(ran);
+}
+
+TEST(gui_call, a_program_without_a_gui_runs_it_at_once)
+{
+    bool ran = false;
+    std::thread([&] { EXPECT_TRUE(gui_call([&] { ran = true; })); }).join();
+    EXPECT_TRUE(ran);
+}
+
+TEST(gui_call, a_stop_or_the_end_of_the_program_frees_the_caller)
+{
+    gui_call_begin();
+    std::stop_source source;
+    bool ran = false;
+    std::thread stopped([&] { EXPECT_FALSE(gui_call([&] { ran = true; }, source.get_token())); });
+    std::thread ended([&] { EXPECT_FALSE(gui_call([&] { ran = true; })); });
+    source.request_stop();
+    stopped.join();
+    gui_call_end();
+    ended.join();
+    while (g_main_context_iteration(nullptr, FALSE)) {
+    }
+    EXPECT_FALSE(ran);
+}

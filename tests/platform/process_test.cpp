@@ -1,0 +1,68 @@
+#include "platform/process.h"
+#include "platform/stop.h"
+
+#include "temp_folder.h"
+
+#include <cerrno>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+TEST(process, gives_the_exit_status_and_logs_the_output)
+{
+    temp_folder folder;
+    process_options options;
+    options.log_file = folder.file("log", "before\n");
+    options.directory = folder.path();
+    process_result result = process_run({"sh", "-c", "pwd; echo \"$1\" >&2; exit 7", "sh", "a  b;*"}, options);
+    EXPECT_EQ(result.end, process_end::exited);
+    EXPECT_EQ(result.status, 7);
+    EXPECT_EQ(read_text(options.log_file), "before\n" + folder.path() + "\na  b;*\n");
+}
+
+TEST(process, tells_why_nothing_ran_or_what_killed_it)
+{
+    process_result result = process_run({"no-such-program"});
+    EXPECT_EQ(result.end, process_end::not_started);
+    EXPECT_EQ(result.status, ENOENT);
+    result = process_run({"sh", "-c", "kill -9 $$"});
+    EXPECT_EQ(result.end, process_end::killed);
+    EXPECT_EQ(result.status, SIGKILL);
+}
+
+TEST(process, the_time_out_ends_the_whole_group)
+{
+    temp_folder folder;
+    process_options options;
+    options.timeout = 200ms;
+    // The grandchild would write the file, had it lived.
+    process_result result =
+        process_run({"sh", "-c", "(sleep 1; echo alive >\"$0\") & wait", folder / "grandchild"}, options);
+    EXPECT_EQ(result.end, process_end::timed_out);
+    std::this_thread::sleep_for(1200ms);
+    EXPECT_FALSE(std::filesystem::exists(folder / "grandchild"));
+}
+
+TEST(process, a_stop_ends_a_child_that_will_not_listen)
+{
+    std::stop_source source;
+    std::jthread stopper([&] {
+        std::this_thread::sleep_for(100ms);
+        source.request_stop();
+    });
+    process_options options;
+    options.stop = source.get_token();
+    auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(process_run({"sh", "-c", "trap '' TERM; sleep 30 & wait; wait"}, options).end, process_end::stopped);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
+TEST(stop_wait, wakes_on_a_stop)
+{
+    std::stop_source source;
+    EXPECT_FALSE(stop_wait(source.get_token(), 1ms));
+    std::jthread stopper([&] { source.request_stop(); });
+    EXPECT_TRUE(stop_wait(source.get_token(), 60s));
+}

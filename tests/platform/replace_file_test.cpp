@@ -1,0 +1,100 @@
+#include "platform/replace_file.h"
+
+#include "temp_folder.h"
+
+#include <cerrno>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+TEST(replace_file, writes_new_and_replaces_old)
+{
+    temp_folder folder;
+    std::string path = folder / "a";
+    EXPECT_EQ(replace_file(path.c_str(), "one"), REPLACE_OK);
+    EXPECT_EQ(read_text(path), "one");
+    chmod(path.c_str(), 0640);
+    EXPECT_EQ(replace_file(path.c_str(), "two"), REPLACE_OK);
+    EXPECT_EQ(read_text(path), "two");
+    struct stat status;
+    stat(path.c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+    EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
+}
+
+TEST(replace_file, a_failure_leaves_the_old_file)
+{
+    temp_folder folder;
+    std::string path = folder.file("a", "old");
+    EXPECT_EQ(replace_file(path.c_str(), [](FILE *out) { return fputs("half", out) < 0 ? 0 : 1; }),
+              REPLACE_NOT_WRITTEN);
+    EXPECT_EQ(read_text(path), "old");
+    EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
+
+    std::filesystem::create_directory(folder / "d");
+    EXPECT_EQ(replace_file((folder / "d").c_str(), "x"), REPLACE_NO_RENAME);
+    EXPECT_EQ(replace_file((folder / "no/where").c_str(), "x"), REPLACE_NO_TEMPORARY);
+}
+
+TEST(replace_file, a_full_disk_leaves_the_old_file)
+{
+    temp_folder folder;
+    std::string path = folder.file("a", "old");
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{100, 100};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(replace_file(path.c_str(), std::string(5000, 'x')), REPLACE_NOT_WRITTEN);
+    EXPECT_EQ(errno, EFBIG);
+    EXPECT_EQ(read_text(path), "old");
+}
+
+TEST(replace_file, follows_a_symbolic_link)
+{
+    temp_folder folder;
+    std::string real = folder.file("real", "old"), link = folder / "link";
+    std::filesystem::create_symlink("real", link);
+    EXPECT_EQ(replace_file(link.c_str(), "new"), REPLACE_OK);
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+    EXPECT_EQ(read_text(real), "new");
+}
+
+TEST(replace_file, writers_of_one_file_never_mix)
+{
+    temp_folder folder;
+    std::string path = folder / "a";
+    std::vector<std::thread> writers;
+    for (char c = 'a'; c < 'e'; ++c)
+        writers.emplace_back([&, c] {
+            for (int i = 0; i < 50; ++i) {
+                EXPECT_EQ(replace_file(path.c_str(), std::string(20000, c)), REPLACE_OK);
+                std::string text = read_text(path);
+                EXPECT_EQ(text.size(), 20000u);
+                EXPECT_EQ(text.find_first_not_of(text[0]), std::string::npos);
+            }
+        });
+    for (std::thread &writer : writers)
+        writer.join();
+}
+
+TEST(replace_file, killed_at_any_moment_the_file_is_the_old_or_the_new)
+{
+    temp_folder folder;
+    std::string path = folder.file("a", std::string(300000, 'a'));
+    for (int delay = 0; delay < 40; ++delay) {
+        pid_t child = fork();
+        if (child == 0) {
+            for (char c = 'b';; c = c == 'z' ? 'b' : static_cast<char>(c + 1))
+                replace_file(path.c_str(), std::string(300000, c));
+        }
+        std::this_thread::sleep_for(std::chrono::microseconds(200 * delay));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        std::string text = read_text(path);
+        ASSERT_EQ(text.size(), 300000u);
+        ASSERT_EQ(text.find_first_not_of(text[0]), std::string::npos);
+    }
+}
