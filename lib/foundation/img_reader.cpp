@@ -9,9 +9,9 @@
 
 bool img_file::can_hold(const clv_img_header &header, double expansion) const
 {
-    constexpr double SMALL = 64 << 20; // a picture that can do no harm
-    double samples = static_cast<double>(header.width) * header.height * header.bits / 8;
-    return samples <= std::max(SMALL, static_cast<double>(size) * expansion);
+    constexpr double HARMLESS = 16 << 20;
+    const double pixels = static_cast<double>(header.width) * header.height;
+    return pixels <= HARMLESS || pixels * header.bits / 8 <= static_cast<double>(size) * expansion;
 }
 
 // ---- rows ----

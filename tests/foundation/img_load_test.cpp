@@ -4,6 +4,7 @@
 #include "temp_folder.h"
 
 #include <cstdlib>
+#include <random>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -157,4 +158,43 @@ TEST(clv_load_image, reads_every_kind_of_file)
     }
 }
 
+// Files as a cut connection, a broken disk or an enemy leaves them: an error, or a picture of what is still
+// there, but no crash. Under the sanitizers nor an access or an allocation that the file does not justify.
+TEST(clv_load_image, survives_damaged_files)
+{
+    const char *wanted = getenv("KVN_DAMAGE_ROUNDS"); // more than the usual few, to search on purpose
+    const int rounds = wanted ? atoi(wanted) : 40;
+    std::mt19937 random(1);
+    temp_folder folder;
+    for (const file_case &file : FILES) {
+        SCOPED_TRACE(file.name);
+        const std::string path = folder / "page";
+        file.write(path);
+        const std::string whole = read_text(path);
+        remove(path.c_str());
+
+        for (size_t eighth = 0; eighth < 8; ++eighth) {
+            const std::string cut = folder.file("cut", whole.substr(0, whole.size() * eighth / 8));
+            EXPECT_FALSE(clv_load_image(cut.c_str()).image) << eighth;
+            clv_img_check_get_wh(cut.c_str());
+        }
+        for (int round = 0; round < rounds; ++round) {
+            std::string broken = whole;
+            // Headers and directories lie at the ends of a file.
+            const size_t reach = round % 3 ? std::min<size_t>(broken.size(), 300) : broken.size();
+            for (unsigned changes = random() % 4 + 1; changes > 0; --changes) {
+                const size_t at = random() % reach;
+                broken[round % 2 ? at : broken.size() - 1 - at] = static_cast<char>(random() % 3 ? random() : 255);
+            }
+            const std::string damaged = folder.file("damaged", broken);
+            clv_img_check_get_wh(damaged.c_str());
+            clv_load_image(damaged.c_str(), {.fit_width = round % 4 == 0 ? 10 : 0});
+            remove(damaged.c_str());
+        }
+    }
+}
+
 } // namespace
+
+// Half a gigabyte is far more than any file of this test can justify.
+extern "C" const char *__asan_default_options() { return "max_allocation_size_mb=512:allocator_may_return_null=1"; }
