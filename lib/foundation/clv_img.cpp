@@ -3,9 +3,28 @@
 #include "foundation/log.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 #include <limits>
 #include <new>
+#include <sys/mman.h>
 #include <unistd.h>
+
+namespace
+{
+
+// Touching a fresh page of memory costs the system more than filling it with pixels costs us, so it is asked
+// for few large ones: a fax page loads several times faster.
+void use_large_pages(uint8_t *pixels, uint64_t size)
+{
+    constexpr uintptr_t PAGE = 4096;
+    const auto start = reinterpret_cast<uintptr_t>(pixels);
+    const uintptr_t begin = (start + PAGE - 1) / PAGE * PAGE, end = (start + size) / PAGE * PAGE;
+    if (begin < end)
+        madvise(reinterpret_cast<void *>(begin), end - begin, MADV_HUGEPAGE);
+}
+
+} // namespace
 
 std::shared_ptr<clv_img> clv_img_new(int64_t width, int64_t height, clv_img_pixel pixel_type)
 {
@@ -29,6 +48,7 @@ std::shared_ptr<clv_img> clv_img_new(int64_t width, int64_t height, clv_img_pixe
         LogPrint(LOG_TIME, "clv_img_new: ERROR not enough memory for %dx%d\n", image->width, image->height);
         return {};
     }
+    use_large_pages(image->pixels.get(), image->data_size());
     return image;
 }
 
@@ -44,9 +64,15 @@ uint64_t clv_img_calc_line_size(uint64_t width, int bits, int alignment)
 
 void clv_img_bit_to_gray(const uint8_t *bits, uint8_t *out, uint8_t set, uint8_t clear, size_t count)
 {
-    for (; count >= 8; count -= 8, ++bits, out += 8)
-        for (int i = 0; i < 8; ++i)
-            out[i] = *bits & (0x80 >> i) ? set : clear;
+    static_assert(std::endian::native == std::endian::little);
+    // Eight pixels at a time: each byte of `spread` has one of the bits in its highest place, the leftmost
+    // pixel's in the lowest byte.
+    for (; count >= 8; count -= 8, ++bits, out += 8) {
+        const uint64_t spread = *bits * 0x8040201008040201u & 0x8080808080808080u;
+        const uint64_t mask = (spread >> 7) * 0xff;
+        const uint64_t pixels = clear * 0x0101010101010101u ^ (mask & (set ^ clear) * 0x0101010101010101u);
+        memcpy(out, &pixels, 8);
+    }
     for (size_t i = 0; i < count; ++i)
         out[i] = *bits & (0x80 >> i) ? set : clear;
 }
