@@ -40,12 +40,6 @@ std::string meta_output_pdf(std::span<const meta_item> items);
 // names the document as PDF/A-1B.
 std::string meta_output_xmp(std::span<const meta_item> items, bool pdf_a = true);
 
-// The text with XML's special characters as entities, and without what no XML file may hold.
-std::string meta_data_xml_escape(std::string_view text);
-
-// A new id, "0A1B2C3D-4E5F-11EF-8123-" and the node, which is a network address where one is known.
-std::string meta_data_gen_uuid(const char *node = nullptr);
-
 // Local time with its distance from UTC: "D:20240701140509+02'00'" and "2024-07-01T14:05:09+02:00".
 std::string pdfassemble_date(time_t time);
 std::string meta_date_xmp(time_t time);
