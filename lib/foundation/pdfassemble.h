@@ -60,9 +60,9 @@ struct pdf_palette_entry {
 };
 
 struct pdf_page {
-    unsigned width, height;             // of the page, in points: pixels * 72 / dpi
-    unsigned image_width, image_height; // in pixels
-    int colour = PDF_RGB;               // of pdf_colour
+    unsigned width = 0, height = 0;             // of the page, in points: pixels * 72 / dpi
+    unsigned image_width = 0, image_height = 0; // in pixels
+    int colour = PDF_RGB;                       // of pdf_colour
     pdf_filter filter = PDF_RAW;
     int bits = 0;               // a sample: 1, 2, 4, 8 or 16; 0: 1 for PDF_BILEVEL, else 8
     bool white_is_zero = false; // grey and bilevel: 0 is white, as in PBM and in TIFF's photometric 0
