@@ -28,8 +28,7 @@ enum document_object : unsigned {
     PAGE_TREE,
     INFO,
     METADATA,
-    METADATA_LENGTH,
-    ICC_PROFILE,
+    ICC_PROFILE = 9,
     SRGB_PROFILE,
     OUTPUT_INTENTS,
     FIRST_PAGE,
@@ -76,9 +75,8 @@ public:
     {
         va_list arguments;
         va_start(arguments, format);
-        const std::string text = clv_strdup_vprintf(format, arguments);
+        put(clv_strdup_vprintf(format, arguments));
         va_end(arguments);
-        put(text);
     }
 
     void begin(unsigned number)
@@ -89,10 +87,13 @@ public:
         offsets_[number] = size_;
         print("%u 0 obj\r\n", number);
     }
-    void object(unsigned number, std::string_view body)
+    [[gnu::format(printf, 3, 4)]] void object(unsigned number, const char *format, ...)
     {
         begin(number);
-        put(body);
+        va_list arguments;
+        va_start(arguments, format);
+        put(clv_strdup_vprintf(format, arguments));
+        va_end(arguments);
         put("\r\nendobj\r\n");
     }
     void stream(unsigned number, const char *entries, std::string_view data)
@@ -181,6 +182,12 @@ std::string coding(const pdf_page &page, const colour_kind &kind)
     return lines;
 }
 
+const colour_kind &kind_of(int number)
+{
+    return *std::find_if(std::begin(COLOURS), std::end(COLOURS) - 1,
+                         [&](const colour_kind &kind) { return kind.number == number; });
+}
+
 void check_page(const pdf_page &page, int bits)
 {
     constexpr int DEPTHS[] = {1, 2, 4, 8, 16};
@@ -244,9 +251,7 @@ void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
     const unsigned first = pdf.next_object;
     if (first + PAGE_OBJECTS > MOST_OBJECTS)
         throw pdfassemble_error("PDFASSEMBLE: object index too high");
-    const colour_kind &kind =
-        *std::find_if(std::begin(COLOURS), std::end(COLOURS) - 1,
-                      [&](const colour_kind &row) { return row.number == page.colour; });
+    const colour_kind &kind = kind_of(page.colour);
     const int bits = page.bits ? page.bits : kind.bits;
     check_page(page, bits);
 
@@ -256,34 +261,34 @@ void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
     const unsigned height = std::max(page.height / unit, SMALLEST_PAGE);
     const size_t index = pdf.pages.size();
 
-    pdf.file.stream(first + CONTENT, "",
-                    clv_strdup_printf("q %u 0 0 %u 0 0 cm /IMG%zu Do Q", width, height, index));
-
     const bool by_profile = kind.colour == PDF_RGB && !pdf.icc_profile.empty();
     (by_profile ? pdf.icc_profile_used : pdf.device_colour_used) = true;
-    pdf.file.object(first + COLOUR_SPACE, by_profile ? clv_strdup_printf("[/ICCBased %u 0 R]", ICC_PROFILE)
-                                          : kind.colour == PDF_PALETTE ? indexed_colours(page.palette)
-                                          : kind.samples == 3          ? "/DeviceRGB"
-                                                                       : "/DeviceGray");
-    pdf.file.object(first + PAGE,
-                    clv_strdup_printf("<<\r\n/Type /Page\r\n/Parent %u 0 R\r\n/Rotate 0\r\n"
-                                      "/MediaBox [0 0 %u %u]\r\n/CropBox [0 0 %u %u]\r\n"
-                                      "/Resources %u 0 R\r\n/Contents %u 0 R\r\n/UserUnit %s\r\n>>",
-                                      PAGE_TREE, width, height, width, height, first + RESOURCES,
-                                      first + CONTENT, clv_ftoa(page.user_unit * unit, 4).c_str()));
-    pdf.file.object(first + RESOURCES,
-                    clv_strdup_printf("<<\r\n  /ProcSet [/PDF /Image%c]\r\n  /XObject\r\n  <<\r\n"
-                                      "    /IMG%zu %u 0 R\r\n  >>\r\n>>",
-                                      kind.proc_set, index, first + IMAGE));
-    pdf.file.begin(first + IMAGE);
-    pdf.file.print("<<\r\n  /Type /XObject\r\n  /Subtype /Image\r\n  /Name /IMG%zu\r\n  /Width %u\r\n"
-                   "  /Height %u\r\n  /Length %u 0 R\r\n  /BitsPerComponent %d\r\n  /ColorSpace %u 0 R\r\n%s"
-                   ">>\r\nstream\r\n",
-                   index, page.image_width, page.image_height, first + IMAGE_LENGTH, bits,
-                   first + COLOUR_SPACE, coding(page, kind).c_str());
+    const std::string space = by_profile ? clv_strdup_printf("[/ICCBased %u 0 R]", ICC_PROFILE)
+                              : kind.colour == PDF_PALETTE ? indexed_colours(page.palette)
+                              : kind.samples == 3          ? "/DeviceRGB"
+                                                           : "/DeviceGray";
+
+    pdf_objects &file = pdf.file;
+    file.stream(first + CONTENT, "",
+                clv_strdup_printf("q %u 0 0 %u 0 0 cm /IMG%zu Do Q", width, height, index));
+    file.object(first + COLOUR_SPACE, "%s", space.c_str());
+    file.object(first + PAGE,
+                "<<\r\n/Type /Page\r\n/Parent %u 0 R\r\n/Rotate 0\r\n/MediaBox [0 0 %u %u]\r\n"
+                "/CropBox [0 0 %u %u]\r\n/Resources %u 0 R\r\n/Contents %u 0 R\r\n/UserUnit %s\r\n>>",
+                PAGE_TREE, width, height, width, height, first + RESOURCES, first + CONTENT,
+                clv_ftoa(page.user_unit * unit, 4).c_str());
+    file.object(first + RESOURCES,
+                "<<\r\n  /ProcSet [/PDF /Image%c]\r\n  /XObject\r\n  <<\r\n    /IMG%zu %u 0 R\r\n  >>\r\n>>",
+                kind.proc_set, index, first + IMAGE);
+    file.begin(first + IMAGE);
+    file.print("<<\r\n  /Type /XObject\r\n  /Subtype /Image\r\n  /Name /IMG%zu\r\n  /Width %u\r\n"
+               "  /Height %u\r\n  /Length %u 0 R\r\n  /BitsPerComponent %d\r\n  /ColorSpace %u 0 R\r\n%s"
+               ">>\r\nstream\r\n",
+               index, page.image_width, page.image_height, first + IMAGE_LENGTH, bits, first + COLOUR_SPACE,
+               coding(page, kind).c_str());
 
     pdf.pdf_a = pdf.pdf_a && page.filter != PDF_LZW && bits <= 8;
-    pdf.image_start = pdf.file.size();
+    pdf.image_start = file.size();
     pdf.row_size = page.filter == PDF_RAW ? (uint64_t{page.image_width} * kind.samples * bits + 7) / 8 : 0;
     pdf.rows = page.image_height;
     pdf.next_object += PAGE_OBJECTS;
@@ -313,7 +318,7 @@ static void end_image(pdfassemble &pdf)
 {
     const uint64_t size = pdf.file.size() - pdf.image_start;
     pdf.file.put("\r\nendstream\r\nendobj\r\n");
-    pdf.file.object(pdf.next_object - PAGE_OBJECTS + IMAGE_LENGTH, std::to_string(size));
+    pdf.file.object(pdf.next_object - PAGE_OBJECTS + IMAGE_LENGTH, "%" PRIu64, size);
     pdf.now = state::between_pages;
 }
 
@@ -356,38 +361,30 @@ void pdfassemble_finish(pdfassemble &pdf)
     if (pdf.xmp.empty() && meta_has_data(pdf.meta, META_TO_XMP))
         pdf.xmp = meta_output_xmp(pdf.meta, pdf.pdf_a && !(pdf.icc_profile_used && pdf.icc_version >= 3) &&
                                                 pdf.pages.size() <= LONGEST_PDF_A_ARRAY);
-    std::string optional;
-    if (!pdf.xmp.empty())
-        optional += clv_strdup_printf("  /Metadata %u 0 R\r\n", METADATA);
-    if (pdf.device_colour_used)
-        optional += clv_strdup_printf("  /OutputIntents %u 0 R\r\n", OUTPUT_INTENTS);
-    file.object(CATALOG, clv_strdup_printf(
-                             "<<\r\n  /Type /Catalog\r\n  /Outlines %u 0 R\r\n  /StructTreeRoot %u 0 R\r\n"
-                             "  /MarkInfo %u 0 R\r\n  /Pages %u 0 R\r\n%s>>",
-                             OUTLINES, STRUCT_TREE, MARK_INFO, PAGE_TREE, optional.c_str()));
+    const std::string metadata = pdf.xmp.empty() ? "" : clv_strdup_printf("  /Metadata %u 0 R\r\n", METADATA);
+    const std::string intents =
+        pdf.device_colour_used ? clv_strdup_printf("  /OutputIntents %u 0 R\r\n", OUTPUT_INTENTS) : "";
+    file.object(CATALOG,
+                "<<\r\n  /Type /Catalog\r\n  /Outlines %u 0 R\r\n  /StructTreeRoot %u 0 R\r\n"
+                "  /MarkInfo %u 0 R\r\n  /Pages %u 0 R\r\n%s%s>>",
+                OUTLINES, STRUCT_TREE, MARK_INFO, PAGE_TREE, metadata.c_str(), intents.c_str());
     file.object(OUTLINES, "<<\r\n  /Type /Outlines\r\n  /Count 0\r\n>>");
     file.object(STRUCT_TREE, "<<\r\n  /Type /StructTreeRoot\r\n>>");
     file.object(MARK_INFO, "<<\r\n  /Marked true\r\n>>");
-    file.object(INFO, "<<\r\n" + meta_output_pdf(pdf.meta) + ">>");
-    if (!pdf.xmp.empty()) {
-        file.object(METADATA, clv_strdup_printf(
-                                  "<<\r\n  /Type /Metadata\r\n  /Subtype /XML\r\n  /Length %u 0 R\r\n>>\r\n"
-                                  "stream\r\n",
-                                  METADATA_LENGTH) +
-                                  pdf.xmp + "\r\nendstream");
-        file.object(METADATA_LENGTH, std::to_string(pdf.xmp.size()));
-    }
+    file.object(INFO, "<<\r\n%s>>", meta_output_pdf(pdf.meta).c_str());
+    if (!pdf.xmp.empty())
+        file.stream(METADATA, "  /Type /Metadata\r\n  /Subtype /XML\r\n", pdf.xmp);
     if (pdf.icc_profile_used)
         file.stream(ICC_PROFILE, "  /N 3\r\n  /Alternate /DeviceRGB\r\n", pdf.icc_profile);
     if (pdf.device_colour_used) {
         file.stream(SRGB_PROFILE, "  /N 3\r\n", srgb_profile());
         file.object(OUTPUT_INTENTS,
-                    clv_strdup_printf("[\r\n<<\r\n  /Info (sRGB IEC61966-2.1)\r\n  /S /GTS_PDFA1\r\n"
-                                      "  /OutputConditionIdentifier (Custom sRGB)\r\n"
-                                      "  /OutputCondition (sRGB color profile, XYZ black point = 0)\r\n"
-                                      "  /DestOutputProfile %u 0 R\r\n  /Type /OutputIntent\r\n"
-                                      "  /RegistryName (http://www.color.org)\r\n>>\r\n]",
-                                      SRGB_PROFILE));
+                    "[\r\n<<\r\n  /Info (sRGB IEC61966-2.1)\r\n  /S /GTS_PDFA1\r\n"
+                    "  /OutputConditionIdentifier (Custom sRGB)\r\n"
+                    "  /OutputCondition (sRGB color profile, XYZ black point = 0)\r\n"
+                    "  /DestOutputProfile %u 0 R\r\n  /Type /OutputIntent\r\n"
+                    "  /RegistryName (http://www.color.org)\r\n>>\r\n]",
+                    SRGB_PROFILE);
     }
 
     const std::string id =
