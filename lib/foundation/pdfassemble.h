@@ -48,7 +48,7 @@ enum pdf_colour : int {
 // How the image data is coded.
 enum pdf_filter {
     PDF_RAW,       // rows padded to whole bytes, 16-bit samples high byte first
-    PDF_G4,        // CCITT Group 4, the whole image as one strip
+    PDF_G4,        // CCITT Group 4, the whole image as one strip, high bit first
     PDF_LZW,       // the whole image as one strip, no predictor; no document with it is PDF/A
     PDF_FLATE,     // the whole image as one strip, no predictor
     PDF_DCT,       // a JPEG file
