@@ -138,6 +138,9 @@ std::string meta_output_xmp(std::span<const meta_item> items, bool pdf_a)
     return packet + "<?xpacket end='w'?>\r\n";
 }
 
-std::string pdfassemble_date(time_t time) { return local_date(time, "D:%Y%m%d%H%M%S", "%c%02i'%02i'", "+00'00'"); }
+std::string pdfassemble_date(time_t time)
+{
+    return local_date(time, "D:%Y%m%d%H%M%S", "%c%02i'%02i'", "+00'00'");
+}
 
 std::string meta_date_xmp(time_t time) { return local_date(time, "%Y-%m-%dT%H:%M:%S", "%c%02i:%02i", "Z"); }
