@@ -184,8 +184,6 @@ int collection::write() const
 int main_collect_infos(int argc, char *const *argv)
 {
     arg_cursor cursor(argc, argv);
-    if (!cursor.left())
-        return usage();
     collection all;
     bool verbose = false;
     while (cursor.left()) {
