@@ -72,7 +72,8 @@ struct clv_token {
 class clv_lex_buf; // characters with their position, from a file, a text or a function
 
 std::shared_ptr<clv_lex_buf> clv_lex_buf_file_new(const char *path); // null, logged: cannot be opened
-// Reads a stream that stays the caller's. `follow`: at its end, wait for it to grow.
+// Reads a stream that stays the caller's; ferror tells whether its end was a failure. `follow`: at its end,
+// wait for it to grow.
 std::shared_ptr<clv_lex_buf> clv_lex_buf_file_set_fp(FILE *stream, const char *name, bool follow = false);
 // Reads the text in place: it must outlive the buffer.
 std::shared_ptr<clv_lex_buf> clv_lex_buf_mem_new(std::string_view text, const char *name = "memory");
@@ -128,6 +129,7 @@ std::string clv_lex_get_file_name(const clv_lex &lex);
 
 // ---- readers: each takes its tokens only when they fit ----
 
+bool lex_take(clv_lex &lex, int id); // the next token, if it is this one
 std::optional<std::string> lex_get_str(clv_lex &lex);
 std::optional<std::string> lex_get_concat_str(clv_lex &lex); // "one" "two" ... as one text
 std::optional<unsigned> lex_get_int(clv_lex &lex);
