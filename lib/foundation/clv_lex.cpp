@@ -231,14 +231,6 @@ void scan_into(clv_lex &lex, clv_token &token)
     token.text.swap(lex.working.text); // both keep their memory for the texts to come
 }
 
-bool take(clv_lex &lex, int id)
-{
-    bool fits = clv_token_look_ahead(lex).id == id;
-    if (fits)
-        clv_next_token(lex);
-    return fits;
-}
-
 } // namespace
 
 clv_lex::clv_lex(std::span<const name_id> keywords, unsigned its_flags)
@@ -317,9 +309,17 @@ std::string clv_lex_linemarker_info(const clv_lex &lex, const clv_token &token)
 
 std::string clv_lex_get_file_name(const clv_lex &lex) { return lex.buf ? lex.buf->name : ">lex buf nil<"; }
 
+bool lex_take(clv_lex &lex, int id)
+{
+    bool fits = clv_token_look_ahead(lex).id == id;
+    if (fits)
+        clv_next_token(lex);
+    return fits;
+}
+
 std::optional<std::string> lex_get_str(clv_lex &lex)
 {
-    if (!take(lex, LEX_STRING))
+    if (!lex_take(lex, LEX_STRING))
         return {};
     return lex.current.text;
 }
@@ -327,7 +327,7 @@ std::optional<std::string> lex_get_str(clv_lex &lex)
 std::optional<std::string> lex_get_concat_str(clv_lex &lex)
 {
     auto text = lex_get_str(lex);
-    while (text && take(lex, LEX_STRING))
+    while (text && lex_take(lex, LEX_STRING))
         *text += lex.current.text;
     return text;
 }
