@@ -10,14 +10,14 @@
 // Results of the file under a settings file. Callers and logs show the numbers.
 enum cfg_error : int {
     CFG_OK = 0,
-    CFG_LOCKED = 1,         // another holder has the file
-    CFG_REFUSED = 2,        // the file did not read, or is not ours: it is never written over
-    CFG_NO_FILE = 3,        // made from memory
-    CFG_NO_TEMPORARY = 4,   // the new text cannot be put beside the file
-    CFG_NOT_OPENED = 7,     // cannot be opened for reading
-    CFG_NOT_CREATED = 8,    // cannot be created
-    CFG_NOT_WRITTEN = 11,   // writing failed (a full disk); the old file is untouched
-    CFG_NOT_READ = 12,      // its text is damaged
+    CFG_LOCKED = 1,       // another holder has the file
+    CFG_REFUSED = 2,      // the file did not read, or is not ours: it is never written over
+    CFG_NO_FILE = 3,      // made from memory
+    CFG_NO_TEMPORARY = 4, // the new text cannot be put beside the file
+    CFG_NOT_OPENED = 7,   // cannot be opened for reading
+    CFG_NOT_CREATED = 8,  // cannot be created
+    CFG_NOT_WRITTEN = 11, // writing failed (a full disk); the old file is untouched
+    CFG_NOT_READ = 12,    // its text is damaged
     CFG_NOT_OPEN = 15,
     CFG_NO_READ_RIGHT = 17, // under a lock
     CFG_MISSING = 18,       // under a lock
@@ -31,8 +31,8 @@ enum cfg_error : int {
 class cfg
 {
 public:
-    using reader = std::function<int(FILE *)>;          // 0: read
-    using writer = std::function<int(std::string &)>;   // 0: the whole new text is in the string
+    using reader = std::function<int(FILE *)>;        // 0: read
+    using writer = std::function<int(std::string &)>; // 0: the whole new text is in the string
 
     cfg(const char *path, lock_mode lock);
 

@@ -56,6 +56,8 @@ public:
         : type(item_type), name_(std::move(item_name))
     {
     }
+    kvn_cfg_item(const kvn_cfg_item &) = delete; // its children know where it is
+    kvn_cfg_item &operator=(const kvn_cfg_item &) = delete;
 
     KVN_CFG_TYP type;
     value_type value;      // monostate: none yet
@@ -75,11 +77,17 @@ public:
     void clear(); // removes all children
 
 private:
+    // Finds the items of a large group: the first live one of each name.
+    struct name_index {
+        std::unordered_map<std::string_view, kvn_cfg_item *> first;
+        bool has_doubles = false; // names that more than one live item has
+    };
+
     std::string name_;
     bool unlinked_ = false;
     kvn_cfg_item *parent_ = nullptr;
     std::vector<std::unique_ptr<kvn_cfg_item>> children_;
-    mutable std::unordered_map<std::string_view, kvn_cfg_item *> index_; // of a large group, made when needed
+    mutable std::unique_ptr<name_index> index_; // made when needed
 };
 
 class kvn_cfg
@@ -111,12 +119,16 @@ std::string kvn_cfg_get_file(const kvn_cfg &cfg); // its name without the direct
 // ---- reading by id: a missing item is created with the default; a failure gives the default too ----
 // `result`, when given, tells a kvn_cfg_result.
 
-int32_t kvn_cfg_id_get_int(kvn_cfg_item &group, std::string_view id, int32_t otherwise, int *result = nullptr);
-uint32_t kvn_cfg_id_get_uint(kvn_cfg_item &group, std::string_view id, uint32_t otherwise, int *result = nullptr);
-int64_t kvn_cfg_id_get_int64(kvn_cfg_item &group, std::string_view id, int64_t otherwise, int *result = nullptr);
+int32_t kvn_cfg_id_get_int(kvn_cfg_item &group, std::string_view id, int32_t otherwise,
+                           int *result = nullptr);
+uint32_t kvn_cfg_id_get_uint(kvn_cfg_item &group, std::string_view id, uint32_t otherwise,
+                             int *result = nullptr);
+int64_t kvn_cfg_id_get_int64(kvn_cfg_item &group, std::string_view id, int64_t otherwise,
+                             int *result = nullptr);
 uint64_t kvn_cfg_id_get_uint64(kvn_cfg_item &group, std::string_view id, uint64_t otherwise,
                                int *result = nullptr);
-double kvn_cfg_id_get_double(kvn_cfg_item &group, std::string_view id, double otherwise, int *result = nullptr);
+double kvn_cfg_id_get_double(kvn_cfg_item &group, std::string_view id, double otherwise,
+                             int *result = nullptr);
 // Also reads a translated text. No default: an item without a value, and KVN_CFG_NO_VALUE.
 std::string kvn_cfg_id_get_str(kvn_cfg_item &group, std::string_view id, const char *otherwise,
                                int *result = nullptr);
@@ -141,9 +153,10 @@ int kvn_cfg_id_set_lang(kvn_cfg_item &group, std::string_view id, kvn_cfg_lang_t
 
 // ---- items ----
 
-kvn_cfg_item *kvn_cfg_search_item(kvn_cfg_item &group, std::string_view id);  // null: none; never creates
-kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id);   // created as void
-kvn_cfg_item *kvn_cfg_add_handle(kvn_cfg_item &group, std::string_view id, KVN_CFG_TYP type); // null: was there
+kvn_cfg_item *kvn_cfg_search_item(kvn_cfg_item &group, std::string_view id); // null: none; never creates
+kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id);  // created as void
+// Null: there is one already.
+kvn_cfg_item *kvn_cfg_add_handle(kvn_cfg_item &group, std::string_view id, KVN_CFG_TYP type);
 kvn_cfg_item *kvn_cfg_get_add_group(kvn_cfg_item &group, std::string_view id); // created as a group
 int kvn_cfg_unlink_item_by_id(kvn_cfg_item &group, std::string_view id);
 std::unique_ptr<kvn_cfg_item> kvn_cfg_dup_item(const kvn_cfg_item &item); // a group without its children
