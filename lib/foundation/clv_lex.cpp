@@ -1,6 +1,7 @@
 #include "foundation/clv_lex.h"
 
 #include "foundation/clv_str.h"
+#include "foundation/lang.h"
 #include "foundation/lex_buf.h"
 #include "foundation/log.h"
 
@@ -231,6 +232,13 @@ void scan_into(clv_lex &lex, clv_token &token)
     token.text.swap(lex.working.text); // both keep their memory for the texts to come
 }
 
+std::optional<std::string> syntax_error(clv_lex &lex, const char *expected)
+{
+    std::string at = clv_lex_linemarker_info(lex, clv_token_look_ahead(lex));
+    LogPrint(LOG_TIME, "lex_lang_get: ERROR: %s expected %s\n", at.c_str(), expected);
+    return {};
+}
+
 } // namespace
 
 clv_lex::clv_lex(std::span<const name_id> keywords, unsigned its_flags)
@@ -348,6 +356,24 @@ std::optional<unsigned> lex_get_int(clv_lex &lex)
         return {};
     clv_next_token(lex);
     return value;
+}
+
+std::optional<std::string> clv_lex_lang_get_string(clv_lex &lex)
+{
+    if (!lex_take(lex, '('))
+        return syntax_error(lex, "'('");
+    std::vector<std::string> texts; // the group and the English text, at times after one that is not used
+    do {
+        auto text = lex_get_str(lex);
+        if (!text)
+            return syntax_error(lex, "string");
+        texts.push_back(std::move(*text));
+    } while (texts.size() < 3 && lex_take(lex, ','));
+    if (texts.size() < 2)
+        return syntax_error(lex, "','");
+    if (!lex_take(lex, ')'))
+        return syntax_error(lex, "')'");
+    return lang_get_string(texts[texts.size() - 2].c_str(), texts.back().c_str());
 }
 
 bool lex_id_char_valid(int character, bool not_first)

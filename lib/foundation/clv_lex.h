@@ -128,7 +128,7 @@ std::string clv_lex_get_file_name(const clv_lex &lex);
 
 // ---- readers: each takes its tokens only when they fit ----
 
-bool lex_take(clv_lex &lex, int id);
+bool lex_take(clv_lex &lex, int id); // the next token, if it is this one
 std::optional<std::string> lex_get_str(clv_lex &lex);
 std::optional<std::string> lex_get_concat_str(clv_lex &lex); // "one" "two" ... as one text
 std::optional<unsigned> lex_get_int(clv_lex &lex);
