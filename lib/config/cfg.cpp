@@ -24,13 +24,9 @@ cfg_error from_lock(clv_lock_error error)
     }
 }
 
-// Empty, and only where there is none: another program may be creating it at the same moment.
-bool create(const std::string &path)
-{
-    return file_stream(fopen(path.c_str(), "wxe"), fclose) || errno == EEXIST;
-}
-
 } // namespace
+
+bool cfg_create(const char *path) { return file_stream(fopen(path, "wxe"), fclose) != nullptr; }
 
 cfg::cfg(const char *path, lock_mode lock) : path_(path), mode_(lock) {}
 
@@ -42,7 +38,7 @@ cfg_error cfg::open(const reader &read)
         LogPrint(LOG_TIME, "cfg_open: ERROR %d >%s< %s\n", error, path_.c_str(), strerror(errno));
         return error_ = error;
     };
-    if (!clv_exists(path_.c_str()) && !create(path_))
+    if (!clv_exists(path_.c_str()) && !cfg_create(path_.c_str()) && errno != EEXIST)
         return failed(CFG_NOT_CREATED);
     if (mode_ != LOCK_MODE_NONE)
         if (cfg_error error = from_lock(lock_.take(path_.c_str(), mode_)))

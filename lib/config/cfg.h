@@ -25,6 +25,10 @@ enum cfg_error : int {
     CFG_NO_RENAME = 22,     // the new text could not take the old one's place
 };
 
+// Creates an empty file, and only where there is none: another program may be creating it at the same
+// moment, and must not lose what it has written. False otherwise; errno says why.
+bool cfg_create(const char *path);
+
 // One text file that is read whole, held under its lock, and replaced whole. It knows nothing of the
 // text: the owner brings a reader and a writer. Once anything went wrong while opening, every write is
 // refused, so that a file that could not be read is never lost.
