@@ -295,6 +295,14 @@ int kvn_cfg_id_set_lang(kvn_cfg_item &group, std::string_view id, kvn_cfg_lang_t
     return KVN_CFG_OK;
 }
 
+std::string kvn_cfg_build_name(std::initializer_list<std::string_view> parts)
+{
+    std::string id;
+    for (const std::string_view &part : parts)
+        id.append(&part == parts.begin() ? "" : ".").append(part);
+    return id;
+}
+
 kvn_cfg_item *kvn_cfg_search_item(kvn_cfg_item &group, std::string_view id) { return find(group, id, false); }
 kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id) { return find(group, id, true); }
 

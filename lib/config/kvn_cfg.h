@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -74,7 +75,7 @@ public:
     kvn_cfg_item &append(std::unique_ptr<kvn_cfg_item> item);
     void rename(std::string name);
     void unlink();
-    void clear(); // removes all children
+    std::vector<std::unique_ptr<kvn_cfg_item>> clear(); // removes all children, and hands them over
 
 private:
     // Finds the items of a large group: the first live one of each name.
@@ -153,8 +154,9 @@ int kvn_cfg_id_set_lang(kvn_cfg_item &group, std::string_view id, kvn_cfg_lang_t
 
 // ---- items ----
 
-kvn_cfg_item *kvn_cfg_search_item(kvn_cfg_item &group, std::string_view id); // null: none; never creates
-kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id);  // created as void
+std::string kvn_cfg_build_name(std::initializer_list<std::string_view> parts); // an id: joined by points
+kvn_cfg_item *kvn_cfg_search_item(kvn_cfg_item &group, std::string_view id);   // null: none; never creates
+kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id);    // created as void
 // Null: there is one already.
 kvn_cfg_item *kvn_cfg_add_handle(kvn_cfg_item &group, std::string_view id, KVN_CFG_TYP type);
 kvn_cfg_item *kvn_cfg_get_add_group(kvn_cfg_item &group, std::string_view id); // created as a group

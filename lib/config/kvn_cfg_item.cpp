@@ -1,6 +1,7 @@
 #include "config/kvn_cfg.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -54,8 +55,8 @@ void kvn_cfg_item::unlink()
     unlinked_ = true;
 }
 
-void kvn_cfg_item::clear()
+std::vector<std::unique_ptr<kvn_cfg_item>> kvn_cfg_item::clear()
 {
     index_.reset();
-    children_.clear();
+    return std::exchange(children_, {});
 }

@@ -26,12 +26,13 @@ std::shared_ptr<kvn_cfg> open_locked(const std::string &path)
     }
 }
 
-int add_one(const std::string &path, const char *id)
+int add_one(const std::string &path, std::initializer_list<const char *> ids)
 {
     auto cfg = open_locked(path);
     if (cfg->read_error)
         return cfg->read_error;
-    kvn_cfg_id_set_int(cfg->root, id, kvn_cfg_id_get_int(cfg->root, id, 0) + 1);
+    for (const char *id : ids)
+        kvn_cfg_id_set_int(cfg->root, id, kvn_cfg_id_get_int(cfg->root, id, 0) + 1);
     return kvn_cfg_write(*cfg);
 }
 
@@ -55,11 +56,13 @@ int status_of(pid_t child)
 
 TEST(settings_file, two_processes_changing_it_a_thousand_times_each_lose_nothing)
 {
+    if (std::filesystem::exists("/dev/shm"))
+        setenv("TMPDIR", "/dev/shm", 1); // where thousands of syncs take no time
     temp_folder folder;
     std::string path = folder / "a.kvn-cfg"; // created by whoever comes first
     auto thousand = [&](const char *own) {
         for (int i = 0; i < 1000; ++i)
-            if (add_one(path, "Common.Count") != 0 || add_one(path, own) != 0)
+            if (add_one(path, {"Common.Count", own}) != 0)
                 return 1;
         return 0;
     };
@@ -81,7 +84,7 @@ TEST(settings_file, killed_at_any_moment_it_is_whole_and_free)
     int count = 0;
     for (int i = 0; i < 60; ++i) {
         pid_t child = start([&] {
-            while (add_one(path, "Count") == 0) {
+            while (add_one(path, {"Count"}) == 0) {
             }
             return 1;
         });
