@@ -8,7 +8,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -74,15 +73,23 @@ public:
     kvn_cfg_item *child(std::string_view name) const; // the first live one; null: none
     kvn_cfg_item &append(std::unique_ptr<kvn_cfg_item> item);
     void rename(std::string name);
-    void unlink();
+    void unlink() { unlinked_ = true; }
     std::vector<std::unique_ptr<kvn_cfg_item>> clear(); // removes all children, and hands them over
 
 private:
-    // Finds the items of a large group: the first live one of each name.
+    // A hash table of all children of a large group, in their order where names meet. Unlinked items stay
+    // in it and are passed over.
     struct name_index {
-        std::unordered_map<std::string_view, kvn_cfg_item *> first;
-        bool has_doubles = false; // names that more than one live item has
+        struct slot {
+            size_t hash;
+            kvn_cfg_item *item; // null: free
+        };
+        std::vector<slot> slots;
+        size_t used = 0;
+
+        void add(kvn_cfg_item &item);
     };
+    const name_index &index() const;
 
     std::string name_;
     bool unlinked_ = false;

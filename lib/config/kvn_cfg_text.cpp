@@ -253,13 +253,26 @@ std::string file_text(const kvn_cfg_item &item)
     return item.type == KVN_CFG_TYP_CRYPT ? az_001_encrypt(settings_key(), *text) : *text;
 }
 
+// Room for the whole text at once: growing megabytes step by step costs more than writing them.
+size_t expected_size(const kvn_cfg_item &group)
+{
+    constexpr size_t PER_ITEM = 40; // of everything but names and texts
+    size_t size = 0;
+    for (const auto &item : group.children()) {
+        const std::string *text = std::get_if<std::string>(&item->value);
+        size += PER_ITEM + 2 * item->name().size() + (text ? text->size() : 0) + expected_size(*item);
+    }
+    return size;
+}
+
 class text_writer
 {
 public:
     explicit text_writer(kvn_cfg &cfg) : cfg_(cfg), lex_(clv_lex_new(KEYWORDS, LEX_FLAGS))
     {
         cfg.groups = cfg.elements = 0;
-        out = "/* do not edit */\nversion=" + std::to_string(std::max(cfg.version, 1)) + "\n";
+        out.reserve(expected_size(cfg.root));
+        out += "/* do not edit */\nversion=" + std::to_string(std::max(cfg.version, 1)) + "\n";
         if (cfg.content_version)
             out += "content_version=" + std::to_string(cfg.content_version) + "\n";
         write_children(cfg.root, 0);
