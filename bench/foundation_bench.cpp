@@ -1,6 +1,8 @@
 #include "foundation/clv_lex.h"
+#include "foundation/min_lex.h"
 
 #include <benchmark/benchmark.h>
+#include <cstring>
 #include <glib.h>
 
 namespace
@@ -59,7 +61,47 @@ void lexing_g_scanner(benchmark::State &state)
     state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * text.size()));
 }
 
+constexpr char MESSAGE[] =
+    "cmd=set&file=/jobs/invoices/000123.tif&format=2&Quality=75&OnOff=on&comment=first%20page";
+
+// What a user would write: the keys and values of a message as texts of their own.
+void splitting_min_lex(benchmark::State &state)
+{
+    for (auto _ : state)
+        benchmark::DoNotOptimize(min_lex_split_msg(MESSAGE, '&', '='));
+}
+
+void splitting_g_strsplit(benchmark::State &state)
+{
+    for (auto _ : state) {
+        char **entries = g_strsplit(MESSAGE, "&", -1);
+        for (char **entry = entries; *entry; ++entry) {
+            char **key_value = g_strsplit(*entry, "=", 2);
+            benchmark::DoNotOptimize(key_value);
+            g_strfreev(key_value);
+        }
+        g_strfreev(entries);
+    }
+}
+
+void splitting_strtok_r(benchmark::State &state)
+{
+    for (auto _ : state) {
+        std::vector<std::pair<std::string, std::string>> list;
+        std::string copy = MESSAGE;
+        char *at = nullptr;
+        for (char *entry = strtok_r(copy.data(), "&", &at); entry; entry = strtok_r(nullptr, "&", &at)) {
+            char *value = strchr(entry, '=');
+            list.emplace_back(std::string(entry, value), value + 1);
+        }
+        benchmark::DoNotOptimize(list);
+    }
+}
+
 } // namespace
 
+BENCHMARK(splitting_min_lex);
+BENCHMARK(splitting_g_strsplit);
+BENCHMARK(splitting_strtok_r);
 BENCHMARK(lexing_clv_lex)->Unit(benchmark::kMillisecond);
 BENCHMARK(lexing_g_scanner)->Unit(benchmark::kMillisecond);

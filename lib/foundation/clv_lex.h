@@ -72,7 +72,8 @@ struct clv_token {
 class clv_lex_buf; // characters with their position, from a file, a text or a function
 
 std::shared_ptr<clv_lex_buf> clv_lex_buf_file_new(const char *path); // null, logged: cannot be opened
-// Reads a stream that stays the caller's. `follow`: at its end, wait for it to grow.
+// Reads a stream that stays the caller's; ferror tells whether its end was a failure. `follow`: at its end,
+// wait for it to grow.
 std::shared_ptr<clv_lex_buf> clv_lex_buf_file_set_fp(FILE *stream, const char *name, bool follow = false);
 // Reads the text in place: it must outlive the buffer.
 std::shared_ptr<clv_lex_buf> clv_lex_buf_mem_new(std::string_view text, const char *name = "memory");

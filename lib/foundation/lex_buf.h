@@ -54,7 +54,7 @@ public:
     int peek()
     {
         for (;; ++at_) {
-            if (at_ == end_ && !next_block())
+            if (at_ == end_ && (is_ended_ || !next_block()))
                 return -1;
             if (*at_ != '\r')
                 return static_cast<unsigned char>(*at_);
@@ -66,6 +66,8 @@ public:
         int character = peek();
         if (character >= 0)
             ++at_;
+        else
+            is_ended_ = false;
         if (character == '\n') {
             ++line_;
             ++marker_line;
@@ -103,6 +105,7 @@ public:
         column_0_ += to - offset();
         block_ = at_ = end_ = nullptr;
         block_offset_ = to;
+        is_ended_ = false;
     }
 
 protected:
@@ -115,6 +118,7 @@ private:
     int64_t line_start_ = 0;
     int64_t column_0_ = 0; // where column 0 would be; differs from the line's start after a seek
     int line_ = 1;
+    bool is_ended_ = false; // the end was looked at and not yet taken; after that the input may go on
 
     int64_t offset() const { return block_offset_ + (at_ - block_); }
 
@@ -132,6 +136,7 @@ private:
         std::string_view bytes = read();
         block_ = at_ = bytes.data();
         end_ = at_ + bytes.size();
-        return !bytes.empty();
+        is_ended_ = bytes.empty();
+        return !is_ended_;
     }
 };

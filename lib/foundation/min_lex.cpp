@@ -33,6 +33,7 @@ msg_list split_msg(const char *message, char separator, char assign, bool is_esc
 {
     msg_list list;
     std::string_view text = message ? message : "";
+    list.reserve(static_cast<size_t>(std::count(text.begin(), text.end(), separator)) + 1);
     while (!text.empty()) {
         size_t end = 0;
         while (end < text.size() && text[end] != assign && text[end] != separator)

@@ -170,6 +170,23 @@ TEST(clv_lex, takes_another_scanner)
     EXPECT_EQ(tokens(*lex), "257:one two 257:three");
 }
 
+TEST(clv_lex, goes_on_after_an_end_that_was_none)
+{
+    std::string typed = "one";
+    auto lex = lexer("");
+    clv_lex_set_buf(*lex, clv_lex_buf_set_read_char(
+                              [&, at = size_t(0)]() mutable {
+                                  if (at < typed.size())
+                                      return static_cast<int>(typed[at++]);
+                                  typed += " two";
+                                  return -1;
+                              },
+                              "typed"));
+    EXPECT_EQ(clv_next_token(*lex).text, "one");
+    EXPECT_EQ(clv_next_token(*lex).id, LEX_END);
+    EXPECT_EQ(clv_next_token(*lex).text, "two");
+}
+
 TEST(clv_lex, follows_a_growing_file)
 {
     temp_folder folder;
