@@ -3,11 +3,12 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 
-#include <algorithm>
 #include <cctype>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
+#include <glib.h>
+#include <memory>
 
 namespace
 {
@@ -34,26 +35,15 @@ argv_result failed(const arg_cursor &cursor, argv_result code)
     return code;
 }
 
-std::string decode(std::string_view text)
-{
-    std::string out;
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '%' && i + 2 < text.size()) {
-            out += static_cast<char>(strtol(std::string(text.substr(i + 1, 2)).c_str(), nullptr, 16));
-            i += 2;
-        } else {
-            out += text[i];
-        }
-    }
-    return out;
-}
-
 // What stands between quotes in a command-line file.
-std::string quoted_argument(std::string_view text)
+std::string quoted_argument(std::string argument)
 {
-    if (text.starts_with(ENCODED))
-        return decode(text.substr(ENCODED.size()));
-    std::string argument(text);
+    if (argument.starts_with(ENCODED)) {
+        std::unique_ptr<char, decltype(&g_free)> decoded(
+            g_uri_unescape_string(argument.c_str() + ENCODED.size(), nullptr), g_free);
+        if (decoded)
+            return decoded.get();
+    }
     clv_str_replace_char(argument, '\r', ' ');
     clv_str_replace_char(argument, '\n', ' ');
     return argument;
@@ -70,8 +60,8 @@ std::vector<std::string> split(std::string_view text, bool is_file)
             size_t end = ++at;
             while (end < text.size() && !(text[end] == '"' && text[end - 1] != '\\'))
                 ++end;
-            std::string_view argument = text.substr(at, end - at);
-            arguments.push_back(is_file ? quoted_argument(argument) : std::string(argument));
+            std::string argument(text.substr(at, end - at));
+            arguments.push_back(is_file ? quoted_argument(std::move(argument)) : std::move(argument));
             at = end + 1;
         } else {
             size_t end = text.find_first_of(is_file ? BLANKS_AND_COMMENT : BLANKS, at);

@@ -40,9 +40,9 @@ TEST(clv_args, reads_a_command_file)
 TEST(clv_args, a_command_file_gives_back_what_was_escaped_into_it)
 {
     temp_folder folder;
-    const words arguments = {"plain.tif",    "",    "a b",       "#1",        "a#b",        "\"",
-                             "a\"b c",       "a\\", "a b\\",     "\\\"",      "\\%41 b",    "100% \"x\"",
-                             "two\r\nlines", "\t",  "\xe4 \xff", "grün weiß", "\"quoted\"", "a\\\"b c"};
+    const words arguments = {"plain.tif",    "",    "a b",          "#1",        "a#b",        "\"",
+                             "a\"b c",       "a\\", "a b\\",        "\\\"",      "\\%41 b",    "100% \"x\"",
+                             "two\r\nlines", "\t",  "\xe4 \xff \"", "grün weiß", "\"quoted\"", "a\\\"b c"};
     std::string text;
     for (const std::string &argument : arguments)
         text += gen_argv_escape(argument) + " ";
