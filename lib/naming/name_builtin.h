@@ -11,7 +11,7 @@
 //     void do_strcat(name_script &script)
 //     {
 //         if (name_stack_count(script) != 2) {
-//             name_message(script, "strcat: ERROR wrong par count %d\n", name_stack_count(script));
+//             name_error_printf(script, "strcat: ERROR wrong par count %d\n", name_stack_count(script));
 //             return name_ret_set_int(script, -1);
 //         }
 //         ...

@@ -84,7 +84,7 @@ struct name_script {
     std::vector<name_slot> stack;
     name_slot *stack_ptr = nullptr; // the next free place
     name_slot result;               // of the last call; read it with name_result_str when it is a text
-    int error = NAME_ERR_NONE;      // callers clear it before a run
+    int error = NAME_ERR_NONE;      // of the compilation or the last run; a built-in ends the run with it
     unsigned sections = 0;          // compiled: 2 exec, 1 init
     unsigned debug_flags = 0;       // name_debug
     name_files files;
@@ -120,9 +120,7 @@ const std::string &name_result_str(const name_script &script); // empty when the
 
 // ---- messages ----
 
-// To the message function. Every text is a whole line with its line feed.
-[[gnu::format(printf, 2, 3)]] void name_message(name_script &script, const char *format, ...);
-// The same, and on standard output.
+// To the script's message function. A text ends its own line.
 [[gnu::format(printf, 2, 3)]] void name_error_printf(name_script &script, const char *format, ...);
 // On standard output, when the script is traced with that flag.
 [[gnu::format(printf, 3, 4)]] void name_trace(const name_script &script, name_debug flag, const char *format,

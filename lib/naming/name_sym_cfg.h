@@ -11,8 +11,8 @@
 
 // Mask 0: all values directly in the group; else those of each class of the mask. 0, or a kvn_cfg_result.
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask);
-void kvn_cfg_values_from_symtab(kvn_cfg *cfg, const char *prefix, const name_script &script, unsigned mask);
-void kvn_cfg_values_from_symtab_all(kvn_cfg *cfg, const char *prefix, const name_script &script);
+void kvn_cfg_values_from_symtab(kvn_cfg &cfg, const char *prefix, const name_script &script, unsigned mask);
+void kvn_cfg_values_from_symtab_all(kvn_cfg &cfg, const char *prefix, const name_script &script);
 
 // A fixed set of items that fill the variables <symbol_prefix>_<name>. What is missing or has another type
 // gives 0 or the empty text.

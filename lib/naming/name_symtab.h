@@ -76,7 +76,7 @@ struct name_sym {
     name_value value;
     std::string text;           // of a string: `value` refers to it
     int64_t default_number = 0; // a string's default is the empty text
-    unsigned storage;           // name_storage bits; callers keep more of their own above 0x7f
+    unsigned storage;           // name_storage bits, and callers' own above 0x7f; 0: a literal
     int line = 0, column = 0;   // of a literal in the source
     int use_count = 0;          // compiled calls
 };
@@ -84,6 +84,8 @@ struct name_sym {
 // For a variable at hand, whose type is known: nothing is checked.
 inline void name_sym_set_int(name_sym &sym, int32_t value) { sym.value.number = value; }
 inline void name_sym_set_str(name_sym &sym, std::string_view text) { sym.text = text; }
+
+std::string name_sym_shown(const name_sym &sym); // its value in listings
 
 struct name_symtab {
     std::deque<name_sym> symbols; // in the order they were added
