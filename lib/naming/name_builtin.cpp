@@ -19,6 +19,8 @@ const char *type_word(int type)
     }
 }
 
+const std::string NO_TEXT;
+
 // On the stack lie the arguments in their order and, above them, their count.
 name_slot *argument_slot(const name_script &script, int argument)
 {
@@ -77,9 +79,8 @@ int64_t name_stack_get_ptr(const name_script &script, int argument)
 
 const std::string &name_stack_get_str(const name_script &script, int argument)
 {
-    static const std::string none;
     const name_slot *slot = name_stack_get(script, argument);
-    return slot && slot->value.type == NAME_STRING ? slot->value.text() : none;
+    return slot && slot->value.type == NAME_STRING ? slot->value.text() : NO_TEXT;
 }
 
 bool name_stack_set_str(name_script &script, int argument, std::string_view text)

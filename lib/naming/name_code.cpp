@@ -76,28 +76,29 @@ size_t name_code::gen_opcode(name_opcode opcode, name_sym &sym)
     return address;
 }
 
-size_t name_code::gen_literal(int32_t value, int line, int column)
+size_t name_code::gen_literal(int32_t value, const lex_position &at)
 {
-    return gen_opcode(I_PUSH_DATA, add_data("literal", value, line, column));
+    return gen_opcode(I_PUSH_DATA, add_data("literal", value, at));
 }
 
-size_t name_code::gen_string(std::string_view text, int line, int column)
+size_t name_code::gen_string(std::string_view text, const lex_position &at)
 {
     // "\0" ends a text here, as it does for every program that gets it.
-    return gen_opcode(I_PUSH_DATA, add_data("data", text.substr(0, text.find('\0')), line, column));
+    return gen_opcode(I_PUSH_DATA, add_data("data", text.substr(0, text.find('\0')), at));
 }
 
 size_t name_code::gen_comment(std::string_view text)
 {
-    return gen_opcode(I_COMMENT, add_data("comment", text, 0, 0));
+    return gen_opcode(I_COMMENT, add_data("comment", text, {}));
 }
 
-name_sym &name_code::add_data(const char *name, const name_new_value &value, int line, int column)
+name_sym &name_code::add_data(const char *name, const name_new_value &value, const lex_position &at)
 {
     name_sym &sym = script_.data.emplace_back(name, value, 0);
-    sym.line = line;
-    sym.column = column;
-    name_trace(script_, NAME_DEBUG_DATA, "%s %d:%d >%s<\n", name, line, column, name_sym_shown(sym).c_str());
+    sym.line = at.marker_line;
+    sym.column = at.column;
+    name_trace(script_, NAME_DEBUG_DATA, "%s %d:%d >%s<\n", name, sym.line, sym.column,
+               name_sym_shown(sym).c_str());
     return sym;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/clv_lex.h"
 #include "naming/name_script.h"
 
 // The instructions of the naming machine, and the writing of a program while its source is parsed. A is
@@ -48,8 +49,8 @@ public:
     // Each returns the address of the new instruction.
     size_t gen_opcode(name_opcode opcode, int64_t operand = 0);
     size_t gen_opcode(name_opcode opcode, name_sym &sym);
-    size_t gen_literal(int32_t value, int line, int column);
-    size_t gen_string(std::string_view text, int line, int column);
+    size_t gen_literal(int32_t value, const lex_position &at);
+    size_t gen_string(std::string_view text, const lex_position &at);
     size_t gen_comment(std::string_view text);
 
     size_t gen_get_addr() const { return script_.program.size(); } // of the next instruction
@@ -58,7 +59,7 @@ public:
     int max_depth() const { return max_depth_; }
 
 private:
-    name_sym &add_data(const char *name, const name_new_value &value, int line, int column);
+    name_sym &add_data(const char *name, const name_new_value &value, const lex_position &at);
     void count_depth(int change);
 
     name_script &script_;

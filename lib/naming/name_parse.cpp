@@ -136,18 +136,20 @@ void name_parser::fail(const clv_token &token, parse_error_kind kind, caller at)
     module.remove_prefix(module.rfind('/') + 1);
     name_error_printf(script_, "ERROR: %.*s:%u", static_cast<int>(module.size()), module.data(), at.line());
 
-    int line = token.at.line, column = token.at.column;
-    std::string shown = shown_token(token);
-    if (kind == UNEXPECTED_EOF)
-        name_error_printf(script_, "ERROR: line %d:%d %s\n", line, column, phrase(kind));
-    else if (kind == NOT_DEFINED)
-        name_error_printf(script_, "ERROR symbol: line %d:%d %s >%s<\n", line, column, phrase(kind),
-                          token.text.c_str());
-    else if (kind == UNEXPECTED_TOKEN && !token.text.empty())
-        name_error_printf(script_, "ERROR: line %d:%d %s %s:%s\n", line, column, phrase(kind), shown.c_str(),
-                          token.text.c_str());
-    else
-        name_error_printf(script_, "ERROR: line %d:%d %s %s\n", line, column, phrase(kind), shown.c_str());
+    std::string text =
+        clv_strdup_printf("line %d:%d %s", token.at.marker_line, token.at.column, phrase(kind));
+    if (kind == NOT_DEFINED) {
+        text = "ERROR symbol: " + text + " >" + token.text + '<';
+    } else {
+        text = "ERROR: " + text;
+        if (kind != UNEXPECTED_EOF)
+            text += ' ' + shown_token(token);
+        if (kind == UNEXPECTED_TOKEN && !token.text.empty())
+            text += ':' + token.text;
+    }
+    text += '\n';
+    name_trace(script_, NAME_DEBUG_PARSE, "%s", text.c_str());
+    script_.message(text.c_str());
     throw compile_failed();
 }
 
@@ -178,8 +180,11 @@ void name_parser::expect(int id, const char *text)
 void name_parser::skip_group()
 {
     while (!take(')')) {
-        if (ahead().id < 0)
+        if (ahead().id < 0) {
+            name_error_printf(script_, "ERROR: %s %s\n", clv_lex_linemarker_info(lex_, ahead()).c_str(),
+                              phrase(UNEXPECTED_EOF));
             fail(ahead(), UNEXPECTED_EOF);
+        }
         next();
     }
 }
@@ -438,7 +443,7 @@ void name_parser::switch_statement()
     lex_position at = lex_.current.at;
     code_.gen_jmp_addr(to_dispatch);
     for (auto [value, address] : labels) {
-        code_.gen_literal(value, at.line, at.column);
+        code_.gen_literal(value, at);
         code_.gen_opcode(I_POP_JMP_EQ_STACK, static_cast<int64_t>(address));
     }
     code_.gen_opcode(I_POP, 1);
@@ -491,11 +496,11 @@ void name_parser::primary()
         lex_position at = token.at;
         if (ahead().id != LEX_DECIMAL)
             expected(lang_get_string("name", "integer expected"));
-        code_.gen_literal(number(next(), true), at.line, at.column);
+        code_.gen_literal(number(next(), true), at);
         break;
     }
     case LEX_DECIMAL:
-    case LEX_HEX: code_.gen_literal(number(token), token.at.line, token.at.column); break;
+    case LEX_HEX: code_.gen_literal(number(token), token.at); break;
     case LEX_STRING: string_constant(token); break;
     case LEX_ID: named_value(token); break;
     case LEX_END: fail(token, UNEXPECTED_EOF);
@@ -510,7 +515,7 @@ void name_parser::string_constant(const clv_token &first)
     std::string text = first.text;
     while (take(LEX_STRING))
         text += lex_.current.text;
-    code_.gen_string(text, at.line, at.column);
+    code_.gen_string(text, at);
 }
 
 void name_parser::named_value(const clv_token &token)
@@ -550,7 +555,7 @@ void name_parser::call(const clv_token &name)
                           : token == LEX_END          ? UNEXPECTED_EOF
                                                       : UNEXPECTED_TOKEN);
     }
-    code_.gen_literal(count, lex_.current.at.line, lex_.current.at.column);
+    code_.gen_literal(count, lex_.current.at);
     code_.gen_opcode(builtin ? I_CALL_C : I_CALL_FUNC, *sym);
     code_.gen_opcode(I_POP, count + 1);
 }

@@ -32,6 +32,8 @@ constexpr name_id ERROR_NAMES[] = {
     {"NAME_ERR_UNRESOLVED_REFERENZEN\n", NAME_ERR_UNRESOLVED_REFERENZEN},
 };
 
+const std::string NO_TEXT;
+
 constexpr name_id STORAGE_CLASSES[] = {{"persistent", 1}, {"local", 2}, {"evolving", 3}};
 
 } // namespace
@@ -42,10 +44,15 @@ name_script::name_script()
     symtab.message = [this](const char *text) { message(text); };
 }
 
+name_script::~name_script()
+{
+    if (debug_flags & NAME_DEBUG_SYMBOLS)
+        name_symtab_print(symtab);
+}
+
 const std::string &name_result_str(const name_script &script)
 {
-    static const std::string none;
-    return script.result.value.type == NAME_STRING ? script.result.value.text() : none;
+    return script.result.value.type == NAME_STRING ? script.result.value.text() : NO_TEXT;
 }
 
 void name_error_printf(name_script &script, const char *format, ...)

@@ -50,7 +50,7 @@ enum name_debug : unsigned { // what is traced on standard output
     NAME_DEBUG_VM = 1,
     NAME_DEBUG_PARSE = 2,
     NAME_DEBUG_CODE = 4,
-    NAME_DEBUG_SYMBOLS = 8,
+    NAME_DEBUG_SYMBOLS = 8, // all of them, at the end
     NAME_DEBUG_DATA = 0x20,
     NAME_DEBUG_BUILTIN = 0x40,
     NAME_DEBUG_STACK = 0x80,
@@ -73,6 +73,7 @@ struct name_slot {
 
 struct name_script {
     name_script();
+    ~name_script();
     name_script(const name_script &) = delete;
     name_script &operator=(const name_script &) = delete;
 

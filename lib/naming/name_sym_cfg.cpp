@@ -2,8 +2,6 @@
 
 #include "foundation/name_table.h"
 
-#include <optional>
-
 namespace
 {
 
@@ -27,29 +25,35 @@ const char *group_of(const name_sym &sym) // null: its values are not kept
 
 std::string under(const char *prefix, const std::string &id) { return prefix ? prefix + ('.' + id) : id; }
 
-// Nothing for an item that is no number or text.
-std::optional<name_new_value> value_of(const kvn_cfg_item &item)
-{
-    if (auto *number = std::get_if<int32_t>(&item.value))
-        return name_new_value(*number);
-    if (auto *number = std::get_if<uint32_t>(&item.value))
-        return name_new_value(static_cast<int32_t>(*number));
-    if (auto *number = std::get_if<int64_t>(&item.value))
-        return name_new_value(static_cast<int32_t>(*number));
-    if (auto *number = std::get_if<uint64_t>(&item.value))
-        return name_new_value(static_cast<int32_t>(*number));
-    if (auto *text = std::get_if<std::string>(&item.value); text && item.type == KVN_CFG_TYP_STRING)
-        return name_new_value(*text);
-    return {};
-}
-
 } // namespace
+
+std::optional<name_new_value> name_cfg_value(const kvn_cfg_item &item)
+{
+    switch (item.type) {
+    case KVN_CFG_TYP_INT:
+    case KVN_CFG_TYP_UINT:
+    case KVN_CFG_TYP_INT64:
+    case KVN_CFG_TYP_UINT64:
+        return std::visit(
+            [](const auto &value) -> std::optional<name_new_value> {
+                if constexpr (std::is_integral_v<std::decay_t<decltype(value)>>)
+                    return static_cast<int32_t>(value);
+                return {};
+            },
+            item.value);
+    case KVN_CFG_TYP_STRING:
+        if (auto *text = std::get_if<std::string>(&item.value))
+            return *text;
+        return "";
+    default: return {};
+    }
+}
 
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask)
 {
     auto load = [&](const kvn_cfg_item &item) {
         name_sym *sym = name_symtab_get(script.symtab, item.name());
-        if (auto value = value_of(item); sym && value)
+        if (auto value = name_cfg_value(item); sym && value)
             name_symtab_set(script.symtab, *sym, *value);
     };
     if (mask == 0)
@@ -100,7 +104,7 @@ void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &sc
     for (const name_cfg_var &variable : variables) {
         std::string name = '_' + std::string(variable.name);
         const kvn_cfg_item *item = kvn_cfg_search_item(cfg.root, under(group, key_prefix + name));
-        auto value = item ? value_of(*item) : std::nullopt;
+        auto value = item ? name_cfg_value(*item) : std::nullopt;
         if (value && value->type == variable.type)
             name_symtab_put_val(script.symtab, symbol_prefix + name, *value);
     }

@@ -3,11 +3,16 @@
 #include "config/kvn_cfg.h"
 #include "naming/name_script.h"
 
+#include <optional>
 #include <span>
 
 // Values of script variables in settings files, a group for each storage class: job.persistent.counter.
 // So they come from one page to the next and from one run to the next. `prefix` is the id of the group
 // above (null: none). An item without a variable of its name is passed over.
+
+// An item's value for a variable: the lower 32 bits of a whole number, or a text (read in place). Nothing
+// for other types.
+std::optional<name_new_value> name_cfg_value(const kvn_cfg_item &item);
 
 // Mask 0: all values directly in the group; else those of each class of the mask. 0, or a kvn_cfg_result.
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask);

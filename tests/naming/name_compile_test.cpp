@@ -13,6 +13,7 @@ TEST(name_compile, tells_what_is_wrong_and_where)
         {"exec {\n  x = 1;\n}", "ERROR symbol: 2:2 undefined symbol x\n"},
         {"exec {\n  x = 1;\n}", "ERROR symbol: line 2:2 not defined >x<\n"},
         {"# 7 \"job functions\" 1\nexec { x = 1; }", "ERROR symbol: job functions:7:7 undefined symbol x\n"},
+        {"# 7 \"job functions\" 1\nexec { x = 1; }", "ERROR symbol: line 7:7 not defined >x<\n"},
         {"init { int x; } exec { x = y; }", "ERROR symbol: 1:27 >y< not defined\n"},
         {"init { int x; } exec { x = -x; }", "ERROR syntax: 1:28 expected  integer expected\n"},
         {"init { int x; } exec { x = !x; }", "ERROR: line 1:27 unexpected token '!'\n"},

@@ -1,6 +1,7 @@
 #include "compiled_script.h"
 
 #include <gmock/gmock.h>
+#include <malloc.h>
 
 using testing::HasSubstr;
 
@@ -190,4 +191,21 @@ TEST(name_exec, a_function_that_became_a_variable_is_not_called)
     EXPECT_EQ(script.run(), -1);
     EXPECT_EQ(script.script->error, NAME_ERR_UNKNOWN_FUNCTION);
     EXPECT_EQ(script.run("f"), -1);
+}
+
+TEST(name_exec, runs_need_no_more_memory_than_the_first)
+{
+    running_script script(
+        "s = join(f(), \"a text that is longer than the variable itself\"); t = s; set(s, t);",
+        "function f { return join(t, \"\") }");
+    auto page = [&] {
+        name_symtab_put_val(script.script->symtab, "t", "invoice");
+        name_exec(*script.script, nullptr);
+    };
+    for (int i = 0; i < 3; ++i)
+        page();
+    size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < 1000; ++i)
+        page();
+    EXPECT_EQ(mallinfo2().uordblks, before);
 }
