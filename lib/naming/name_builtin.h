@@ -25,7 +25,8 @@
 //
 // Arguments are numbered as the script's author counts them, from 1. Texts are references to the variables
 // that the script gave: setting one changes the variable, and changes what name_stack_get_str returned for
-// it. A wrong call is reported and gives an error result; the script goes on.
+// it. A wrong call is reported and gives an error result, and the script goes on; only script.error and an
+// exception end its run.
 
 struct name_builtin {
     const char *name;

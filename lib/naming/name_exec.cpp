@@ -13,7 +13,7 @@
 namespace
 {
 
-// `type` says what kind of value `to` is from now on; a text that has a place of its own moves with it.
+// Between the result and the stack. A text that is kept with the value moves along; others are copied.
 void move_result(name_slot &from, name_slot &to)
 {
     to.value = from.value;

@@ -67,8 +67,9 @@ const char *phrase(parse_error_kind kind)
     return "";
 }
 
+// Thrown once the fault has been reported.
 struct compile_failed {
-}; // thrown once the fault has been reported
+};
 
 constexpr int DEEPEST_NESTING = 1000; // of statements and expressions: the parser's own stack is finite
 
@@ -213,6 +214,11 @@ int name_parser::parse()
     }
 }
 
+bool is_type(const clv_token &token)
+{
+    return token.id == W_INT || token.id == W_STRING || token.id == W_PTR;
+}
+
 void name_parser::declarations()
 {
     script_.sections |= 1;
@@ -235,10 +241,9 @@ void name_parser::declaration()
             storage = row.storage;
             break;
         }
-    int type = ahead().id;
-    if (type != W_INT && type != W_STRING && type != W_PTR)
+    if (!is_type(ahead()))
         expected_type();
-    next();
+    int type = next().id;
     if (ahead().id != LEX_ID)
         expected(lang_get_string("name", "identifier"));
     std::string name = next().text;
@@ -308,7 +313,7 @@ void name_parser::exec()
 
 void name_parser::function()
 {
-    if (int type = ahead().id; type == W_INT || type == W_STRING || type == W_PTR)
+    if (is_type(ahead()))
         next();
     if (ahead().id != LEX_ID)
         expected(lang_get_string("name", "identifier"));

@@ -115,7 +115,7 @@ struct name_script {
 };
 
 // Runs a function of the script; null: "exec". The result's number, or -1 when the run could not begin or
-// was ended; `error` tells. Whatever a script does, its run ends and the program goes on.
+// was ended; `error` tells. A fault of the script ends its run, never the program.
 int64_t name_exec(name_script &script, const char *function);
 const std::string &name_result_str(const name_script &script); // empty when the result is no text
 
