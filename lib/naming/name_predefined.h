@@ -8,12 +8,15 @@ struct name_script;
 // What a script can know of the program that runs it.
 struct name_host {
     std::string vendor_name = "Calvora";
-    std::string dravex_tmp_dir{},
-        dravex_dir{}; // for the files of running jobs; the user's home in the system
     std::string operating_system{};
-    std::string login_name{}, kvn_login_name{}; // of the operating system; and of the program's own users
-    std::string tesseract_exe = "tesseract", tesseract_tessdata{}, exiftool_exe = "exiftool",
-                pdftk_exe = "pdftk";
+    std::string login_name{};     // of the operating system
+    std::string kvn_login_name{}; // of the program's own users
+    std::string dravex_tmp_dir{}; // for the files of running jobs
+    std::string dravex_dir{};     // the user's home in the system
+    std::string tesseract_exe = "tesseract";
+    std::string tesseract_tessdata{};
+    std::string exiftool_exe = "exiftool";
+    std::string pdftk_exe = "pdftk";
     std::string global_symbols_file{}; // settings of this machine that scripts see as variables; empty: none
 };
 
