@@ -1,6 +1,7 @@
 #include "foundation/clv_file.h"
 
 #include "foundation/log.h"
+#include "platform/descriptor.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -15,18 +16,6 @@
 
 namespace
 {
-
-struct descriptor {
-    int fd;
-    explicit descriptor(int opened) : fd(opened) {}
-    ~descriptor()
-    {
-        if (fd >= 0)
-            close(fd);
-    }
-    descriptor(const descriptor &) = delete;
-    descriptor &operator=(const descriptor &) = delete;
-};
 
 // All of `from`, as long as it was when the copy began, so that a file can be appended to itself. 0 or 1.
 int copy_bytes(int from, int to, const char *destination)
