@@ -59,7 +59,6 @@ public:
 
     bool is_open() const { return file_ != nullptr; }
     bool failed() const { return ferror(file_.get()) != 0; }
-    int64_t left() const { return left_; }
 
 private:
     std::unique_ptr<FILE, decltype(&fclose)> file_;
@@ -192,16 +191,6 @@ bool clv_log_file_put(FILE *out, const std::vector<log_record> &records, std::st
             put_record(out, record.kind, record.offset, record.data);
     put_record(out, LOG_END, 0, {});
     return fflush(out) == 0 && !ferror(out);
-}
-
-int64_t clv_log_file_torn(const std::string &trace)
-{
-    log_reader in(trace);
-    int64_t torn = in.left();
-    for (log_record record; in.next(record);)
-        if (record.kind == LOG_END)
-            torn = in.left();
-    return torn;
 }
 
 int clv_file_list_re_construct(const std::string &trace, const std::string &list)

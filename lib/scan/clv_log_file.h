@@ -37,9 +37,6 @@ log_write_result clv_log_file_write(const std::string &list, const std::vector<l
 // Writes one transaction. The START record of a trace carries the time of the commit, a journal's nothing.
 bool clv_log_file_put(FILE *out, const std::vector<log_record> &records, std::string_view start = {});
 
-// How many bytes follow the last whole transaction of a trace.
-int64_t clv_log_file_torn(const std::string &trace);
-
 // Makes the list anew from its trace, over the list file that is there. The transaction at the end of a
 // trace that was cut short is left out. 0; 1 when a file cannot be read or written: the list is as it was.
 int clv_file_list_re_construct(const std::string &trace, const std::string &list);

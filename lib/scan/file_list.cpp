@@ -78,7 +78,6 @@ int search(const char *name, file_list &list, std::optional<int> position)
         known = list.order.size() - 1;
         if (wanted <= known)
             return list.order[wanted];
-        op.read_ahead();
         // Another handle may have changed the order since: then all is found anew.
         if (!find_positions(op, wanted)) {
             known = 0;

@@ -2,7 +2,7 @@
 
 // A page list as the files it consists of: the list, its trace, and a journal while it has one. A journal is
 // applied before a list is copied or renamed, and none stays behind for the next list of that name.
-// Results are 0, or 1 with the reason in the log and everything as it was.
+// Results are 0, or 1 with the reason in the log and the lists as they were.
 
 int file_list_exist(const char *path);      // 1: a regular file
 int file_list_read_write(const char *path); // 1: its owner may read or write it

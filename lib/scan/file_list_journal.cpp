@@ -11,11 +11,10 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
+#include <unistd.h>
 
 namespace
 {
-
-constexpr size_t BLOCK = 16 << 10; // some 16 slots of a job's list
 
 // Fewer calls for the thousands of small writes of a long transaction.
 void write_in_blocks(FILE *out) { setvbuf(out, nullptr, _IOFBF, 1 << 20); }
@@ -36,43 +35,54 @@ bool write_journal(const std::string &list, const std::vector<log_record> &write
     return false;
 }
 
-// A trace that is not there is not begun in the middle.
+// All of the transaction or nothing. A trace that is not there is not begun in the middle.
 void add_to_trace(const std::string &list, const std::vector<log_record> &writes)
 {
-    std::unique_ptr<FILE, decltype(&fclose)> out(fopen(clv_log_file_trace(list).c_str(), "r+be"), fclose);
-    int64_t now = time(nullptr);
+    const std::string trace = clv_log_file_trace(list);
+    std::unique_ptr<FILE, decltype(&fclose)> out(fopen(trace.c_str(), "r+be"), fclose);
+    int64_t now = time(nullptr), end = -1;
     if (out) {
         write_in_blocks(out.get());
         fseeko(out.get(), 0, SEEK_END);
-        off_t end = ftello(out.get());
+        end = ftello(out.get());
         if (clv_log_file_put(out.get(), writes, {reinterpret_cast<const char *>(&now), sizeof now}) &&
             fdatasync(fileno(out.get())) == 0)
             return;
-        if (ftruncate(fileno(out.get()), end) != 0)
-            LogPrint(LOG_TIME, "file_list_commit: ERROR half a transaction in the trace of %s\n",
-                     list.c_str());
     }
-    LogPrint(LOG_TIME, "file_list_commit: ERROR write trace of %s >%s<\n", list.c_str(), strerror(errno));
+    LogPrint(LOG_TIME, "file_list_commit: ERROR write trace %s >%s<\n", trace.c_str(), strerror(errno));
+    out.reset(); // closing may write once more
+    if (end >= 0 && truncate(trace.c_str(), end) != 0)
+        LogPrint(LOG_TIME, "file_list_commit: ERROR half a transaction in the trace %s\n", trace.c_str());
 }
 
-// The crash may have torn the trace in the transaction that the journal holds, but nowhere before that.
-void cut_torn_trace(const std::string &list, const std::vector<log_record> &records)
+// Takes from the end of the trace what the crashed commit had already added: some or all of the transaction
+// that the journal holds. Blocks that never reached the disk read as zeros.
+void cut_torn_trace(const std::string &trace, const std::string &journal)
 {
-    const std::string trace = clv_log_file_trace(list);
-    int64_t torn = clv_log_file_torn(trace);
-    if (torn == 0)
-        return;
-    int64_t most = sizeof(int64_t);
-    for (const log_record &record : records)
-        most += 16 + static_cast<int64_t>(record.data.size());
+    constexpr size_t RECORD = 16, TIME = sizeof(int64_t);
+    std::string added = clv_read_file(journal.c_str()).value_or("");
     std::error_code error;
-    auto size = static_cast<int64_t>(std::filesystem::file_size(trace, error));
-    if (!error && torn <= most)
-        std::filesystem::resize_file(trace, static_cast<uintmax_t>(size - torn), error);
+    uintmax_t size = std::filesystem::file_size(trace, error);
+    if (error || added.size() < 2 * RECORD)
+        return;
+    const std::string end_record = added.substr(added.size() - RECORD);
+    added.insert(RECORD, TIME, '\0');
+    added[RECORD - sizeof(int32_t)] = TIME; // the length in its START record
+
+    uintmax_t most = std::min<uintmax_t>(size, RECORD + added.size());
+    std::string tail = clv_read_file(trace.c_str(), static_cast<int64_t>(size - most)).value_or("");
+    for (size_t at = RECORD; at < tail.size(); ++at) {
+        if (tail.compare(at - RECORD, RECORD, end_record) != 0)
+            continue;
+        size_t i = 0;
+        while (at + i < tail.size() && (tail[at + i] == added[i] || tail[at + i] == 0 || i - RECORD < TIME))
+            ++i;
+        if (at + i == tail.size())
+            return std::filesystem::resize_file(trace, size - i, error);
+    }
 }
 
-// False: the journal that stands there could not be applied. What the crashed commit had already done is done
-// again, so the trace may name a commit twice, which rebuilds the same list.
+// False: the journal that stands there could not be applied.
 bool replay(const std::string &list)
 {
     const std::string journal = clv_log_file_journal(list);
@@ -87,7 +97,7 @@ bool replay(const std::string &list)
     LogPrint(LOG_TIME, "file_list_open: write log file of %s\n", list.c_str());
     if (clv_log_file_write(list, *records) != LOG_WRITTEN)
         return false;
-    cut_torn_trace(list, *records);
+    cut_torn_trace(clv_log_file_trace(list), journal);
     add_to_trace(list, *records);
     return clv_unlink(journal.c_str()) == 0;
 }
@@ -101,7 +111,7 @@ file_list_commit_result journal_commit(const std::string &list, const std::vecto
     bool journaled = write_journal(list, writes);
     log_write_result written = clv_log_file_write(list, writes);
     if (written != LOG_WRITTEN) {
-        bool keep = journaled && (traced || written == LOG_TORN);
+        bool keep = journaled && (traced || written == LOG_TORN); // a torn list needs it
         if (journaled && !keep)
             clv_unlink(journal.c_str());
         return keep ? FILE_LIST_KEPT : FILE_LIST_UNWRITTEN;
@@ -137,16 +147,13 @@ size_t list_file::fetch(int64_t offset, char *to, size_t length)
 
 size_t list_file::read(int64_t offset, void *to, size_t length)
 {
-    if (!ahead_)
+    if (length > sizeof block_)
         return fetch(offset, static_cast<char *>(to), length);
-    int64_t behind = offset - block_start_;
-    if (behind < 0 || behind + static_cast<int64_t>(length) > static_cast<int64_t>(block_.size())) {
-        block_.resize(std::max(BLOCK, length));
-        block_.resize(fetch(offset, block_.data(), block_.size()));
+    if (offset < block_start_ || offset + static_cast<int64_t>(length) > block_end_) {
         block_start_ = offset;
-        behind = 0;
+        block_end_ = offset + static_cast<int64_t>(fetch(offset, block_, sizeof block_));
     }
-    length = std::min(length, block_.size());
-    memcpy(to, block_.data() + behind, length);
+    length = std::min(length, static_cast<size_t>(block_end_ - offset));
+    memcpy(to, block_ + (offset - block_start_), length);
     return length;
 }

@@ -22,14 +22,14 @@
 // stands: the repetition cuts the torn end off first. That the removal in step 4 reached the disk is of no
 // concern: the next change first puts its own journal in that place.
 //
-// When the disk is full, step 1 fails and the change is tried without a journal, since pages must be kept
-// even then; step 2 leaves the list as it was when it finds no room either. When step 2 fails behind a
+// When the disk is full, step 1 fails. The change is then made unprotected, since a page is safer in the list
+// than nowhere; if there is no room for that either, the list stays as it was. When step 2 fails behind a
 // journal, that stays, the list can be read, and no change is made before the journal could be applied. A
-// trace that cannot be written lacks that transaction; the list goes first.
+// trace that cannot be written lacks that transaction: the list goes first.
 //
 // All this is done under a lock on the list file, which other handles and programs wait for.
 
-// `traced` marks a transaction. Any other change is not kept for later: it is made now or not at all.
+// `traced` marks a transaction. Any other change is made now or not at all, never kept for later.
 file_list_commit_result journal_commit(const std::string &list, const std::vector<log_record> &writes,
                                        bool traced);
 
@@ -45,14 +45,13 @@ public:
 
     // Gives how many of the bytes there are.
     size_t read(int64_t offset, void *to, size_t length);
-    // From now on reads blocks, for a walk through slots that mostly follow one another.
-    void read_ahead() { ahead_ = true; }
 
 private:
     size_t fetch(int64_t offset, char *to, size_t length);
 
     descriptor file_;
-    bool whole_ = true, replayed_ = false, ahead_ = false;
-    int64_t block_start_ = 0;
-    std::string block_;
+    bool whole_ = true, replayed_ = false;
+    // What lies behind the last place read: the data of an entry, and mostly the next entries.
+    char block_[8192];
+    int64_t block_start_ = 0, block_end_ = 0;
 };

@@ -98,7 +98,6 @@ int list_operation::next(int slot)
 std::vector<int> list_operation::chain(int slot)
 {
     std::vector<int> slots;
-    read_ahead();
     while (slots.size() < static_cast<size_t>(head.count)) {
         auto found = look(slot);
         if (!found || is_deleted(*found))
@@ -109,15 +108,20 @@ std::vector<int> list_operation::chain(int slot)
     return slots;
 }
 
+file_list_entry &list_operation::keep(const file_list_entry &entry)
+{
+    return entries_.at(entry_count_++) = entry;
+}
+
 file_list_entry &list_operation::entry(int slot)
 {
-    for (file_list_entry &known : entries_)
+    for (file_list_entry &known : entries())
         if (known.pos == slot && slot != new_slot_)
             return known;
     auto found = slot == new_slot_ ? std::nullopt : look(slot);
     if (!found || is_deleted(*found))
         throw list_error(clv_strdup_printf(found ? "entry %d is deleted" : "entry %d never exist", slot));
-    return entries_.emplace_back(*found);
+    return keep(*found);
 }
 
 file_list_entry &list_operation::new_entry(size_t size)
@@ -144,7 +148,7 @@ file_list_entry &list_operation::new_entry(size_t size)
     new_slot_ = fresh.pos;
     fresh.size = static_cast<int>(size);
     ++head.used;
-    return entries_.emplace_back(fresh);
+    return keep(fresh);
 }
 
 void list_operation::link(file_list_entry &placed, int prev, int next)
@@ -185,7 +189,7 @@ void list_operation::put(log_kind kind, int64_t offset, std::string_view data)
 void list_operation::put_links()
 {
     put(LOG_HEAD, 0, bytes_of(head));
-    for (const file_list_entry &changed : entries_)
+    for (const file_list_entry &changed : entries())
         put(LOG_ENTRY, offset_of(changed.pos), bytes_of(changed));
 }
 

@@ -3,9 +3,10 @@
 #include "scan/file_list.h"
 #include "scan/file_list_journal.h"
 
-#include <deque>
+#include <array>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -86,7 +87,6 @@ public:
         return head.entry_start + (int64_t{slot} - 1) * (int64_t{head.entry_size} + head.data_size);
     }
     int64_t data_of(int slot) const { return offset_of(slot) + head.entry_size; }
-    void read_ahead() { file().read_ahead(); } // for walks
 
     file_list &list;
     file_list_head head;
@@ -95,10 +95,15 @@ private:
     bool sound() const;
     list_file &file();
     size_t read(int64_t offset, void *to, size_t length);
+    file_list_entry &keep(const file_list_entry &entry);
+
+    std::span<file_list_entry> entries() { return {entries_.data(), entry_count_}; }
 
     std::unique_lock<std::mutex> lock_;
     std::optional<list_file> file_; // opened when something is needed from it
-    std::deque<file_list_entry> entries_;
+    // A move needs the most: the entry, and two neighbours at either place.
+    std::array<file_list_entry, 5> entries_;
+    size_t entry_count_ = 0;
     int new_slot_ = 0; // nobody's neighbour yet
     std::vector<log_record> writes_;
 };

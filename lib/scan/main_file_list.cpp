@@ -266,9 +266,10 @@ int main_file_list(int argc, char **argv)
         return 0;
     }
     int result = 0;
+    command_line line{arg_cursor(argc, argv)};
     LogOpen("list.log", LOG_ROTATE | LOG_TO_STDOUT, "0.1");
     try {
-        for (command_line line{arg_cursor(argc, argv)}; line.words.left();)
+        while (line.words.left())
             run_next(line);
     } catch (const usage_error &) {
         fputs(USAGE, stdout);

@@ -98,23 +98,27 @@ TEST_P(kill_test, killed_at_any_moment_it_is_whole_or_not_there)
 {
     prepare(1000, 20000);
     using clock = std::chrono::steady_clock;
-    auto run = [&] {
-        auto list = file_list_open(path.c_str());
-        change(*list);
-        return file_list_commit(*list);
+    auto start_child = [&] {
+        pid_t child = fork();
+        if (child == 0) {
+            auto list = file_list_open(path.c_str());
+            change(*list);
+            _exit(file_list_commit(*list));
+        }
+        return child;
     };
     auto start = clock::now();
-    ASSERT_EQ(run(), FILE_LIST_COMMITTED);
-    std::uniform_real_distribution<double> moment(
-        0, 1.2 * std::chrono::duration<double>(clock::now() - start).count());
+    int status = 1;
+    waitpid(start_child(), &status, 0);
+    ASSERT_EQ(status, 0);
+    std::chrono::duration<double> whole = clock::now() - start;
+    std::uniform_real_distribution<double> moment(0, whole.count());
     std::mt19937 random(GetParam());
 
     int committed = 0, replayed = 0;
     for (int kills = 0; kills < 50; ++kills) {
         put_back();
-        pid_t child = fork();
-        if (child == 0)
-            _exit(run());
+        pid_t child = start_child();
         std::this_thread::sleep_for(std::chrono::duration<double>(moment(random)));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
@@ -160,6 +164,31 @@ TEST_F(transaction_test, a_trace_cut_at_any_byte_is_mended_from_the_journal)
     }
 }
 
+TEST_F(transaction_test, a_power_failure_behind_the_journal_loses_nothing)
+{
+    prepare(40, 60);
+    std::string whole = journal();
+    std::mt19937 random(4);
+    // Of what was written since the last sync, any block may have reached the disk or not.
+    auto after_failure = [&](const std::string &before, const std::string &after) {
+        constexpr size_t BLOCK = 64;
+        std::string found = after.substr(0, before.size() + random() % (after.size() - before.size() + 1));
+        for (size_t at = 0; at < found.size(); at += BLOCK)
+            for (size_t i = at, lost = random() % 2; lost && i < std::min(at + BLOCK, found.size()); ++i)
+                found[i] = i < before.size() ? before[i] : '\0';
+        return found;
+    };
+    for (int failure = 0; failure < 300; ++failure) {
+        put_back(whole);
+        folder.file("L", after_failure(old_list, new_list));
+        folder.file("L-trace", after_failure(old_trace, new_trace));
+        ASSERT_TRUE(file_list_open(path.c_str()));
+        ASSERT_EQ(read_text(path), new_list) << failure;
+        ASSERT_EQ(std::filesystem::file_size(path + "-trace"), new_trace.size()) << failure;
+        ASSERT_EQ(rebuilt(), new_list) << failure;
+    }
+}
+
 TEST_F(transaction_test, a_full_disk_leaves_the_old_list_and_keeps_the_pages)
 {
     signal(SIGXFSZ, SIG_IGN);
@@ -182,6 +211,8 @@ TEST_F(transaction_test, a_full_disk_leaves_the_old_list_and_keeps_the_pages)
 
             ++seen[result];
             ASSERT_EQ(found, result == FILE_LIST_COMMITTED ? new_list : old_list) << size;
+            size_t trace = std::filesystem::file_size(path + "-trace");
+            ASSERT_TRUE(trace == old_trace.size() || trace == new_trace.size()) << "half a transaction";
             ASSERT_TRUE(result != FILE_LIST_KEPT || refused == -1) << "a change went past the journal";
             if (refused > 0)
                 continue; // one small enough for the room there was

@@ -127,7 +127,7 @@ TEST(file_list, a_change_outside_a_transaction_is_in_the_file_at_once)
     std::string trace = read_text(path + "-trace");
     EXPECT_EQ(file_list_get_head_data(*list), "");
     EXPECT_EQ(file_list_set_head_data(*list, "headlong"), 4);
-    EXPECT_EQ(file_list_append(*list, "longer than room"), 1);
+    EXPECT_EQ(file_list_insert(*list, 7, true, "longer than room"), 1); // anywhere, while the list is empty
     EXPECT_EQ(file_list_append(*other, "b"), 2);
     EXPECT_EQ(file_list_prepend(*list, "c"), 3);
     EXPECT_EQ(slots_of(*other), (std::vector{3, 1, 2}));
