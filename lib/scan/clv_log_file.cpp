@@ -71,7 +71,8 @@ void put_record(FILE *out, int32_t kind, int64_t offset, std::string_view data)
 {
     record_head head{kind, offset, static_cast<int32_t>(data.size())};
     fwrite(&head, sizeof head, 1, out);
-    fwrite(data.data(), 1, data.size(), out);
+    if (!data.empty())
+        fwrite(data.data(), 1, data.size(), out);
 }
 
 bool write_at(int fd, int64_t offset, std::string_view data)

@@ -1,5 +1,6 @@
 #include "scan/file_list_journal.h"
 
+#include "foundation/clv_file.h"
 #include "scan/file_list.h"
 #include "scan/file_list_files.h"
 #include "temp_folder.h"
@@ -62,7 +63,7 @@ protected:
     {
         std::filesystem::remove(folder / "rebuilt");
         EXPECT_EQ(clv_file_list_re_construct(path + "-trace", folder / "rebuilt"), 0);
-        return read_text(folder / "rebuilt");
+        return clv_read_file((folder / "rebuilt").c_str()).value_or("");
     }
 
     // The journal of that transaction, as a crash behind step 1 leaves it.
@@ -88,11 +89,11 @@ private:
 
 } // namespace
 
-// 200 kills, shared by four processes.
+// 200 kills, shared by ten processes.
 class kill_test : public transaction_test, public testing::WithParamInterface<unsigned>
 {
 };
-INSTANTIATE_TEST_SUITE_P(seed, kill_test, testing::Range(0u, 4u));
+INSTANTIATE_TEST_SUITE_P(seed, kill_test, testing::Range(0u, 10u));
 
 TEST_P(kill_test, killed_at_any_moment_it_is_whole_or_not_there)
 {
@@ -116,7 +117,7 @@ TEST_P(kill_test, killed_at_any_moment_it_is_whole_or_not_there)
     std::mt19937 random(GetParam());
 
     int committed = 0, replayed = 0;
-    for (int kills = 0; kills < 50; ++kills) {
+    for (int kills = 0; kills < 20; ++kills) {
         put_back();
         pid_t child = start_child();
         std::this_thread::sleep_for(std::chrono::duration<double>(moment(random)));
@@ -125,14 +126,14 @@ TEST_P(kill_test, killed_at_any_moment_it_is_whole_or_not_there)
 
         replayed += std::filesystem::exists(path + "-log");
         ASSERT_TRUE(file_list_open(path.c_str()));
-        std::string list = read_text(path);
+        std::string list = *clv_read_file(path.c_str());
         committed += list == new_list;
         ASSERT_TRUE(list == old_list || list == new_list) << "after kill " << kills;
         ASSERT_TRUE(rebuilt() == list) << "after kill " << kills;
         ASSERT_FALSE(std::filesystem::exists(path + "-log"));
         ASSERT_FALSE(std::filesystem::exists(path + "-log.tmp"));
     }
-    printf("50 kills: %d left the new list, %d of them from the journal\n", committed, replayed);
+    printf("20 kills: %d left the new list, %d of them from the journal\n", committed, replayed);
 }
 
 TEST_F(transaction_test, a_journal_cut_at_any_byte_is_dropped)

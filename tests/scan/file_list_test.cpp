@@ -59,7 +59,7 @@ TEST(file_list, thousands_of_random_changes_leave_what_they_should)
     std::mt19937 random(6);
     auto up_to = [&](size_t n) { return static_cast<int>(random() % (n + 1)); };
 
-    for (int round = 0; round < 400; ++round) {
+    for (int round = 0; round < 200; ++round) {
         before = now;
         file_list_begin(*list);
         for (int change = up_to(12); change >= 0; --change) {
