@@ -37,8 +37,8 @@ struct page_list {
     size_t walk()
     {
         size_t bytes = 0;
-        file_list_foreach(*list, 0, [&](int slot) {
-            bytes += file_list_get_data(*list, slot).size();
+        file_list_foreach(*list, 0, [&](int, const std::string &data) {
+            bytes += data.size();
             return 0;
         });
         return bytes;

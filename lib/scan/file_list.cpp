@@ -267,9 +267,8 @@ int file_list_prev(file_list &list, int slot)
 
 std::string file_list_get_data(file_list &list, int slot)
 {
-    return attempt("file_list_get_data", list, std::string(), [&](list_operation &op) {
-        return op.data(op.data_of(slot), std::min(op.entry(slot).size, op.head.data_size));
-    });
+    return attempt("file_list_get_data", list, std::string(),
+                   [&](list_operation &op) { return op.data(op.entry(slot)); });
 }
 
 int file_list_set_data(file_list &list, int slot, std::string_view data)
@@ -357,22 +356,34 @@ void file_list_set_verbose(file_list &list, bool on)
     list.verbose = on;
 }
 
-int file_list_foreach(file_list &list, int start, const std::function<int(int slot)> &function)
+int file_list_foreach(file_list &list, int start, const file_list_func &function)
 {
+    constexpr size_t BATCH = 64; // read under one lock
     int from = start > 1 ? file_list_nth(list, start) : 0;
     if (start > 1 && from < 1)
         return from;
-    bool walked = false;
-    auto slots = attempt("file_list_foreach", list, std::vector<int>(), [&](list_operation &op) {
-        walked = true;
-        return op.chain(from ? from : op.head.first);
-    });
-    for (int slot : slots)
-        if (function(slot) != 0) {
-            LogPrint(LOG_TIME, "file_list_foreach: ERROR: function call\n");
+    std::vector<int> slots;
+    std::vector<std::pair<int, std::string>> batch;
+    size_t done = 0;
+    do {
+        bool read = attempt("file_list_foreach", list, false, [&](list_operation &op) {
+            if (done == 0)
+                slots = op.chain(from ? from : op.head.first);
+            batch.clear();
+            for (size_t end = std::min(done + BATCH, slots.size()); done < end; ++done)
+                if (auto entry = op.living(slots[done]))
+                    batch.emplace_back(slots[done], op.data(*entry));
+            return true;
+        });
+        if (!read)
             return -1;
-        }
-    return walked ? 0 : -1;
+        for (auto &[slot, data] : batch)
+            if (function(slot, data) != 0) {
+                LogPrint(LOG_TIME, "file_list_foreach: ERROR: function call\n");
+                return -1;
+            }
+    } while (done < slots.size());
+    return 0;
 }
 
 int file_list_test(file_list &list)

@@ -113,8 +113,10 @@ void file_list_set_nth_by_pos(file_list &list, int slot);
 void file_list_clr_nth(file_list &list);
 void file_list_set_verbose(file_list &list, bool on); // logs the time that each search takes
 
-// Calls the function for every entry in the order of this moment, from position `start` on (0: all). 0, or -1
-// when it returned something else than 0, which ends the walk, or when the list cannot be read.
-int file_list_foreach(file_list &list, int start, const std::function<int(int slot)> &function);
+// Calls the function for every entry with its data, in the order of this moment, from position `start` on (0:
+// all). The data is read some dozen entries ahead; entries gone by then are left out. 0, or -1 when the
+// function returned something else than 0, which ends the walk, or when the list cannot be read.
+using file_list_func = std::function<int(int slot, const std::string &data)>;
+int file_list_foreach(file_list &list, int start, const file_list_func &function);
 // The number of entries that the links reach from slot 1.
 int file_list_test(file_list &list);

@@ -7,13 +7,6 @@
 #include <climits>
 #include <cstring>
 
-namespace
-{
-
-bool is_deleted(const file_list_entry &entry) { return (entry.flag & FILE_LIST_DELETED) != 0; }
-
-} // namespace
-
 const log_record *pending_writes::find(int64_t offset) const
 {
     auto found = index_.find(offset);
@@ -87,20 +80,26 @@ std::optional<file_list_entry> list_operation::look(int slot)
     return entry;
 }
 
+std::optional<file_list_entry> list_operation::living(int slot)
+{
+    auto found = look(slot);
+    return found && !(found->flag & FILE_LIST_DELETED) ? found : std::nullopt;
+}
+
 int list_operation::next(int slot)
 {
     if (slot == 0)
         return head.first;
-    auto found = look(slot);
-    return found && !is_deleted(*found) ? found->next : 0;
+    auto found = living(slot);
+    return found ? found->next : 0;
 }
 
 std::vector<int> list_operation::chain(int slot)
 {
     std::vector<int> slots;
     while (slots.size() < static_cast<size_t>(head.count)) {
-        auto found = look(slot);
-        if (!found || is_deleted(*found))
+        auto found = living(slot);
+        if (!found)
             break;
         slots.push_back(slot);
         slot = found->next;
@@ -118,9 +117,9 @@ file_list_entry &list_operation::entry(int slot)
     for (file_list_entry &known : entries())
         if (known.pos == slot && slot != new_slot_)
             return known;
-    auto found = slot == new_slot_ ? std::nullopt : look(slot);
-    if (!found || is_deleted(*found))
-        throw list_error(clv_strdup_printf(found ? "entry %d is deleted" : "entry %d never exist", slot));
+    auto found = slot == new_slot_ ? std::nullopt : living(slot);
+    if (!found)
+        throw list_error(clv_strdup_printf("entry %d never exist", slot));
     return keep(*found);
 }
 
@@ -129,7 +128,7 @@ file_list_entry &list_operation::new_entry(size_t size)
     file_list_entry fresh{};
     if (head.free) {
         auto old = look(head.free);
-        if (old && is_deleted(*old)) {
+        if (old && (old->flag & FILE_LIST_DELETED)) {
             fresh.pos = old->pos;
             fresh.flag = old->flag & ~FILE_LIST_DELETED;
             head.free = old->free;
@@ -176,7 +175,7 @@ std::string list_operation::data(int64_t offset, int size)
 {
     std::string data(static_cast<size_t>(std::max(size, 0)), '\0');
     if (!data.empty() && read(offset, data.data(), data.size()) == 0)
-        throw list_error("no data");
+        data.clear();
     return data;
 }
 

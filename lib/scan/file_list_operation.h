@@ -3,6 +3,7 @@
 #include "scan/file_list.h"
 #include "scan/file_list_journal.h"
 
+#include <algorithm>
 #include <array>
 #include <mutex>
 #include <optional>
@@ -62,6 +63,7 @@ public:
 
     // Any slot; nothing for one that was never written.
     std::optional<file_list_entry> look(int slot);
+    std::optional<file_list_entry> living(int slot);
     // The slot that follows a living entry in list order, the first for 0; 0 at the end of the chain.
     int next(int slot);
     // The living entries from this slot on. A damaged chain ends after as many steps as there are slots.
@@ -75,8 +77,11 @@ public:
     void link_beside(file_list_entry &placed, int beside, bool before);
     void unlink(const file_list_entry &taken);
 
-    // The data of an entry or of the head.
-    std::string data(int64_t offset, int size);
+    std::string data(const file_list_entry &of)
+    {
+        return data(data_of(of.pos), std::min(of.size, head.data_size));
+    }
+    std::string data(int64_t offset, int size); // empty when nothing was written there
 
     void put(log_kind kind, int64_t offset, std::string_view data);
     void put_links(); // the head, and all entries that were asked for or made

@@ -75,7 +75,7 @@ void file_list_print(file_list &list, FILE *out, bool verbose)
     fputs("file_list_print: ----------------------------------------\n", out);
     file_list_print_head(list, out);
     int elements = 0;
-    file_list_foreach(list, 0, [&](int slot) {
+    file_list_foreach(list, 0, [&](int slot, const std::string &data) {
         ++elements;
         if (auto entry = verbose ? file_list_read_entry(list, slot) : std::nullopt)
             fprintf(
@@ -83,7 +83,6 @@ void file_list_print(file_list &list, FILE *out, bool verbose)
                 "entry -------------------\nentry->pos:   %u --\nentry->next:  %u ->\nentry->prev:  %u <-\n"
                 "entry->size:  %u\n",
                 entry->pos, entry->next, entry->prev, entry->size);
-        std::string data = file_list_get_data(list, slot);
         if (!data.empty())
             fprintf(out, "entry->data:  ->%s<\n", data.c_str());
         return 0;

@@ -17,7 +17,12 @@ namespace
 std::vector<int> slots_of(file_list &list, int start = 0)
 {
     std::vector<int> slots;
-    EXPECT_EQ(file_list_foreach(list, start, [&](int slot) { return slots.push_back(slot), 0; }), 0);
+    EXPECT_EQ(file_list_foreach(list, start,
+                                [&](int slot, const std::string &data) {
+                                    EXPECT_EQ(data, file_list_get_data(list, slot));
+                                    return slots.push_back(slot), 0;
+                                }),
+              0);
     return slots;
 }
 
@@ -135,7 +140,7 @@ TEST(file_list, a_change_outside_a_transaction_is_in_the_file_at_once)
     EXPECT_EQ(slots_of(*other, 4), std::vector<int>());
     EXPECT_EQ(file_list_get_data(*other, 1), "longer t");
     EXPECT_EQ(file_list_get_head_data(*other), "head");
-    EXPECT_EQ(file_list_foreach(*list, 0, [](int slot) { return slot == 1; }), -1);
+    EXPECT_EQ(file_list_foreach(*list, 0, [](int slot, const std::string &) { return slot == 1; }), -1);
     EXPECT_EQ(read_text(path + "-trace"), trace);
 
     // A reader stops, with the slot free again for the next page.
@@ -253,8 +258,9 @@ TEST(file_list, threads_share_a_handle)
     std::atomic<bool> done = false;
     std::thread reader([&] {
         while (!done)
-            file_list_foreach(*list, 0,
-                              [&](int slot) { return file_list_get_data(*list, slot).size() != 3; });
+            file_list_foreach(*list, 0, [&](int slot, const std::string &) {
+                return file_list_get_data(*list, slot).size() != 3;
+            });
     });
     std::vector<std::thread> writers;
     for (int i = 0; i < 3; ++i)
