@@ -65,6 +65,9 @@ enum class woken { child, stop, time };
 
 woken wait_child(int child, int stopped, std::optional<clock_type::time_point> until)
 {
+    // Without a descriptor to wait on (too many are open), only waitpid can tell the child's end.
+    if (child < 0)
+        return woken::child;
     for (;;) {
         int wait = -1;
         if (until) {
