@@ -151,6 +151,12 @@ TEST(file_list, a_change_outside_a_transaction_is_in_the_file_at_once)
     EXPECT_EQ(file_list_append(*other, "new"), 1);
     EXPECT_EQ(file_list_get_data(*list, 1), "new");
     EXPECT_EQ(file_list_get_head(*list).count, 3);
+
+    // The file ends inside its last slot, whose entry may have more room than was written.
+    file_list_entry last = *file_list_read_entry(*list, 3);
+    last.size = 4;
+    EXPECT_EQ(file_list_write_entry(*list, 3, last), 24);
+    EXPECT_EQ(file_list_get_data(*other, 3), std::string("c\0\0\0", 4));
 }
 
 TEST(file_list, refuses_what_is_no_entry_and_changes_nothing)
