@@ -9,7 +9,6 @@
 #include "naming/name_words.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace
 {
@@ -21,16 +20,6 @@ constexpr name_id ESCAPES[] = {
 };
 
 constexpr int WIDEST = 65'535; // of a field, so that a mistyped width cannot fill the disk
-
-// As XML, but for one character.
-void put_xml(std::string &out, std::string_view text, std::string_view but, std::string_view its_text)
-{
-    for (char c : text)
-        if (but.find(c) != but.npos)
-            out += its_text.empty() ? std::string_view(&c, 1) : its_text;
-        else
-            out += meta_data_xml_escape({&c, 1});
-}
 
 class printer
 {
@@ -57,7 +46,7 @@ public:
     }
 
 private:
-    // One "%...", read up to its '%'.
+    // One conversion, whose '%' has been read.
     bool conversion()
     {
         size_t start = at_ - 1;
@@ -65,17 +54,17 @@ private:
         flags_.clear();
         while (is_next("-+ #0"))
             flags_ += format_[at_++];
-        width_ = number(0);
+        width_ = number();
         precision_ = -1;
         if (is_next(".")) {
             ++at_;
-            precision_ = number(0);
+            precision_ = number();
         }
         bits_ = 32;
         for (; is_next("hljzt"); ++at_)
             bits_ = format_[at_] == 'h' ? bits_ / 2 : 64;
 
-        if (!is_next("")) { // cut short: it stands for itself
+        if (!peek()) { // cut short: it stands for itself
             out_ += format_.substr(start);
             return true;
         }
@@ -98,9 +87,9 @@ private:
         }
     }
 
-    // Whether one of these characters comes next, or any for the empty text. Escape selectors may stand
-    // anywhere in a conversion and are read on the way.
-    bool is_next(const char *characters)
+    // The next character, 0 at the end. Escape selectors may stand anywhere in a conversion: they are read on
+    // the way.
+    char peek()
     {
         while (at_ < format_.size() && format_[at_] == ':') {
             size_t end = std::min(format_.find(':', at_ + 1), format_.size());
@@ -112,11 +101,14 @@ private:
             else
                 escape_ = static_cast<name_escape>(id);
         }
-        return at_ < format_.size() && (!*characters || strchr(characters, format_[at_]));
+        return at_ < format_.size() ? format_[at_] : 0;
     }
 
-    int number(int value)
+    bool is_next(std::string_view characters) { return characters.find(peek()) != characters.npos; }
+
+    int number()
     {
+        int value = 0;
         for (; is_next("0123456789"); ++at_)
             value = std::min(value * 10 + (format_[at_] - '0'), WIDEST);
         return value;
@@ -189,7 +181,7 @@ private:
     name_escape escape_ = NAME_ESC_NONE;
     std::string flags_;
     int width_ = 0, precision_ = -1;
-    int bits_ = 32; // of the number that are shown
+    int bits_ = 32; // of a number, counted from the lowest, that are shown
 };
 
 } // namespace
@@ -200,11 +192,17 @@ void name_print_out(std::string &out, std::string_view text, name_escape escape)
     case NAME_ESC_NONE: out += text; break;
     case NAME_ESC_STR: out += lex_esc_str(text); break;
     case NAME_ESC_XML: out += meta_data_xml_escape(text); break;
-    case NAME_ESC_HTMLSTR: put_xml(out, text, "<>", ""); break;
+    case NAME_ESC_HTMLSTR:
+        for (char c : text)
+            out += c == '<' || c == '>' ? std::string(1, c) : meta_data_xml_escape({&c, 1});
+        break;
     case NAME_ESC_PATH:
     case NAME_ESC_DOSPATH: out += clv_path_to_dos(text); break;
     case NAME_ESC_UNIXPATH: out += clv_path_to_unix(text); break;
-    case NAME_ESC_EXCELXML: put_xml(out, text, "\n", "&#10;"); break;
+    case NAME_ESC_EXCELXML:
+        for (char c : text)
+            out += c == '\n' ? "&#10;" : meta_data_xml_escape({&c, 1});
+        break;
     }
 }
 
