@@ -201,6 +201,7 @@ std::string fax_strip(const picture &source)
 {
     file_ptr file = memory_file();
     write_tiff(file.get(), source, {"tiff", "g4"});
+    lseek(fileno(file.get()), 0, SEEK_SET);
     std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFFdOpen(dup(fileno(file.get())), "picture", "r"),
                                                      TIFFClose);
     std::string strip(static_cast<size_t>(TIFFRawStripSize64(tiff.get(), 0)), 0);

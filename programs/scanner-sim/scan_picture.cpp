@@ -199,7 +199,7 @@ void convert(const uint32_t *pixels, int width, int y, picture::pixels kind, boo
             break;
         }
         case picture::BILEVEL:
-            if (grey < (halftone ? dither(x, y) * 4 + 2 : 128))
+            if (grey < (halftone ? dither(x, y) * 15 / 4 + 2 : 128)) // white paper stays white
                 out[x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
         }
     }
