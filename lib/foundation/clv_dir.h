@@ -6,12 +6,14 @@
 // The names in a directory, files and directories alike, in the order of the file system. `endings`
 // keeps only names that end in one of its ';'-separated texts. An unreadable directory gives none.
 std::vector<std::string> dir_list(const char *directory, const char *endings = nullptr);
-// The files of the whole tree, as paths relative to the directory.
+// The files of the whole tree, as paths relative to the directory. A folder must have a wanted ending as
+// well to be entered; one behind a symbolic link never is.
 std::vector<std::string> dir_list_rec(const char *directory, const char *endings = nullptr);
 bool if_files_in_dir(const char *directory);
 
-// Creates every missing directory of the path, below `base` when given. 0, or the number of the reason:
-// 8 not created, 10 no right to write in the parent; 1 to 3 and 6 for a malformed path.
+// Creates every missing directory of the path, below `base` when given, which must be there. Nothing to
+// do is success.
+enum cre_dir_result { CRE_DIR_OK = 0, CRE_DIR_FAILED = 8, CRE_DIR_NO_WRITE_RIGHT = 10 };
 int cre_dir(const char *base, const char *path);
 
 // What the entries of a tree allow, for the lists that show missing permissions to the user.
@@ -29,6 +31,7 @@ void dir_check(std::vector<dir_check_entry> &list, const char *directory, unsign
 void dir_check_neg(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
                    unsigned flags = 0);
 // The same for the path itself.
-void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags = 0);
+void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsigned rights,
+                    unsigned flags = 0);
 void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights,
                         unsigned flags = 0);

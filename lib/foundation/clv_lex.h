@@ -2,6 +2,7 @@
 
 #include "foundation/name_table.h"
 
+#include <array>
 #include <cstdint>
 #include <cstdio>
 #include <functional>
@@ -71,7 +72,8 @@ struct clv_token {
 class clv_lex_buf; // characters with their position, from a file, a text or a function
 
 std::shared_ptr<clv_lex_buf> clv_lex_buf_file_new(const char *path); // null, logged: cannot be opened
-// Reads a stream that stays the caller's. `follow`: at its end, wait for it to grow.
+// Reads a stream that stays the caller's; ferror tells whether its end was a failure. `follow`: at its end,
+// wait for it to grow.
 std::shared_ptr<clv_lex_buf> clv_lex_buf_file_set_fp(FILE *stream, const char *name, bool follow = false);
 // Reads the text in place: it must outlive the buffer.
 std::shared_ptr<clv_lex_buf> clv_lex_buf_mem_new(std::string_view text, const char *name = "memory");
@@ -80,8 +82,9 @@ std::shared_ptr<clv_lex_buf> clv_lex_buf_set_read_char(std::function<int()> read
 
 int clv_lex_buf_next_char(clv_lex_buf &buf);  // 0 to 255, or -1; carriage returns are dropped
 int clv_lex_buf_look_ahead(clv_lex_buf &buf); // the same character, not yet taken
+// Goes on at that byte of a file or text; the line count stays as it is.
 void clv_lex_buf_seek(clv_lex_buf &buf, int64_t offset);
-const lex_position &clv_lex_buf_position(const clv_lex_buf &buf);
+lex_position clv_lex_buf_position(const clv_lex_buf &buf); // of the next character
 
 // ---- the lexer ----
 
@@ -91,16 +94,23 @@ public:
     clv_lex(std::span<const name_id> keywords, unsigned flags);
 
     const unsigned flags;
-    int state = 0;                         // free for a replacement token function
-    std::function<int(clv_lex &)> scanner; // fills `working` and returns its id; clv_get_token at first
+    int state = 0; // free for a replacement token function
+    std::function<int(clv_lex &)>
+        scanner; // fills the empty `working`, returns its id; clv_get_token at first
     std::shared_ptr<clv_lex_buf> buf;
     clv_token working, current, ahead; // being scanned; taken last; look-ahead (id 0: none)
     std::vector<std::string> files;    // names from line markers
+    std::vector<int> open_files;       // those being read, by their numbers; the innermost last
 
     int keyword(std::string_view text) const; // its number, or LEX_ID
 
 private:
-    std::vector<name_id> keywords_; // sorted
+    struct word {
+        std::string_view name;
+        int id;
+    };
+    std::vector<word> keywords_;              // in the order of their first letters
+    std::array<uint16_t, 33> by_letter_ = {}; // where the keywords of each letter begin
 };
 
 // The table must outlive the lexer; it usually is constexpr.
@@ -119,6 +129,7 @@ std::string clv_lex_get_file_name(const clv_lex &lex);
 
 // ---- readers: each takes its tokens only when they fit ----
 
+bool lex_take(clv_lex &lex, int id); // the next token, if it is this one
 std::optional<std::string> lex_get_str(clv_lex &lex);
 std::optional<std::string> lex_get_concat_str(clv_lex &lex); // "one" "two" ... as one text
 std::optional<unsigned> lex_get_int(clv_lex &lex);
@@ -130,7 +141,7 @@ bool lex_id_char_valid(int character, bool not_first);
 // ---- writers: what they write, the lexer reads back the same ----
 
 void lex_write_char(std::string &out, char character);
-std::string lex_esc_str(std::string_view text);            // a tab as \t, a quote as \" and so on
+std::string lex_esc_str(std::string_view text);               // a tab as \t, a quote as \" and so on
 void lex_write_strh(std::string &out, std::string_view text); // a blank and the text, escaped, in quotes
 // A long text as one quoted piece a line, cut after each `separator` and after 1024 characters; every
 // piece but the first of a line already `started` is indented.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -18,10 +19,15 @@ struct path_parts {
 };
 path_parts clv_split_path_file(std::string_view path);
 
-// What follows the last point of the path; "extension" of a name that has none.
+// What follows the last point of the file name; "extension" of a name that has none.
 std::string clv_split_ext(std::string_view path);
 // Without the extension of its file name. With one given: only when it is that.
 std::string clv_del_file_ext(std::string_view path);
 std::string clv_del_cmp_file_ext(std::string_view path, std::string_view extension);
 // With exactly that extension at its end, added only when it is not there yet.
 std::string clv_add_file_ext(std::string_view path, std::string_view extension);
+// The file name has one of these extensions, given with their points.
+bool clv_if_ext(std::span<const std::string> extensions, std::string_view path);
+
+// The mount point of the file system that the path lies on, or will lie on once it is created.
+std::string clv_path_get_drive(const char *path);

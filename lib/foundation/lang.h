@@ -21,7 +21,8 @@ bool lang_check_string(const char *group, const char *text);
 
 // ---- the language in use: loaded at start-up, before there are threads, and freed at exit ----
 
-// From a .lang file, or from all of a directory. 0; 1 no path given; -1 nothing could be read.
+// From a .lang file, or from all of a directory. 0; 1 no path given; -1 nothing could be read, and every
+// text is English.
 int lang_load_file(const char *path);
 void lang_de_init();
 

@@ -1,0 +1,32 @@
+#include "foundation/app_stop.h"
+
+#include <array>
+#include <mutex>
+
+static std::mutex mutex;
+static std::array<std::weak_ptr<std::stop_source>, 128> slots;
+
+std::shared_ptr<std::stop_source> app_stop_new()
+{
+    std::lock_guard lock(mutex);
+    for (std::weak_ptr<std::stop_source> &slot : slots)
+        if (slot.expired()) {
+            auto source = std::make_shared<std::stop_source>();
+            slot = source;
+            return source;
+        }
+    return slots[0].lock();
+}
+
+void app_stop_set()
+{
+    // Whoever is woken may take a slot at once.
+    std::array<std::weak_ptr<std::stop_source>, 128> taken;
+    {
+        std::lock_guard lock(mutex);
+        taken = slots;
+    }
+    for (const std::weak_ptr<std::stop_source> &slot : taken)
+        if (auto source = slot.lock())
+            source->request_stop();
+}

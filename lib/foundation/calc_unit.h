@@ -1,0 +1,8 @@
+#pragma once
+
+// The units of all lengths that a user sees or types. Settings store the numbers.
+enum unit_id { UNIT_PIXEL = 1, UNIT_MIL = 2, UNIT_INCH = 3, UNIT_MM = 4, UNIT_CM = 5 };
+
+// Converts a length between two units at a resolution in dots per inch (0 or less: 300). Not rounded. An
+// unknown unit counts as pixels where it is the source, and leaves the value alone as the target.
+double calc_unit_to_unit(int from, int to, int dpi, double value);

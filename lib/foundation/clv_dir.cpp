@@ -1,0 +1,172 @@
+#include "foundation/clv_dir.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
+#include "foundation/min_lex.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <functional>
+#include <sys/stat.h>
+
+namespace
+{
+
+using dir_entry = std::filesystem::directory_entry;
+
+void for_each_entry(const char *directory, const std::function<void(const dir_entry &)> &visit)
+{
+    if (!directory)
+        return;
+    std::error_code error;
+    std::filesystem::directory_iterator entry(directory, error), end;
+    for (; !error && entry != end; entry.increment(error))
+        visit(*entry);
+    if (error)
+        LogPrint(LOG_TIME, "dir_list: ERROR %d >%s< read dir >%s<\n", error.value(), error.message().c_str(),
+                 directory);
+}
+
+// Not for a directory behind a symbolic link, which may lead back up.
+bool may_enter(const dir_entry &entry)
+{
+    std::error_code gone;
+    return entry.symlink_status(gone).type() == std::filesystem::file_type::directory;
+}
+
+class name_filter
+{
+public:
+    explicit name_filter(const char *endings) : endings_(min_lex_split_str_by_sep(endings, ';'))
+    {
+        std::erase(endings_, "");
+    }
+    bool passes(std::string_view name) const
+    {
+        return endings_.empty() ||
+               std::any_of(endings_.begin(), endings_.end(),
+                           [&](const std::string &ending) { return name.ends_with(ending); });
+    }
+
+private:
+    std::vector<std::string> endings_;
+};
+
+void list_files(std::vector<std::string> &files, const std::string &directory, const std::string &below,
+                const name_filter &filter)
+{
+    for_each_entry((directory + "/" + below).c_str(), [&](const dir_entry &entry) {
+        std::error_code gone;
+        std::string name = entry.path().filename();
+        if (!filter.passes(name))
+            return;
+        if (may_enter(entry))
+            list_files(files, directory, below + name + "/", filter);
+        else if (!entry.is_directory(gone))
+            files.push_back(below + name);
+    });
+}
+
+enum class find { PRESENT, MISSING };
+
+void check_path(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags,
+                find wanted)
+{
+    if (!path)
+        return;
+    if (rights == 0)
+        rights = CLV_READ | CLV_WRITE;
+    unsigned present = clv_access(path);
+    unsigned access = rights & (wanted == find::PRESENT ? present : ~present);
+    if (clv_exists(path))
+        flags |= DIR_CHECK_EXISTS;
+    if (access || (flags & DIR_CHECK_ALL))
+        list.push_back({path, flags, access, {}});
+}
+
+void check_tree(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
+                unsigned flags, find wanted)
+{
+    for_each_entry(directory, [&](const dir_entry &entry) {
+        check_path(list, entry.path().c_str(), rights, flags, wanted);
+        if (recurse && may_enter(entry))
+            check_tree(list, entry.path().c_str(), rights, recurse, flags, wanted);
+    });
+}
+
+} // namespace
+
+std::vector<std::string> dir_list(const char *directory, const char *endings)
+{
+    std::vector<std::string> names;
+    name_filter filter(endings);
+    for_each_entry(directory, [&](const dir_entry &entry) {
+        std::string name = entry.path().filename();
+        if (filter.passes(name))
+            names.push_back(std::move(name));
+    });
+    return names;
+}
+
+std::vector<std::string> dir_list_rec(const char *directory, const char *endings)
+{
+    std::vector<std::string> files;
+    if (directory)
+        list_files(files, directory, "", name_filter(endings));
+    return files;
+}
+
+bool if_files_in_dir(const char *directory)
+{
+    std::error_code unreadable;
+    return directory && std::filesystem::directory_iterator(directory, unreadable) !=
+                            std::filesystem::directory_iterator();
+}
+
+int cre_dir(const char *base, const char *path)
+{
+    if (!path || !*path)
+        return CRE_DIR_OK;
+    std::string whole = clv_path_to_unix(path);
+    size_t end = 0;
+    if (base && *base) {
+        end = strlen(base);
+        whole = base + ("/" + whole);
+    }
+    while ((end = whole.find_first_not_of('/', end)) != std::string::npos) {
+        end = std::min(whole.find('/', end), whole.size());
+        std::string directory = whole.substr(0, end);
+        int error = mkdir(directory.c_str(), 0774) == 0 ? 0 : errno;
+        if (error == 0 || clv_is_dir(directory.c_str()))
+            continue;
+        LogPrint(LOG_TIME, "cre_dir: ERROR %d >%s< create dir >%s<\n", error, strerror(error),
+                 directory.c_str());
+        return error == EACCES || error == EROFS ? CRE_DIR_NO_WRITE_RIGHT : CRE_DIR_FAILED;
+    }
+    return CRE_DIR_OK;
+}
+
+void dir_check(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
+               unsigned flags)
+{
+    check_tree(list, directory, rights, recurse, flags, find::PRESENT);
+}
+
+void dir_check_neg(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
+                   unsigned flags)
+{
+    check_tree(list, directory, rights, recurse, flags, find::MISSING);
+}
+
+void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags)
+{
+    check_path(list, path, rights, flags, find::PRESENT);
+}
+
+void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags)
+{
+    check_path(list, path, rights, flags, find::MISSING);
+}

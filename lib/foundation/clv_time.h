@@ -1,0 +1,26 @@
+#pragma once
+
+#include <chrono>
+
+// A stop-watch, started when it is made. The clock never jumps, whatever happens to the time of day.
+struct clv_time {
+    std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point lap = start;
+};
+
+inline double clv_time_get_runtime_msec(const clv_time &watch)
+{
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - watch.start).count();
+}
+
+inline double clv_time_get_runtime_sec(const clv_time &watch)
+{
+    return clv_time_get_runtime_msec(watch) / 1000;
+}
+
+// Since the last call, or the start.
+inline double clv_time_get_runtime_lap_sec(clv_time &watch)
+{
+    auto last = std::exchange(watch.lap, std::chrono::steady_clock::now());
+    return std::chrono::duration<double>(watch.lap - last).count();
+}

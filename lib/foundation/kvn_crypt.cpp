@@ -1,0 +1,25 @@
+#include "foundation/kvn_crypt.h"
+
+#include <crypt.h>
+#include <memory>
+#include <stdexcept>
+
+std::string kvn_crypt(std::string_view password, std::string_view salt)
+{
+    constexpr std::string_view ALPHABET = "./0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    std::string own(salt.substr(0, 2));
+    own.resize(2, own.empty() ? '.' : own[0]);
+
+    // The system takes only salts of its alphabet; ours is whatever the settings hold.
+    std::string known = own;
+    for (char &c : known)
+        if (ALPHABET.find(c) == std::string_view::npos)
+            c = ALPHABET[static_cast<unsigned char>(c) % ALPHABET.size()];
+
+    auto work = std::make_unique<crypt_data>();
+    const char *hash =
+        crypt_rn(std::string(password.substr(0, 8)).c_str(), known.c_str(), work.get(), sizeof *work);
+    if (!hash)
+        throw std::runtime_error("kvn_crypt: no password hash of the traditional kind on this system");
+    return own + (hash + 2);
+}

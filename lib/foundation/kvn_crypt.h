@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// The hash under which a user's password is stored: 13 characters, of which the first two are the salt's. To
+// check a password, hash it with the stored hash as the salt. Only the first 8 characters of a password
+// count.
+std::string kvn_crypt(std::string_view password, std::string_view salt);
