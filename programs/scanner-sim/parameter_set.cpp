@@ -93,9 +93,9 @@ struct rule {
 };
 constexpr rule RULES[] = {
     {"colormode", "indexed8", "fileformat", "jpeg pnm", "fileformat", "", "tiff"},
-    {"colormode", "truecolor grayscale", "fileformat", "tiff tf8", "tiff_compr", "none jpeg lzw", "jpeg"},
-    {"colormode", "indexed8", "fileformat", "tiff tf8", "tiff_compr", "none lzw", "none"},
-    {"colormode", "photo lineart", "fileformat", "tiff tf8", "tiff_compr", "none g4 lzw", "g4"},
+    {"colormode", "truecolor grayscale", "fileformat", "tiff", "tiff_compr", "none jpeg lzw", "jpeg"},
+    {"colormode", "indexed8", "fileformat", "tiff", "tiff_compr", "none lzw", "none"},
+    {"colormode", "photo lineart", "fileformat", "tiff", "tiff_compr", "none g4 lzw", "g4"},
     {"colormode", "truecolor grayscale", "fileformat", "pdf", "pdf_compr", "none jpeg", "jpeg"},
     {"colormode", "indexed8", "fileformat", "pdf", "pdf_compr", "none", "none"},
     {"colormode", "photo", "fileformat", "pdf", "pdf_compr", "none g4", "none"},

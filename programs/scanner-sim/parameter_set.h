@@ -35,6 +35,7 @@ public:
     // The table's lines are parameter lines, each after the letters of its lists: s, i, d.
     explicit parameter_set(std::string_view table);
 
+    const std::vector<parameter> &all() const { return parameters_; }
     std::string describe(unsigned lists) const; // every line of these lists
     const parameter *find(std::string_view name) const;
 

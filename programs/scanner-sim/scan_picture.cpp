@@ -129,32 +129,34 @@ int dither(int x, int y)
     return value;
 }
 
-// The lines of a picture, drawn a band at a time.
-class glass_reader
+// The lines of a picture of the scene, drawn a band at a time once the first is asked for.
+class line_source
 {
 public:
-    glass_reader(int width, int height, const cairo_matrix_t &to_pixels)
-        : width_(width),
-          height_(height),
-          to_pixels_(to_pixels),
-          scene_(cairo_recording_surface_create(CAIRO_CONTENT_COLOR, nullptr)),
-          band_(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, std::min(height, BAND)))
+    line_source(int width, int height, const cairo_matrix_t &to_pixels, std::function<void(cairo_t *)> draw)
+        : width_(width), height_(height), to_pixels_(to_pixels), draw_(std::move(draw))
     {
     }
-    ~glass_reader()
+    ~line_source()
     {
         cairo_surface_destroy(band_);
         cairo_surface_destroy(scene_);
     }
-    glass_reader(const glass_reader &) = delete;
-    glass_reader &operator=(const glass_reader &) = delete;
+    line_source(const line_source &) = delete;
+    line_source &operator=(const line_source &) = delete;
 
-    cairo_surface_t *scene() { return scene_; }
     int line() const { return next_ - 1; }
 
     // The next line's pixels, as 0xRRGGBB.
     const uint32_t *next_line()
     {
+        if (next_ == 0) {
+            scene_ = cairo_recording_surface_create(CAIRO_CONTENT_COLOR, nullptr);
+            band_ = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width_, std::min(height_, BAND));
+            cairo_t *cairo = cairo_create(scene_);
+            draw_(cairo);
+            cairo_destroy(cairo);
+        }
         if (next_ % BAND == 0) {
             cairo_t *cairo = cairo_create(band_);
             cairo_translate(cairo, 0, -next_);
@@ -172,7 +174,8 @@ public:
 private:
     int width_, height_, next_ = 0;
     cairo_matrix_t to_pixels_;
-    cairo_surface_t *scene_, *band_;
+    std::function<void(cairo_t *)> draw_;
+    cairo_surface_t *scene_ = nullptr, *band_ = nullptr;
 };
 
 // Writes a line of 0xRRGGBB pixels as the picture has them.
@@ -205,6 +208,66 @@ void convert(const uint32_t *pixels, int width, int y, picture::pixels kind, boo
     }
 }
 
+// The size of a picture, and how millimetres on the glass become its pixels.
+struct placement {
+    int width, height;
+    cairo_matrix_t to_pixels;
+
+    void then(double xx, double yx, double xy, double yy, double x, double y)
+    {
+        cairo_matrix_t step;
+        cairo_matrix_init(&step, xx, yx, xy, yy, x, y);
+        cairo_matrix_multiply(&to_pixels, &to_pixels, &step);
+    }
+    void resize(int new_width, int new_height)
+    {
+        then(static_cast<double>(new_width) / width, 0, 0, static_cast<double>(new_height) / height, 0, 0);
+        width = new_width;
+        height = new_height;
+    }
+};
+
+placement place(const parameter_set &settings, const area &shown, int preview_scale)
+{
+    placement out{1, 1, {}};
+    cairo_matrix_init(&out.to_pixels, 1 / shown.width, 0, 0, 1 / shown.height, -shown.x / shown.width,
+                      -shown.y / shown.height);
+    auto pixels = [&](double size) {
+        return std::max(1, static_cast<int>(std::lround(size * settings.number("dpi") / 25.4)));
+    };
+    out.resize(pixels(shown.width), pixels(shown.height));
+
+    for (int turns = settings.number("rotation") / 90; turns > 0; --turns) {
+        out.then(0, 1, -1, 0, out.height, 0);
+        std::swap(out.width, out.height);
+    }
+    if (settings["mirror"] == "horizontal")
+        out.then(-1, 0, 0, 1, out.width, 0);
+    if (settings["mirror"] == "vertical")
+        out.then(1, 0, 0, -1, 0, out.height);
+
+    // The region, as far as it lies in the picture; without a size it is all of it.
+    if (int width = settings.number("image_w"), height = settings.number("image_h"); width && height) {
+        int x = std::min(settings.number("image_x"), out.width - 1),
+            y = std::min(settings.number("image_y"), out.height - 1);
+        out.then(1, 0, 0, 1, -x, -y);
+        out.width = std::min(width, out.width - x);
+        out.height = std::min(height, out.height - y);
+    }
+    out.resize(std::max(1, out.width / preview_scale), std::max(1, out.height / preview_scale));
+    return out;
+}
+
+// A preview keeps its shades: few pixels with few colours could not be read.
+picture::pixels pixel_kind(const std::string &colours, bool preview)
+{
+    if (colours == "photo" || colours == "lineart")
+        return preview ? picture::GREY : picture::BILEVEL;
+    if (colours == "indexed8" && !preview)
+        return picture::INDEXED;
+    return colours == "grayscale" ? picture::GREY : picture::COLOUR;
+}
+
 } // namespace
 
 int pages_of_a_side(const parameter_set &settings)
@@ -216,8 +279,11 @@ int pages_of_a_side(const parameter_set &settings)
 const char *scanned_pages(const parameter_set &settings, const scanned_sheet &sheet)
 {
     std::string splitting = settings["splitting"];
-    bool left = splitting == "left" || (settings["splitting_startpage"] == "left") != sheet.second_half;
-    return splitting == "off" ? "both" : splitting != "right" && left ? "left" : "right";
+    if (splitting == "off")
+        return "both";
+    if (splitting == "auto")
+        return (settings["splitting_startpage"] == "left") != sheet.second_half ? "left" : "right";
+    return splitting == "left" ? "left" : "right";
 }
 
 picture_format scan_format(const parameter_set &settings, bool preview)
@@ -232,64 +298,23 @@ picture_format scan_format(const parameter_set &settings, bool preview)
 picture scan_picture(const parameter_set &settings, const scanned_sheet &sheet, bool back, bool preview)
 {
     int first_page = sheet.first_page + (back ? pages_of_a_side(settings) : 0);
-    double angle = skew(settings, first_page), dots = settings.number("dpi") / 25.4;
-    area shown = window(settings, sheet, angle);
-    int turned = settings.number("rotation"),
-        width = std::max(1, static_cast<int>(std::lround(shown.width * dots))),
-        height = std::max(1, static_cast<int>(std::lround(shown.height * dots)));
-
-    // From the last step to the first: the window's corner, its size in pixels, turned, mirrored.
-    cairo_matrix_t to_pixels;
-    cairo_matrix_init_translate(&to_pixels, -shown.x, -shown.y);
-    auto then = [&to_pixels](double xx, double yx, double xy, double yy, double x0, double y0) {
-        cairo_matrix_t step;
-        cairo_matrix_init(&step, xx, yx, xy, yy, x0, y0);
-        cairo_matrix_multiply(&to_pixels, &to_pixels, &step);
-    };
-    then(width / shown.width, 0, 0, height / shown.height, 0, 0);
-    if (turned == 90)
-        then(0, 1, -1, 0, height, 0);
-    if (turned == 180)
-        then(-1, 0, 0, -1, width, height);
-    if (turned == 270)
-        then(0, -1, 1, 0, 0, width);
-    if (turned % 180 != 0)
-        std::swap(width, height);
-    if (settings["mirror"] == "horizontal")
-        then(-1, 0, 0, 1, width, 0);
-    if (settings["mirror"] == "vertical")
-        then(1, 0, 0, -1, 0, height);
-
-    // The region, as far as it lies in the picture; without a size it is all of it.
-    if (int w = settings.number("image_w"), h = settings.number("image_h"); w > 0 && h > 0) {
-        int x = std::min(settings.number("image_x"), width - 1),
-            y = std::min(settings.number("image_y"), height - 1);
-        then(1, 0, 0, 1, -x, -y);
-        width = std::min(w, width - x);
-        height = std::min(h, height - y);
-    }
+    double angle = skew(settings, first_page);
     int scale = preview ? settings.number("preview_scale") : 1;
+    placement placed = place(settings, window(settings, sheet, angle), scale);
+    auto source =
+        std::make_shared<line_source>(placed.width, placed.height, placed.to_pixels, [=](cairo_t *cairo) {
+            draw_glass(cairo, settings, first_page, angle);
+        });
+
     picture out;
-    out.width = std::max(1, width / scale);
-    out.height = std::max(1, height / scale);
+    out.width = placed.width;
+    out.height = placed.height;
     out.dpi = std::max(1, settings.number("dpi") / scale);
-    then(static_cast<double>(out.width) / width, 0, 0, static_cast<double>(out.height) / height, 0, 0);
-
-    std::string colours = settings["colormode"];
-    bool halftone = colours == "photo", few = !preview; // a preview keeps its shades
-    out.kind = halftone || colours == "lineart" ? (few ? picture::BILEVEL : picture::GREY)
-               : colours == "grayscale"         ? picture::GREY
-               : colours == "indexed8" && few   ? picture::INDEXED
-                                                : picture::COLOUR;
-
-    auto reader = std::make_shared<glass_reader>(out.width, out.height, to_pixels);
-    cairo_t *cairo = cairo_create(reader->scene());
-    draw_glass(cairo, settings, first_page, angle);
-    cairo_destroy(cairo);
-    out.next_line = [reader, curve = tone_curve(settings), kind = out.kind, width = out.width,
-                     halftone](uint8_t *line) {
-        const uint32_t *pixels = reader->next_line();
-        convert(pixels, width, reader->line(), kind, halftone, curve, line);
+    out.kind = pixel_kind(settings["colormode"], preview);
+    out.next_line = [source, width = out.width, kind = out.kind, curve = tone_curve(settings),
+                     halftone = settings["colormode"] == "photo"](uint8_t *line) {
+        const uint32_t *pixels = source->next_line();
+        convert(pixels, width, source->line(), kind, halftone, curve, line);
     };
     return out;
 }

@@ -2,6 +2,7 @@
 
 #include "scanner_controls.h"
 
+#include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 
 #include <algorithm>
@@ -19,6 +20,22 @@ namespace
 constexpr auto IDLE_SESSION = 30s;
 constexpr const char *NO_SESSION = "0000000000";
 constexpr const char *OK = "Status: OK\n";
+
+constexpr const char *INFO = "DeviceType: 10\n"
+                             "DeviceClass: 1\n"
+                             "SubDeviceType: 0\n"
+                             "FirmwareVersion: %s\n"
+                             "APIVersion: 1.5\n"
+                             "hostname: %s\n"
+                             "smbname: %s\n"
+                             "devicename: Simulated%%20scanner\n"
+                             "ip: 127.0.0.1\n"
+                             "netmask: 255.0.0.0\n"
+                             "gateway: 127.0.0.1\n"
+                             "dhcp: No\n"
+                             "duplex: master\n"
+                             "Options: Duplex Splitting BookFold Imprint\n"
+                             "Status: OK\n";
 
 std::string controls_table()
 {
@@ -39,7 +56,7 @@ http_reply text(const std::string &body)
     reply.text = body;
     return reply;
 }
-http_reply status(const std::string &line) { return text("Status: " + line + "\n"); }
+http_reply status(std::string_view line) { return text("Status: " + std::string(line) + "\n"); }
 
 http_reply http_error(int code)
 {
@@ -59,6 +76,7 @@ std::string escape(std::string_view word)
     return out;
 }
 
+// What a client escaped for the request line. A percent sign may also stand for itself.
 std::string unescape(std::string_view word)
 {
     std::string out;
@@ -75,6 +93,19 @@ std::string unescape(std::string_view word)
 bool has_word(const std::string &list, const std::string &word)
 {
     return (" " + list + " ").find(" " + word + " ") != list.npos;
+}
+
+// What comes in place of a scanner's reply.
+http_reply wrong_answer(const scanner_fault &fault, const http_request &request)
+{
+    http_reply reply = http_error(fault.http);
+    reply.end = fault.end;
+    if (fault.http == 302)
+        reply.location =
+            "http://" + request.server + request.path + (request.query.empty() ? "" : "?" + request.query);
+    if (fault.name == std::string_view("foreign"))
+        reply.server = "Another Server/1.0";
+    return reply;
 }
 
 // Takes "-back" off the end, and tells whether it was there.
@@ -122,7 +153,7 @@ scanner::scanner(std::function<void()> switch_off)
 http_reply scanner::answer(const http_request &request)
 {
     std::unique_lock lock(mutex_);
-    if (clock::now() < started_) {
+    if (clock::now() < ready_at_) {
         http_reply booting;
         booting.end = http_reply::GONE;
         return booting;
@@ -143,18 +174,10 @@ http_reply scanner::run(const command &found, call &now)
 {
     // The simulation's own controls work whatever is wrong with the scanner.
     bool controlling = now.argument.find("+DrxSim+") != now.argument.npos;
-    const scanner_fault *fault = controlling ? nullptr : strike(now.name);
-    if (fault && (fault->http != 200 || fault->end == http_reply::SILENT)) {
-        http_reply reply = http_error(fault->http);
-        reply.end = fault->end;
-        if (fault->http == 302)
-            reply.location = "http://" + now.request.server + now.request.path +
-                             (now.request.query.empty() ? "" : "?" + now.request.query);
-        if (fault->name == std::string("foreign"))
-            reply.server = "Another Server/1.0";
-        return reply;
-    }
-    if (fault && fault->name == std::string("lost"))
+    const scanner_fault &fault = controlling ? SCANNER_FAULTS[0] : strike(now.name);
+    if (fault.http != 200 || fault.end == http_reply::SILENT)
+        return wrong_answer(fault, now.request);
+    if (fault.name == std::string_view("lost"))
         session_.clear();
 
     if (found.needs_session) {
@@ -164,31 +187,32 @@ http_reply scanner::run(const command &found, call &now)
         if (session_.empty() || session != session_)
             return status("ERROR 2 Unknown%20session");
         reserved_ = reserved_ || found.run != &scanner::events;
+        last_use_ = clock::now();
     }
-    if (fault && fault->status && (strstr(fault->status, "ERROR") || strstr(fault->status, "CRITICAL")))
-        return status(fault->status);
-    last_use_ = clock::now();
+    std::string_view line = fault.status ? fault.status : "";
+    if (line.starts_with("ERROR") || line.starts_with("CRITICAL"))
+        return status(line);
+
     http_reply reply = (this->*found.run)(now);
-    if (fault && fault->status && reply.text.ends_with(OK)) {
+    if (fault.status && reply.text.ends_with(OK)) { // a warning, or no status line at all
         reply.text.resize(reply.text.size() - strlen(OK));
-        reply.text += *fault->status ? status(fault->status).text : "";
+        reply.text += line.empty() ? "" : status(line).text;
     }
-    if (fault)
-        reply.end = fault->end;
+    reply.end = fault.end;
     if (reply.file)
         reply.kilobytes_a_second = controls_.number("rate");
     return reply;
 }
 
-// The fault that is due when this command comes in; null: none.
-const scanner_fault *scanner::strike(const std::string &name)
+// The fault that is due when this command comes in, if only "none".
+const scanner_fault &scanner::strike(const std::string &name)
 {
-    const scanner_fault *fault = std::ranges::find(SCANNER_FAULTS, controls_["fault"], &scanner_fault::name);
-    std::string at = controls_["fault_at"] == "default" ? fault->at : controls_["fault_at"];
-    if (fault == SCANNER_FAULTS || !(at.empty() || has_word(at, name)))
-        return nullptr;
+    const scanner_fault &fault = *std::ranges::find(SCANNER_FAULTS, controls_["fault"], &scanner_fault::name);
+    std::string at = controls_["fault_at"] == "default" ? fault.at : controls_["fault_at"];
+    if (!at.empty() && !has_word(at, name))
+        return SCANNER_FAULTS[0];
     int strikes = ++strikes_ - controls_.number("fault_after"), count = controls_.number("fault_count");
-    return strikes > 0 && (count == 0 || strikes <= count) ? fault : nullptr;
+    return strikes > 0 && (count == 0 || strikes <= count) ? fault : SCANNER_FAULTS[0];
 }
 
 http_reply scanner::open(call &)
@@ -215,17 +239,8 @@ http_reply scanner::info(call &now)
     if (now.argument == "document")
         return text("document: " + controls_["document"] + "\n" + OK);
     std::string host = controls_["hostname"];
-    return text("DeviceType: 10\nDeviceClass: 1\nSubDeviceType: 0\n"
-                "FirmwareVersion: " +
-                controls_["firmware"] +
-                "\nAPIVersion: 1.5\n"
-                "hostname: " +
-                escape(host) + "\nsmbname: " + escape(host.substr(0, host.find('-'))) +
-                "\n"
-                "devicename: Simulated%20scanner\n"
-                "ip: 127.0.0.1\nnetmask: 255.0.0.0\ngateway: 127.0.0.1\ndhcp: No\n"
-                "duplex: master\nOptions: Duplex Splitting BookFold Imprint\n" +
-                OK);
+    return text(clv_strdup_printf(INFO, controls_["firmware"].c_str(), escape(host).c_str(),
+                                  escape(host.substr(0, host.find('-'))).c_str()));
 }
 
 http_reply scanner::scan(call &now)
@@ -265,9 +280,10 @@ http_reply scanner::scan(call &now)
         next_page_ += pages_of_a_side(settings) * (settings["duplex"] == "on" ? 2 : 1);
         halves_left_ = halves;
     }
-    return text(std::string("Scanmode: ") + (mode == "wait" ? "Wait" : "Direct") + "\nSplitting: " +
-                (splitting == "off" ? "No" : splitting) + "\nImages: " + std::to_string(1 + halves_left_) +
-                "\npages: " + scanned_pages(settings, sheet_) + "\nside: front\n" + OK);
+    return text(clv_strdup_printf("Scanmode: %s\nSplitting: %s\nImages: %d\npages: %s\nside: front\n%s",
+                                  mode == "wait" ? "Wait" : "Direct",
+                                  splitting == "off" ? "No" : splitting.c_str(), 1 + halves_left_,
+                                  scanned_pages(settings, sheet_), OK));
 }
 
 // The picture or its preview.
@@ -295,7 +311,7 @@ http_reply scanner::set(call &now)
     value_pairs refused = sides_[1].set(pairs);
     if (!now.back)
         refused = sides_[0].set(pairs);
-    refused = control(refused);
+    refused = set_controls(refused);
     if (refused.empty())
         return text(OK);
     bool known = sides_[0].find(refused[0].name) || controls_.find(refused[0].name);
@@ -378,7 +394,7 @@ http_reply scanner::reboot(call &now)
     session_.clear();
     next_page_ = 1;
     sheet_ = {};
-    started_ = clock::now() + std::chrono::milliseconds(controls_.number("delay") * 30);
+    ready_at_ = clock::now() + std::chrono::milliseconds(controls_.number("delay") * 30);
     return reset(now);
 }
 
@@ -407,13 +423,8 @@ http_reply scanner::download(call &now)
 {
     std::string name = unescape(now.argument.substr(0, now.argument.find("+-nowm")));
     if (name == "DlgPar") { // what the dialog simulator shows: the controls, as a settings file
-        std::string file = "version=1\ngroup \"DlgPar\" {\n  string par\n", line;
-        for (std::istringstream lines(controls_.describe(SERVICE_LIST)); std::getline(lines, line);) {
-            std::string quoted;
-            for (char each : line)
-                quoted += each == '"' ? "\\\"" : std::string(1, each);
-            file += "    \"" + quoted + "\\n\"\n";
-        }
+        std::string file = "version=1\ngroup \"DlgPar\" {\n  string par  ";
+        lex_write_split_str_by_sep(file, 14, controls_.describe(SERVICE_LIST), '\n', true);
         return text(file + "}\n");
     }
     auto found = files_.find(name);
@@ -424,34 +435,36 @@ http_reply scanner::download(call &now)
     return reply;
 }
 
-// The page that a browser shows: the scanner's state, and its panel.
+// What a browser shows: the scanner's state and its panel, each answer in a frame below.
 http_reply scanner::show(call &)
 {
-    std::string page = "<!DOCTYPE html><meta charset=utf-8><title>" + controls_["hostname"] + "</title><h1>" +
-                       controls_["hostname"] + "</h1><p>" + (session_.empty() ? "Ready." : "In use.") +
-                       " Next page: " + std::to_string(next_page_) + ".</p><ul>";
-    auto link = [&page](const std::string &what) {
-        page +=
-            " <a href='/cgi/sendcmd?" + std::string(NO_SESSION) + "+DrxSim+" + what + "'>" + what + "</a>";
+    std::string name = controls_["hostname"];
+    std::string page = "<!DOCTYPE html><meta charset=utf-8><title>" + name +
+                       "</title><base target=answer><h1>" + name + "</h1><p>" +
+                       (session_.empty() ? "Ready" : "In use") + ", next page " + std::to_string(next_page_) +
+                       "<ul><li>";
+    auto link = [&page](const std::string &what, const std::string &label) {
+        page += clv_strdup_printf(" <a href='/cgi/sendcmd?%s+DrxSim+%s'>%s</a>", NO_SESSION, what.c_str(),
+                                  label.c_str());
     };
     for (const char *button : {"start", "stop", "pedal", "forget"})
-        link(button);
-    std::istringstream lines(controls_.describe(SERVICE_LIST));
-    for (std::string line; std::getline(lines, line);) {
-        page += "<li>" + line.substr(0, line.find('['));
-        for (const std::string &value : controls_.find(line.substr(0, line.find(':')))->values)
-            link(line.substr(0, line.find(':') + 1) + value);
+        link(button, button);
+    for (const parameter &control : controls_.all()) {
+        page += "<li>" + control.name + ": <b>" + control.value + "</b>";
+        for (const std::string &value : control.values)
+            link(control.name + ":" + value, value);
     }
-    http_reply reply = text(page + "</ul>\n");
+    http_reply reply = text(page + "</ul><iframe name=answer></iframe>\n");
     reply.type = "text/html; charset=utf-8";
     return reply;
 }
 
-value_pairs scanner::control(const value_pairs &pairs)
+value_pairs scanner::set_controls(const value_pairs &pairs)
 {
-    if (!pairs.empty())
+    value_pairs refused = controls_.set(pairs);
+    if (refused.size() < pairs.size())
         strikes_ = 0;
-    return controls_.set(pairs);
+    return refused;
 }
 
 bool scanner::press(std::string_view what)
@@ -473,7 +486,7 @@ bool scanner::press_locked(std::string_view what)
         session_.clear();
     } else {
         value_pairs pairs = split_value_string(what);
-        return !pairs.empty() && control(pairs).empty();
+        return !pairs.empty() && set_controls(pairs).empty();
     }
     changed_.notify_all();
     return true;

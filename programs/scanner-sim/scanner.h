@@ -22,8 +22,6 @@ public:
     // "fault:paperjam+fault_count:1". False: nothing that it knows.
     bool press(std::string_view what);
 
-    const parameter_set &controls() const { return controls_; } // before it answers
-
     void end(); // wakes every command that is waiting
 
 private:
@@ -41,33 +39,36 @@ private:
     static const command COMMANDS[];
 
     http_reply run(const command &found, call &now);
-    const struct scanner_fault *strike(const std::string &command);
-    value_pairs control(const value_pairs &pairs);
+    const struct scanner_fault &strike(const std::string &command);
+    value_pairs set_controls(const value_pairs &pairs);
     bool press_locked(std::string_view what);
 
     http_reply open(call &), close(call &), info(call &), scan(call &), image(call &), set(call &),
         get(call &), check(call &), events(call &), send_command(call &), shut_down(call &), reboot(call &),
-        reset(call &), option(call &), upload(call &), download(call &), show(call &), accept(call &);
+        reset(call &), upload(call &), download(call &), show(call &), accept(call &);
 
     std::function<void()> switch_off_;
-    std::mutex mutex_;
+    std::mutex mutex_; // guards all that follows
     std::condition_variable changed_;
     parameter_set controls_;
     parameter_set sides_[2] = {parameter_set(SCANNER_PARAMETERS), parameter_set(SCANNER_PARAMETERS)};
+    std::map<std::string, std::string> files_; // by name, as uploaded
 
     using clock = std::chrono::steady_clock;
-    std::string session_;   // empty: none
-    bool reserved_ = false; // it has done more than listen for events
-    clock::time_point last_use_;
-    clock::time_point started_; // while the scanner boots, this lies ahead
+    std::string session_;        // empty: none
+    bool reserved_ = false;      // it has done more than listen for events
+    clock::time_point last_use_; // of the session
+    clock::time_point ready_at_; // ahead while the scanner boots
 
     scanned_sheet sheet_;
     bool on_glass_ = true; // there is a picture to fetch
-    int next_page_ = 1, halves_left_ = 0, sheets_taken_ = 0;
-    int scans_ = 0;                     // a new scan ends the wait of an older one
+    int next_page_ = 1;
+    int halves_left_ = 0;  // of a split scan
+    int sheets_taken_ = 0; // from the tray
+    int scans_ = 0;        // a new scan ends the wait of an older one
+
     std::string event_;                 // for the next poll
     bool start_ = false, stop_ = false; // pressed
     bool ending_ = false;
-    int strikes_ = 0;                          // occasions for the fault that is set
-    std::map<std::string, std::string> files_; // by name, as uploaded
+    int strikes_ = 0; // occasions for the fault that is set
 };
