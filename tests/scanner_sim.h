@@ -55,8 +55,10 @@ public:
     int port() const { return std::stoi(address_.substr(address_.find(':') + 1)); }
 
     // Presses "start", "stop" or "pedal", or sets what goes wrong: "fault:paperjam+fault_count:1".
-    void press(const std::string &what) const
+    void press(std::string what) const
     {
+        for (size_t at; (at = what.find(' ')) != what.npos;)
+            what.replace(at, 1, "%20");
         if (get("/cgi/sendcmd?0000000000+DrxSim+" + what).body != "Status: OK\n")
             throw std::runtime_error("scanner-sim does not know \"" + what + "\"");
     }

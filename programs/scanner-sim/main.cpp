@@ -82,15 +82,15 @@ int main(int argc, char **argv)
         case FAST: device.press("delay:0"); break;
         case PANEL: panel = true; break;
         case LOG_FILE: result = argv_get_str(arguments, log_file); break;
-        default:
+        default: // a control
             ++arguments.next;
             result = name.starts_with("-") ? argv_get_str(arguments, value) : ARGV_NO_STRING;
             if (result == ARGV_OK && !device.press(name.substr(1) + ":" + value))
                 result = ARGV_NO_STRING;
         }
         if (result != ARGV_OK) {
-            fprintf(stderr, "scanner-sim: \"%s %s\" is no option; see scanner-sim -h\n", name.c_str(),
-                    value.c_str());
+            fprintf(stderr, "scanner-sim: cannot use \"%s %s\"; see scanner-sim -h\n", name.c_str(),
+                    value.empty() ? arguments.peek() : value.c_str());
             return 2;
         }
     }

@@ -212,7 +212,7 @@ TEST(scanner_sim, goes_wrong_as_it_is_told)
         {"fault:foreign", "/cgi/drxinfo", 404, "\r\nServer: Another Server/1.0\r\n", ""},
         {"fault:http503", "/cgi/drxinfo", 503, "\r\nServer: Dravex Technology\r\n", ""},
         {"fault:redirect", "/cgi/drxinfo?document", 302, "/cgi/drxinfo?document", ""},
-        {"fault:paperjam+fault_at:get%20set", "/cgi/get?ID+dpi", 200, "", "Status: ERROR 18 "},
+        {"fault:paperjam+fault_at:get set", "/cgi/get?ID+dpi", 200, "", "Status: ERROR 18 "},
     };
     scanner_sim sim;
     for (const auto &each : cases) {
