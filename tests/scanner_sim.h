@@ -83,24 +83,29 @@ public:
     reply get(const std::string &target) const { return send("GET " + target + " HTTP/1.0\r\n\r\n"); }
     reply send(const std::string &request) const
     {
-        sockaddr_in to{};
-        to.sin_family = AF_INET;
-        to.sin_port = htons(static_cast<uint16_t>(port()));
-        to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        int connection = begin(request);
         std::string text;
-        if (connect(connection, reinterpret_cast<sockaddr *>(&to), sizeof to) == 0 &&
-            ::send(connection, request.data(), request.size(), MSG_NOSIGNAL) ==
-                static_cast<ssize_t>(request.size())) {
-            char block[65536];
-            for (ssize_t count; (count = recv(connection, block, sizeof block, 0)) > 0;)
-                text.append(block, static_cast<size_t>(count));
-        }
+        char block[65536];
+        for (ssize_t count; (count = recv(connection, block, sizeof block, 0)) > 0;)
+            text.append(block, static_cast<size_t>(count));
         close(connection);
         size_t end = std::min(text.find("\r\n\r\n"), text.size());
         reply answer{0, text.substr(0, end), text.substr(std::min(end + 4, text.size()))};
         sscanf(answer.head.c_str(), "HTTP/%*s %d", &answer.status);
         return answer;
+    }
+
+    // Sends a request and leaves the reply to the caller, who closes the socket.
+    int begin(const std::string &request) const
+    {
+        sockaddr_in to{};
+        to.sin_family = AF_INET;
+        to.sin_port = htons(static_cast<uint16_t>(port()));
+        to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        if (connect(connection, reinterpret_cast<sockaddr *>(&to), sizeof to) == 0)
+            ::send(connection, request.data(), request.size(), MSG_NOSIGNAL);
+        return connection;
     }
 
     // Ends it as its parent's end would, and gives its exit status; -1 when it had to be killed.

@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 
 #include <csignal>
+#include <cstring>
 #include <poll.h>
 #include <sys/signalfd.h>
 #include <system_error>
@@ -18,25 +19,28 @@ enum option { NONE, HELP, PORT, FAST, PANEL, LOG_FILE, CONTROL };
 constexpr name_id OPTIONS[] = {{"-h", HELP},    {"-help", HELP},   {"--help", HELP},  {"-port", PORT},
                                {"-fast", FAST}, {"-panel", PANEL}, {"-log", LOG_FILE}};
 
+constexpr const char *USAGE =
+    R"(scanner-sim - a simulated scanner on this machine, for trying, testing and demonstrating
+
+scanner-sim [-port N] [-fast] [-panel] [-log FILE] [-CONTROL VALUE]...
+
+  -port N       listens on 127.0.0.1:N (8080); 0 takes a free port. The address is the first line printed.
+  -fast         scans take no time
+  -panel        reads the scanner's panel from standard input and ends with it: a line is start, stop, pedal,
+                forget (the session), or controls such as fault:paperjam+fault_count:1
+  -log FILE     every request, with the status of its reply
+
+Controls are options, and can be changed while it runs: through the panel, on the scanner's page in a browser,
+or by /cgi/sendcmd?0000000000+DrxSim+fault:paperjam
+
+)";
+
 void usage()
 {
-    printf(
-        "scanner-sim - a simulated scanner on this machine, for trying, testing and demonstrating\n\n"
-        "scanner-sim [-port N] [-fast] [-panel] [-log FILE] [-CONTROL VALUE]...\n\n"
-        "  -port N      listens on 127.0.0.1:N (8080); 0 takes a free port. The address is the first line "
-        "printed.\n"
-        "  -fast        scans take no time\n"
-        "  -panel       reads the scanner's panel from standard input, a line at a time, and ends with it:\n"
-        "               start, stop, pedal, forget (the session), or controls such as "
-        "fault:paperjam+fault_count:1\n"
-        "  -log FILE    every request, with the status of its reply\n\n"
-        "Controls, as options; while it runs through the panel, the scanner's page in a browser, or\n"
-        "/cgi/sendcmd?0000000000+DrxSim+fault:paperjam:\n");
-    for (const scanner_control &each : SCANNER_CONTROLS) {
-        std::string_view line = each.line;
-        printf("  -%-12.*s %s\n", static_cast<int>(line.find(':')), each.line, each.meaning);
-    }
-    printf("\nFaults:\n");
+    fputs(USAGE, stdout);
+    for (const scanner_control &each : SCANNER_CONTROLS)
+        printf("  -%-12.*s %s\n", static_cast<int>(strcspn(each.line, ":")), each.line, each.meaning);
+    printf("\nFaults:\n\n");
     for (const scanner_fault &each : SCANNER_FAULTS)
         printf("  %-13s %s%s%s\n", each.name, each.meaning, *each.at ? "; at " : "", each.at);
 }
@@ -66,6 +70,7 @@ int main(int argc, char **argv)
     for (int each : {SIGTERM, SIGINT, SIGHUP})
         sigaddset(&signals, each);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    signal(SIGPIPE, SIG_IGN); // clients leave in the middle of a picture
     int ended = signalfd(-1, &signals, SFD_CLOEXEC);
 
     scanner device([] { kill(getpid(), SIGTERM); });

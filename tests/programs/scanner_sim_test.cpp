@@ -242,6 +242,17 @@ TEST(scanner_sim, goes_wrong_as_it_is_told)
     EXPECT_LE(client.ask("preview").size(), whole / 2);
 }
 
+TEST(scanner_sim, outlives_a_client_that_does_not_wait_for_its_picture)
+{
+    scanner_sim sim;
+    client client(sim);
+    client.ask("set", "fileformat:bmp");
+    close(sim.begin("GET /cgi/image?" + client.session + " HTTP/1.0\r\n\r\n"));
+    EXPECT_FALSE(client.ask("image").empty()); // by then the first has been sent
+    EXPECT_THAT(client.ask("check", "image"), EndsWith(OK));
+    EXPECT_EQ(sim.stop(), 0);
+}
+
 TEST(scanner_sim, keeps_what_is_uploaded)
 {
     scanner_sim sim;
