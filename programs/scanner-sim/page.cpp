@@ -13,8 +13,6 @@
 namespace
 {
 
-constexpr double PI = 3.14159265358979323846;
-
 constexpr const char *SENTENCES[] = {
     "The harbour master counted forty-one sails before noon, the most since the spring gales.",
     "Salt was dear that winter, and the curing houses stood cold until the first barges came through the "
@@ -102,7 +100,7 @@ double text_width(cairo_t *cairo, const std::string &text)
 
 void text_at(cairo_t *cairo, double x, double y, const std::string &text, double align = 0)
 {
-    cairo_move_to(cairo, x - (align ? align * text_width(cairo, text) : 0), y);
+    cairo_move_to(cairo, align > 0 ? x - align * text_width(cairo, text) : x, y);
     cairo_show_text(cairo, text.c_str());
 }
 

@@ -20,7 +20,7 @@ s  scanmode:             direct    [enum] direct wait alwaysready quick continuo
 s  starttimeout:         10        [range] 1 60
 s  speed:                1         [enum] 1 2
 s  duplex:               off       [enum] on off
-s  bidirectional:        off       [enum] on off
+s  bidirectional:        off       [enum, check_button] on off
 s  docoutput:            eject     [enum] rewind eject hold
 s  splitting:            off       [enum] off auto left right
 s  splitting_startpage:  left      [enum] left right
@@ -36,10 +36,10 @@ s  tr_removalright:      20        [range] 0 100
 s  tr_removalheight:     50        [range] 0 100
 s  tr_fillmode:          auto      [enum] white black auto
 s  user_unit:            mil       [enum] mil mm
-s  user_x:               0         [range] 0 23386
-s  user_y:               0         [range] 0 16535
-s  user_w:               8268      [range] 0 23386
-s  user_h:               11693     [range] 0 16535
+s  user_x:               0         [range, spin] 0 23386
+s  user_y:               0         [range, spin] 0 16535
+s  user_w:               8268      [range, spin] 0 23386
+s  user_h:               11693     [range, spin] 0 16535
 s  bfc_threshold:        50        [range] 0 100
 s  bfc_topmargin:        0         [range] 0 100
 s  bfc_bottommargin:     0         [range] 0 100
@@ -50,10 +50,10 @@ s  bfc_retouchshadow:    auto      [enum] on off man auto
 s  bfc_retouchpattern:   auto      [enum] white black auto
 s  bfc_leftcenter:       10        [range] 0 100
 s  bfc_rightcenter:      10        [range] 0 100
-si image_x:              0         [range] 0 20000
-si image_y:              0         [range] 0 20000
-si image_w:              0         [range] 0 20000
-si image_h:              0         [range] 0 20000
+si image_x:              0         [range, spin] 0 20000
+si image_y:              0         [range, spin] 0 20000
+si image_w:              0         [range, spin] 0 20000
+si image_h:              0         [range, spin] 0 20000
 si fileformat:           jpeg      [enum] jpeg tiff tf8 bmp pdf png pnm
 si jpeg_quality:         85        [range] 1 100
 si tiff_compr:           none      [enum] none g4 jpeg lzw
@@ -63,10 +63,10 @@ si preview_jpeg_quality: 75        [range] 1 100
 si bright:               128       [range] 0 255
 si contr:                128       [range] 0 255
 si gamma:                100       [range] 50 250
-si invert:               off       [enum] on off
+si invert:               off       [enum, check_button] on off
 si sharpen:              0         [range] 0 10
 si despeckle:            off       [enum] off 4x4p
-si dyn_bright:           off       [enum] on off
+si dyn_bright:           off       [enum, check_button] on off
 si descreening:          0         [range] 0 10
 s  backlight:            0         [range] 0 100
 s  aexp:                 off       [enum] auto off blackcut
@@ -122,16 +122,17 @@ std::optional<int> to_number(std::string_view text)
 
 parameter parse(const std::string &line)
 {
-    std::vector<std::string> all = words(line);
+    size_t open = line.find('['), close = line.find(']');
+    std::vector<std::string> start = words(line.substr(0, open)), values = words(line.substr(close + 1));
     parameter one;
-    one.name = all[0].substr(0, all[0].size() - 1);
-    one.value = all[1];
-    one.type = all[2].substr(1, all[2].size() - 2);
-    if (one.type == "enum")
-        one.values.assign(all.begin() + 3, all.end());
-    if (one.type == "range") {
-        one.minimum = std::stoi(all[3]);
-        one.maximum = std::stoi(all[4]);
+    one.name = start[0].substr(0, start[0].size() - 1);
+    one.value = start[1];
+    one.type = line.substr(open + 1, close - open - 1);
+    if (one.is("range")) {
+        one.minimum = std::stoi(values[0]);
+        one.maximum = std::stoi(values[1]);
+    } else {
+        one.values = values;
     }
     return one;
 }
@@ -186,20 +187,20 @@ std::string parameter::line() const
     std::string text = name + ": " + (word ? value : '"' + value + '"') + " [" + type + "]";
     for (const std::string &each : values)
         text += " " + each;
-    if (type == "range")
+    if (is("range"))
         text += " " + std::to_string(minimum) + " " + std::to_string(maximum);
     return text + "\n";
 }
 
 bool parameter::take(std::string_view text)
 {
-    if (type == "enum") {
+    if (is("enum")) {
         auto same =
             std::ranges::find_if(values, [&](const std::string &each) { return clv_str_same(each, text); });
         if (same == values.end())
             return false;
         value = *same;
-    } else if (type == "range") {
+    } else if (is("range")) {
         std::optional<int> number = to_number(text);
         if (!number || *number < minimum || *number > maximum)
             return false;

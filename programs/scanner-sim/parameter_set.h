@@ -10,11 +10,12 @@ enum parameter_lists : unsigned { SCAN_LIST = 1, IMAGE_LIST = 2, SERVICE_LIST = 
 
 struct parameter {
     std::string name, value;
-    std::string type;                // enum, range, string
+    std::string type;                // enum, range or string, and attributes: "range, spin"
     std::vector<std::string> values; // of an enum
     int minimum = 0, maximum = 0;    // of a range
     unsigned lists = 0;
 
+    bool is(const char *kind) const { return type.starts_with(kind); }
     std::string line() const; // "dpi: 300 [range] 50 600", as the scanner describes it
     // Takes a value that it allows, in its own spelling. False for any other.
     bool take(std::string_view text);

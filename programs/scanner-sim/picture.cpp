@@ -3,6 +3,7 @@
 #include "foundation/clv_str.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include <jpeglib.h>
@@ -128,7 +129,7 @@ void write_bmp(FILE *file, const picture &source)
     line pixels((source.line_size() + 3) / 4 * 4);
     uint32_t start = 54 + static_cast<uint32_t>(table.size());
     uint32_t size = static_cast<uint32_t>(pixels.size()) * static_cast<uint32_t>(source.height);
-    uint32_t per_metre = static_cast<uint32_t>(source.dpi / 0.0254 + 0.5);
+    uint32_t per_metre = static_cast<uint32_t>(std::lround(source.dpi / 0.0254));
     std::string head = "BM";
     for (uint32_t value : {start + size, 0u, start, 40u, static_cast<uint32_t>(source.width),
                            static_cast<uint32_t>(-source.height)})
@@ -182,7 +183,7 @@ void write_png(FILE *file, const picture &source)
         }
         png_set_PLTE(png, info, palette.data(), 256);
     }
-    uint32_t per_metre = static_cast<uint32_t>(source.dpi / 0.0254 + 0.5);
+    uint32_t per_metre = static_cast<uint32_t>(std::lround(source.dpi / 0.0254));
     png_set_pHYs(png, info, per_metre, per_metre, PNG_RESOLUTION_METER);
     png_write_info(png, info);
     if (source.kind == picture::BILEVEL)
