@@ -1,6 +1,6 @@
 #include "picture.h"
 
-#include "foundation/clv_str.h"
+#include "foundation/pdfassemble.h"
 
 #include <algorithm>
 #include <cmath>
@@ -210,72 +210,47 @@ std::string fax_strip(const picture &source)
     return strip;
 }
 
-std::string contents(FILE *file)
-{
-    std::string text(static_cast<size_t>((fflush(file), lseek(fileno(file), 0, SEEK_END))), 0);
-    rewind(file);
-    text.resize(fread(text.data(), 1, text.size(), file));
-    return text;
-}
-
-// One page with one image on it.
+// One page, with the image as it is compressed.
 void write_pdf(FILE *file, const picture &source, const picture_format &format)
 {
-    std::string data, filter;
-    std::string space = source.kind == picture::COLOUR ? "/DeviceRGB" : "/DeviceGray";
+    constexpr pdf_colour COLOURS[] = {PDF_BILEVEL, PDF_PALETTE, PDF_GREY, PDF_RGB}; // by picture::pixels
+    auto points = [&](int size) { return static_cast<unsigned>(std::lround(size * 72.0 / source.dpi)); };
+    std::vector<pdf_palette_entry> palette;
+    for (int i = 0; source.kind == picture::INDEXED && i < 256; ++i) {
+        rgb entry = palette_colour(i);
+        palette.push_back({entry.blue, entry.green, entry.red, 0});
+    }
+    pdf_page page{.width = points(source.width),
+                  .height = points(source.height),
+                  .image_width = static_cast<unsigned>(source.width),
+                  .image_height = static_cast<unsigned>(source.height),
+                  .colour = COLOURS[source.kind],
+                  .white_is_zero = source.kind == picture::BILEVEL,
+                  .palette = palette};
+    std::shared_ptr<pdfassemble> pdf = pdfassemble_start(file);
     if (format.compression == "g4" && source.kind == picture::BILEVEL) {
-        data = fax_strip(source);
-        filter = clv_strdup_printf("/Filter /CCITTFaxDecode /DecodeParms << /K -1 /Columns %d /Rows %d >>",
-                                   source.width, source.height);
+        page.filter = PDF_G4;
+        std::string strip = fax_strip(source);
+        pdfassemble_new_page(*pdf, page);
+        pdfassemble_write_data(*pdf, strip.data(), strip.size());
     } else if (format.compression == "jpeg" &&
                (source.kind == picture::COLOUR || source.kind == picture::GREY)) {
+        page.filter = PDF_DCT;
         file_ptr jpeg = memory_file();
         write_jpeg(jpeg.get(), source, format.quality);
-        data = contents(jpeg.get());
-        filter = "/Filter /DCTDecode";
+        rewind(jpeg.get());
+        pdfassemble_new_page(*pdf, page);
+        pdfassemble_write_file(*pdf, jpeg.get());
     } else {
-        data.resize(source.line_size() * static_cast<size_t>(source.height));
-        for (int y = 0; y < source.height; ++y)
-            source.next_line(reinterpret_cast<uint8_t *>(data.data()) +
-                             source.line_size() * static_cast<size_t>(y));
-        if (source.kind == picture::BILEVEL)
-            filter = "/Decode [1 0]";
-    }
-    if (source.kind == picture::INDEXED) {
-        space = "[/Indexed /DeviceRGB 255 <";
-        for (int i = 0; i < 256; ++i) {
-            rgb entry = palette_colour(i);
-            space += clv_strdup_printf("%02x%02x%02x", entry.red, entry.green, entry.blue);
+        pdfassemble_new_page(*pdf, page);
+        line pixels(source.line_size());
+        for (int y = 0; y < source.height; ++y) {
+            source.next_line(pixels.data());
+            pdfassemble_write_data(*pdf, pixels.data(), pixels.size());
         }
-        space += ">]";
     }
-    std::string width = clv_ftoa(source.width * 72.0 / source.dpi, 3),
-                height = clv_ftoa(source.height * 72.0 / source.dpi, 3);
-    std::string show = "q " + width + " 0 0 " + height + " 0 0 cm /Page Do Q";
-    std::string objects[] = {
-        "<< /Type /Catalog /Pages 2 0 R >>",
-        "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 " + width + " " + height +
-            "] /Resources << /XObject << /Page 4 0 R >> >> /Contents 5 0 R >>",
-        clv_strdup_printf(
-            "<< /Type /XObject /Subtype /Image /Width %d /Height %d /BitsPerComponent %d /Length %zu ",
-            source.width, source.height, source.kind == picture::BILEVEL ? 1 : 8, data.size()) +
-            "/ColorSpace " + space + " " + filter + " >>\nstream\n" + data + "\nendstream",
-        clv_strdup_printf("<< /Length %zu >>\nstream\n", show.size()) + show + "\nendstream",
-        "<< /Producer (scanner-sim) >>",
-    };
-    std::string table = clv_strdup_printf("xref\n0 %zu\n0000000000 65535 f \n", std::size(objects) + 1);
-    fputs("%PDF-1.4\n%\xE2\xE3\xCF\xD3\n", file);
-    int number = 0;
-    for (const std::string &object : objects) {
-        table += clv_strdup_printf("%010ld 00000 n \n", ftell(file));
-        fprintf(file, "%d 0 obj\n", ++number);
-        fwrite(object.data(), 1, object.size(), file);
-        fputs("\nendobj\n", file);
-    }
-    long start = ftell(file);
-    fprintf(file, "%strailer\n<< /Size %d /Root 1 0 R /Info 6 0 R >>\nstartxref\n%ld\n%%%%EOF\n",
-            table.c_str(), number + 1, start);
+    pdfassemble_page_end(*pdf);
+    pdfassemble_finish(*pdf);
 }
 
 } // namespace
