@@ -1,3 +1,5 @@
+#include "foundation/clv_img_load.h"
+
 #include "scanner_sim.h"
 
 #include <algorithm>
@@ -113,6 +115,37 @@ TEST(scanner_sim, delivers_the_part_of_the_glass_that_was_asked_for)
         EXPECT_EQ(read_pnm(page).width, each.width);
         EXPECT_EQ(read_pnm(page).height, each.height);
         EXPECT_EQ(bar_codes(page), each.codes);
+    }
+}
+
+// Every way to send a page shows the same page.
+TEST(scanner_sim, its_image_files_agree)
+{
+    scanner_sim sim;
+    temp_folder folder;
+    client client(sim);
+    client.ask("set", "dpi:100");
+    for (const char *colours : {"truecolor", "grayscale", "lineart", "photo", "indexed8"}) {
+        std::shared_ptr<clv_img> first;
+        for (const char *format :
+             {"png", "tiff+tiff_compr:lzw", "tiff+tiff_compr:none", "tiff+tiff_compr:jpeg",
+              "tiff+tiff_compr:g4", "tf8", "bmp", "jpeg+jpeg_quality:98"}) {
+            SCOPED_TRACE(colours + std::string(" ") + format);
+            client.ask("set", "colormode:" + std::string(colours) + "+fileformat:" + format);
+            clv_img_load_result loaded = clv_load_image(folder.file("page", client.ask("image")).c_str());
+            ASSERT_TRUE(loaded.image) << loaded.error;
+            if (!first)
+                first = loaded.image;
+            EXPECT_EQ(loaded.image->width, 827);
+            ASSERT_EQ(loaded.image->height, 1169);
+            EXPECT_EQ(loaded.image->x_resolution, 100);
+            double difference = 0;
+            for (int y = 0; y < 1169; ++y)
+                for (int x = 0; x < 827; ++x)
+                    difference += std::abs(loaded.image->row(y)[x * loaded.image->bytes_per_pixel()] -
+                                           first->row(y)[x * first->bytes_per_pixel()]);
+            EXPECT_LT(difference / (827 * 1169), 4);
+        }
     }
 }
 
