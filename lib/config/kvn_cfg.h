@@ -4,10 +4,10 @@
 
 #include <cstdint>
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -56,6 +56,8 @@ public:
         : type(item_type), name_(std::move(item_name))
     {
     }
+    kvn_cfg_item(const kvn_cfg_item &) = delete; // its children know where it is
+    kvn_cfg_item &operator=(const kvn_cfg_item &) = delete;
 
     KVN_CFG_TYP type;
     value_type value;      // monostate: none yet
@@ -71,15 +73,29 @@ public:
     kvn_cfg_item *child(std::string_view name) const; // the first live one; null: none
     kvn_cfg_item &append(std::unique_ptr<kvn_cfg_item> item);
     void rename(std::string name);
-    void unlink();
-    void clear(); // removes all children
+    void unlink() { unlinked_ = true; }
+    std::vector<std::unique_ptr<kvn_cfg_item>> clear(); // removes all children, and hands them over
 
 private:
+    // A hash table of all children of a large group, in their order where names meet. Unlinked items stay
+    // in it and are passed over.
+    struct name_index {
+        struct slot {
+            size_t hash;
+            kvn_cfg_item *item; // null: free
+        };
+        std::vector<slot> slots;
+        size_t used = 0;
+
+        void add(kvn_cfg_item &item);
+    };
+    const name_index &index() const;
+
     std::string name_;
     bool unlinked_ = false;
     kvn_cfg_item *parent_ = nullptr;
     std::vector<std::unique_ptr<kvn_cfg_item>> children_;
-    mutable std::unordered_map<std::string_view, kvn_cfg_item *> index_; // of a large group, made when needed
+    mutable std::unique_ptr<name_index> index_; // made when needed
 };
 
 class kvn_cfg
@@ -111,12 +127,16 @@ std::string kvn_cfg_get_file(const kvn_cfg &cfg); // its name without the direct
 // ---- reading by id: a missing item is created with the default; a failure gives the default too ----
 // `result`, when given, tells a kvn_cfg_result.
 
-int32_t kvn_cfg_id_get_int(kvn_cfg_item &group, std::string_view id, int32_t otherwise, int *result = nullptr);
-uint32_t kvn_cfg_id_get_uint(kvn_cfg_item &group, std::string_view id, uint32_t otherwise, int *result = nullptr);
-int64_t kvn_cfg_id_get_int64(kvn_cfg_item &group, std::string_view id, int64_t otherwise, int *result = nullptr);
+int32_t kvn_cfg_id_get_int(kvn_cfg_item &group, std::string_view id, int32_t otherwise,
+                           int *result = nullptr);
+uint32_t kvn_cfg_id_get_uint(kvn_cfg_item &group, std::string_view id, uint32_t otherwise,
+                             int *result = nullptr);
+int64_t kvn_cfg_id_get_int64(kvn_cfg_item &group, std::string_view id, int64_t otherwise,
+                             int *result = nullptr);
 uint64_t kvn_cfg_id_get_uint64(kvn_cfg_item &group, std::string_view id, uint64_t otherwise,
                                int *result = nullptr);
-double kvn_cfg_id_get_double(kvn_cfg_item &group, std::string_view id, double otherwise, int *result = nullptr);
+double kvn_cfg_id_get_double(kvn_cfg_item &group, std::string_view id, double otherwise,
+                             int *result = nullptr);
 // Also reads a translated text. No default: an item without a value, and KVN_CFG_NO_VALUE.
 std::string kvn_cfg_id_get_str(kvn_cfg_item &group, std::string_view id, const char *otherwise,
                                int *result = nullptr);
@@ -141,9 +161,11 @@ int kvn_cfg_id_set_lang(kvn_cfg_item &group, std::string_view id, kvn_cfg_lang_t
 
 // ---- items ----
 
-kvn_cfg_item *kvn_cfg_search_item(kvn_cfg_item &group, std::string_view id);  // null: none; never creates
-kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id);   // created as void
-kvn_cfg_item *kvn_cfg_add_handle(kvn_cfg_item &group, std::string_view id, KVN_CFG_TYP type); // null: was there
+std::string kvn_cfg_build_name(std::initializer_list<std::string_view> parts); // an id: joined by points
+kvn_cfg_item *kvn_cfg_search_item(kvn_cfg_item &group, std::string_view id);   // null: none; never creates
+kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id);    // created as void
+// Null: there is one already.
+kvn_cfg_item *kvn_cfg_add_handle(kvn_cfg_item &group, std::string_view id, KVN_CFG_TYP type);
 kvn_cfg_item *kvn_cfg_get_add_group(kvn_cfg_item &group, std::string_view id); // created as a group
 int kvn_cfg_unlink_item_by_id(kvn_cfg_item &group, std::string_view id);
 std::unique_ptr<kvn_cfg_item> kvn_cfg_dup_item(const kvn_cfg_item &item); // a group without its children

@@ -9,6 +9,7 @@
 // line names it.
 int kvn_cfg_read_text(kvn_cfg &cfg, std::shared_ptr<clv_lex_buf> text);
 
+// Counts the groups and elements too. Throws as settings_key does when there is something to encipher.
 std::string kvn_cfg_write_text(kvn_cfg &cfg);
 
 // One item's value as its line shows it, and its type's word: for listings.

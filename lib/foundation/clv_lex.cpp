@@ -393,19 +393,29 @@ void lex_write_char(std::string &out, char character)
         out += character;
 }
 
+// Runs of ordinary characters are written at once.
+static void write_escaped(std::string &out, std::string_view text)
+{
+    auto is_special = [](char c) { return c == '"' || c == '\\' || (c >= 0 && c < ' '); };
+    for (size_t at = 0; at < text.size(); ++at) {
+        size_t end = std::find_if(text.begin() + at, text.end(), is_special) - text.begin();
+        out.append(text, at, end - at);
+        if ((at = end) < text.size())
+            lex_write_char(out, text[at]);
+    }
+}
+
 std::string lex_esc_str(std::string_view text)
 {
     std::string out;
-    for (char c : text)
-        lex_write_char(out, c);
+    write_escaped(out, text);
     return out;
 }
 
 void lex_write_strh(std::string &out, std::string_view text)
 {
     out += " \"";
-    for (char c : text)
-        lex_write_char(out, c);
+    write_escaped(out, text);
     out += '"';
 }
 

@@ -10,7 +10,7 @@ enum clv_sym_type { SYM_VOID, SYM_PATH, SYM_IP, SYM_STRING, SYM_BOOL, SYM_INT };
 struct clv_sym {
     clv_sym_type type;
     std::string name;
-    std::string value; // empty: none
+    std::string value;      // empty: none
     bool persistent = true; // volatile ones are never written
 };
 
