@@ -119,7 +119,7 @@ void vips_scale(benchmark::State &state, const std::string &path)
     VipsImage *file = vips_image_new_from_file(path.c_str(), nullptr), *page = vips_image_copy_memory(file);
     for (auto _ : state) {
         VipsImage *image = nullptr;
-        vips_thumbnail_image(page, &image, WIDTH, "height", HEIGHT, nullptr);
+        vips_resize(page, &image, double(HEIGHT) / page->Ysize, nullptr);
         write_out(state, image);
     }
     g_object_unref(page);
@@ -151,8 +151,8 @@ int main(int argc, char **argv)
     vips_cache_set_max(0);
     add("jpeg_to_screen/vips_thumbnail", vips_load_to_screen, files().jpeg);
     add("fax_to_screen/vips_thumbnail", vips_load_to_screen, files().fax);
-    add("scale_24/vips_thumbnail", vips_scale, files().jpeg);
-    add("scale_8/vips_thumbnail", vips_scale, files().fax);
+    add("scale_24/vips_resize", vips_scale, files().jpeg);
+    add("scale_8/vips_resize", vips_scale, files().fax);
 #endif
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -80,14 +80,14 @@ void bilinear(const clv_bitmap_area &source, const clv_bitmap_area &destination)
     }
 }
 
-// The source pixels whose average becomes one destination pixel, in one direction.
-struct box {
+// The source pixels that a destination pixel covers, wholly or in part, in one direction: none is left out,
+// or hairlines would come and go with the scale.
+struct span {
     int64_t begin, end;
 };
-box box_of(int index, int64_t step, int source_size)
+span covered(int64_t index, int64_t source_size, int64_t destination_size)
 {
-    int64_t center = (step / 2 + index * step) / ONE, half = step / (2 * ONE);
-    return {std::max<int64_t>(center - half, 0), std::min<int64_t>(center + half + 1, source_size)};
+    return {index * source_size / destination_size, ((index + 1) * source_size - 1) / destination_size + 1};
 }
 
 template <int channels>
@@ -95,27 +95,26 @@ void average(const clv_bitmap_area &source, const clv_bitmap_area &destination)
 {
     if (!drawable(source, destination))
         return;
-    const int64_t x_step = source.width * ONE / destination.width;
-    const int64_t y_step = source.height * ONE / destination.height;
-    const size_t row_bytes = static_cast<size_t>(source.width) * channels;
-    std::vector<uint32_t> sums(row_bytes); // of each column, over the rows of the box
+    std::vector<span> columns;
+    for (int x = 0; x < destination.width; ++x)
+        columns.push_back(covered(x, source.width, destination.width));
+    std::vector<uint32_t> sums(static_cast<size_t>(source.width) * channels); // of the covered rows
     for (int y = 0; y < destination.height; ++y) {
-        const box rows = box_of(y, y_step, source.height);
+        const span rows = covered(y, source.height, destination.height);
         std::fill(sums.begin(), sums.end(), 0);
         for (int64_t row = rows.begin; row < rows.end; ++row) {
             const uint8_t *from = pixel<channels>(source, 0, row);
-            for (size_t i = 0; i < row_bytes; ++i)
+            for (size_t i = 0; i < sums.size(); ++i)
                 sums[i] += from[i];
         }
         uint8_t *to = pixel<channels>(destination, 0, y);
-        for (int x = 0; x < destination.width; ++x) {
-            const box columns = box_of(x, x_step, source.width);
+        for (const span &column : columns) {
             uint64_t total[channels] = {};
-            const uint32_t *sum = sums.data() + columns.begin * channels;
-            for (int64_t column = columns.begin; column < columns.end; ++column)
+            const uint32_t *sum = sums.data() + column.begin * channels;
+            for (int64_t x = column.begin; x < column.end; ++x)
                 for (int i = 0; i < channels; ++i)
                     total[i] += *sum++;
-            const auto count = static_cast<uint64_t>((columns.end - columns.begin) * (rows.end - rows.begin));
+            const auto count = static_cast<uint64_t>((column.end - column.begin) * (rows.end - rows.begin));
             for (int i = 0; i < channels; ++i)
                 *to++ = static_cast<uint8_t>(total[i] / count);
         }

@@ -121,9 +121,13 @@ int write_jpeg(FILE *out, clv_img &image, uint16_t x_density, uint16_t y_density
 int clv_tiff2jpeg(const char *tiff_path, const char *jpeg_path)
 {
     clv_tiff tiff = clv_TIFFOpen(tiff_path, "r");
-    const clv_img_load_result page = tiff ? clv_load_image(tiff_path) : clv_img_load_result{};
-    if (!page.image || !jpeg_path) {
+    if (!tiff || !jpeg_path) {
         fprintf(stderr, "file open error >%s<\n", tiff_path ? tiff_path : "");
+        return 1;
+    }
+    const clv_img_load_result page = clv_load_image(tiff_path);
+    if (!page.image) {
+        fprintf(stderr, "tiff2jpeg: ERROR %d cannot read >%s<\n", page.error, tiff_path);
         return 1;
     }
     uint16_t orientation = ORIENTATION_TOPLEFT;
@@ -132,6 +136,6 @@ int clv_tiff2jpeg(const char *tiff_path, const char *jpeg_path)
     const uint16_t x = density(tiff.get(), TIFFTAG_XRESOLUTION), y = density(tiff.get(), TIFFTAG_YRESOLUTION);
     if (replace_file(jpeg_path, [&](FILE *out) { return write_jpeg(out, *page.image, x, y); }) == REPLACE_OK)
         return 0;
-    fprintf(stderr, "cannot write %s\n", jpeg_path);
+    fprintf(stderr, "cannot open %s\n", jpeg_path);
     return 1;
 }

@@ -1,12 +1,13 @@
 #include "foundation/clv_img_check.h"
 #include "foundation/clv_img_load.h"
+#include "foundation/clv_tiff.h"
 #include "img_files.h"
 #include "temp_folder.h"
 
 #include <cstdlib>
-#include <random>
-#include <gmock/gmock.h>
+#include <future>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace
 {
@@ -158,6 +159,198 @@ TEST(clv_load_image, reads_every_kind_of_file)
     }
 }
 
+TEST(clv_load_image, scales_down_to_fit)
+{
+    temp_folder folder;
+    for (const file_case &file : FILES) {
+        SCOPED_TRACE(file.name);
+        const std::string path = folder / "page";
+        file.write(path);
+        const auto image = clv_load_image(path.c_str(), {.fit_width = 1000, .fit_height = 17}).image;
+        ASSERT_TRUE(image);
+        EXPECT_EQ(image->width, 28);
+        EXPECT_EQ(image->height, 17);
+        EXPECT_EQ(image->file_width, PAGE.width);
+        // Only along the black corner may the average of some pixels differ from the one in their middle.
+        EXPECT_LE(difference(*image, file.levels), file.lossy + (file.levels == 256 ? 6 : 20));
+        remove(path.c_str());
+    }
+}
+
+TEST(clv_load_image, reads_sides_above_32767_pixels)
+{
+    const test_page wide{.width = 70000, .height = 30}, tall{.width = 30, .height = 70000};
+    temp_folder folder;
+    for (const test_page &page : {wide, tall}) {
+        const std::string fax = folder / "fax", bitmap = folder / "bmp";
+        write_tiff(fax, page, {.bits = 1, .compression = COMPRESSION_CCITTFAX4});
+        write_bmp(bitmap, page);
+        for (const std::string &path : {fax, bitmap}) {
+            const auto whole = clv_load_image(path.c_str()).image;
+            ASSERT_TRUE(whole);
+            const int x = page.width - 1, y = page.height - 1;
+            EXPECT_EQ(whole->row(y)[x * whole->bytes_per_pixel()], path == fax ? 255 : page.gray(x, y));
+            EXPECT_EQ(whole->row(y)[0], 0);
+            const auto small = clv_load_image(path.c_str(), {.fit_width = 700, .fit_height = 700}).image;
+            ASSERT_TRUE(small);
+            EXPECT_EQ(std::max(small->width, small->height), 700);
+        }
+    }
+}
+
+TEST(clv_load_image, tells_why_there_is_no_picture)
+{
+    temp_folder folder;
+    const std::string page = folder / "page.pbm";
+    write_pnm(page, PAGE, "P4");
+    const struct {
+        std::string path;
+        clv_img_load_error error;
+    } cases[] = {
+        {"", CLV_IMG_LOAD_ERR_IMAGE_PTR},
+        {folder / "missing", CLV_IMG_LOAD_ERR_OPEN},
+        {folder.path(), CLV_IMG_LOAD_ERR_OPEN},
+        {folder.file("text", "no picture at all"), CLV_IMG_LOAD_ERR_FORMAT},
+        {folder.file("pdf", "%PDF-1.4 and more"), CLV_IMG_LOAD_ERR_PDF},
+        {folder.file("no size", "P5 x 12"), CLV_IMG_LOAD_ERR_PNM_SIZE},
+        {folder.file("hostile", "P6 900000000 900000000 255 "), CLV_IMG_LOAD_ERR_LOAD},
+        {page, CLV_IMG_LOAD_OK},
+    };
+    for (const auto &row : cases)
+        EXPECT_EQ(clv_load_image(row.path.c_str()).error, row.error) << row.path;
+    EXPECT_TRUE(misc_load_image_try_all((folder / "page").c_str()).image);
+    EXPECT_EQ(misc_load_image_try_all((folder / "missing").c_str()).error, CLV_IMG_LOAD_ERR_OPEN);
+}
+
+TEST(clv_img_load, gives_the_picture_and_can_be_stopped)
+{
+    temp_folder folder;
+    const std::string path = folder / "page";
+    write_jpeg(path, {.width = 500, .height = 2000});
+
+    auto loader = clv_img_load_new();
+    std::promise<clv_img_load_result> loaded;
+    int last = 0;
+    auto progress = [&](int percent, const std::stop_token &) { last = percent; };
+    auto finish = [&](const clv_img_load_result &result, const std::stop_token &) {
+        loaded.set_value(result);
+    };
+    ASSERT_EQ(clv_img_load_start(*loader, path.c_str(), {progress, finish}), 0);
+    EXPECT_TRUE(loaded.get_future().get().image);
+    EXPECT_EQ(last, 100);
+
+    // A load that waits in its first progress event until it is let go.
+    std::promise<void> reached, go;
+    std::promise<clv_img_load_result> ended;
+    auto hold = [&, first = true](int, const std::stop_token &) mutable {
+        if (std::exchange(first, false)) {
+            reached.set_value();
+            go.get_future().wait();
+        }
+    };
+    auto end = [&](const clv_img_load_result &result, const std::stop_token &) { ended.set_value(result); };
+    while (clv_img_load_busy(*loader))
+        std::this_thread::yield();
+    ASSERT_EQ(clv_img_load_start(*loader, path.c_str(), {hold, end}), 0);
+    reached.get_future().wait();
+    EXPECT_TRUE(clv_img_load_busy(*loader));
+    EXPECT_EQ(clv_img_load_start(*loader, path.c_str(), {}), 1);
+    clv_img_load_cancel(*loader);
+    go.set_value();
+    EXPECT_EQ(ended.get_future().get().error, CLV_IMG_LOAD_ERR_STOPPED);
+}
+
+TEST(clv_img_load, a_load_given_up_is_silent_and_in_nobodys_way)
+{
+    temp_folder folder;
+    const std::string path = folder / "page";
+    write_jpeg(path, {.width = 500, .height = 2000});
+    std::promise<void> reached, go;
+    bool reported = false;
+    std::promise<clv_img_load_result> second;
+    {
+        auto loader = clv_img_load_new();
+        auto hold = [&, first = true](int, const std::stop_token &given_up) mutable {
+            if (!std::exchange(first, false))
+                return;
+            reached.set_value();
+            go.get_future().wait();
+            EXPECT_TRUE(given_up.stop_requested());
+        };
+        clv_img_load_start(*loader, path.c_str(), {hold, [&](auto &, auto &) { reported = true; }});
+        reached.get_future().wait();
+        clv_img_load_stop(*loader);
+        EXPECT_FALSE(clv_img_load_busy(*loader));
+        auto finish = [&](const clv_img_load_result &result, const std::stop_token &) {
+            second.set_value(result);
+        };
+        EXPECT_EQ(clv_img_load_start(*loader, path.c_str(), {{}, finish}), 0);
+        EXPECT_TRUE(second.get_future().get().image);
+        go.set_value();
+    }
+    EXPECT_FALSE(reported);
+}
+
+TEST(clv_tiff2jpeg, keeps_colour_polarity_place_and_resolution)
+{
+    temp_folder folder;
+    const struct {
+        const char *name;
+        tiff_kind kind;
+        clv_img_pixel type;
+        int dpi;
+    } cases[] = {
+        {"grey", {.dots = 299.7}, CLV_IMG_GRAY, 299},
+        {"colour", {.channels = 3, .photometric = PHOTOMETRIC_RGB}, CLV_IMG_RGB, 200},
+        {"per centimetre", {.dots = 118.11, .unit = RESUNIT_CENTIMETER}, CLV_IMG_GRAY, 300},
+        {"fax",
+         {.bits = 1, .photometric = PHOTOMETRIC_MINISWHITE, .compression = COMPRESSION_CCITTFAX4},
+         CLV_IMG_GRAY,
+         200},
+        {"colours of a palette", {.photometric = PHOTOMETRIC_PALETTE}, CLV_IMG_RGB, 200},
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.name);
+        const std::string tiff_path = folder / row.name, jpeg_path = tiff_path + ".jpg";
+        write_tiff(tiff_path, PAGE, row.kind);
+        ASSERT_EQ(clv_tiff2jpeg(tiff_path.c_str(), jpeg_path.c_str()), 0);
+        const auto before = clv_load_image(tiff_path.c_str()).image,
+                   after = clv_load_image(jpeg_path.c_str()).image;
+        ASSERT_TRUE(after);
+        EXPECT_EQ(after->pixel_type, row.type);
+        EXPECT_EQ(after->x_resolution, row.dpi);
+        for (int x : {3, 50, 99})
+            for (int i = 0; i < after->bytes_per_pixel(); ++i)
+                EXPECT_NEAR(after->row(5)[x * after->bytes_per_pixel() + i],
+                            before->row(5)[x * before->bytes_per_pixel() + i], 12);
+    }
+}
+
+TEST(clv_tiff2jpeg, turns_the_page_as_its_orientation_asks)
+{
+    temp_folder folder;
+    const std::string tiff_path = folder / "tif", jpeg_path = folder / "jpg";
+    write_tiff(tiff_path, PAGE,
+               {.channels = 3, .photometric = PHOTOMETRIC_RGB, .orientation = ORIENTATION_BOTRIGHT});
+    ASSERT_EQ(clv_tiff2jpeg(tiff_path.c_str(), jpeg_path.c_str()), 0);
+    const auto turned = clv_load_image(jpeg_path.c_str()).image;
+    const rgb last = PAGE.color(99, 59);
+    EXPECT_NEAR(turned->row(0)[0], last.red, 12);
+    EXPECT_NEAR(turned->row(0)[2], last.blue, 12);
+}
+
+TEST(clv_tiff2jpeg, leaves_no_file_for_a_page_that_cannot_be_read)
+{
+    temp_folder folder;
+    const std::string tiff_path = folder / "tif", jpeg_path = folder / "jpg";
+    write_tiff(tiff_path, PAGE, {.compression = COMPRESSION_LZW});
+    std::string text = read_text(tiff_path);
+    std::fill_n(text.begin() + 8, 1000, '\xff');
+    EXPECT_EQ(clv_tiff2jpeg(folder.file("damaged", text).c_str(), jpeg_path.c_str()), 1);
+    EXPECT_EQ(clv_tiff2jpeg((folder / "missing").c_str(), jpeg_path.c_str()), 1);
+    EXPECT_FALSE(std::filesystem::exists(jpeg_path));
+}
+
 // Files as a cut connection, a broken disk or an enemy leaves them: an error, or a picture of what is still
 // there, but no crash. Under the sanitizers nor an access or an allocation that the file does not justify.
 TEST(clv_load_image, survives_damaged_files)
@@ -184,7 +377,8 @@ TEST(clv_load_image, survives_damaged_files)
             const size_t reach = round % 3 ? std::min<size_t>(broken.size(), 300) : broken.size();
             for (unsigned changes = random() % 4 + 1; changes > 0; --changes) {
                 const size_t at = random() % reach;
-                broken[round % 2 ? at : broken.size() - 1 - at] = static_cast<char>(random() % 3 ? random() : 255);
+                broken[round % 2 ? at : broken.size() - 1 - at] =
+                    static_cast<char>(random() % 3 ? random() : 255);
             }
             const std::string damaged = folder.file("damaged", broken);
             clv_img_check_get_wh(damaged.c_str());
@@ -197,4 +391,7 @@ TEST(clv_load_image, survives_damaged_files)
 } // namespace
 
 // Half a gigabyte is far more than any file of this test can justify.
-extern "C" const char *__asan_default_options() { return "max_allocation_size_mb=512:allocator_may_return_null=1"; }
+extern "C" const char *__asan_default_options()
+{
+    return "max_allocation_size_mb=512:allocator_may_return_null=1";
+}
