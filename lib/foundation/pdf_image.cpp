@@ -195,12 +195,14 @@ QPDFObjectHandle one_image(QPDFPageObjectHelper page)
 void read_size(QPDFPageObjectHelper from, pdf_image &image)
 {
     QPDFObjectHandle box = from.getCropBox(), unit = from.getObjectHandle().getKey("/UserUnit");
+    const double turn = number(from.getAttribute("/Rotate", false), 0);
     if (!box.isRectangle())
         refuse("its page has no size");
     const auto sides = box.getArrayAsRectangle();
     const double width = sides.urx - sides.llx, height = sides.ury - sides.lly;
     pdf_page &page = image.page;
     page.user_unit = number(unit, 1);
+    page.rotate = std::fabs(turn) < 1e6 ? (static_cast<int>(turn) % 360 + 360) % 360 / 90 * 90 : 0;
     if (!(width >= 1 && height >= 1 && width < 1e6 && height < 1e6 && page.user_unit > 0))
         refuse("its page has no size");
     page.width = static_cast<unsigned>(std::lround(width));

@@ -1,50 +1,41 @@
 #pragma once
 
-#include "foundation/clv_tiff.h"
+#include "foundation/tiff_page.h"
 
-#include <cstdint>
-#include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
-// How a page is written. What is not set stays as the source has it, and a page whose data need not change is
-// copied as it is coded.
-struct tiff_page_settings {
-    static constexpr uint32_t WHOLE_PAGE = UINT32_MAX;
-
-    std::optional<uint16_t> compression = {}; // libtiff's COMPRESSION_...
-    std::optional<uint16_t> predictor = {};   // of LZW and Deflate
-    std::optional<uint32_t> g3_options = {};
-    int jpeg_quality = 75;
-    bool jpeg_raw_colours = false;            // RGB stays RGB
-    std::optional<uint16_t> planes = {};      // PLANARCONFIG_CONTIG or PLANARCONFIG_SEPARATE
-    std::optional<uint16_t> fill_order = {};  // FILLORDER_...
-    std::optional<bool> tiled = {};           // or in strips; as the first page unless set
-    uint32_t rows_per_strip = 0;              // 0: as the source; WHOLE_PAGE: one strip
-    uint32_t tile_width = 0, tile_length = 0; // 0: as the source
-};
-
-// Exit statuses of the program.
+// Exit statuses of the program `tiffassemble`.
 enum tiffassemble_result : int {
     TIFFASSEMBLE_OK = 0,
-    TIFFASSEMBLE_USAGE = 1,
+    TIFFASSEMBLE_USAGE = 1, // also: no page at the place given in its file
     TIFFASSEMBLE_NO_OUTPUT = 2,
-    TIFFASSEMBLE_NO_SOURCE = 3, // or it is no image that can be a page
+    TIFFASSEMBLE_NO_PNM = 2,    // a source is called PNM, but its header is none
+    TIFFASSEMBLE_NO_SOURCE = 3, // missing, damaged, or no image that can be a page
     TIFFASSEMBLE_NO_BIAS = 5,
     TIFFASSEMBLE_WRONG_BIAS = 7,
-    TIFFASSEMBLE_PAGE_FAILED = 11, // damaged data, or the output could not be written
+    TIFFASSEMBLE_PAGE_FAILED = 11, // pixels cannot be read or written
 };
 
 struct tiffassemble_job {
-    std::vector<std::string> sources; // image files of any kind; the first page of each
+    std::vector<std::string> sources; // image files of any kind; of each, one page
     std::string output;
-    tiff_page_settings page = {};
+    tiff_page_settings page = {}; // its `tiled` also follows the first source
+
+    std::string mode = {};         // letters for libtiff: "b" or "l" set the byte order
+    bool append = false;           // the pages follow those that are in the output already
+    uint32_t directory_offset = 0; // of the page in each source's file; 0: the first
+    std::string bias = {};         // a dark image, subtracted from every page
+    // Of a job: the sources are names in "recover" of the temporary one, or else in "images" of the other.
+    std::string capture_dir = {}, capture_dir_tmp = {};
+    std::string status_file = {}; // gets a line before each page, unless `total` is 0
+    int total = 0;
 };
 
-// Builds one TIFF file of all sources, a page each, in their order. The file appears under its name when it
-// is whole; until then, and after any failure, what was there before stays. To rewrite a page as one strip:
+// Builds one TIFF file of all sources, in their order. It appears under its name when it is whole; until
+// then, and after any failure, what was there stays. What happens is logged. To rewrite a page as one strip:
 //
-//     tiffassemble({.sources = {source}, .output = copy,
+//     tiffassemble({.sources = {source},
+//                   .output = copy,
 //                   .page = {.tiled = false, .rows_per_strip = tiff_page_settings::WHOLE_PAGE}});
-int tiffassemble(const tiffassemble_job &job);
+tiffassemble_result tiffassemble(const tiffassemble_job &job);

@@ -1,0 +1,99 @@
+#include "foundation/img2tiff.h"
+
+#include "foundation/img_pnm.h"
+#include "foundation/log.h"
+
+#include <cmath>
+
+void tiff_begin_page(TIFF *out, const tiff_page_format &format)
+{
+    TIFFSetField(out, TIFFTAG_IMAGEWIDTH, static_cast<uint32_t>(format.width));
+    TIFFSetField(out, TIFFTAG_IMAGELENGTH, static_cast<uint32_t>(format.length));
+    TIFFSetField(out, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+    TIFFSetField(out, TIFFTAG_SAMPLESPERPIXEL, format.samples);
+    TIFFSetField(out, TIFFTAG_BITSPERSAMPLE, format.bits);
+    TIFFSetField(out, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(out, TIFFTAG_PHOTOMETRIC, format.photometric);
+    TIFFSetField(out, TIFFTAG_COMPRESSION, format.compression);
+    TIFFSetField(out, TIFFTAG_ROWSPERSTRIP,
+                 format.one_strip ? static_cast<uint32_t>(format.length) : TIFFDefaultStripSize(out, 0));
+}
+
+// ---- PNM ----
+
+tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
+{
+    FILE *in = file.stream.get();
+    clv_pnm_header pnm;
+    // One line feed ends the header. After anything else it is open where the pixels begin.
+    if (clv_pnm_get_header(in, pnm) != CLV_PNM_OK || fseek(in, -1, SEEK_CUR) != 0 || getc(in) != '\n' ||
+        (pnm.format != IMG_TYPE_PNM_P4 && pnm.maximum != 255)) {
+        LogPrint(0, "%s: Not a PPM file.\n", file.path.c_str());
+        return TIFFASSEMBLE_NO_PNM;
+    }
+    const bool fax = pnm.format == IMG_TYPE_PNM_P4;
+    const int samples = pnm.format == IMG_TYPE_PNM_P6 ? 3 : 1;
+    const tiff_page_format page = {.width = pnm.width,
+                                   .length = pnm.height,
+                                   .bits = fax ? 1 : 8,
+                                   .samples = samples,
+                                   .photometric = fax            ? PHOTOMETRIC_MINISWHITE
+                                                  : samples == 3 ? PHOTOMETRIC_RGB
+                                                                 : PHOTOMETRIC_MINISBLACK,
+                                   .compression = COMPRESSION_PACKBITS,
+                                   .one_strip = fax};
+    tiff_begin_page(out, page);
+    std::vector<uint8_t> row;
+    for (int y = 0; y < pnm.height; ++y) {
+        row.resize(static_cast<size_t>((page.width * page.bits * samples + 7) / 8));
+        if (fread(row.data(), 1, row.size(), in) != row.size()) {
+            LogPrint(0, "%s: scanline %d: Read error.\n", file.path.c_str(), y);
+            return TIFFASSEMBLE_NO_SOURCE;
+        }
+        if (TIFFWriteScanline(out, row.data(), static_cast<uint32_t>(y)) != 1)
+            return TIFFASSEMBLE_NO_SOURCE;
+    }
+    return TIFFASSEMBLE_OK;
+}
+
+// ---- PDF ----
+
+tiffassemble_result pdf2tiff(const char *path, TIFF *out)
+{
+    std::optional<pdf_image> image = image_via_pdfimages(path);
+    if (!image)
+        return TIFFASSEMBLE_NO_SOURCE;
+    const pdf_page &page = image->page;
+    const double x_dpi = std::round(image->x_dpi), y_dpi = std::round(image->y_dpi);
+    if (page.filter == PDF_DCT) {
+        const tiffassemble_result result = jpeg2tiff(std::move(image->data), path, out, x_dpi, y_dpi);
+        if (result != TIFFASSEMBLE_OK)
+            return result;
+        if (page.white_is_zero)
+            TIFFSetField(out, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+    } else {
+        const bool palette = page.colour == PDF_PALETTE;
+        tiff_begin_page(out,
+                        {.width = page.image_width,
+                         .length = page.image_height,
+                         .bits = page.bits,
+                         .samples = page.colour == PDF_RGB ? 3 : 1,
+                         .photometric = palette                  ? PHOTOMETRIC_PALETTE
+                                        : page.colour == PDF_RGB ? PHOTOMETRIC_RGB
+                                        : page.white_is_zero     ? PHOTOMETRIC_MINISWHITE
+                                                                 : PHOTOMETRIC_MINISBLACK,
+                         .compression = page.filter == PDF_G4 ? COMPRESSION_CCITTFAX4 : COMPRESSION_DEFLATE,
+                         .one_strip = true});
+        if (palette)
+            tiff_set_colors(out, page.bits, image->palette);
+        TIFFSetField(out, TIFFTAG_XRESOLUTION, x_dpi);
+        TIFFSetField(out, TIFFTAG_YRESOLUTION, y_dpi);
+        TIFFSetField(out, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+        if (TIFFWriteRawStrip(out, 0, image->data.data(), static_cast<tmsize_t>(image->data.size())) < 0)
+            return TIFFASSEMBLE_NO_SOURCE;
+    }
+    constexpr int TURNS[] = {ORIENTATION_TOPLEFT, ORIENTATION_RIGHTTOP, ORIENTATION_BOTRIGHT,
+                             ORIENTATION_LEFTBOT};
+    TIFFSetField(out, TIFFTAG_ORIENTATION, TURNS[page.rotate / 90]);
+    return TIFFASSEMBLE_OK;
+}
