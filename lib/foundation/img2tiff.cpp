@@ -9,7 +9,6 @@ void tiff_begin_page(TIFF *out, const tiff_page_format &format)
 {
     TIFFSetField(out, TIFFTAG_IMAGEWIDTH, static_cast<uint32_t>(format.width));
     TIFFSetField(out, TIFFTAG_IMAGELENGTH, static_cast<uint32_t>(format.length));
-    TIFFSetField(out, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
     TIFFSetField(out, TIFFTAG_SAMPLESPERPIXEL, format.samples);
     TIFFSetField(out, TIFFTAG_BITSPERSAMPLE, format.bits);
     TIFFSetField(out, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
@@ -17,6 +16,13 @@ void tiff_begin_page(TIFF *out, const tiff_page_format &format)
     TIFFSetField(out, TIFFTAG_COMPRESSION, format.compression);
     TIFFSetField(out, TIFFTAG_ROWSPERSTRIP,
                  format.one_strip ? static_cast<uint32_t>(format.length) : TIFFDefaultStripSize(out, 0));
+}
+
+void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi)
+{
+    TIFFSetField(out, TIFFTAG_XRESOLUTION, std::round(x_dpi));
+    TIFFSetField(out, TIFFTAG_YRESOLUTION, std::round(y_dpi));
+    TIFFSetField(out, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
 }
 
 // ---- PNM ----
@@ -63,37 +69,32 @@ tiffassemble_result pdf2tiff(const char *path, TIFF *out)
     std::optional<pdf_image> image = image_via_pdfimages(path);
     if (!image)
         return TIFFASSEMBLE_NO_SOURCE;
-    const pdf_page &page = image->page;
-    const double x_dpi = std::round(image->x_dpi), y_dpi = std::round(image->y_dpi);
-    if (page.filter == PDF_DCT) {
-        const tiffassemble_result result = jpeg2tiff(std::move(image->data), path, out, x_dpi, y_dpi);
-        if (result != TIFFASSEMBLE_OK)
-            return result;
-        if (page.white_is_zero)
-            TIFFSetField(out, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
-    } else {
-        const bool palette = page.colour == PDF_PALETTE;
-        tiff_begin_page(out,
-                        {.width = page.image_width,
-                         .length = page.image_height,
-                         .bits = page.bits,
-                         .samples = page.colour == PDF_RGB ? 3 : 1,
-                         .photometric = palette                  ? PHOTOMETRIC_PALETTE
-                                        : page.colour == PDF_RGB ? PHOTOMETRIC_RGB
-                                        : page.white_is_zero     ? PHOTOMETRIC_MINISWHITE
-                                                                 : PHOTOMETRIC_MINISBLACK,
-                         .compression = page.filter == PDF_G4 ? COMPRESSION_CCITTFAX4 : COMPRESSION_DEFLATE,
-                         .one_strip = true});
-        if (palette)
-            tiff_set_colors(out, page.bits, image->palette);
-        TIFFSetField(out, TIFFTAG_XRESOLUTION, x_dpi);
-        TIFFSetField(out, TIFFTAG_YRESOLUTION, y_dpi);
-        TIFFSetField(out, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
-        if (TIFFWriteRawStrip(out, 0, image->data.data(), static_cast<tmsize_t>(image->data.size())) < 0)
-            return TIFFASSEMBLE_NO_SOURCE;
-    }
     constexpr int TURNS[] = {ORIENTATION_TOPLEFT, ORIENTATION_RIGHTTOP, ORIENTATION_BOTRIGHT,
                              ORIENTATION_LEFTBOT};
+    const pdf_page &page = image->page;
     TIFFSetField(out, TIFFTAG_ORIENTATION, TURNS[page.rotate / 90]);
-    return TIFFASSEMBLE_OK;
+    tiff_set_resolution(out, image->x_dpi, image->y_dpi);
+    if (page.filter == PDF_DCT && !page.white_is_zero)
+        return jpeg2tiff(std::move(image->data), path, out);
+    if (page.filter == PDF_DCT) {
+        LogPrint(0, "tiffassemble: ERROR: %s: inverted JPEG data\n", path);
+        return TIFFASSEMBLE_NO_SOURCE;
+    }
+
+    const bool palette = page.colour == PDF_PALETTE, rgb = page.colour == PDF_RGB;
+    tiff_begin_page(out, {.width = page.image_width,
+                          .length = page.image_height,
+                          .bits = page.bits,
+                          .samples = rgb ? 3 : 1,
+                          .photometric = palette              ? PHOTOMETRIC_PALETTE
+                                         : rgb                ? PHOTOMETRIC_RGB
+                                         : page.white_is_zero ? PHOTOMETRIC_MINISWHITE
+                                                              : PHOTOMETRIC_MINISBLACK,
+                          .compression = page.filter == PDF_G4 ? COMPRESSION_CCITTFAX4 : COMPRESSION_DEFLATE,
+                          .one_strip = true});
+    if (palette)
+        tiff_set_colors(out, page.bits, image->palette);
+    const auto size = static_cast<tmsize_t>(image->data.size());
+    return TIFFWriteRawStrip(out, 0, image->data.data(), size) == size ? TIFFASSEMBLE_OK
+                                                                       : TIFFASSEMBLE_NO_SOURCE;
 }

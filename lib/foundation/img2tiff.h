@@ -15,9 +15,9 @@
 tiffassemble_result ppm2tiff(img_file &file, TIFF *out); // P4, P5 and P6
 tiffassemble_result bmp2tiff(img_file &file, TIFF *out);
 tiffassemble_result png2tiff(img_file &file, TIFF *out);
-// JPEG data goes in as it is coded. `name` stands in messages; the resolution is that of a file without one.
-tiffassemble_result jpeg2tiff(std::string jpeg, const char *name, TIFF *out, double x_dpi = 300,
-                              double y_dpi = 300);
+// JPEG data goes in as it is coded. `name` stands in messages. A resolution set before serves a file without
+// one.
+tiffassemble_result jpeg2tiff(std::string jpeg, const char *name, TIFF *out);
 tiffassemble_result pdf2tiff(const char *path, TIFF *out);
 
 // What the functions above share: the tags that every page needs.
@@ -27,6 +27,7 @@ struct tiff_page_format {
     bool one_strip = false; // else strips of the usual size
 };
 void tiff_begin_page(TIFF *out, const tiff_page_format &format);
+void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi); // in whole dots per inch
 
 // Any list of colours with `red`, `green` and `blue` of a byte each. Those that it lacks are black.
 template <class palette>

@@ -151,7 +151,7 @@ std::string recode(const std::string &jpeg)
 
 } // namespace
 
-tiffassemble_result jpeg2tiff(std::string jpeg, const char *name, TIFF *out, double x_dpi, double y_dpi)
+tiffassemble_result jpeg2tiff(std::string jpeg, const char *name, TIFF *out)
 try {
     jpeg_file file = read_segments(jpeg);
     if (file.samples != 1 && file.samples != 3)
@@ -176,14 +176,12 @@ try {
         TIFFSetField(out, TIFFTAG_YCBCRSUBSAMPLING, file.sampling[0] >> 4, file.sampling[0] & 15);
         TIFFSetField(out, TIFFTAG_REFERENCEBLACKWHITE, range);
     }
-    if (file.density_unit != 0 && file.x_density > 0 && file.y_density > 0) {
-        const double per_inch = file.density_unit == 2 ? 2.54 : 1;
-        x_dpi = file.x_density * per_inch;
-        y_dpi = file.y_density * per_inch;
-    }
-    TIFFSetField(out, TIFFTAG_XRESOLUTION, x_dpi);
-    TIFFSetField(out, TIFFTAG_YRESOLUTION, y_dpi);
-    TIFFSetField(out, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+    float known = 0;
+    const double per_inch = file.density_unit == 2 ? 2.54 : 1;
+    if (file.density_unit != 0 && file.x_density > 0 && file.y_density > 0)
+        tiff_set_resolution(out, file.x_density * per_inch, file.y_density * per_inch);
+    else if (!TIFFGetField(out, TIFFTAG_XRESOLUTION, &known))
+        tiff_set_resolution(out, 300, 300);
     const auto size = static_cast<tmsize_t>(file.data.size());
     return TIFFWriteRawStrip(out, 0, file.data.data(), size) == size ? TIFFASSEMBLE_OK
                                                                      : TIFFASSEMBLE_NO_SOURCE;

@@ -136,6 +136,11 @@ void copy_tags(TIFF *source, TIFF *output, const tiff_page_settings &settings, b
     copy_colour_tables(source, output);
     copy_inks(source, output);
 
+    // The pixels stay where they are, so what a viewer has to do with them stays too.
+    uint16_t orientation = ORIENTATION_TOPLEFT;
+    TIFFGetFieldDefaulted(source, TIFFTAG_ORIENTATION, &orientation);
+    TIFFSetField(output, TIFFTAG_ORIENTATION, orientation);
+
     uint16_t page, pages;
     if (TIFFGetField(source, TIFFTAG_PAGENUMBER, &page, &pages)) {
         if (page_number < 0)
@@ -185,7 +190,7 @@ tiff_layout set_layout(TIFF *output, const tiff_layout &source, const tiff_page_
     TIFFSetField(output, TIFFTAG_PLANARCONFIG, page.planes);
     if (page.predictor != PREDICTOR_NONE)
         TIFFSetField(output, TIFFTAG_PREDICTOR, page.predictor);
-    if (is_fax(page.compression))
+    if (page.fax_options && is_fax(page.compression))
         TIFFSetField(
             output, page.compression == COMPRESSION_CCITTFAX3 ? TIFFTAG_GROUP3OPTIONS : TIFFTAG_GROUP4OPTIONS,
             page.fax_options);

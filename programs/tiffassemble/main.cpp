@@ -25,7 +25,7 @@ constexpr const char *USAGE =
     " -s              write strips\n"
     " -t              write tiles\n"
     " -i              go on when pixels cannot be read\n"
-    " -b file[,#]     subtract this dark image from every page\n"
+    " -b file         subtract this dark image from every page\n"
     " -,=c            accepted, without effect\n"
     " -r rows         rows per strip; -1: one strip\n"
     " -w width        tile width\n"
