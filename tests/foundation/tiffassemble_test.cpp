@@ -128,6 +128,10 @@ TEST_F(tiffassemble_test, pages_look_the_same_however_they_are_written)
          {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG},
          {.rows_per_strip = WHOLE_PAGE},
          8},
+        {"JPEG in strips of no whole blocks",
+         {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG},
+         {.rows_per_strip = 30},
+         8},
     };
     for (const change &row : changes) {
         SCOPED_TRACE(row.name);
@@ -234,6 +238,36 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
                              static_cast<size_t>(100 * before.image->bytes_per_pixel())),
                       0)
                 << y;
+    }
+}
+
+TEST_F(tiffassemble_test, old_kinds_of_bmp_files_are_read)
+{
+    using namespace std::string_literals;
+    const std::string red = "\0\0\xff"s, blue = "\xff\0\0"s; // stored blue first
+    const std::string file = "BM" + std::string(8, '\0');
+    const std::string sizes = "\4\0\0\0\2\0\0\0\1\0"s; // 4 x 2
+    auto info = [&](char bits, char runs) {
+        return file + "\x3e\0\0\0\x28\0\0\0"s + sizes + bits + "\0"s + runs + std::string(15, '\0') +
+               "\2\0\0\0\0\0\0\0"s + red + "\0"s + blue + "\0"s;
+    };
+    // Each shows red, red, blue, blue over four red pixels.
+    const struct {
+        const char *name;
+        std::string text;
+    } files[] = {
+        {"OS/2", file + "\x20\0\0\0\x0c\0\0\0\4\0\2\0\1\0\1\0"s + red + blue + "\0\0\0\0\x30"s +
+                     std::string(20, '\0')},
+        {"runs of bytes", info(8, 1) + "\4\0\0\0\2\0\2\1\0\1"s},
+        {"bytes as they are", info(8, 1) + "\0\3\0\0\0\0\1\0\0\0\0\4\0\0\1\1\0\1"s},
+        {"runs of nibbles", info(4, 2) + "\4\0\0\0\0\4\0\x11\0\1"s},
+    };
+    for (const auto &row : files) {
+        SCOPED_TRACE(row.name);
+        folder.file("source.tif", row.text);
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+        constexpr uint32_t RED = 0xff0000ff, BLUE = 0xffff0000;
+        EXPECT_THAT(look_at(output), ElementsAre(RED, RED, BLUE, BLUE, RED, RED, RED, RED));
     }
 }
 
