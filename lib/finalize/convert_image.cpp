@@ -342,9 +342,7 @@ void add_watermark(const magick_wand &image, const magick_wand &watermark, int p
 {
     const std::string args = std::to_string(percent) + "%\n";
     magick_check(image, MagickStripImage(image.get()));
-    // Version 6 asks the upper picture, version 7 the lower one.
-    for (const magick_wand *wand : {&image, &watermark})
-        magick_check(*wand, MagickSetImageArtifact(wand->get(), "compose:args", args.c_str()));
+    magick_check(image, MagickSetImageArtifact(image.get(), "compose:args", args.c_str()));
     magick_check(
         image, MagickCompositeImageGravity(image.get(), watermark.get(), DissolveCompositeOp, CenterGravity));
 }

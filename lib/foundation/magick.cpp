@@ -132,13 +132,15 @@ void magick_read(const magick_wand &wand, const char *path)
 void magick_write(const magick_wand &wand, const char *path)
 {
     const std::string format = format_to_write(wand, path);
+    MagickSetFirstIterator(wand.get());
+    magick_check(wand, MagickSetImageFormat(wand.get(), format.c_str()));
     bool written = true;
+    // Into our own stream, which remembers every error: the TIFF coder overlooks some.
     auto write = [&](FILE *out) {
-        written = MagickWriteImages(wand.get(), open_file_name(format, out).c_str(), MagickTrue);
+        written = MagickWriteImagesFile(wand.get(), out);
         return written ? 0 : 1;
     };
-    const replace_result result = replace_file(path, write);
-    if (result != REPLACE_OK)
+    if (replace_file(path, write) != REPLACE_OK)
         throw magick_error(written ? std::string(path) + ": " + strerror(errno)
                                    : with_path(last_error(wand), path));
 }
