@@ -63,18 +63,29 @@ std::string last_error(const magick_wand &wand)
     return text.empty() ? "the picture is damaged" : text;
 }
 
-// A page of which a part is missing comes with no more than a warning. Empty: all pages are whole.
+// A picture of which a part is missing comes with no more than a warning, among others that mean nothing.
+bool is_damage(ExceptionType severity, std::string_view text)
+{
+    constexpr std::string_view HARMLESS[] = {"extraneous bytes", "Invalid SOS parameters", "ICC marker",
+                                             "Adobe"};
+    return severity >= ErrorException ||
+           (severity == CorruptImageWarning && std::ranges::none_of(HARMLESS, [&](std::string_view harmless) {
+                return text.find(harmless) != text.npos;
+            }));
+}
+
+// What is wrong with the pages that were read. Empty: they are whole.
 std::string damage(const magick_wand &wand)
 {
-    auto is_damage = [](ExceptionType severity, const char *text) {
-        return severity >= ErrorException ||
-               (severity == CorruptImageWarning && !(text && strstr(text, "extraneous bytes")));
-    };
-#if MagickLibVersion < 0x700 // a page keeps its own warnings
+#if MagickLibVersion < 0x700 // each page keeps its own warnings
     for (const Image *page = GetFirstImageInList(GetImageFromMagickWand(wand.get())); page;
-         page = GetNextImageInList(page))
-        if (is_damage(page->exception.severity, page->exception.reason))
-            return page->exception.reason ? page->exception.reason : last_error(wand);
+         page = GetNextImageInList(page)) {
+        auto *warnings = static_cast<LinkedListInfo *>(page->exception.exceptions);
+        ResetLinkedListIterator(warnings);
+        while (const auto *warning = static_cast<const ExceptionInfo *>(GetNextValueInLinkedList(warnings)))
+            if (warning->reason && is_damage(warning->severity, warning->reason))
+                return warning->reason;
+    }
 #endif
     ExceptionType severity = UndefinedException;
     const magick_memory<char> text(MagickGetException(wand.get(), &severity));
