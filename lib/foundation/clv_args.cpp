@@ -3,17 +3,21 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 
-#include <algorithm>
 #include <cctype>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
+#include <glib.h>
+#include <memory>
 
 namespace
 {
 
 bool err_print = false;
 FILE *err_stream = nullptr;
+
+constexpr std::string_view BLANKS = " \t\n\v\f\r";
+constexpr std::string_view BLANKS_AND_COMMENT = " \t\n\v\f\r#";
 
 // In a command-line file, an argument that plain quotes cannot hold stands as "\%..." with its awkward
 // characters as %XX.
@@ -31,48 +35,36 @@ argv_result failed(const arg_cursor &cursor, argv_result code)
     return code;
 }
 
-bool is_blank(char c) { return isspace(static_cast<unsigned char>(c)) != 0; }
-
-std::string decode(std::string_view text)
+// What stands between quotes in a command-line file.
+std::string quoted_argument(std::string argument)
 {
-    std::string out;
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '%' && i + 2 < text.size()) {
-            out += static_cast<char>(strtol(std::string(text.substr(i + 1, 2)).c_str(), nullptr, 16));
-            i += 2;
-        } else {
-            out += text[i];
-        }
+    if (argument.starts_with(ENCODED)) {
+        std::unique_ptr<char, decltype(&g_free)> decoded(
+            g_uri_unescape_string(argument.c_str() + ENCODED.size(), nullptr), g_free);
+        if (decoded)
+            return decoded.get();
     }
-    return out;
+    clv_str_replace_char(argument, '\r', ' ');
+    clv_str_replace_char(argument, '\n', ' ');
+    return argument;
 }
 
 std::vector<std::string> split(std::string_view text, bool is_file)
 {
     std::vector<std::string> arguments;
     size_t at = 0;
-    while (at < text.size()) {
-        if (is_blank(text[at])) {
-            ++at;
-        } else if (is_file && text[at] == '#') {
-            at = std::min(text.find('\n', at), text.size());
+    while ((at = text.find_first_not_of(BLANKS, at)) != std::string_view::npos) {
+        if (is_file && text[at] == '#') {
+            at = text.find('\n', at);
         } else if (text[at] == '"') {
             size_t end = ++at;
             while (end < text.size() && !(text[end] == '"' && text[end - 1] != '\\'))
                 ++end;
             std::string argument(text.substr(at, end - at));
-            if (is_file && argument.starts_with(ENCODED))
-                argument = decode(std::string_view(argument).substr(ENCODED.size()));
-            else if (is_file)
-                for (char &c : argument)
-                    if (c == '\r' || c == '\n')
-                        c = ' ';
-            arguments.push_back(std::move(argument));
+            arguments.push_back(is_file ? quoted_argument(std::move(argument)) : std::move(argument));
             at = end + 1;
         } else {
-            size_t end = at;
-            while (end < text.size() && !is_blank(text[end]) && !(is_file && text[end] == '#'))
-                ++end;
+            size_t end = text.find_first_of(is_file ? BLANKS_AND_COMMENT : BLANKS, at);
             arguments.emplace_back(text.substr(at, end - at));
             at = end;
         }
@@ -131,8 +123,8 @@ argv_result argv_get_int(arg_cursor &cursor, int &out)
         return failed(cursor, ARGV_NO_INTEGER);
     errno = 0;
     unsigned long long value = strtoull(cursor.peek(), nullptr, 0);
-    // 0xFFFFFFFF is a mask that people type; it is -1 in an int.
-    if (errno || value > UINT_MAX)
+    // A mask such as 0xFFFFFFFF is -1 in an int; a decimal number that large is a mistake.
+    if (errno || value > (cursor.peek()[0] == '0' ? UINT_MAX : INT_MAX))
         return failed(cursor, ARGV_NO_INTEGER);
     out = static_cast<int>(static_cast<unsigned>(value));
     ++cursor.next;
@@ -209,19 +201,15 @@ std::optional<std::vector<std::string>> gen_argv_from_file(const char *path)
 
 std::string gen_argv_escape(std::string_view argument)
 {
-    bool quotes = argument.empty() || argument.front() == '"';
-    bool encode = argument.starts_with(ENCODED) || argument.ends_with('\\');
-    for (char c : argument) {
-        quotes = quotes || is_blank(c) || c == '#';
-        encode = encode || c == '"' || c == '\r' || c == '\n';
-    }
-    if (!quotes)
+    constexpr auto none = std::string_view::npos;
+    if (!argument.empty() && argument.front() != '"' && argument.find_first_of(BLANKS_AND_COMMENT) == none)
         return std::string(argument);
-    if (!encode)
+    if (argument.find_first_of("\"\r\n") == none && !argument.ends_with('\\') &&
+        !argument.starts_with(ENCODED))
         return '"' + std::string(argument) + '"';
     std::string out = '"' + std::string(ENCODED);
     for (char c : argument) {
-        if (c == '%' || c == '"' || c == '\\' || c == '\r' || c == '\n')
+        if (std::string_view("%\"\\\r\n").find(c) != none)
             out += clv_strdup_printf("%%%02X", static_cast<unsigned char>(c));
         else
             out += c;

@@ -1,165 +1,176 @@
 #include "foundation/clv_file.h"
 
 #include "foundation/log.h"
+#include "platform/descriptor.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
 #include <memory>
 #include <sys/stat.h>
 #include <thread>
-#include <unistd.h>
 
 namespace
 {
 
-struct descriptor {
-    int fd;
-    explicit descriptor(int opened) : fd(opened) {}
-    ~descriptor()
-    {
-        if (fd >= 0)
-            close(fd);
-    }
-    descriptor(const descriptor &) = delete;
-    descriptor &operator=(const descriptor &) = delete;
-};
-
-// All of `from`, as long as it was when the copy began, so that a file can be appended to itself. 0 or 1.
-int copy_bytes(int from, int to, const char *destination)
+// All that is left of `from`. 0, or 1 with the reason in errno.
+int copy_bytes(int from, int to)
 {
-    struct stat status;
-    if (fstat(from, &status) != 0)
+    struct stat source, target;
+    if (fstat(from, &source) != 0 || fstat(to, &target) != 0)
         return 1;
-    off_t left = status.st_size;
-    // The kernel copies by itself where both files allow it; otherwise it says so at the first call.
-    while (left > 0) {
-        ssize_t copied = copy_file_range(from, nullptr, to, nullptr, static_cast<size_t>(left), 0);
-        if (copied <= 0)
-            break;
-        left -= copied;
+    if (source.st_ino == target.st_ino && source.st_dev == target.st_dev) {
+        errno = EINVAL; // it would grow for ever
+        return 1;
     }
-    auto buffer = std::make_unique<char[]>(1 << 20);
+    // The kernel copies by itself where both files allow it, and the disk begins to write at once: the sync
+    // at the end then waits a fourth less. Where the kernel will not, or sees no text in a file that has no
+    // size (a pipe, /proc), reading finds out.
+    while (copy_file_range(from, nullptr, to, nullptr, 1 << 23, 0) > 0)
+        sync_file_range(to, 0, 0, SYNC_FILE_RANGE_WRITE);
+    char buffer[1 << 17];
     for (;;) {
-        ssize_t size = read(from, buffer.get(), left > 0 ? std::min<off_t>(left, 1 << 20) : 0);
-        if (size < 0) {
-            LogPrint(LOG_TIME, "clv_copy_file: ERROR, read src file >%s<\n", strerror(errno));
-            return 1;
-        }
-        if (size == 0)
-            return 0;
+        ssize_t size = read(from, buffer, sizeof buffer);
+        if (size <= 0)
+            return size == 0 ? 0 : 1;
         for (ssize_t done = 0; done < size;) {
-            ssize_t written = write(to, buffer.get() + done, static_cast<size_t>(size - done));
-            if (written <= 0) {
-                LogPrint(LOG_TIME, "clv_copy_file: ERROR, write dst file >%s< >%s<\n", destination,
-                         strerror(errno));
+            ssize_t written = write(to, buffer + done, static_cast<size_t>(size - done));
+            if (written < 0)
                 return 1;
-            }
             done += written;
         }
-        left -= size;
     }
 }
 
 int append_file(int source, const char *destination)
 {
     descriptor to(open(destination, O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
-    if (to.fd < 0) {
-        LogPrint(LOG_TIME, "clv_copy_file: ERROR open dst file >%s<\n", destination);
+    if (to.fd < 0)
         return -1;
-    }
     off_t end = lseek(to.fd, 0, SEEK_END);
-    if (copy_bytes(source, to.fd, destination) == 0 && fsync(to.fd) == 0)
+    if (copy_bytes(source, to.fd) == 0 && fsync(to.fd) == 0)
         return 0;
+    int error = errno;
     if (ftruncate(to.fd, end) != 0)
         LogPrint(LOG_TIME, "clv_copy_file: ERROR >%s< keeps half of what was appended\n", destination);
+    errno = error;
     return 1;
+}
+
+int copy_file(const char *source, const char *destination, unsigned flags)
+{
+    descriptor from(open(source, O_RDONLY | O_CLOEXEC));
+    if (from.fd < 0)
+        return -1;
+    if (flags & CLV_COPY_APPEND)
+        return append_file(from.fd, destination);
+    if ((flags & CLV_COPY_KEEP_EXISTING) && clv_exists(destination))
+        return 0;
+    switch (replace_file(destination, [&](FILE *out) { return copy_bytes(from.fd, fileno(out)); })) {
+    case REPLACE_OK: return 0;
+    case REPLACE_NOT_WRITTEN: return 1;
+    default: return -1;
+    }
+}
+
+std::optional<std::string> read_file(const char *path, int64_t start, int64_t end)
+{
+    descriptor file(open(path, O_RDONLY | O_CLOEXEC));
+    struct stat status;
+    if (file.fd < 0 || fstat(file.fd, &status) != 0)
+        return {};
+    int64_t size = S_ISREG(status.st_mode) ? status.st_size : 0;
+    if (start > size || (end > 0 && start > end) || (start > 0 && lseek(file.fd, start, SEEK_SET) < 0)) {
+        errno = EINVAL;
+        return {};
+    }
+    size_t most = end > 0 ? static_cast<size_t>(end - start) : SIZE_MAX;
+    // One byte more than there should be, so that the end shows without growing. A file without a size (a
+    // pipe, /proc) is read until it ends.
+    std::string text(std::min(most, static_cast<size_t>(size - start) + 1), '\0');
+    size_t done = 0;
+    while (done < most) {
+        if (done == text.size())
+            text.resize(std::min(most, std::max<size_t>(2 * done, 1 << 16)));
+        ssize_t got = read(file.fd, text.data() + done, text.size() - done);
+        if (got < 0)
+            return {};
+        if (got == 0)
+            break;
+        done += static_cast<size_t>(got);
+    }
+    text.resize(done);
+    return text;
+}
+
+bool taken(const char *name)
+{
+    if (!clv_exists(name))
+        return false;
+    errno = EEXIST;
+    return true;
+}
+
+int rename_new(const char *from, const char *to)
+{
+    if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != EINVAL) // what network file systems say that cannot promise it
+        return -1;
+    return taken(to) ? -1 : rename(from, to);
 }
 
 // To another file system: the copy is whole before it gets its name, and the old file goes last.
 int move_file(const char *from, const char *to)
 {
     std::string moving = std::string(to) + ".moving";
-    if (clv_copy_file(from, moving.c_str()) != 0)
+    if (taken(to) || clv_copy_file(from, moving.c_str()) != 0)
         return -1;
-    if (renameat2(AT_FDCWD, moving.c_str(), AT_FDCWD, to, RENAME_NOREPLACE) != 0) {
-        int error = errno;
-        unlink(moving.c_str());
-        errno = error;
-        return -1;
-    }
-    return unlink(from);
+    bool renamed = rename_new(moving.c_str(), to) == 0;
+    if (renamed && (unlink(from) == 0 || errno == ENOENT))
+        return 0;
+    int error = errno;
+    unlink(renamed ? to : moving.c_str());
+    errno = error;
+    return -1;
 }
 
 int rename_once(const char *from, const char *to)
 {
-    if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0)
+    if (rename_new(from, to) == 0)
         return 0;
-    if (errno == EXDEV && !clv_is_dir(from) && !clv_exists(to))
-        return move_file(from, to);
-    if (errno == EINVAL && !clv_exists(to)) // a file system that cannot promise it
-        return rename(from, to);
-    return -1;
+    return errno == EXDEV && !clv_is_dir(from) ? move_file(from, to) : -1;
 }
 
 } // namespace
 
 std::optional<std::string> clv_read_file(const char *path, int64_t start, int64_t end)
 {
-    descriptor file(path ? open(path, O_RDONLY | O_CLOEXEC) : -1);
-    struct stat status;
-    if (file.fd < 0 || fstat(file.fd, &status) != 0) {
-        LogPrint(LOG_TIME, "clv_read_file: ERROR open file >%s<\n", path ? path : "");
-        return {};
-    }
-    if (end <= 0 || end > status.st_size)
-        end = status.st_size;
-    if (start < 0 || start > end) {
-        LogPrint(LOG_TIME, "clv_read_file: ERROR s > e %lld > %lld\n", static_cast<long long>(start),
-                 static_cast<long long>(end));
-        return {};
-    }
-    std::string text(static_cast<size_t>(end - start), '\0');
-    size_t done = 0;
-    while (done < text.size()) {
-        ssize_t size = pread(file.fd, text.data() + done, text.size() - done, start + static_cast<off_t>(done));
-        if (size < 0) {
-            LogPrint(LOG_TIME, "clv_read_file: ERROR read file >%s< >%s<\n", path, strerror(errno));
-            return {};
-        }
-        if (size == 0)
-            break;
-        done += static_cast<size_t>(size);
-    }
-    text.resize(done);
+    errno = EINVAL;
+    auto text = path && start >= 0 ? read_file(path, start, end) : std::nullopt;
+    if (!text)
+        LogPrint(LOG_TIME, "clv_read_file: ERROR read file >%s<: %s\n", path ? path : "", strerror(errno));
     return text;
 }
 
 int clv_copy_file(const char *source, const char *destination, unsigned flags)
 {
-    if (!source || !destination) {
-        LogPrint(LOG_TIME, "clv_copy_file: ERROR null ptr\n");
-        return -1;
-    }
+    errno = EINVAL;
+    int result = source && destination ? copy_file(source, destination, flags) : -1;
+    if (result != 0)
+        LogPrint(LOG_TIME, "clv_copy_file: ERROR copy >%s< to >%s<: %s\n", source ? source : "",
+                 destination ? destination : "", strerror(errno));
+    return result;
+}
+
+int clv_copy_to_stream(const char *source, FILE *out)
+{
     descriptor from(open(source, O_RDONLY | O_CLOEXEC));
-    if (from.fd < 0) {
-        LogPrint(LOG_TIME, "clv_copy_file: ERROR open src file >%s<\n", source);
+    if (from.fd < 0)
         return -1;
-    }
-    if (flags & CLV_COPY_APPEND)
-        return append_file(from.fd, destination);
-    if ((flags & CLV_COPY_KEEP_EXISTING) && clv_exists(destination))
-        return 0;
-    replace_result result = replace_file(
-        destination, [&](FILE *out) { return copy_bytes(from.fd, fileno(out), destination); });
-    if (result == REPLACE_OK)
-        return 0;
-    LogPrint(LOG_TIME, "clv_copy_file: ERROR %s dst file >%s< >%s<\n",
-             result == REPLACE_NOT_WRITTEN ? "write" : "open", destination, strerror(errno));
-    return result == REPLACE_NOT_WRITTEN ? 1 : -1;
+    return fflush(out) == 0 ? copy_bytes(from.fd, fileno(out)) : 1;
 }
 
 int clv_unlink(const char *path)
@@ -178,23 +189,23 @@ int clv_rename(const char *from, const char *to)
 
     if (!from || !to || clv_access(from) != (CLV_READ | CLV_WRITE)) {
         LogPrint(LOG_TIME | LOG_STDOUT, "clv_rename: ERROR: dst >%s< src >%s< %s\n", to ? to : "",
-                 from ? from : "", from && clv_exists(from) ? "no read write permission" : "file doesn't exist");
+                 from ? from : "",
+                 from && clv_exists(from) ? "no read write permission" : "file doesn't exist");
         return -1;
     }
-    for (int attempt = 1; attempt <= ATTEMPTS; ++attempt) {
-        if (rename_once(from, to) == 0)
-            return 0;
-        LogPrint(LOG_TIME, "clv_rename: dst >%s< src >%s< errno %d >%s<\n", to, from, errno, strerror(errno));
+    for (int attempt = 1; rename_once(from, to) != 0; ++attempt) {
         // Only a name or a file in use can become free by waiting.
-        if (errno != EEXIST && errno != EBUSY && errno != ETXTBSY)
-            break;
-        if (attempt < ATTEMPTS)
-            std::this_thread::sleep_for(PAUSE);
+        bool in_use = errno == EEXIST || errno == EBUSY || errno == ETXTBSY;
+        if (!in_use || attempt == ATTEMPTS) {
+            LogPrint(LOG_TIME | LOG_STDOUT, "clv_rename: ERROR: Rename file >%s< to >%s<: %s\n", from, to,
+                     strerror(errno));
+            misc_io_print_access(from);
+            misc_io_print_access(to);
+            return -1;
+        }
+        std::this_thread::sleep_for(PAUSE);
     }
-    LogPrint(LOG_TIME | LOG_STDOUT, "clv_rename: ERROR: Rename file >%s< to >%s<\n", from, to);
-    misc_io_print_access(from);
-    misc_io_print_access(to);
-    return -1;
+    return 0;
 }
 
 unsigned clv_access(const char *path)
@@ -227,7 +238,8 @@ void misc_io_print_access(const char *path)
 size_t clv_path_invalid_at(std::string_view path)
 {
     for (size_t i = 0; i < path.size(); ++i)
-        if (std::string_view("\n\r\"'*<>?").find(path[i]) != std::string_view::npos || (path[i] == ':' && i != 1))
+        if (std::string_view("\n\r\"'*<>?").find(path[i]) != std::string_view::npos ||
+            (path[i] == ':' && i != 1))
             return i + 1;
     return 0;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,13 +10,16 @@
 // function's name and the path. A file that somebody may be reading, or that must survive a crash, is
 // written with replace_file.
 
-// The bytes from `start` up to `end` (0: the end of the file). Nothing when the file cannot be read.
+// The bytes from `start` up to `end` (0: the end of the file). Nothing, and the reason in errno, when the
+// file cannot be read or ends before `start`.
 std::optional<std::string> clv_read_file(const char *path, int64_t start = 0, int64_t end = 0);
 
 enum clv_copy_flags : unsigned { CLV_COPY_APPEND = 1, CLV_COPY_KEEP_EXISTING = 2 };
 // 0; 1 when reading or writing failed on the way; -1 when a file could not be opened. A copy that failed
 // leaves no half file behind.
 int clv_copy_file(const char *source, const char *destination, unsigned flags = 0);
+// Adds the whole file to a stream that the caller writes. The same results; errno says why, no log line.
+int clv_copy_to_stream(const char *source, FILE *out);
 
 // 0, or -1. A file that is not there counts as removed.
 int clv_unlink(const char *path);

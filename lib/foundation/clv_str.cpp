@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
-#include <strings.h>
+#include <cstring>
+#include <glib.h>
 
 std::string clv_strdup_printf(const char *format, ...)
 {
@@ -18,14 +19,14 @@ std::string clv_strdup_vprintf(const char *format, va_list arguments)
 {
     va_list again;
     va_copy(again, arguments);
-    std::string text(256, '\0');
-    int length = vsnprintf(text.data(), text.size() + 1, format, arguments);
-    if (length > static_cast<int>(text.size())) {
-        text.resize(static_cast<size_t>(length));
-        vsnprintf(text.data(), text.size() + 1, format, again);
+    char buffer[512]; // most texts fit, and are formatted once
+    size_t length = static_cast<size_t>(std::max(vsnprintf(buffer, sizeof buffer, format, arguments), 0));
+    std::string text(buffer, std::min(length, sizeof buffer - 1));
+    if (length >= sizeof buffer) {
+        text.resize(length);
+        vsnprintf(text.data(), length + 1, format, again);
     }
     va_end(again);
-    text.resize(static_cast<size_t>(std::max(length, 0)));
     return text;
 }
 
@@ -65,21 +66,16 @@ size_t clv_str_replace_char(std::string &text, char from, char to)
     return replaced;
 }
 
+// Not strncasecmp: in a Turkish locale "FILE" and "file" are two words.
 bool clv_str_same(std::string_view a, std::string_view b)
 {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+    return a.size() == b.size() && g_ascii_strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
 std::optional<width_height> clv_str_get_width_height(const char *text)
 {
-    std::string_view all = text ? text : "";
-    size_t x = all.find('x');
-    if (x == std::string_view::npos)
-        return {};
     width_height size;
-    const char *middle = all.data() + x, *end = all.data() + all.size();
-    if (std::from_chars(all.data(), middle, size.width).ptr != middle || x == 0 ||
-        std::from_chars(middle + 1, end, size.height).ec != std::errc())
+    if (!text || sscanf(text, "%9dx%9d", &size.width, &size.height) != 2)
         return {};
     return size;
 }
@@ -89,8 +85,7 @@ double clv_atof(const char *text)
     if (!text || !((*text >= '0' && *text <= '9') || *text == '.'))
         return 0;
     double value = 0;
-    std::string_view all(text);
-    std::from_chars(all.data(), all.data() + all.size(), value);
+    std::from_chars(text, text + strspn(text, "0123456789.eE+-"), value);
     return value;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <utility>
 
 // A stop-watch, started when it is made. The clock never jumps, whatever happens to the time of day.
 struct clv_time {

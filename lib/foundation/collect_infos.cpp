@@ -41,7 +41,6 @@ int usage()
          "-v               -  verbose\n"
          "-tag      string -  Beginning tag (Required)\n"
          "-out      file   -  Outfile (Required)\n"
-         "-ext      list   -  Take only files with these extensions (.c;.h)\n"
          "-cfg-group name  -  Name for kvn-cfg group\n"
          "-include  file   -  Print include statement to oufile. (#include <file>\n"
          "                    Must be defined before -out file\n"
@@ -185,8 +184,6 @@ int collection::write() const
 int main_collect_infos(int argc, char *const *argv)
 {
     arg_cursor cursor(argc, argv);
-    if (!cursor.left())
-        return usage();
     collection all;
     bool verbose = false;
     while (cursor.left()) {

@@ -24,7 +24,7 @@ constexpr off_t SMALLEST_LOG = 37;
 
 struct process_log {
     std::mutex mutex;
-    bool open = false;
+    std::atomic<bool> open = false;
     FILE *file = nullptr;
     std::string path;
     bool to_stdout = false, to_stderr = false;
@@ -58,7 +58,8 @@ std::string clock_text(const local_time &time)
 std::string date_and_clock()
 {
     local_time time = now();
-    return clv_strdup_printf("%04d-%02d-%02d ", time.day.tm_year + 1900, time.day.tm_mon + 1, time.day.tm_mday) +
+    return clv_strdup_printf("%04d-%02d-%02d ", time.day.tm_year + 1900, time.day.tm_mon + 1,
+                             time.day.tm_mday) +
            clock_text(time);
 }
 
@@ -109,15 +110,14 @@ int LogOpen(const char *path, unsigned flags, const char *version)
         return 0;
     }
     process.start = std::chrono::steady_clock::now();
-    process.path = path ? path : "";
     process.to_stdout = (flags & LOG_TO_STDOUT) && fileno(stdout) >= 0;
     process.to_stderr = (flags & LOG_TO_STDERR) && fileno(stderr) >= 0;
-    if (path && (flags & LOG_ROTATE))
-        process.file = rotate(path);
-    else if (path && (flags & LOG_APPEND))
-        process.file = fopen(path, "a+e");
-    if (path && (flags & (LOG_ROTATE | LOG_APPEND)) && !process.file)
-        dbg_printf("LogOpen: errno %d >%s<  unable to open >%s<\n", errno, strerror(errno), path);
+    if (path && (flags & (LOG_ROTATE | LOG_APPEND))) {
+        process.file = flags & LOG_ROTATE ? rotate(path) : fopen(path, "a+e");
+        if (!process.file)
+            dbg_printf("LogOpen: errno %d >%s<  unable to open >%s<\n", errno, strerror(errno), path);
+    }
+    process.path = process.file ? path : "";
     process.open = true;
     put_all(header(version), process.to_stdout, process.to_stderr);
     return 0;
@@ -151,13 +151,15 @@ int LogPrint(unsigned flags, const char *format, ...)
 
 int vfLogPrint(unsigned flags, const char *format, va_list arguments)
 {
-    std::string text = clv_strdup_vprintf(format, arguments);
-    std::lock_guard lock(process.mutex);
     if (!process.open)
         return 0;
+    int error = errno; // still what it was for the caller, who may yet have to act on it
+    std::string text = clv_strdup_vprintf(format, arguments);
+    std::lock_guard lock(process.mutex);
     if (flags & LOG_TIME)
         text = clock_text(now()) + thread_text() + text;
     put_all(text, process.to_stdout || (flags & LOG_STDOUT), process.to_stderr || (flags & LOG_STDERR));
+    errno = error;
     return 0;
 }
 
@@ -261,7 +263,8 @@ struct clv_log {
     std::string path;
     FILE *file;
 
-    clv_log(unsigned log_flags, const char *log_path, FILE *opened) : flags(log_flags), path(log_path), file(opened)
+    clv_log(unsigned log_flags, const char *log_path, FILE *opened)
+        : flags(log_flags), path(log_path), file(opened)
     {
     }
     ~clv_log() { fclose(file); }

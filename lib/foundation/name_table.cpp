@@ -30,3 +30,12 @@ unsigned trans_str_mask(std::span<const name_id> table, std::string_view names)
     }
     return mask;
 }
+
+const char *trans_str_str(std::span<const name_text> table, const char *text, const char *none)
+{
+    if (text)
+        for (const name_text &row : table)
+            if (std::string_view(row.name) == text)
+                return row.text;
+    return none;
+}

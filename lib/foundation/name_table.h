@@ -17,3 +17,9 @@ const char *trans_id_str(std::span<const name_id> table, int id, const char *non
 
 // All numbers of the comma-separated names, OR-ed together. Unknown names add nothing.
 unsigned trans_str_mask(std::span<const name_id> table, std::string_view names);
+
+// The same for a table of names and texts.
+struct name_text {
+    const char *name, *text;
+};
+const char *trans_str_str(std::span<const name_text> table, const char *text, const char *none);

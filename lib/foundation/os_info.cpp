@@ -1,25 +1,20 @@
 #include "foundation/os_info.h"
 
-#include <fstream>
+#include <glib.h>
+#include <memory>
 #include <sys/utsname.h>
 
-std::string get_os_string()
+static std::string describe()
 {
-    std::string name = "Linux";
-    std::ifstream release("/etc/os-release");
-    for (std::string line; std::getline(release, line);)
-        if (line.starts_with("PRETTY_NAME=")) {
-            name = line.substr(12);
-            if (name.size() > 1 && name.front() == '"')
-                name = name.substr(1, name.size() - 2);
-        }
-    utsname system;
-    if (uname(&system) == 0)
-        name += std::string(", ") + system.sysname + " " + system.release + ", " + system.machine;
-    return name;
+    std::unique_ptr<char, decltype(&g_free)> name(g_get_os_info(G_OS_INFO_KEY_PRETTY_NAME), g_free);
+    utsname kernel;
+    uname(&kernel);
+    return std::string(name ? name.get() : "Linux") + ", " + kernel.sysname + " " + kernel.release + ", " +
+           kernel.machine;
 }
 
-void print_os(FILE *stream)
+const std::string &get_os_string()
 {
-    fprintf(stream, "\n%s\n\n", get_os_string().c_str());
+    static const std::string text = describe();
+    return text;
 }

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <cstdio>
 #include <string>
 
 // The operating system in one line, such as "Debian GNU/Linux 12 (bookworm), Linux 6.1.0-18-amd64, x86_64".
 // It stands at the head of every process log, and naming scripts can read it.
-std::string get_os_string();
-void print_os(FILE *stream);
+const std::string &get_os_string();

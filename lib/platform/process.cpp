@@ -1,5 +1,7 @@
 #include "platform/process.h"
 
+#include "platform/descriptor.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
@@ -21,18 +23,6 @@ namespace
 
 using clock_type = std::chrono::steady_clock;
 constexpr std::chrono::seconds TERM_TO_KILL{2};
-
-struct descriptor {
-    int fd;
-    explicit descriptor(int opened) : fd(opened) {}
-    ~descriptor()
-    {
-        if (fd >= 0)
-            close(fd);
-    }
-    descriptor(const descriptor &) = delete;
-    descriptor &operator=(const descriptor &) = delete;
-};
 
 // The child gets a group of its own, no input, default signals and, when asked for, a log.
 int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid)
@@ -75,6 +65,9 @@ enum class woken { child, stop, time };
 
 woken wait_child(int child, int stopped, std::optional<clock_type::time_point> until)
 {
+    // Without a descriptor to wait on (too many are open), only waitpid can tell the child's end.
+    if (child < 0)
+        return woken::child;
     for (;;) {
         int wait = -1;
         if (until) {

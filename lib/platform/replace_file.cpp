@@ -1,14 +1,13 @@
 #include "platform/replace_file.h"
 
-#include <cerrno>
-#include <climits>
+#include "platform/descriptor.h"
+
 #include <cstdlib>
 #include <fcntl.h>
 #include <memory>
 #include <string>
 #include <sys/file.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 namespace
 {
@@ -22,44 +21,76 @@ std::string follow_link(const char *path)
     return target ? target.get() : path;
 }
 
-std::string directory_of(const std::string &path)
+// The file beside the target, locked and empty, and gone again unless it took the target's place. The
+// lock makes a second writer wait until the first is done.
+class temporary_file
+{
+public:
+    temporary_file(std::string path, mode_t mode) : path_(std::move(path)), file_(-1)
+    {
+        for (;;) {
+            descriptor opened(open(path_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, mode));
+            if (opened.fd < 0)
+                return;
+            while (flock(opened.fd, LOCK_EX) != 0 && errno == EINTR) {
+            }
+            // The writer before us has renamed or removed the file that we waited for: start over.
+            struct stat mine, named;
+            if (fstat(opened.fd, &mine) == 0 && stat(path_.c_str(), &named) == 0 &&
+                mine.st_ino == named.st_ino && mine.st_dev == named.st_dev) {
+                std::swap(file_.fd, opened.fd);
+                return;
+            }
+        }
+    }
+    ~temporary_file()
+    {
+        int error = errno;
+        if (file_.fd >= 0 && !renamed_)
+            unlink(path_.c_str());
+        errno = error;
+    }
+
+    int fd() const { return file_.fd; }
+    bool rename_to(const std::string &target)
+    {
+        renamed_ = rename(path_.c_str(), target.c_str()) == 0;
+        return renamed_;
+    }
+
+private:
+    std::string path_;
+    descriptor file_;
+    bool renamed_ = false;
+};
+
+// True when all that `write` wrote is on the disk.
+bool fill(int fd, const std::function<int(FILE *)> &write)
+{
+    // The stream closes a descriptor of its own: the lock belongs to the other one.
+    descriptor own(fcntl(fd, F_DUPFD_CLOEXEC, 0));
+    std::unique_ptr<FILE, int (*)(FILE *)> stream(own.fd < 0 ? nullptr : fdopen(own.fd, "w+"), fclose);
+    if (!stream)
+        return false;
+    own.fd = -1;
+    errno = 0;
+    if (write(stream.get()) == 0 && fflush(stream.get()) == 0 && !ferror(stream.get()) && fsync(fd) == 0 &&
+        fclose(stream.release()) == 0)
+        return true;
+    int error = errno;
+    stream.reset();
+    errno = error ? error : EIO;
+    return false;
+}
+
+// A rename is only on the disk for certain once its directory is.
+void sync_directory_of(const std::string &path)
 {
     size_t slash = path.rfind('/');
-    return slash == std::string::npos ? "." : path.substr(0, slash + 1);
-}
-
-// The temporary file, locked and empty. The lock makes a second writer wait until the first has
-// renamed its file; what it then holds is no longer the file of that name, so it starts over.
-int open_temporary(const std::string &path, mode_t mode)
-{
-    for (;;) {
-        int fd = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, mode);
-        if (fd < 0)
-            return -1;
-        while (flock(fd, LOCK_EX) != 0 && errno == EINTR) {
-        }
-        struct stat mine, named;
-        if (fstat(fd, &mine) == 0 && stat(path.c_str(), &named) == 0 && mine.st_ino == named.st_ino &&
-            mine.st_dev == named.st_dev) {
-            if (ftruncate(fd, 0) == 0)
-                return fd;
-            int error = errno;
-            close(fd);
-            errno = error;
-            return -1;
-        }
-        close(fd);
-    }
-}
-
-// The rename is only on disk for certain once the directory is.
-void sync_directory(const std::string &path)
-{
-    int fd = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (fd >= 0) {
-        fsync(fd);
-        close(fd);
-    }
+    std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
+    descriptor opened(open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (opened.fd >= 0)
+        fsync(opened.fd);
 }
 
 } // namespace
@@ -67,56 +98,23 @@ void sync_directory(const std::string &path)
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode)
 {
     const std::string target = follow_link(path);
-    const std::string temporary = target + ".tmp";
-
     struct stat old;
     bool exists = stat(target.c_str(), &old) == 0;
-    if (exists && S_ISDIR(old.st_mode)) {
-        errno = EISDIR;
+    // What is no file stays what it is: a rename over /dev/null would work, and be its end.
+    if (exists && !S_ISREG(old.st_mode)) {
+        errno = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
         return REPLACE_NO_RENAME;
     }
-    int fd = open_temporary(temporary, mode);
-    if (fd < 0)
+    temporary_file temporary(target + ".tmp", mode);
+    if (temporary.fd() < 0 || ftruncate(temporary.fd(), 0) != 0 ||
+        (exists && fchmod(temporary.fd(), old.st_mode & 07777) != 0))
         return REPLACE_NO_TEMPORARY;
-    auto give_up = [&](replace_result result, int error) {
-        unlink(temporary.c_str());
-        errno = error;
-        return result;
-    };
-    if (exists && fchmod(fd, old.st_mode & 07777) != 0) {
-        int error = errno;
-        close(fd);
-        return give_up(REPLACE_NO_TEMPORARY, error);
-    }
-    // The lock belongs to the open file, so a second descriptor keeps it until after the rename.
-    int lock = fcntl(fd, F_DUPFD_CLOEXEC, 0);
-    FILE *stream = fdopen(fd, "w+");
-    if (!stream || lock < 0) {
-        int error = errno;
-        stream ? fclose(stream) : close(fd);
-        if (lock >= 0)
-            close(lock);
-        return give_up(REPLACE_NO_TEMPORARY, error);
-    }
-
-    errno = 0;
-    bool written = write(stream) == 0 && fflush(stream) == 0 && !ferror(stream) && fsync(fd) == 0;
-    int error = errno;
-    if (fclose(stream) != 0 && written) {
-        written = false;
-        error = errno;
-    }
-    replace_result result = REPLACE_OK;
-    if (!written)
-        result = give_up(REPLACE_NOT_WRITTEN, error ? error : EIO);
-    else if (rename(temporary.c_str(), target.c_str()) != 0)
-        result = give_up(REPLACE_NO_RENAME, errno);
-    else
-        sync_directory(directory_of(target));
-    error = errno;
-    close(lock);
-    errno = error;
-    return result;
+    if (!fill(temporary.fd(), write))
+        return REPLACE_NOT_WRITTEN;
+    if (!temporary.rename_to(target))
+        return REPLACE_NO_RENAME;
+    sync_directory_of(target);
+    return REPLACE_OK;
 }
 
 replace_result replace_file(const char *path, std::string_view text, mode_t mode)

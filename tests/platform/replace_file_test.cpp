@@ -52,6 +52,24 @@ TEST(replace_file, a_full_disk_leaves_the_old_file)
     EXPECT_EQ(read_text(path), "old");
 }
 
+TEST(replace_file, a_writer_that_throws_leaves_the_old_file_and_no_lock)
+{
+    temp_folder folder;
+    std::string path = folder.file("a", "old");
+    EXPECT_THROW(replace_file(path.c_str(), [](FILE *) -> int { throw 1; }), int);
+    EXPECT_EQ(read_text(path), "old");
+    EXPECT_EQ(replace_file(path.c_str(), "new"), REPLACE_OK);
+}
+
+TEST(replace_file, a_device_stays_a_device)
+{
+    temp_folder folder;
+    std::string path = folder / "pipe";
+    mkfifo(path.c_str(), 0600);
+    EXPECT_EQ(replace_file(path.c_str(), "x"), REPLACE_NO_RENAME);
+    EXPECT_TRUE(std::filesystem::is_fifo(path));
+}
+
 TEST(replace_file, follows_a_symbolic_link)
 {
     temp_folder folder;

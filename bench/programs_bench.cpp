@@ -1,0 +1,57 @@
+#include "platform/process.h"
+
+#include <benchmark/benchmark.h>
+#include <filesystem>
+#include <fstream>
+#include <stdlib.h>
+#include <unistd.h>
+
+namespace
+{
+
+using words = std::vector<std::string>;
+
+// 1000 pages of 1 MB, gone with the program.
+struct page_files {
+    std::string folder = (std::filesystem::temp_directory_path() / "kvn-bench-XXXXXX").string();
+    words pages;
+
+    page_files()
+    {
+        if (!mkdtemp(folder.data()))
+            abort();
+        for (int i = 0; i < 1000; ++i) {
+            pages.push_back(folder + "/" + std::to_string(i));
+            std::ofstream(pages.back()) << std::string(1 << 20, static_cast<char>(i));
+        }
+    }
+    ~page_files() { std::filesystem::remove_all(folder); }
+};
+
+// Runs a command with all pages as its last arguments, then perhaps another, from a clean start each time.
+void on_pages(benchmark::State &state, words command, const words &then = {})
+{
+    static const page_files files;
+    const std::string joined = files.folder + "/joined";
+    command.insert(command.end(), files.pages.begin(), files.pages.end());
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::filesystem::remove(joined);
+        sync();
+        state.ResumeTiming();
+        bool ok = process_run(command, {files.folder, joined + ".out"}).ok() &&
+                  (then.empty() || process_run(then, {files.folder, ""}).ok());
+        if (!ok || std::filesystem::file_size(joined) != 1000u << 20)
+            state.SkipWithError("the pages were not joined");
+    }
+    state.SetBytesProcessed(state.iterations() * (1000ll << 20));
+}
+
+// cat leaves the text in memory, for the system to write when it likes; joinfiles answers for the disk.
+const words CAT = {"sh", "-c", "exec cat \"$@\" >joined", "sh"};
+
+BENCHMARK_CAPTURE(on_pages, joinfiles, words{KVN_BIN_DIR "/joinfiles", "-dst-file", "joined"})->UseRealTime();
+BENCHMARK_CAPTURE(on_pages, cat_and_sync, CAT, words{"sync", "joined"})->UseRealTime();
+BENCHMARK_CAPTURE(on_pages, cat, CAT)->UseRealTime();
+
+} // namespace

@@ -1,0 +1,143 @@
+#include "foundation/joinfiles.h"
+
+#include "foundation/clv_file.h"
+#include "platform/replace_file.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+namespace
+{
+
+enum option { SOURCE, HELP, SRC_PATH, DST_FILE, CMD_FILE, VERBOSE };
+
+constexpr name_id OPTIONS[] = {
+    {"-?", HELP},
+    {"-h", HELP},
+    {"-v", VERBOSE},
+    {"-verbose", VERBOSE},
+    {"@", CMD_FILE},
+    {"-@", CMD_FILE},
+    {"-cmd-file", CMD_FILE},
+    {"-src-path", SRC_PATH},
+    {"-dst-file", DST_FILE},
+};
+
+constexpr const char *USAGE = "joinfiles: Usage\n\n"
+                              "joinfiles options file1 file2....filen\n"
+                              "Options:\n"
+                              "-src-path path    -  Use path as src path for files. (path/fileN)\n"
+                              "-dst-file file    -  File with all given single files\n"
+                              "-cmd-file file    -  Read the rest of the arguments from file\n"
+                              "-verbose          -  List the files\n";
+
+struct job {
+    std::string source_directory, destination;
+    std::vector<std::string> sources;
+    bool verbose = false;
+};
+
+// At once, so that a log shows how far it came.
+void say(const std::string &text)
+{
+    fputs(text.c_str(), stdout);
+    fflush(stdout);
+}
+
+// False when there is nothing to do but to explain.
+bool read_arguments(arg_cursor arguments, job &wanted)
+{
+    auto value = [&] {
+        std::string text;
+        argv_get_str(arguments, text);
+        return text;
+    };
+    if (!arguments.left())
+        return false;
+    while (arguments.left()) {
+        switch (check_argv_str_to_num(arguments, OPTIONS, SOURCE)) {
+        case HELP: return false;
+        case VERBOSE: wanted.verbose = true; break;
+        case SRC_PATH: wanted.source_directory = value(); break;
+        case DST_FILE: wanted.destination = value(); break;
+        case CMD_FILE: {
+            std::string file = value();
+            auto rest = gen_argv_from_file(file.c_str());
+            if (!rest) {
+                say("joinfiles: ERROR open argv file >" + file + "<: " + strerror(errno) + "\n");
+                return false;
+            }
+            arguments = arg_cursor(std::move(*rest));
+            break;
+        }
+        default:
+            if (std::string name = value(); !name.empty())
+                wanted.sources.push_back(name);
+        }
+    }
+    return true;
+}
+
+int join(const job &wanted)
+{
+    const std::string temporary = wanted.destination + ".tmp";
+    std::string step = "write >" + wanted.destination + "<";
+    auto copy_sources = [&](FILE *out) {
+        for (const std::string &source : wanted.sources)
+            if (int result = clv_copy_to_stream(source.c_str(), out)) {
+                step = (result < 0 ? "open >" : "copy >") + source + "<";
+                return 1;
+            }
+        return 0;
+    };
+    auto is_temporary = [&](const std::string &source) {
+        std::error_code ignored;
+        return std::filesystem::equivalent(source, temporary, ignored);
+    };
+
+    replace_result result = REPLACE_NO_TEMPORARY;
+    // A page of that name would be emptied before it is read.
+    if (std::ranges::any_of(wanted.sources, is_temporary))
+        errno = EBUSY;
+    else
+        result = replace_file(wanted.destination.c_str(), copy_sources);
+    if (result == REPLACE_OK) {
+        say("joinfiles: exit\n");
+        return 0;
+    }
+    const char *reason = strerror(errno);
+    if (result == REPLACE_NO_TEMPORARY)
+        step = "open >" + temporary + "<";
+    else if (result == REPLACE_NO_RENAME)
+        step = "rename >" + temporary + "<>" + wanted.destination + "<";
+    say("joinfiles: ERROR " + step + ": " + reason + "\n");
+    return 1;
+}
+
+} // namespace
+
+int main_joinfiles(arg_cursor arguments)
+{
+    say("joinfiles: entry\n");
+    job wanted;
+    if (!read_arguments(std::move(arguments), wanted)) {
+        say(USAGE);
+        return 1;
+    }
+    if (!wanted.source_directory.empty())
+        say("joinfiles:    src_path     >" + wanted.source_directory + "<\n");
+    if (wanted.destination.empty()) {
+        say("joinfiles: ERROR no dst file\n");
+        return 1;
+    }
+    say("joinfiles:    dst_file     >" + wanted.destination + "<\n");
+    for (std::string &source : wanted.sources) {
+        if (wanted.verbose)
+            say("joinfiles:      file    >" + source + "<\n");
+        if (!wanted.source_directory.empty())
+            source = wanted.source_directory + "/" + source;
+    }
+    return join(wanted);
+}

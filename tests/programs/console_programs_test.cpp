@@ -1,0 +1,40 @@
+#include "platform/process.h"
+
+#include "temp_folder.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+// Every program that programs/CMakeLists.txt calls a console program.
+constexpr const char *PROGRAMS[] = {KVN_CONSOLE_PROGRAMS};
+
+static std::string output_of(const std::vector<std::string> &command)
+{
+    temp_folder folder;
+    process_options options;
+    options.directory = folder.path();
+    options.log_file = folder / "output";
+    options.timeout = std::chrono::seconds(20);
+    EXPECT_EQ(process_run(command, options).end, process_end::exited);
+    return read_text(options.log_file);
+}
+
+TEST(console_programs, link_no_gtk)
+{
+    for (std::string program : PROGRAMS) {
+        std::string libraries = output_of({"ldd", KVN_BIN_DIR "/" + program});
+        EXPECT_THAT(libraries, HasSubstr("libc.so")) << program;
+        for (const char *graphical : {"libgtk", "libgdk", "libX11", "libwayland"})
+            EXPECT_THAT(libraries, Not(HasSubstr(graphical))) << program;
+    }
+}
+
+TEST(console_programs, explain_themselves_without_a_display)
+{
+    unsetenv("DISPLAY");
+    unsetenv("WAYLAND_DISPLAY");
+    for (std::string program : PROGRAMS)
+        EXPECT_THAT(output_of({KVN_BIN_DIR "/" + program, "-h"}), HasSubstr(program));
+}
