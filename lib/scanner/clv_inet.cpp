@@ -49,8 +49,6 @@ clv_inet::clv_inet(std::string its_host, uint16_t its_port, std::stop_token its_
 {
 }
 
-clv_inet::~clv_inet() = default;
-
 namespace
 {
 using steady_clock = std::chrono::steady_clock;
@@ -166,10 +164,10 @@ void begin_connection(clv_inet &inet)
     inet.received = inet.sent = 0;
 }
 
-std::unique_ptr<clv_inet_socket> new_socket(const clv_inet &inet)
+std::shared_ptr<clv_inet_socket> new_socket(const clv_inet &inet)
 {
     int fd = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-    return fd < 0 ? nullptr : std::make_unique<clv_inet_socket>(fd, inet.stop);
+    return fd < 0 ? nullptr : std::make_shared<clv_inet_socket>(fd, inet.stop);
 }
 
 clv_inet_err connect_to(clv_inet &inet)
@@ -234,7 +232,7 @@ clv_inet_err accept_one(clv_inet &inet, milliseconds timeout)
             return CLV_INET_CONNECT_TIMEOUT;
         int fd = accept4(inet.listener->fd(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
         if (fd >= 0) {
-            inet.data = std::make_unique<clv_inet_socket>(fd, inet.stop);
+            inet.data = std::make_shared<clv_inet_socket>(fd, inet.stop);
             begin_connection(inet);
             return CLV_INET_OK;
         }

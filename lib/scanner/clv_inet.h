@@ -42,12 +42,11 @@ struct clv_inet {
     int64_t received = 0, sent = 0;   // bytes since the connection was made
 
     clv_inet(std::string its_host, uint16_t its_port, std::stop_token its_stop = {});
-    ~clv_inet();
     clv_inet(const clv_inet &) = delete;
     clv_inet &operator=(const clv_inet &) = delete;
 
     // The rest is for the functions below.
-    std::unique_ptr<clv_inet_socket> data, listener;
+    std::shared_ptr<clv_inet_socket> data, listener;
     std::string buffer; // the block received last
     std::string_view unread;
 };
