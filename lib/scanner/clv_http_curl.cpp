@@ -90,9 +90,13 @@ protected:
     std::string_view next_block() override { return first_.empty() ? receive() : std::exchange(first_, {}); }
 
 private:
+    // One block at a time: libcurl keeps the next until receive() asks for it.
     static size_t take(const char *data, size_t, size_t count, void *block)
     {
-        static_cast<std::string *>(block)->append(data, count);
+        auto &text = *static_cast<std::string *>(block);
+        if (!text.empty())
+            return CURL_WRITEFUNC_PAUSE;
+        text.assign(data, count);
         return count;
     }
 
@@ -109,6 +113,9 @@ private:
         std::stop_callback wake(stop_, [this] { curl_multi_wakeup(multi_.get()); });
         auto last = steady_clock::now();
         block_.clear();
+        curl_easy_pause(easy_.get(), CURLPAUSE_CONT);
+        if (!block_.empty())
+            return block_;
         while (is_running_) {
             if (stop_.stop_requested())
                 return fail(HTTP_ERR_INTERUPTED);
