@@ -24,8 +24,6 @@ constexpr name_id REASONS[] = {
     {"OK", 200},        {"Moved Temporarily", 302},     {"Bad Request", 400},        {"Unauthorized", 401},
     {"Not Found", 404}, {"Internal Server Error", 500}, {"Service Unavailable", 503}};
 
-[[noreturn]] void fail(const char *what) { throw std::system_error(errno, std::generic_category(), what); }
-
 // The value of a header line, whatever the case of its name; empty when there is none.
 std::string header(std::string_view head, std::string_view name)
 {
@@ -147,8 +145,7 @@ http_server::http_server(int port, handler handle) : handle_(std::move(handle))
         getsockname(listener_, reinterpret_cast<sockaddr *>(&address), &size) != 0) {
         int reason = errno;
         close(listener_);
-        errno = reason;
-        fail("listen");
+        throw std::system_error(reason, std::generic_category(), "listen");
     }
     port_ = ntohs(address.sin_port);
     acceptor_ = std::thread([this] { accept_connections(); });

@@ -4,8 +4,10 @@
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
 
+#include <cairo.h>
 #include <csignal>
 #include <cstring>
+#include <fontconfig/fontconfig.h>
 #include <poll.h>
 #include <sys/signalfd.h>
 #include <system_error>
@@ -119,5 +121,7 @@ int main(int argc, char **argv)
         return 1;
     }
     LogClose();
+    cairo_debug_reset_static_data(); // fonts still held would count as leaks
+    FcFini();
     return 0;
 }

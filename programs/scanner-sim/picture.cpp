@@ -1,5 +1,6 @@
 #include "picture.h"
 
+#include "foundation/img_bmp.h"
 #include "foundation/pdfassemble.h"
 
 #include <algorithm>
@@ -50,8 +51,7 @@ void write_jpeg(FILE *file, const picture &source, int quality)
         source.next_line(pixels.data());
         JSAMPROW row = pixels.data();
         if (source.kind == picture::BILEVEL) {
-            for (size_t x = 0; x < grey.size(); ++x)
-                grey[x] = pixels[x / 8] & (0x80 >> x % 8) ? 0 : 255;
+            clv_img_bit_to_gray(pixels.data(), grey.data(), 0, 255, grey.size());
             row = grey.data();
         }
         jpeg_write_scanlines(&jpeg, &row, 1);
@@ -110,40 +110,36 @@ void write_tiff(FILE *file, const picture &source, const picture_format &format)
     }
 }
 
-void put_little(std::string &out, uint32_t value, int bytes)
-{
-    for (; bytes > 0; --bytes, value >>= 8)
-        out += static_cast<char>(value);
-}
-
-// From the top line on, as scanners send it: the height is negative.
+// From the top line on, as scanners send it.
 void write_bmp(FILE *file, const picture &source)
 {
-    std::string table;
-    int colours = source.kind == picture::COLOUR ? 0 : source.kind == picture::BILEVEL ? 2 : 256;
-    for (int i = 0; i < colours; ++i) {
-        uint8_t grey = static_cast<uint8_t>(colours == 2 ? 255 - i * 255 : i);
-        rgb entry = source.kind == picture::INDEXED ? palette_colour(i) : rgb{grey, grey, grey};
-        put_little(table, static_cast<uint32_t>(entry.red << 16 | entry.green << 8 | entry.blue), 4);
+    constexpr int BITS[] = {1, 8, 8, 24}; // by picture::pixels
+    std::vector<clv_bmp_color> colours(source.kind == picture::COLOUR ? 0 : 1u << BITS[source.kind]);
+    for (size_t i = 0; i < colours.size(); ++i) {
+        uint8_t grey = static_cast<uint8_t>(source.kind == picture::BILEVEL ? 255 - i * 255 : i);
+        rgb entry =
+            source.kind == picture::INDEXED ? palette_colour(static_cast<int>(i)) : rgb{grey, grey, grey};
+        colours[i] = {entry.blue, entry.green, entry.red};
     }
-    line pixels((source.line_size() + 3) / 4 * 4);
-    uint32_t start = 54 + static_cast<uint32_t>(table.size());
-    uint32_t size = static_cast<uint32_t>(pixels.size()) * static_cast<uint32_t>(source.height);
-    uint32_t per_metre = static_cast<uint32_t>(std::lround(source.dpi / 0.0254));
-    std::string head = "BM";
-    for (uint32_t value : {start + size, 0u, start, 40u, static_cast<uint32_t>(source.width),
-                           static_cast<uint32_t>(-source.height)})
-        put_little(head, value, 4);
-    put_little(head, 1, 2);
-    put_little(head, colours == 0 ? 24 : colours == 2 ? 1 : 8, 2);
-    for (uint32_t value : {0u, size, per_metre, per_metre, static_cast<uint32_t>(colours), 0u})
-        put_little(head, value, 4);
-    fwrite(head.data(), 1, head.size(), file);
-    fwrite(table.data(), 1, table.size(), file);
+    line pixels(clv_bmp_calc_line_size(static_cast<uint64_t>(source.width), BITS[source.kind]));
+    clv_bmp_header head;
+    head.data_offset = static_cast<uint32_t>(clv_bmp_header::SIZE + colours.size() * sizeof(clv_bmp_color));
+    head.width = source.width;
+    head.height = source.height;
+    head.top_down = true;
+    head.bits = static_cast<uint16_t>(BITS[source.kind]);
+    head.image_size = static_cast<uint32_t>(pixels.size()) * static_cast<uint32_t>(source.height);
+    head.file_size = head.data_offset + head.image_size;
+    head.x_per_meter = head.y_per_meter = static_cast<int32_t>(std::lround(source.dpi / 0.0254));
+    head.colors_used = static_cast<uint32_t>(colours.size());
+    std::string start = clv_bmp_gen_header(head);
+    fwrite(start.data(), 1, start.size(), file);
+    if (!colours.empty())
+        fwrite(colours.data(), sizeof(clv_bmp_color), colours.size(), file);
     for (int y = 0; y < source.height; ++y) {
         source.next_line(pixels.data());
-        for (size_t x = 0; source.kind == picture::COLOUR && x + 2 < source.line_size(); x += 3)
-            std::swap(pixels[x], pixels[x + 2]);
+        if (source.kind == picture::COLOUR)
+            clv_img_bgr_to_rgb(pixels.data(), static_cast<size_t>(source.width));
         fwrite(pixels.data(), 1, pixels.size(), file);
     }
 }
