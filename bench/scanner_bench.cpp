@@ -95,6 +95,28 @@ void send_command(benchmark::State &state, bool use_curl)
             state.SkipWithError("failed");
 }
 
+// From the stop to the end of a request that waits for a silent scanner.
+void stop_request(benchmark::State &state, bool use_curl)
+{
+    clv_inet silent("", 0);
+    clv_inet_listen(silent, 0);
+    drx_req req;
+    req.use_curl = use_curl;
+    drx_set_host(req, ("127.0.0.1:" + std::to_string(silent.port)).c_str());
+    for (auto _ : state) {
+        drx_set_stop(req, false);
+        std::jthread waiting([&] { drx_open(req); });
+        clv_inet_accept(silent);
+        clv_inet_rec(silent);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        auto start = std::chrono::steady_clock::now();
+        drx_stop(req);
+        waiting.join();
+        state.SetIterationTime(
+            std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+}
+
 size_t ignore(char *, size_t, size_t count, void *) { return count; }
 
 void curl_image(benchmark::State &state)
@@ -139,3 +161,5 @@ BENCHMARK(curl_image)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(send_command, own_client, false)->Iterations(1000)->UseRealTime();
 BENCHMARK_CAPTURE(send_command, with_libcurl, true)->Iterations(1000)->UseRealTime();
 BENCHMARK(curl_command)->Iterations(1000)->UseRealTime();
+BENCHMARK_CAPTURE(stop_request, own_client, false)->Iterations(200)->UseManualTime();
+BENCHMARK_CAPTURE(stop_request, with_libcurl, true)->Iterations(200)->UseManualTime();
