@@ -32,6 +32,7 @@ enum clv_http_err : int {
     HTTP_ERR_CONT_FILE_READ = 17,
     HTTP_ERR_WRITE_FILE = 19, // what was received could not be stored
     HTTP_ERR_PARSE_URL = 41,
+    HTTP_ERR_INET_CLOSED = 60, // the scanner hung up without a reply
     HTTP_ERR_INVALID_LOCATION = 63,
 };
 
@@ -72,20 +73,22 @@ public:
 
     // The next block of the body, valid until the next call. Empty at its end or on an error.
     std::string_view rec();
-    // At least this much of the body in one piece, for looking at a file's head; less when it ends before.
-    // The next rec() gives all of it again.
+    // What comes next, in one piece of at least `count` bytes, or less when the body ends before. It stays
+    // to be received.
     std::string_view peek(size_t count);
-    bool rec_line(std::string &line); // without its end; an overlong line comes in pieces
+    // The next line without its end. False at the end of the body or on an error.
+    bool rec_line(std::string &line);
 
 protected:
     virtual std::string_view next_block() = 0; // empty: the end, or `error`
+    void begin_body();                         // the Content-Length counts from here
 
 private:
-    std::string_view next_checked(); // counts against the Content-Length
+    std::string_view next_checked();
 
-    std::string kept_; // what peek and rec_line had to join
-    std::string_view unread_;
-    uint64_t received_ = 0;
+    std::string joined_;      // of several blocks, for peek
+    std::string_view unread_; // received and not handed out
+    uint64_t received_ = 0;   // bytes of the body
 };
 
 // The name that every request gives as its User-Agent. Set at start-up.

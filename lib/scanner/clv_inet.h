@@ -42,12 +42,11 @@ struct clv_inet {
     int64_t received = 0, sent = 0;   // bytes since the connection was made
 
     clv_inet(std::string its_host, uint16_t its_port, std::stop_token its_stop = {});
-    ~clv_inet();
     clv_inet(const clv_inet &) = delete;
     clv_inet &operator=(const clv_inet &) = delete;
 
     // The rest is for the functions below.
-    std::unique_ptr<clv_inet_socket> data, listener;
+    std::shared_ptr<clv_inet_socket> data, listener;
     std::string buffer; // the block received last
     std::string_view unread;
 };
@@ -62,10 +61,6 @@ void clv_inet_close(clv_inet &inet);
 // What has come and was not handed out yet, else the next block. Empty at the end, and then `error` tells
 // whether the peer closed (0). Valid until the next call.
 std::string_view clv_inet_rec(clv_inet &inet);
-// The next line without its end ("\n", "\r" or both). False at the end. A longer line comes in pieces.
-constexpr size_t CLV_INET_LINE = 2047;
-bool clv_inet_rec_line(clv_inet &inet, std::string &line);
-
 // All of the text, or an error. Leaves `error` alone, so that another thread may send while one reads.
 clv_inet_err clv_inet_snd(clv_inet &inet, std::string_view text);
 

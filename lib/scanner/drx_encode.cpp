@@ -1,9 +1,5 @@
 #include "scanner/drx_encode.h"
 
-#include "foundation/clv_str.h"
-
-#include <algorithm>
-
 std::string drx_encode(std::string_view text)
 {
     static constexpr std::string_view UNRESERVED =

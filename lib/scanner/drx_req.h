@@ -193,7 +193,8 @@ int drx_request(drx_req &req, const drx_call &call);
 // One exchange, nothing else: for callers that hold the lock.
 int drx_request_locked(drx_req &req, const drx_call &call);
 // The same lock and second try around several exchanges.
-int drx_request_all(drx_req &req, const char *name, const std::function<int()> &exchanges);
+int drx_request_all(drx_req &req, const char *name, const std::function<int()> &exchanges,
+                    bool reopen = true);
 
 // Takes the request lock, or gives up when the connection is stopped.
 class drx_lock
