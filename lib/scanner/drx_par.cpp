@@ -12,7 +12,8 @@ namespace
 
 auto find_entry(const drx_par &par, std::string_view name)
 {
-    return std::ranges::find_if(par.entries, [&](const auto &each) { return clv_str_same(each->name, name); });
+    return std::ranges::find_if(par.entries,
+                                [&](const auto &each) { return clv_str_same(each->name, name); });
 }
 
 std::unique_ptr<drx_par_entry> dup_entry(const drx_par_entry &entry, drx_par &owner)
@@ -45,8 +46,8 @@ std::string gen_str(const drx_par &par, Wanted is_wanted, char separator = '+', 
     for (const auto &entry : par.entries)
         if (is_wanted(*entry)) {
             bool is_cut = is_trimmed && entry->typ == DRX_PAR_STRING;
-            drx_par_str_add(text, {entry->name, is_cut ? clv_str_trim(entry->value) : entry->value}, separator,
-                            assign);
+            drx_par_str_add(text, {entry->name, is_cut ? clv_str_trim(entry->value) : entry->value},
+                            separator, assign);
         }
     return text;
 }
@@ -142,7 +143,9 @@ std::string drx_par_gen_str(const drx_par &par) { return drx_par_gen_str_ext(par
 
 std::string drx_par_gen_str_trim(const drx_par &par, char separator, char assign)
 {
-    auto is_standard = [](const auto &entry) { return entry.flags & DRX_PAR_FLAG_STANDARD && entry.set_mask; };
+    auto is_standard = [](const auto &entry) {
+        return entry.flags & DRX_PAR_FLAG_STANDARD && entry.set_mask;
+    };
     return gen_str(par, is_standard, separator, assign, true);
 }
 

@@ -61,7 +61,8 @@ struct drx_par_entry {
     drx_par *par = nullptr; // whose entry it is
     std::string name, value;
     unsigned typ = 0;
-    unsigned typ_mask = 0; // all types it was described with; drx_par_entry_set_typ_active changes between them
+    unsigned typ_mask =
+        0; // all types it was described with; drx_par_entry_set_typ_active changes between them
     unsigned set_mask = 0; // 0: disabled
     unsigned flags = DRX_PAR_FLAG_STANDARD;
     unsigned fixed = 0; // not 0: ordinary changes leave its value alone
@@ -107,11 +108,11 @@ struct drx_par_scanner {
 
 struct drx_par : std::enable_shared_from_this<drx_par> {
     std::vector<std::unique_ptr<drx_par_entry>> entries;
-    unsigned set_mask = 0;                // of the description it was read from
-    unsigned active_mode = DRX_PAR_ALL;   // the sets that lookups by name see
-    bool check = false;                   // an update pass runs the parameter check
-    bool check_debug = false;             // it shows on standard output what it does
-    bool update_lock = false;             // update passes do nothing
+    unsigned set_mask = 0;              // of the description it was read from
+    unsigned active_mode = DRX_PAR_ALL; // the sets that lookups by name see
+    bool check = false;                 // an update pass runs the parameter check
+    bool check_debug = false;           // it shows on standard output what it does
+    bool update_lock = false;           // update passes do nothing
     std::function<void(const std::string &name, const std::string &value)> callback; // of every change
 
     std::shared_ptr<drx_req> req; // to the scanner; only in sets of drx_par_get_all_ext
@@ -130,7 +131,8 @@ struct drx_par : std::enable_shared_from_this<drx_par> {
 
 // A new set with an entry for each line. The check flag is kept; the file's set is also checked at once.
 std::shared_ptr<drx_par> drx_par_parse_mem(const char *text, bool check, unsigned set_mask);
-std::shared_ptr<drx_par> drx_par_parse_file(const char *path, bool check, unsigned set_mask); // null: not read
+std::shared_ptr<drx_par> drx_par_parse_file(const char *path, bool check,
+                                            unsigned set_mask); // null: not read
 
 // A line that describes nothing adds nothing; one with a fault leaves what was read before it.
 void drx_par_add_entry_from_str(drx_par &par, std::string_view line, unsigned set_mask);

@@ -16,11 +16,20 @@ constexpr size_t MAX_CALLS = 1000; // one in another
 constexpr int MAX_PASSES = 8;
 
 constexpr name_id OPCODES[] = {
-    {"section", PAR_SECTION}, {"push", PAR_PUSH},     {"pop", PAR_POP},
-    {"equal", PAR_EQUAL},     {"not_equal", PAR_NOT_EQUAL}, {"and", PAR_AND},
-    {"or", PAR_OR},           {"jump", PAR_JUMP},     {"jump_false", PAR_JUMP_FALSE},
-    {"jump_case", PAR_JUMP_CASE}, {"call", PAR_CALL}, {"return", PAR_RETURN},
-    {"exit", PAR_EXIT},       {"print", PAR_PRINT},
+    {"section", PAR_SECTION},
+    {"push", PAR_PUSH},
+    {"pop", PAR_POP},
+    {"equal", PAR_EQUAL},
+    {"not_equal", PAR_NOT_EQUAL},
+    {"and", PAR_AND},
+    {"or", PAR_OR},
+    {"jump", PAR_JUMP},
+    {"jump_false", PAR_JUMP_FALSE},
+    {"jump_case", PAR_JUMP_CASE},
+    {"call", PAR_CALL},
+    {"return", PAR_RETURN},
+    {"exit", PAR_EXIT},
+    {"print", PAR_PRINT},
 };
 
 // A session that the program needs on the way. One that was not open before is closed again.
@@ -55,7 +64,8 @@ class machine
 {
 public:
     // `all`: every setting counts as changed.
-    machine(const drx_par &par, const drx_par_check_prog &prog, std::vector<drx_par_entry *> entries, bool all)
+    machine(const drx_par &par, const drx_par_check_prog &prog, std::vector<drx_par_entry *> entries,
+            bool all)
         : prog_(prog), entries_(std::move(entries)), all_(all), is_traced_(par.check_debug), session_(par)
     {
     }
@@ -219,12 +229,16 @@ std::vector<drx_par_entry *> par_check_bind(const drx_par &par, const drx_par_ch
     return entries;
 }
 
-int drx_par_check_parse_mem(drx_par &par, const char *text) { return compile(par, clv_lex_buf_mem_new(text)); }
+int drx_par_check_parse_mem(drx_par &par, const char *text)
+{
+    return compile(par, clv_lex_buf_mem_new(text));
+}
 
 int drx_par_check_parse_file(drx_par &par, const char *path, const std::string &home_path)
 {
     constexpr char DEFAULT[] = "/default.par-check";
-    for (const std::string &each : {std::string(path ? path : ""), home_path + DEFAULT, std::string("../drx") + DEFAULT})
+    for (const std::string &each :
+         {std::string(path ? path : ""), home_path + DEFAULT, std::string("../drx") + DEFAULT})
         if (clv_access(each.c_str()) & CLV_READ)
             if (auto source = clv_lex_buf_file_new(each.c_str()))
                 return compile(par, source);
@@ -235,8 +249,8 @@ int drx_par_check_parse_file(drx_par &par, const char *path, const std::string &
 std::string par_check_code_line(const drx_par_check_prog &prog, int address)
 {
     const par_check_entry &code = prog.code[address];
-    std::string line = clv_strdup_printf("%4d - %-19s", address,
-                                         code.action ? code.action->name : trans_id_str(OPCODES, code.opcode, ""));
+    std::string line = clv_strdup_printf(
+        "%4d - %-19s", address, code.action ? code.action->name : trans_id_str(OPCODES, code.opcode, ""));
     if (code.setting >= 0)
         line += " " + prog.settings[code.setting];
     if (!code.text.empty())

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace
 {
@@ -26,8 +27,10 @@ void force_valid(drx_par_entry &entry, const std::string &value)
 }
 
 constexpr action ACTIONS[] = {
-    {"disable", action::SETTING_VALUE, [](auto &entry, auto &value) { drx_par_entry_disable_enum(entry, value); }},
-    {"enable", action::SETTING_VALUE, [](auto &entry, auto &value) { drx_par_entry_enable_enum(entry, value); }},
+    {"disable", action::SETTING_VALUE,
+     [](auto &entry, auto &value) { drx_par_entry_disable_enum(entry, value); }},
+    {"enable", action::SETTING_VALUE,
+     [](auto &entry, auto &value) { drx_par_entry_enable_enum(entry, value); }},
     {"disable_all", action::SETTING, [](auto &entry, auto &) { drx_par_entry_disable_all_enum(entry); }},
     {"enable_all", action::SETTING, [](auto &entry, auto &) { drx_par_entry_enable_all_enum(entry); }},
     {"hide", action::SETTING, [](auto &entry, auto &) { drx_par_entry_set_visible(entry, false); }},
@@ -40,13 +43,16 @@ constexpr action ACTIONS[] = {
      }},
     {"set", action::SETTING_VALUE, [](auto &entry, auto &value) { drx_par_entry_set_par(entry, value); }},
     {"validate", action::SETTING_VALUE, validate},
-    {"remove_enum", action::SETTING_VALUE, [](auto &entry, auto &value) { drx_par_entry_remove_enum(entry, value); }, action::AT_ONCE},
+    {"remove_enum", action::SETTING_VALUE,
+     [](auto &entry, auto &value) { drx_par_entry_remove_enum(entry, value); }, action::AT_ONCE},
     {"remove_enums_except", action::SETTING_VALUE,
      [](auto &entry, auto &values) { drx_par_entry_remove_enums_except(entry, values); }, action::AT_ONCE},
-    {"refresh", action::SETTING_LIST, [](auto &entry, auto &) { drx_par_entry_refresh(entry); }, action::SCANNER},
+    {"refresh", action::SETTING_LIST, [](auto &entry, auto &) { drx_par_entry_refresh(entry); },
+     action::SCANNER},
     {"emit", action::SETTING_LIST, [](auto &entry, auto &) { drx_par_entry_emit(entry); }, action::SCANNER},
     {"send", action::SETTING_VALUE,
-     [](auto &entry, auto &value) { drx_par_set_ext(*entry.par->req, entry.name.c_str(), value.c_str()); }, action::SCANNER},
+     [](auto &entry, auto &value) { drx_par_set_ext(*entry.par->req, entry.name.c_str(), value.c_str()); },
+     action::SCANNER},
 
     // Only built-in rules know these: they never choose what the scanner does not list.
     {"force", action::SETTING_VALUE, force},

@@ -13,16 +13,20 @@ struct par_check_action {
     const char *name;
     operands takes;
     void (*run)(drx_par_entry &entry, const std::string &value);
-    enum { NO_MORE, SCANNER, AT_ONCE } needs = NO_MORE; // an open session; outside of blocks, to be done at once
+    enum {
+        NO_MORE,
+        SCANNER,
+        AT_ONCE
+    } needs = NO_MORE; // an open session; outside of blocks, to be done at once
 };
 
 enum par_check_opcode {
     PAR_SECTION, // goes to `target` when the condition that follows names a missing setting
     PAR_PUSH,    // the setting's value, and whether it has changed
     PAR_POP,
-    PAR_EQUAL,   // the top becomes whether its value is `text`
+    PAR_EQUAL, // the top becomes whether its value is `text`
     PAR_NOT_EQUAL,
-    PAR_AND,       // of the two on top
+    PAR_AND, // of the two on top
     PAR_OR,
     PAR_JUMP,
     PAR_JUMP_FALSE, // takes the top
@@ -53,7 +57,8 @@ std::string par_check_code_line(const drx_par_check_prog &prog, int address);
 // The set's entries for the settings of the program, in their order. Null: there is none.
 std::vector<drx_par_entry *> par_check_bind(const drx_par &par, const drx_par_check_prog &prog);
 
-// Null after a syntax error, which has been reported. `built_in`: with the words that only built-in rules know.
+// Null after a syntax error, which has been reported. `built_in`: with the words that only built-in rules
+// know.
 std::shared_ptr<const drx_par_check_prog> par_check_compile(drx_par &par, std::shared_ptr<clv_lex_buf> source,
                                                             bool built_in = false);
 

@@ -56,7 +56,10 @@ void move_range(drx_par_entry &entry, int number)
 
 } // namespace
 
-void drx_par_entry_set_visible(drx_par_entry &entry, bool visible) { set_state(entry, entry.visible, visible); }
+void drx_par_entry_set_visible(drx_par_entry &entry, bool visible)
+{
+    set_state(entry, entry.visible, visible);
+}
 
 void drx_par_entry_set_sensitive(drx_par_entry &entry, bool sensitive)
 {

@@ -11,8 +11,8 @@
 // ---- the value ----
 
 enum drx_par_merge_flags : unsigned {
-    DRX_PAR_FIX_1 = 1, // fixes what it sets, for one of two reasons: a job's
-    DRX_PAR_FIX_2 = 2, // or the user's
+    DRX_PAR_FIX_1 = 1,        // fixes what it sets, for one of two reasons: a job's
+    DRX_PAR_FIX_2 = 2,        // or the user's
     DRX_PAR_IGNORE_SAVED = 8, // the settings of its set-list stay as they are
 };
 
@@ -25,7 +25,8 @@ int drx_par_entry_set_par_string(drx_par_entry &entry, const std::string &text);
 bool drx_par_entry_is_valid_par_set(const drx_par_entry &entry); // within the bounds, offered
 
 int drx_par_set_par(drx_par &par, std::string_view name, const std::string &text);
-int drx_par_set_par_enum(drx_par &par, std::string_view name, const std::string &value, unsigned set_mask = 0);
+int drx_par_set_par_enum(drx_par &par, std::string_view name, const std::string &value,
+                         unsigned set_mask = 0);
 int drx_par_set_par_range(drx_par &par, std::string_view name, int number, unsigned set_mask = 0);
 int drx_par_set_par_string(drx_par &par, std::string_view name, const std::string &text,
                            unsigned set_mask = 0);
@@ -57,7 +58,8 @@ int drx_par_range_set_max(drx_par &par, std::string_view name, int maximum);
 // ---- the values of an enum ----
 
 bool drx_par_entry_enum_exist(const drx_par_entry &entry, std::string_view text); // offered or not
-const drx_par_enum_entry *drx_par_entry_get_enum(const drx_par_entry &entry, std::string_view text); // offered
+const drx_par_enum_entry *drx_par_entry_get_enum(const drx_par_entry &entry,
+                                                 std::string_view text); // offered
 const drx_par_enum_entry *drx_par_entry_get_first_visible_enum(const drx_par_entry &entry);
 bool drx_par_entry_enum_is_set(const drx_par_entry &entry, std::string_view text);
 bool drx_par_is_set(const drx_par &par, std::string_view name, std::string_view text);
@@ -74,6 +76,7 @@ int drx_par_entry_remove_enums_except(drx_par_entry &entry, std::string_view kep
 
 // ---- bits of all entries ----
 
-void drx_par_entry_set_flags_all(drx_par &par, unsigned bits, unsigned skip = 0); // not where one of `skip` is set
+void drx_par_entry_set_flags_all(drx_par &par, unsigned bits,
+                                 unsigned skip = 0); // not where one of `skip` is set
 void drx_par_entry_clr_flags_all(drx_par &par, unsigned bits);
 void drx_par_entry_clr_fixed_all(drx_par &par, unsigned bits);

@@ -106,7 +106,8 @@ void drx_par_str_add(std::string &text, const drx_par_list_entry &pair, char sep
 {
     if (!text.empty())
         text += separator;
-    text += written_name(pair.name, separator, assign) + assign + written_value(pair.value, separator, assign);
+    text +=
+        written_name(pair.name, separator, assign) + assign + written_value(pair.value, separator, assign);
 }
 
 std::string drx_gen_str_from_par_list(const drx_par_list &list, char separator, char assign)

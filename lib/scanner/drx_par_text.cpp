@@ -10,17 +10,15 @@
 namespace
 {
 
-enum par_word : int { W_ERROR = 20001, W_OK, W_STATUS, W_TYPE, W_NOT, W_FOUND };
+enum par_word : int { WORD_OTHER = 20001, WORD_OK, WORD_NOT, WORD_FOUND };
 constexpr name_id WORDS[] = {
-    {"ERROR", W_ERROR}, {"OK", W_OK},         {"Status", W_STATUS},  {"enum", W_TYPE},   {"string", W_TYPE},
-    {"range", W_TYPE},  {"separator", W_TYPE}, {"update", W_TYPE}, {"not", W_NOT}, {"found", W_FOUND},
+    {"OK", WORD_OK},           {"not", WORD_NOT},      {"found", WORD_FOUND}, {"Status", WORD_OTHER},
+    {"ERROR", WORD_OTHER},     {"enum", WORD_OTHER},   {"range", WORD_OTHER}, {"string", WORD_OTHER},
+    {"separator", WORD_OTHER}, {"update", WORD_OTHER},
 };
 constexpr name_id TYPES[] = {
-    {"enum", DRX_PAR_ENUM},
-    {"range", DRX_PAR_RANGE},
-    {"string", DRX_PAR_STRING},
-    {"separator", DRX_PAR_SEPARATOR},
-    {"update", DRX_PAR_UPDATE},
+    {"enum", DRX_PAR_ENUM},           {"range", DRX_PAR_RANGE},   {"string", DRX_PAR_STRING},
+    {"separator", DRX_PAR_SEPARATOR}, {"update", DRX_PAR_UPDATE},
 };
 constexpr int UNKNOWN = 1;
 constexpr int WORD_CHARACTERS = LEX_WORD | LEX_POINT;
@@ -43,13 +41,14 @@ int drx_par_lex(clv_lex &lex)
             text += static_cast<char>(c);
         return LEX_ID;
     }
-    return c < 0 || std::string_view(",-:[]\n").find(static_cast<char>(c)) != std::string_view::npos ? c
-                                                                                                     : UNKNOWN;
+    return c < 0 || std::string_view(",-:[]\n").find(static_cast<char>(c)) != std::string_view::npos
+               ? c
+               : UNKNOWN;
 }
 
 bool is_text(const clv_token &token)
 {
-    return token.id == LEX_ID || token.id == LEX_NUMBER || token.id == W_OK;
+    return token.id == LEX_ID || token.id == LEX_NUMBER || token.id == WORD_OK;
 }
 
 class line_reader
@@ -94,8 +93,8 @@ private:
             is_negative_ = true;
             next();
         }
-        if (token_->id == W_NOT) {
-            if (next().id != W_FOUND)
+        if (token_->id == WORD_NOT) {
+            if (next().id != WORD_FOUND)
                 entry_.value = "not";
         } else if (is_text(*token_)) {
             entry_.value = token_->text;
@@ -143,9 +142,8 @@ private:
                 bounds.push_back(drx_par_to_int((is_negative ? "-" : "") + token_->text).value_or(0));
         entry_.range_min = bounds.empty() ? 0 : bounds.front();
         entry_.range_max = bounds.size() < 2 ? 0 : bounds.back();
-        entry_.range_val =
-            is_known_ ? drx_par_to_int((is_negative_ ? "-" : "") + entry_.value).value_or(0)
-                      : static_cast<int>((int64_t{entry_.range_min} + entry_.range_max) / 2);
+        entry_.range_val = is_known_ ? drx_par_to_int((is_negative_ ? "-" : "") + entry_.value).value_or(0)
+                                     : static_cast<int>((int64_t{entry_.range_min} + entry_.range_max) / 2);
         entry_.value = std::to_string(entry_.range_val);
         if (entry_.range_min == entry_.range_max) { // nothing to choose
             entry_.sensitive = false;

@@ -5,6 +5,7 @@
 #include "scanner/drx_par_undo.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -15,7 +16,8 @@ void merge_value(drx_par_entry &entry, const std::string &value, unsigned flags)
 {
     unsigned fixed = entry.fixed;
     if (entry.typ == DRX_PAR_ENUM && !drx_par_entry_enum_exist(entry, value)) {
-        LogPrint(LOG_TIME, "drx_par_merge_par_str: %s has no value >%s<\n", entry.name.c_str(), value.c_str());
+        LogPrint(LOG_TIME, "drx_par_merge_par_str: %s has no value >%s<\n", entry.name.c_str(),
+                 value.c_str());
         return;
     }
     if (flags & FIX) {

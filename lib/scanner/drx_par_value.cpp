@@ -24,7 +24,8 @@ int new_range_value(const drx_par_entry &entry, const std::string &text)
     if (is_plus || begins_with(text, "minus")) {
         int64_t step = drx_par_to_int(text.substr(is_plus ? 4 : 5)).value_or(1);
         int64_t value = entry.range_val + (is_plus ? step : -step);
-        return static_cast<int>(std::max<int64_t>(std::min<int64_t>(value, entry.range_max), entry.range_min));
+        return static_cast<int>(
+            std::max<int64_t>(std::min<int64_t>(value, entry.range_max), entry.range_min));
     }
     int value = drx_par_to_int(text).value_or(1);
     return value < entry.range_min || value > entry.range_max ? entry.range_val : value;
@@ -59,8 +60,8 @@ std::optional<int> drx_par_to_int(const std::string &text)
     long long value = strtoll(text.c_str(), &end, 0);
     if (end == text.c_str())
         return {};
-    return static_cast<int>(std::clamp<long long>(value, std::numeric_limits<int>::min(),
-                                                  std::numeric_limits<int>::max()));
+    return static_cast<int>(
+        std::clamp<long long>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }
 
 void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsigned flags)
@@ -76,7 +77,8 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
     bool has_set_list = !entry.set_list.empty() && !(flags & DRX_PAR_IGNORE_SAVED);
     if (has_set_list)
         drx_par_entry_put_saved_par(
-            entry, entry.value, drx_gen_str_from_par_list(drx_par_gen_list_from_set_list(par, entry.set_list)));
+            entry, entry.value,
+            drx_gen_str_from_par_list(drx_par_gen_list_from_set_list(par, entry.set_list)));
     entry.range_val = number;
     entry.value = std::move(value);
     entry.dirty |= DRX_PAR_DIRTY_VALUE;
