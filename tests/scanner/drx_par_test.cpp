@@ -35,8 +35,9 @@ TEST(drx_par, reads_descriptions)
     for (const auto &each : CASES) {
         auto par = drx_par_parse_mem(each.line, false, DRX_PAR_SCAN);
         EXPECT_EQ(par_lines(*par), each.read) << each.line;
-        if (!strstr(each.read, "unknown")) // what was written reads back the same
-            EXPECT_EQ(par_lines(*drx_par_parse_mem(each.read, false, DRX_PAR_SCAN)), each.read);
+        auto again = drx_par_parse_mem(each.read, false, DRX_PAR_SCAN);
+        bool is_faulty = par->entries.size() == 1 && !par->entries[0]->typ;
+        EXPECT_EQ(par_lines(*again), is_faulty ? "" : each.read);
     }
 }
 
