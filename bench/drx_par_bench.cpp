@@ -53,7 +53,7 @@ std::string large_program()
 
 void change(benchmark::State &state, drx_par &par)
 {
-    LogOpen("/tmp/drx_par_bench.log", 0, "bench"); // as every program has it
+    LogOpen("/tmp/drx_par_bench.log", LOG_APPEND, "bench"); // as every program has it
     bool is_line_art = false;
     for (auto _ : state) {
         drx_par_set_par(par, "colormode", (is_line_art = !is_line_art) ? "lineart" : "truecolor");

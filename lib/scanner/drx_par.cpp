@@ -37,20 +37,7 @@ void merge_enum_list(std::vector<drx_par_enum_entry> &list, const std::vector<dr
     }
 }
 
-// The value string of the entries that `is_wanted` picks.
-template <class Wanted>
-std::string gen_str(const drx_par &par, Wanted is_wanted, char separator = '+', char assign = ':',
-                    bool is_trimmed = false)
-{
-    std::string text;
-    for (const auto &entry : par.entries)
-        if (is_wanted(*entry)) {
-            bool is_cut = is_trimmed && entry->typ == DRX_PAR_STRING;
-            drx_par_str_add(text, {entry->name, is_cut ? clv_str_trim(entry->value) : entry->value},
-                            separator, assign);
-        }
-    return text;
-}
+bool is_sent(const drx_par_entry &entry, unsigned flags) { return entry.set_mask && entry.flags & flags; }
 
 } // namespace
 
@@ -136,22 +123,34 @@ void drx_par_merge(drx_par &par, const drx_par &other)
 
 std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags)
 {
-    return gen_str(par, [=](const auto &entry) { return entry.flags & flags && entry.set_mask; });
+    std::string text;
+    for (const auto &entry : par.entries)
+        if (is_sent(*entry, flags))
+            drx_par_str_add(text, {entry->name, entry->value});
+    return text;
 }
 
 std::string drx_par_gen_str(const drx_par &par) { return drx_par_gen_str_ext(par, DRX_PAR_FLAG_STANDARD); }
 
 std::string drx_par_gen_str_trim(const drx_par &par, char separator, char assign)
 {
-    auto is_standard = [](const auto &entry) {
-        return entry.flags & DRX_PAR_FLAG_STANDARD && entry.set_mask;
-    };
-    return gen_str(par, is_standard, separator, assign, true);
+    std::string text;
+    for (const auto &entry : par.entries)
+        if (is_sent(*entry, DRX_PAR_FLAG_STANDARD)) {
+            bool is_typed = entry->typ == DRX_PAR_STRING;
+            std::string value = is_typed ? clv_str_trim(entry->value) : entry->value;
+            drx_par_str_add(text, {entry->name, value}, separator, assign);
+        }
+    return text;
 }
 
 std::string drx_par_gen_str_fixed(const drx_par &par, unsigned fixed)
 {
-    return gen_str(par, [=](const auto &entry) { return (entry.fixed & fixed) != 0; });
+    std::string text;
+    for (const auto &entry : par.entries)
+        if (entry->fixed & fixed)
+            drx_par_str_add(text, {entry->name, entry->value});
+    return text;
 }
 
 drx_par_list drx_par_gen_list_from_set_list(const drx_par &par, std::string_view set_list)

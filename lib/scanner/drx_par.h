@@ -60,9 +60,8 @@ struct drx_par_enum_entry {
 struct drx_par_entry {
     drx_par *par = nullptr; // whose entry it is
     std::string name, value;
-    unsigned typ = 0;
-    unsigned typ_mask =
-        0; // all types it was described with; drx_par_entry_set_typ_active changes between them
+    unsigned typ = 0;      // drx_par_typ
+    unsigned typ_mask = 0; // all that it was described with: drx_par_entry_set_typ_active
     unsigned set_mask = 0; // 0: disabled
     unsigned flags = DRX_PAR_FLAG_STANDARD;
     unsigned fixed = 0; // not 0: ordinary changes leave its value alone
@@ -130,15 +129,17 @@ struct drx_par : std::enable_shared_from_this<drx_par> {
 };
 
 // A new set with an entry for each line. The check flag is kept; the file's set is also checked at once.
+// Null: the file cannot be read.
 std::shared_ptr<drx_par> drx_par_parse_mem(const char *text, bool check, unsigned set_mask);
-std::shared_ptr<drx_par> drx_par_parse_file(const char *path, bool check,
-                                            unsigned set_mask); // null: not read
+std::shared_ptr<drx_par> drx_par_parse_file(const char *path, bool check, unsigned set_mask);
 
 // A line that describes nothing adds nothing; one with a fault leaves what was read before it.
 void drx_par_add_entry_from_str(drx_par &par, std::string_view line, unsigned set_mask);
-// Reads a line into an entry, which gains the type if it is a new one. False when the line has a fault, or
-// describes nothing: then the entry is as it was.
+// Reads a line into an entry, which gains the type if it is a new one. False when the line describes nothing,
+// or has a fault: then the entry holds what stood before that.
 bool drx_par_parse(drx_par_entry &entry, std::string_view line, unsigned set_mask);
+// Only the setting's name, and its value when the scanner has one. Nothing: the line has neither.
+std::optional<msg_entry> drx_par_parse_setting(std::string_view line);
 
 // The first entry of that name, if it belongs to one of the sets; 0 stands for those of the active mode.
 // Null: there is none, or it is disabled.

@@ -151,7 +151,7 @@ private:
 
     int act(const par_check_entry &code)
     {
-        bool needs_scanner = code.action->needs == par_check_action::SCANNER;
+        bool needs_scanner = code.action->how == par_check_action::ONLINE;
         if (!entry(code) || (needs_scanner && !session_))
             return 0;
         if (int error = needs_scanner ? session_.open() : 0)

@@ -1,9 +1,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_check_prog.h"
 #include "scanner/drx_par_entry.h"
-#include "scanner/drx_par_req.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -14,56 +12,8 @@ namespace
 
 using action = par_check_action;
 
-void force(drx_par_entry &entry, const std::string &value) { drx_par_entry_set_par_enum(entry, value); }
-void validate(drx_par_entry &entry, const std::string &value)
-{
-    if (!drx_par_entry_is_valid_par_set(entry))
-        drx_par_entry_set_par(entry, value);
-}
-void force_valid(drx_par_entry &entry, const std::string &value)
-{
-    if (!drx_par_entry_is_valid_par_set(entry))
-        force(entry, value);
-}
-
-constexpr action ACTIONS[] = {
-    {"disable", action::SETTING_VALUE,
-     [](auto &entry, auto &value) { drx_par_entry_disable_enum(entry, value); }},
-    {"enable", action::SETTING_VALUE,
-     [](auto &entry, auto &value) { drx_par_entry_enable_enum(entry, value); }},
-    {"disable_all", action::SETTING, [](auto &entry, auto &) { drx_par_entry_disable_all_enum(entry); }},
-    {"enable_all", action::SETTING, [](auto &entry, auto &) { drx_par_entry_enable_all_enum(entry); }},
-    {"hide", action::SETTING, [](auto &entry, auto &) { drx_par_entry_set_visible(entry, false); }},
-    {"show", action::SETTING, [](auto &entry, auto &) { drx_par_entry_set_visible(entry, true); }},
-    {"insensitive", action::SETTING, [](auto &entry, auto &) { drx_par_entry_set_sensitive(entry, false); }},
-    {"sensitive", action::SETTING, [](auto &entry, auto &) { drx_par_entry_set_sensitive(entry, true); }},
-    {"active", action::SETTING_TYPE,
-     [](auto &entry, auto &type) {
-         drx_par_entry_set_typ_active(entry, type == "enum" ? DRX_PAR_ENUM : DRX_PAR_RANGE);
-     }},
-    {"set", action::SETTING_VALUE, [](auto &entry, auto &value) { drx_par_entry_set_par(entry, value); }},
-    {"validate", action::SETTING_VALUE, validate},
-    {"remove_enum", action::SETTING_VALUE,
-     [](auto &entry, auto &value) { drx_par_entry_remove_enum(entry, value); }, action::AT_ONCE},
-    {"remove_enums_except", action::SETTING_VALUE,
-     [](auto &entry, auto &values) { drx_par_entry_remove_enums_except(entry, values); }, action::AT_ONCE},
-    {"refresh", action::SETTING_LIST, [](auto &entry, auto &) { drx_par_entry_refresh(entry); },
-     action::SCANNER},
-    {"emit", action::SETTING_LIST, [](auto &entry, auto &) { drx_par_entry_emit(entry); }, action::SCANNER},
-    {"send", action::SETTING_VALUE,
-     [](auto &entry, auto &value) { drx_par_set_ext(*entry.par->req, entry.name.c_str(), value.c_str()); },
-     action::SCANNER},
-
-    // Only built-in rules know these: they never choose what the scanner does not list.
-    {"force", action::SETTING_VALUE, force},
-    {"force_valid", action::SETTING_VALUE, force_valid},
-};
-constexpr size_t BUILT_IN_ACTIONS = 2;
-constexpr size_t HIDE = 4; // hide, show, insensitive, sensitive
-
 enum check_word : int {
-    FIRST_ACTION = 20001,
-    W_VERSION = FIRST_ACTION + static_cast<int>(std::size(ACTIONS)),
+    W_VERSION = 20001,
     W_NOP,
     W_INIT_PARAMETER_CHECK,
     W_PARAMETER_CHECK,
@@ -84,6 +34,7 @@ enum check_word : int {
     W_RETURN,
     W_EXIT,
     W_PRINT,
+    FIRST_ACTION, // and the others after it, in their order
 };
 constexpr name_id WORDS[] = {
     {"version", W_VERSION},
@@ -109,11 +60,18 @@ constexpr name_id WORDS[] = {
     {"print", W_PRINT},
 };
 
-std::vector<name_id> keywords(size_t actions)
+// In older programs there is nothing to hide.
+constexpr name_text BEFORE_VERSION_2[] = {{"hide", "insensitive"}, {"show", "sensitive"}};
+
+std::vector<name_id> keywords(bool built_in)
 {
     std::vector<name_id> words(std::begin(WORDS), std::end(WORDS));
-    for (size_t i = 0; i < actions; ++i)
-        words.push_back({ACTIONS[i].name, FIRST_ACTION + static_cast<int>(i)});
+    int id = FIRST_ACTION;
+    for (const action &each : par_check_actions()) {
+        if (built_in || each.how != action::BUILT_IN)
+            words.push_back({each.name, id});
+        ++id;
+    }
     return words;
 }
 
@@ -144,14 +102,20 @@ private:
 
     [[noreturn]] void fail(const clv_token &token, const char *expected)
     {
-        LogPrint(LOG_TIME | LOG_STDOUT, "drx_par_check: ERROR: line %s: %s expected at >%s<\n",
-                 clv_lex_linemarker_info(lex_, token).c_str(), expected, shown(token).c_str());
+        LogPrint(LOG_TIME | LOG_STDOUT, "drx_par_check: ERROR: %s: %s expected at %s\n", place(token).c_str(),
+                 expected, shown(token).c_str());
         throw syntax_error();
     }
     static std::string shown(const clv_token &token)
     {
+        if (token.id == LEX_END)
+            return "the end";
         bool is_character = token.text.empty() && token.id > 0 && token.id < LEX_ID;
-        return is_character ? std::string(1, static_cast<char>(token.id)) : token.text;
+        return '>' + (is_character ? std::string(1, static_cast<char>(token.id)) : token.text) + '<';
+    }
+    std::string place(const clv_token &token) const
+    {
+        return clv_lex_get_file_name(lex_) + ":" + clv_lex_linemarker_info(lex_, token);
     }
 
     void expect(int id, const char *what)
@@ -189,54 +153,39 @@ private:
     void statement()
     {
         int word = ahead();
-        if (const action *known = find_action(word); known && known->needs == action::AT_ONCE) {
+        if (const action *known = find_action(word); known && known->how == action::DESCRIBES) {
             next();
             drx_par_entry *entry = described(name());
-            std::string text = name();
+            std::string value = name();
             if (entry)
-                known->run(*entry, text);
-        } else if (!description(word) && (word == W_EXIT || !act(NO_SWITCH))) {
-            fail(word == W_EXIT ? next() : lex_.current, "a statement");
+                known->run(*entry, value);
+        } else if (word == W_EXIT) { // only in blocks
+            fail(next(), "a statement");
+        } else if (!describe(word) && !act(NO_SWITCH)) {
+            fail(lex_.current, "a statement");
         }
     }
 
     // What a program says about itself and about the settings. False for another word.
-    bool description(int word)
+    bool describe(int word)
     {
         switch (word) {
         case W_NOP:
         case W_INIT_PARAMETER_CHECK: next(); return true;
-        case W_VERSION:
-            next();
-            expect(LEX_NUMBER, "a number");
-            version_ = atoi(lex_.current.text.c_str());
-            return true;
         case W_PARAMETER_CHECK:
             next();
             if (!std::exchange(has_start_, true))
                 prog_.start = address();
             return true;
+        case W_VERSION:
+            next();
+            expect(LEX_NUMBER, "a number");
+            version_ = atoi(lex_.current.text.c_str());
+            return true;
         case W_SAVE_PAR: next(); return save_par();
-        case W_SAVE_LIST:
-            next();
-            if (drx_par_entry *entry = described(name()))
-                entry->set_list = text();
-            else
-                text();
-            return true;
-        case W_AVAIL_REMOVE: {
-            next();
-            bool is_there = described(name());
-            std::string other = name();
-            if (is_there)
-                drx_par_list_remove_setting(par_, other);
-            return true;
-        }
-        case W_REMOVE_SETTING:
-            next();
-            if (drx_par_entry *entry = described(name()))
-                drx_par_list_remove_setting(par_, entry->name);
-            return true;
+        case W_SAVE_LIST: next(); return save_list();
+        case W_AVAIL_REMOVE: next(); return remove_if_available();
+        case W_REMOVE_SETTING: next(); return remove_setting();
         default: return false;
         }
     }
@@ -252,6 +201,31 @@ private:
         return true;
     }
 
+    bool save_list()
+    {
+        drx_par_entry *entry = described(name());
+        std::string list = text();
+        if (entry)
+            entry->set_list = list;
+        return true;
+    }
+
+    bool remove_if_available()
+    {
+        bool is_available = described(name());
+        std::string other = name();
+        if (is_available)
+            drx_par_list_remove_setting(par_, other);
+        return true;
+    }
+
+    bool remove_setting()
+    {
+        if (drx_par_entry *entry = described(name()))
+            drx_par_list_remove_setting(par_, entry->name);
+        return true;
+    }
+
     std::string text()
     {
         expect(LEX_STRING, "a text in quotes");
@@ -262,8 +236,8 @@ private:
     {
         drx_par_entry *entry = drx_par_get_entry(par_, name);
         if (!entry)
-            LogPrint(LOG_TIME, "drx_par_check: line %s: unknown setting >%s<\n",
-                     clv_lex_linemarker_info(lex_, lex_.current).c_str(), name.c_str());
+            LogPrint(LOG_TIME, "drx_par_check: %s: unknown setting >%s<\n", place(lex_.current).c_str(),
+                     name.c_str());
         return entry;
     }
 
@@ -271,7 +245,7 @@ private:
 
     static const action *find_action(int word)
     {
-        return word >= FIRST_ACTION && word < W_VERSION ? &ACTIONS[word - FIRST_ACTION] : nullptr;
+        return word >= FIRST_ACTION ? &par_check_actions()[word - FIRST_ACTION] : nullptr;
     }
 
     // False when the next token, which is taken, begins none.
@@ -305,9 +279,8 @@ private:
 
     void act_on_setting(const action &word)
     {
-        const action *known = &word;
-        if (version_ != 2 && (known == &ACTIONS[HIDE] || known == &ACTIONS[HIDE + 1]))
-            known += 2; // there was nothing to hide in older programs
+        const char *older = version_ == 2 ? nullptr : trans_str_str(BEFORE_VERSION_2, word.name, nullptr);
+        const action *known = older ? find_action(lex_.keyword(older)) : &word;
         do {
             par_check_entry line{.opcode = PAR_ACTION, .setting = setting(name()), .action = known};
             if (known->takes == action::SETTING_VALUE)
@@ -447,8 +420,8 @@ private:
         if (function_address(name) < 0)
             functions_.push_back({name, address()});
         else
-            LogPrint(LOG_TIME | LOG_STDOUT, "drx_par_check: ERROR: line %s: another function >%s<\n",
-                     clv_lex_linemarker_info(lex_, lex_.current).c_str(), name.c_str());
+            LogPrint(LOG_TIME | LOG_STDOUT, "drx_par_check: ERROR: %s: another function >%s<\n",
+                     place(lex_.current).c_str(), name.c_str());
     }
 
     static constexpr int NO_SWITCH = -1;
@@ -471,7 +444,7 @@ private:
 std::shared_ptr<const drx_par_check_prog> par_check_compile(drx_par &par, std::shared_ptr<clv_lex_buf> source,
                                                             bool built_in)
 {
-    std::vector<name_id> words = keywords(std::size(ACTIONS) - (built_in ? 0 : BUILT_IN_ACTIONS));
+    const std::vector<name_id> words = keywords(built_in);
     try {
         return std::make_shared<drx_par_check_prog>(compiler(par, std::move(source), words).compile());
     } catch (const syntax_error &) {

@@ -9,16 +9,19 @@
 // A word that does something to a setting.
 struct par_check_action {
     enum operands { SETTING, SETTING_VALUE, SETTING_TYPE, SETTING_LIST };
+    enum manner {
+        PLAIN,
+        ONLINE,    // needs the scanner, and a session
+        DESCRIBES, // outside of blocks it changes the description of the setting, at once
+        BUILT_IN,  // a word of the built-in rules: they never choose what the scanner does not list
+    };
 
     const char *name;
     operands takes;
     void (*run)(drx_par_entry &entry, const std::string &value);
-    enum {
-        NO_MORE,
-        SCANNER,
-        AT_ONCE
-    } needs = NO_MORE; // an open session; outside of blocks, to be done at once
+    manner how = PLAIN;
 };
+std::span<const par_check_action> par_check_actions();
 
 enum par_check_opcode {
     PAR_SECTION, // goes to `target` when the condition that follows names a missing setting

@@ -58,8 +58,8 @@ int drx_par_range_set_max(drx_par &par, std::string_view name, int maximum);
 // ---- the values of an enum ----
 
 bool drx_par_entry_enum_exist(const drx_par_entry &entry, std::string_view text); // offered or not
-const drx_par_enum_entry *drx_par_entry_get_enum(const drx_par_entry &entry,
-                                                 std::string_view text); // offered
+// Null when it is not offered, or nothing is.
+const drx_par_enum_entry *drx_par_entry_get_enum(const drx_par_entry &entry, std::string_view text);
 const drx_par_enum_entry *drx_par_entry_get_first_visible_enum(const drx_par_entry &entry);
 bool drx_par_entry_enum_is_set(const drx_par_entry &entry, std::string_view text);
 bool drx_par_is_set(const drx_par &par, std::string_view name, std::string_view text);
@@ -76,7 +76,7 @@ int drx_par_entry_remove_enums_except(drx_par_entry &entry, std::string_view kep
 
 // ---- bits of all entries ----
 
-void drx_par_entry_set_flags_all(drx_par &par, unsigned bits,
-                                 unsigned skip = 0); // not where one of `skip` is set
+// Not of those that have one of the flags in `skip`.
+void drx_par_entry_set_flags_all(drx_par &par, unsigned bits, unsigned skip = 0);
 void drx_par_entry_clr_flags_all(drx_par &par, unsigned bits);
 void drx_par_entry_clr_fixed_all(drx_par &par, unsigned bits);

@@ -185,10 +185,11 @@ int drx_par_get_str_all(drx_req &req, std::string &text, drx_par_set_mask list)
 {
     const list_row &row = row_of(list);
     auto add = [&](const std::string &line) -> int {
-        drx_par_entry entry;
-        if (!drx_par_parse(entry, line, list) && entry.value.empty())
+        std::optional<msg_entry> setting = drx_par_parse_setting(line);
+        if (!setting)
             return DRX_API_ERR_GET_PAR;
-        drx_par_str_add(text, {entry.name, entry.value});
+        if (setting->value)
+            drx_par_str_add(text, {setting->key, *setting->value});
         return 0;
     };
     drx_call call = get_call("drx_par_get_str_all_common", DRX_FUNCTION_PAR_GET_STR_ALL, row.argument, add);

@@ -62,18 +62,24 @@ public:
 
     bool read(unsigned set_mask)
     {
-        if (next().id != LEX_ID)
-            return false; // the scanner's status, or nothing that has a name
-        entry_.name = token_->text;
-        if (next().id == ':')
-            next();
-        read_value();
+        if (!read_start())
+            return false;
         while (token_->id != '[') {
             if (token_->id < 0 || token_->id == '\n' || token_->id == UNKNOWN)
                 return fault("\"[\" expected");
             next();
         }
         return read_type() && read_values(set_mask);
+    }
+
+    std::optional<msg_entry> read_setting()
+    {
+        if (!read_start() || (!is_known_ && token_->id != '['))
+            return {};
+        msg_entry setting{entry_.name, {}};
+        if (is_known_)
+            setting.value = (is_negative_ ? "-" : "") + entry_.value;
+        return setting;
     }
 
 private:
@@ -86,6 +92,18 @@ private:
         return false;
     }
 
+    // Name and value. False: the scanner's status, or nothing that has a name.
+    bool read_start()
+    {
+        if (next().id != LEX_ID)
+            return false;
+        entry_.name = token_->text;
+        if (next().id == ':')
+            next();
+        read_value();
+        return true;
+    }
+
     void read_value()
     {
         entry_.value.clear();
@@ -93,13 +111,15 @@ private:
             is_negative_ = true;
             next();
         }
-        if (token_->id == WORD_NOT) {
-            if (next().id != WORD_FOUND)
-                entry_.value = "not";
-        } else if (is_text(*token_)) {
-            entry_.value = token_->text;
+        is_known_ = token_->id == WORD_NOT || is_text(*token_);
+        if (!is_known_)
+            return;
+        bool is_not = token_->id == WORD_NOT;
+        entry_.value = token_->text;
+        if (next().id == WORD_FOUND && is_not) { // the scanner has no value for it
+            entry_.value.clear();
+            is_known_ = false;
             next();
-            is_known_ = true;
         }
     }
 
@@ -175,7 +195,7 @@ private:
     clv_lex lex_;
     const clv_token *token_ = nullptr;
     bool is_negative_ = false;
-    bool is_known_ = false; // the scanner has a value for it
+    bool is_known_ = false; // the line has a value
 };
 
 // Quoted unless it reads back as one token. The format has no form for a quote in a text.
@@ -207,6 +227,12 @@ std::string typed_line(const drx_par_entry &entry, const name_id &typ)
 bool drx_par_parse(drx_par_entry &entry, std::string_view line, unsigned set_mask)
 {
     return line_reader(line, entry).read(set_mask);
+}
+
+std::optional<msg_entry> drx_par_parse_setting(std::string_view line)
+{
+    drx_par_entry entry;
+    return line_reader(line, entry).read_setting();
 }
 
 void drx_par_print_file(const drx_par &par, FILE *file, unsigned set_mask, bool with_masks)

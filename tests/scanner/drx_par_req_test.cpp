@@ -138,4 +138,7 @@ TEST(drx_par_replies, that_end_early_give_no_set)
     std::string text;
     body = "nothing\nStatus: OK\n";
     EXPECT_EQ(drx_par_get_str_all(req, text), DRX_API_ERR_GET_PAR);
+    body = "a: -5 [range] -9 9\nb: not found [enum] x\nc: \"1+\\1\" [string]\nd: \"\" [string]\nStatus: OK\n";
+    EXPECT_EQ(drx_par_get_str_all(req, text), 0);
+    EXPECT_EQ(text, "a:-5+c:1++\\1+d:");
 }
