@@ -90,9 +90,13 @@ protected:
     std::string_view next_block() override { return first_.empty() ? receive() : std::exchange(first_, {}); }
 
 private:
+    // One block at a time: libcurl keeps the next until receive() asks for it.
     static size_t take(const char *data, size_t, size_t count, void *block)
     {
-        static_cast<std::string *>(block)->append(data, count);
+        auto &text = *static_cast<std::string *>(block);
+        if (!text.empty())
+            return CURL_WRITEFUNC_PAUSE;
+        text.assign(data, count);
         return count;
     }
 
@@ -108,19 +112,20 @@ private:
     {
         std::stop_callback wake(stop_, [this] { curl_multi_wakeup(multi_.get()); });
         auto last = steady_clock::now();
-        block_.clear();
-        while (is_running_) {
+        for (block_.clear();;) {
             if (stop_.stop_requested())
                 return fail(HTTP_ERR_INTERUPTED);
-            curl_multi_perform(multi_.get(), &is_running_);
+            curl_easy_pause(easy_.get(), CURLPAUSE_CONT); // gives what libcurl has kept
+            if (block_.empty() && is_running_)
+                curl_multi_perform(multi_.get(), &is_running_);
             if (!block_.empty())
                 return block_;
+            if (!is_running_)
+                return fail(result());
             if (receive_timeout_.count() > 0 && steady_clock::now() - last > receive_timeout_)
                 return fail(HTTP_ERR_INET_READ_TIMEOUT);
-            if (is_running_)
-                curl_multi_poll(multi_.get(), nullptr, 0, 100, nullptr);
+            curl_multi_poll(multi_.get(), nullptr, 0, 100, nullptr);
         }
-        return fail(result());
     }
 
     std::string_view fail(int code)

@@ -53,12 +53,11 @@ namespace
 {
 using steady_clock = std::chrono::steady_clock;
 
-clv_inet_err fail(const clv_inet &inet, clv_inet_err error, const char *what)
+clv_inet_err fail(const clv_inet &inet, clv_inet_err error, const char *why)
 {
     if (inet.stop.stop_requested())
         return CLV_INET_STOPPED;
-    LogPrint(LOG_TIME, "clv_inet: ERROR %d %s %s:%d: %s\n", error, what, inet.host.c_str(), inet.port,
-             strerror(errno));
+    LogPrint(LOG_TIME, "clv_inet: ERROR %d %s:%d: %s\n", error, inet.host.c_str(), inet.port, why);
     return error;
 }
 
@@ -179,7 +178,7 @@ clv_inet_err connect_to(clv_inet &inet)
         return fail(inet, CLV_INET_UNKNOWN_HOST, "unknown host");
     inet.data = new_socket(inet);
     if (!inet.data)
-        return fail(inet, CLV_INET_SOCKET, "socket");
+        return fail(inet, CLV_INET_SOCKET, strerror(errno));
 
     sockaddr_in to{};
     to.sin_family = AF_INET;
@@ -187,14 +186,14 @@ clv_inet_err connect_to(clv_inet &inet)
     to.sin_addr = *address;
     if (connect(inet.data->fd(), reinterpret_cast<sockaddr *>(&to), sizeof to) != 0) {
         if (errno != EINPROGRESS)
-            return fail(inet, CLV_INET_CONNECT, "connect");
+            return fail(inet, CLV_INET_CONNECT, strerror(errno));
         // A stop before the connect has found nothing to shut down.
         if (!inet.stop.stop_requested() && !wait_for(inet.data->fd(), POLLOUT, inet.connect_timeout))
-            return fail(inet, CLV_INET_CONNECT_TIMEOUT, "connect: no answer");
+            return fail(inet, CLV_INET_CONNECT_TIMEOUT, "no answer");
         socklen_t size = sizeof errno;
         getsockopt(inet.data->fd(), SOL_SOCKET, SO_ERROR, &errno, &size);
         if (errno != 0)
-            return fail(inet, CLV_INET_CONNECT, "connect");
+            return fail(inet, CLV_INET_CONNECT, strerror(errno));
     }
     if (inet.stop.stop_requested())
         return CLV_INET_STOPPED;
@@ -207,7 +206,7 @@ clv_inet_err listen_at(clv_inet &inet, uint16_t port)
     inet.port = port;
     inet.listener = new_socket(inet);
     if (!inet.listener)
-        return fail(inet, CLV_INET_SOCKET, "socket");
+        return fail(inet, CLV_INET_SOCKET, strerror(errno));
     int fd = inet.listener->fd(), on = 1;
     setsockopt(fd, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     sockaddr_in at{};
@@ -216,7 +215,7 @@ clv_inet_err listen_at(clv_inet &inet, uint16_t port)
     at.sin_port = htons(port);
     if (bind(fd, reinterpret_cast<sockaddr *>(&at), sizeof at) != 0 || listen(fd, 1) != 0 ||
         getsockname(fd, reinterpret_cast<sockaddr *>(&at), &size) != 0)
-        return fail(inet, CLV_INET_SOCKET, "listen");
+        return fail(inet, CLV_INET_SOCKET, strerror(errno));
     inet.port = ntohs(at.sin_port);
     return CLV_INET_OK;
 }
@@ -237,7 +236,7 @@ clv_inet_err accept_one(clv_inet &inet, milliseconds timeout)
             return CLV_INET_OK;
         }
         if (errno != EAGAIN && errno != EINTR && errno != ECONNABORTED)
-            return fail(inet, CLV_INET_ACCEPT, "accept");
+            return fail(inet, CLV_INET_ACCEPT, strerror(errno));
     }
 }
 
@@ -260,9 +259,9 @@ clv_inet_err receive_block(clv_inet &inet)
             return count == 0 && inet.stop.stop_requested() ? CLV_INET_STOPPED : CLV_INET_OK;
         }
         if (errno != EAGAIN && errno != EINTR)
-            return fail(inet, CLV_INET_READ, "receive");
+            return fail(inet, CLV_INET_READ, strerror(errno));
         if (!wait_for(inet.data->fd(), POLLIN, inet.receive_timeout))
-            return fail(inet, CLV_INET_READ_TIMEOUT, "receive: no answer");
+            return fail(inet, CLV_INET_READ_TIMEOUT, "no answer");
     }
 }
 } // namespace
@@ -319,9 +318,9 @@ clv_inet_err clv_inet_snd(clv_inet &inet, std::string_view text)
             text.remove_prefix(size_t(count));
             inet.sent += count;
         } else if (errno != EAGAIN && errno != EINTR)
-            return fail(inet, CLV_INET_WRITE, "send");
+            return fail(inet, CLV_INET_WRITE, strerror(errno));
         else if (!wait_for(inet.data->fd(), POLLOUT, inet.send_timeout))
-            return fail(inet, CLV_INET_WRITE_TIMEOUT, "send: no answer");
+            return fail(inet, CLV_INET_WRITE_TIMEOUT, "no answer");
     }
     return CLV_INET_OK;
 }

@@ -22,7 +22,7 @@ std::string encode_breaks(std::string_view text)
 
 bool clv_http_parse_url(std::string_view text, clv_url &url)
 {
-    if (size_t at = text.find("://"); at != text.npos && at + 3 < text.size()) {
+    if (size_t at = text.find("://"); at < text.find_first_of("/?") && at + 3 < text.size()) {
         url.scheme = text.substr(0, at);
         text.remove_prefix(at + 3);
     }

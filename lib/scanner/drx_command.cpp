@@ -97,7 +97,7 @@ bool drx_do_move_doc(const char *address, const char *proxy, bool eject)
     return result == DRX_OK;
 }
 
-int drx_sendcmd(drx_req &req, bool with_session, const char *command)
+int drx_sendcmd(drx_req &req, bool with_session, const std::string &command)
 {
     return drx_request_all(
         req, "drx_sendcmd",
@@ -109,7 +109,7 @@ int drx_sendcmd(drx_req &req, bool with_session, const char *command)
                       .kind = DRX_FUNCTION_SENDCMD,
                       .target = with_session ? "/cgi/sendcmd?$ID+" : "/cgi/sendcmd?0000000000+",
                       .argument = command,
-                      .record = std::string("sendcmd \"") + command + "\""});
+                      .record = "sendcmd \"" + command + "\""});
         },
         with_session);
 }
@@ -135,31 +135,31 @@ int drx_reboot(drx_req &req)
         drx_request(req, {.name = "drx_reboot", .kind = DRX_FUNCTION_REBOOT, .target = "/cgi/reboot.cgi"}));
 }
 
-int drx_reset(drx_req &req, const char *argument)
+int drx_reset(drx_req &req, const std::string &argument)
 {
     return drx_request(req, {.name = "drx_reset",
                              .kind = DRX_FUNCTION_RESET,
                              .target = "/cgi/reset.cgi?",
                              .argument = argument,
-                             .record = std::string("reset \"") + argument + "\""});
+                             .record = "reset \"" + argument + "\""});
 }
 
-int drx_chopt_raw(drx_req &req, const char *call, const char *value)
+int drx_chopt_raw(drx_req &req, const std::string &call, const std::string &value)
 {
     return drx_request(req, {.name = "drx_chopt_raw",
                              .kind = DRX_FUNCTION_CHOPT_RAW,
                              .target = "",
-                             .argument = std::string(call) + value,
-                             .record = std::string("chopt_raw \"") + call + "\" \"" + value + "\""});
+                             .argument = call + value,
+                             .record = "chopt_raw \"" + call + "\" \"" + value + "\""});
 }
 
-int drx_chopt(drx_req &req, const char *text)
+int drx_chopt(drx_req &req, const std::string &text)
 {
     return drx_request(req, {.name = "drx_chopt",
                              .kind = DRX_FUNCTION_CHOPT,
                              .target = "/cgi/chopt.cgi?",
                              .argument = text,
-                             .record = std::string("chopt \"") + text + "\""});
+                             .record = "chopt \"" + text + "\""});
 }
 
 int drx_srv_chopt(drx_req &req, std::initializer_list<drx_query_pair> pairs)
@@ -167,10 +167,10 @@ int drx_srv_chopt(drx_req &req, std::initializer_list<drx_query_pair> pairs)
     return drx_request(req, {.name = "drx_srv_chopt",
                              .kind = DRX_FUNCTION_SRV_CHOPT_RAW,
                              .target = "/cgi/srv-chopt?",
-                             .argument = drx_encode_querry(pairs)});
+                             .argument = drx_encode_querry_fmt_strdup('&', pairs)});
 }
 
-int drx_srv_chopt_raw(drx_req &req, const char *key, const char *value)
+int drx_srv_chopt_raw(drx_req &req, const std::string &key, const std::string &value)
 {
-    return drx_srv_chopt(req, {{key, value ? value : ""}});
+    return drx_srv_chopt(req, {{key, value}});
 }

@@ -17,15 +17,16 @@ int drx_move_doc(drx_req &req, bool eject); // else rewinds. Opens a session whe
 bool drx_do_move_doc(const char *address, const char *proxy, bool eject);
 
 // A command of the scanner's own firmware. It is sent even after a stop.
-int drx_sendcmd(drx_req &req, bool with_session, const char *command);
+int drx_sendcmd(drx_req &req, bool with_session, const std::string &command);
 
 int drx_shutdown(drx_req &req);
 int drx_shutdown_reboot(drx_req &req);
 int drx_reboot(drx_req &req);
-int drx_reset(drx_req &req, const char *argument);
+int drx_reset(drx_req &req, const std::string &argument);
 
 // Options of the scanner and of its server.
-int drx_chopt_raw(drx_req &req, const char *call, const char *value); // a path, and what follows it
-int drx_chopt(drx_req &req, const char *text);
-int drx_srv_chopt_raw(drx_req &req, const char *key, const char *value);
+int drx_chopt_raw(drx_req &req, const std::string &call,
+                  const std::string &value); // a path, and what follows it
+int drx_chopt(drx_req &req, const std::string &text);
+int drx_srv_chopt_raw(drx_req &req, const std::string &key, const std::string &value);
 int drx_srv_chopt(drx_req &req, std::initializer_list<drx_query_pair> pairs);

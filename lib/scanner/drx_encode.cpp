@@ -14,7 +14,7 @@ std::string drx_encode(std::string_view text)
     return out;
 }
 
-std::string drx_encode_querry(std::initializer_list<drx_query_pair> pairs, char separator)
+std::string drx_encode_querry_fmt_strdup(char separator, std::initializer_list<drx_query_pair> pairs)
 {
     std::string out;
     for (const drx_query_pair &pair : pairs) {

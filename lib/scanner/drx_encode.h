@@ -11,7 +11,7 @@ struct drx_query_pair {
     std::string_view key, value; // no value: the key stands alone
 };
 
-// {{"cmd", "image"}, {"file", "a b.tif"}} gives "cmd=image&file=a%20b.tif".
-std::string drx_encode_querry(std::initializer_list<drx_query_pair> pairs, char separator = '&');
+// '&', {{"cmd", "image"}, {"file", "a b.tif"}} gives "cmd=image&file=a%20b.tif".
+std::string drx_encode_querry_fmt_strdup(char separator, std::initializer_list<drx_query_pair> pairs);
 
 std::string drx_encode(std::string_view text); // all but letters, digits and -._~ as %XX

@@ -1,6 +1,7 @@
 #include "scanner/drx_image.h"
 
 #include "foundation/clv_img_check.h"
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "scanner/bmp_turner.h"
 #include "scanner/drx_receive.h"
@@ -35,13 +36,6 @@ int check_if_cut(drx_req &req, drx_image_values &image)
     return is_jpeg && image.height > JPEG_HIGHEST ? warn(req, DRX_API_WARN_JPEG_TRUNCATED) : DRX_OK;
 }
 
-// Also what a status reply in an image's place means. An image is not there because all is well.
-int refusal(drx_req &req, clv_http_response &reply)
-{
-    int result = drx_parse_status(req, reply);
-    return result == DRX_OK ? int(DRX_API_ERR_CT_IMAGE_REQUIRED) : result;
-}
-
 int receive_file(drx_req &req, clv_http_response &reply, const char *path)
 {
     std::string head(reply.peek(clv_bmp_header::SIZE).substr(0, clv_bmp_header::SIZE));
@@ -56,7 +50,7 @@ int receive_file(drx_req &req, clv_http_response &reply, const char *path)
     int result = drx_receive_blocks(req, reply, [&](std::string_view block) {
         return turner ? turner->store(block, file) : file.write(block);
     });
-    if (result == DRX_OK && turner && !turner->is_complete())
+    if (result == DRX_OK && (turner ? !turner->is_complete() : req.bytes_received == 0))
         result = DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA;
     if (result == DRX_OK && req.image_type == IMG_TYPE_BMP && !turner && req.patch_bmp_file_size &&
         !file.write_at(bmp_mended_header(head, req.bytes_received), 0))
@@ -66,12 +60,17 @@ int receive_file(drx_req &req, clv_http_response &reply, const char *path)
     return result;
 }
 
+bool begins_with(std::string_view text, std::string_view word)
+{
+    return clv_str_same(text.substr(0, word.size()), word);
+}
+
 int receive_image(drx_req &req, clv_http_response &reply, const char *path, drx_image_values &image)
 {
     const std::string &type = reply.content_type;
     if (drx_is_status_reply(reply))
-        return refusal(req, reply);
-    if (!type.empty() && !type.starts_with("image") && !type.starts_with("application")) {
+        return drx_refusal(req, reply);
+    if (!type.empty() && !begins_with(type, "image") && !begins_with(type, "application")) {
         drx_parse_status(req, reply); // for the scanner's texts
         return DRX_API_ERR_CT_IMAGE_REQUIRED;
     }
@@ -131,7 +130,11 @@ int fetch_with_cb(drx_req &req, const command &what, const drx_receive &receive)
                              .argument = watermark(req),
                              .record = what.record,
                              .read = [&](clv_http_response &reply) {
-                                 return drx_is_status_reply(reply) ? refusal(req, reply) : receive(reply);
+                                 if (drx_is_status_reply(reply))
+                                     return drx_refusal(req, reply);
+                                 int result = receive(reply);
+                                 (req.*what.values).size = req.bytes_received;
+                                 return result;
                              }});
 }
 } // namespace

@@ -33,10 +33,40 @@ bool needs_session(const drx_call &call)
     return std::string_view(call.target).find("$ID") != std::string::npos;
 }
 
-int refuse(drx_req &req, const drx_call &call, int code, const char *reason)
+// Fills in the request, or says what is missing for it.
+struct refusal {
+    int code = DRX_OK;
+    const char *reason = "";
+};
+refusal make_request(drx_req &req, const drx_call &call, clv_http_req &request)
 {
-    LogSpeed(SPEED_ERROR, (std::string(call.name) + ": " + reason).c_str());
-    return req.result = code;
+    const drx_host &host = drx_get_host(req);
+    request.stop = drx_stop_token(req);
+    if (host.address.empty())
+        return {DRX_API_ERR_NO_ADDR, "no host"};
+    if (needs_session(call) && host.session_id.empty())
+        return {DRX_API_ERR_NO_SESSION_ID, "no session id"};
+    if (request.stop.stop_requested())
+        return {DRX_API_ERR_INTERUPTED, "stopped"};
+
+    std::string url = host.address + call.target;
+    replace(url, "$BACK", req.side == DRX_BACK ? "-back" : "");
+    LogSpeed(SPEED_URL, (url + call.argument).c_str()); // the session is nobody else's business
+    replace(url, "$ID", host.session_id);
+    if (url.find("://") == url.npos)
+        url = std::string(drx_get_http_protocol(req)) + "://" + url;
+    if (!clv_http_parse_url(url + call.argument, request.url))
+        return {DRX_API_ERR_UNKNOWN_HOST, "not an address"};
+    if (host.address.size() + request.url.resource.size() + request.url.par.size() > LONGEST_URL)
+        return {DRX_API_ERR_URL_TO_LONG, "url to long"};
+    if (!host.proxy.empty() && !clv_http_parse_url(host.proxy, request.proxy.emplace()))
+        return {DRX_API_ERR_UNKNOWN_HOST, "not a proxy address"};
+    request.server = SERVER;
+    request.use_curl = req.use_curl;
+    request.verbose = req.http_verbose;
+    if (call.prepare)
+        call.prepare(request);
+    return {};
 }
 
 // A reply that came, or failed to.
@@ -172,38 +202,14 @@ drx_lock::~drx_lock()
 int drx_request_locked(drx_req &req, const drx_call &call)
 {
     LogSpeed(SPEED_ENTRY, call.name);
-    const drx_host &host = drx_get_host(req);
-    std::stop_token stop = drx_stop_token(req);
-    if (host.address.empty())
-        return refuse(req, call, DRX_API_ERR_NO_ADDR, "no host");
-    if (needs_session(call) && host.session_id.empty())
-        return refuse(req, call, DRX_API_ERR_NO_SESSION_ID, "no session id");
-    if (stop.stop_requested())
-        return refuse(req, call, DRX_API_ERR_INTERUPTED, "stopped");
-
     clv_http_req request;
-    std::string target = call.target;
-    replace(target, "$BACK", req.side == DRX_BACK ? "-back" : "");
-    std::string logged = host.address + target + call.argument; // the session is nobody else's business
-    replace(target, "$ID", host.session_id);
-    std::string protocol =
-        host.address.find("://") == std::string::npos ? std::string(drx_get_http_protocol(req)) + "://" : "";
-    if (!clv_http_parse_url(protocol + host.address + target + call.argument, request.url))
-        return refuse(req, call, DRX_API_ERR_UNKNOWN_HOST, "not an address");
-    if (host.address.size() + request.url.resource.size() + request.url.par.size() > LONGEST_URL)
-        return refuse(req, call, DRX_API_ERR_URL_TO_LONG, "url to long");
-    if (!host.proxy.empty() && !clv_http_parse_url(host.proxy, request.proxy.emplace()))
-        return refuse(req, call, DRX_API_ERR_UNKNOWN_HOST, "not a proxy address");
-    request.server = SERVER;
-    request.stop = stop;
-    request.use_curl = req.use_curl;
-    request.verbose = req.http_verbose;
-    if (call.prepare)
-        call.prepare(request);
-
+    if (refusal refused = make_request(req, call, request); refused.code != DRX_OK) {
+        LogSpeed(SPEED_ERROR, (std::string(call.name) + ": " + refused.reason).c_str());
+        return req.result = refused.code;
+    }
     if (!call.record.empty())
         drx_script_record(req, call.record);
-    LogSpeed(SPEED_URL, logged.c_str());
+
     req.err_typ = DRX_NO_ERROR;
     req.status1.clear();
     req.status2.clear();

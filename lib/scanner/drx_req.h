@@ -86,7 +86,8 @@ struct drx_req {
     unsigned policy = 0;         // drx_policy
     unsigned customer_flags = 0; // drx_customer_flags
     std::string home_path, par_check_file;
-    std::function<void(drx_req &)> progress; // for every block of a download, on the thread that runs it
+    std::function<void(drx_req &)>
+        progress; // for every block of a download, on its thread; must not ask the scanner
     std::array<drx_host, 6> hosts;
     int current_host = 0;
     int side = DRX_FRONT; // drx_set_side_id

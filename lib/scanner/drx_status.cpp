@@ -300,6 +300,12 @@ bool drx_is_status_reply(const clv_http_response &reply)
     return clv_str_same(reply.content_type, "text/plain") || clv_str_same(reply.content_type, "text/html");
 }
 
+int drx_refusal(drx_req &req, clv_http_response &reply)
+{
+    int result = drx_parse_status(req, reply);
+    return result == DRX_OK ? int(DRX_API_ERR_CT_IMAGE_REQUIRED) : result;
+}
+
 int clv_http_to_drx(drx_req &req, const clv_http_response &reply)
 {
     static constexpr struct {

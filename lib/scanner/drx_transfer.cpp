@@ -1,5 +1,6 @@
 #include "scanner/drx_transfer.h"
 
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "scanner/drx_receive.h"
 #include "scanner/drx_status.h"
@@ -9,13 +10,23 @@
 
 namespace
 {
+// What comes may be any text, but one with a status line says how the command went.
+bool is_answer(clv_http_response &reply)
+{
+    constexpr size_t LONGEST_ANSWER = 4096;
+    if (!clv_str_same(reply.content_type, "text/plain"))
+        return false;
+    std::string text = "\n" + std::string(reply.peek(LONGEST_ANSWER));
+    return text.find("\nStatus:") != text.npos;
+}
+
 // ---- uploads: one file as a form, as a browser would send it ----
 
 constexpr const char *BOUNDARY = "KestrelMoor";
 
 // The lines around the file are the scanner's own dialect, and so is the length: it leaves out the line end
 // after the file.
-void add_form(clv_http_req &request, const char *file, uint64_t file_size)
+void add_form(clv_http_req &request, const std::string &file, uint64_t file_size)
 {
     std::string start = std::string("----") + BOUNDARY +
                         "\r\nContent-Disposition: form-data; name=\"files\"; filename=\"" + file +
@@ -28,25 +39,26 @@ void add_form(clv_http_req &request, const char *file, uint64_t file_size)
         {clv_http_content::TEXT, start}, {clv_http_content::FILE, file}, {clv_http_content::TEXT, end}};
 }
 
-int upload(drx_req &req, const char *target, const char *file)
+int upload(drx_req &req, const char *target, const std::string &file)
 {
     if (req.use_curl)
         return DRX_API_ERR_CURL_NOT_IMPLEMENTED;
     struct stat status;
-    if (!file || stat(file, &status) != 0 || !S_ISREG(status.st_mode) || status.st_size == 0) {
-        LogPrint(LOG_TIME, "drx_upload: ERROR no such file, or an empty one >%s<\n", file ? file : "");
+    if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_size == 0) {
+        LogPrint(LOG_TIME, "drx_upload: ERROR no such file, or an empty one >%s<\n", file.c_str());
         return DRX_API_ERR_STAT_FILE;
     }
     req.bytes_sent = 0;
     return drx_request(req, {.name = "drx_upload",
                              .kind = DRX_FUNCTION_UPLOAD,
                              .target = target,
-                             .read =
-                                 [](clv_http_response &reply) {
-                                     for (std::string_view block; !(block = reply.rec()).empty();)
-                                         fwrite(block.data(), 1, block.size(), stdout);
-                                     return 0;
-                                 },
+                             .read = [&](clv_http_response &reply) -> int {
+                                 if (is_answer(reply))
+                                     return drx_parse_status(req, reply);
+                                 for (std::string_view block; !(block = reply.rec()).empty();)
+                                     fwrite(block.data(), 1, block.size(), stdout);
+                                 return 0;
+                             },
                              .prepare =
                                  [&](clv_http_req &request) {
                                      add_form(request, file, uint64_t(status.st_size));
@@ -56,27 +68,17 @@ int upload(drx_req &req, const char *target, const char *file)
 
 // ---- downloads ----
 
-// Files may be texts too; but a text with a status line is the scanner's answer.
-bool is_answer(clv_http_response &reply)
-{
-    constexpr size_t LONGEST_ANSWER = 4096;
-    if (!drx_is_status_reply(reply))
-        return false;
-    std::string text = "\n" + std::string(reply.peek(LONGEST_ANSWER));
-    return text.find("\nStatus:") != text.npos;
-}
-
-int download(drx_req &req, const char *name, drx_function_id kind, const char *scanner_file,
+int download(drx_req &req, const char *name, drx_function_id kind, const std::string &scanner_file,
              const std::function<int(clv_http_response &reply)> &receive)
 {
     bool no_watermark = req.customer_flags & DRX_CUSTOMER_IGNORE_148;
     return drx_request(req, {.name = name,
                              .kind = kind,
                              .target = "/cgi/download$BACK?",
-                             .argument = std::string(scanner_file) + (no_watermark ? "+-nowm" : ""),
+                             .argument = scanner_file + (no_watermark ? "+-nowm" : ""),
                              .record = "download",
                              .read = [&](clv_http_response &reply) {
-                                 return is_answer(reply) ? drx_parse_status(req, reply) : receive(reply);
+                                 return is_answer(reply) ? drx_refusal(req, reply) : receive(reply);
                              }});
 }
 
@@ -101,15 +103,18 @@ int get_content(drx_req &req, drx_function_id kind, const std::string &path, std
 }
 } // namespace
 
-int drx_upload(drx_req &req, const char *file) { return upload(req, "/cgi/upload?reboot?short", file); }
-int drx_cfg_upload(drx_req &req, const char *file) { return upload(req, "/cgi/cfg-upload", file); }
-int drx_firmware_upload(drx_req &req, const char *file) { return upload(req, "/cgi/upload", file); }
+int drx_upload(drx_req &req, const std::string &file)
+{
+    return upload(req, "/cgi/upload?reboot?short", file);
+}
+int drx_cfg_upload(drx_req &req, const std::string &file) { return upload(req, "/cgi/cfg-upload", file); }
+int drx_firmware_upload(drx_req &req, const std::string &file) { return upload(req, "/cgi/upload", file); }
 
-int drx_download_to_file(drx_req &req, const char *path, const char *scanner_file)
+int drx_download_to_file(drx_req &req, const std::string &path, const std::string &scanner_file)
 {
     return download(req, "drx_download_to_file", DRX_FUNCTION_DOWNLOAD_TO_FILE, scanner_file,
                     [&](clv_http_response &reply) -> int {
-                        drx_file file(path);
+                        drx_file file(path.c_str());
                         if (!file.is_open())
                             return DRX_API_ERR_FILE_OPEN;
                         int result = drx_receive_blocks(
@@ -118,13 +123,13 @@ int drx_download_to_file(drx_req &req, const char *path, const char *scanner_fil
                     });
 }
 
-int drx_download_with_cb(drx_req &req, const char *scanner_file,
+int drx_download_with_cb(drx_req &req, const std::string &scanner_file,
                          const std::function<int(clv_http_response &reply)> &receive)
 {
     return download(req, "drx_download_with_cb", DRX_FUNCTION_DOWNLOAD_WITH_CB, scanner_file, receive);
 }
 
-int drx_get_content(drx_req &req, const char *path, std::string &content, std::string *content_type)
+int drx_get_content(drx_req &req, const std::string &path, std::string &content, std::string *content_type)
 {
     return get_content(req, DRX_FUNCTION_GET_CONTENT, path, content, content_type);
 }

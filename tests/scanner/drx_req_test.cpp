@@ -75,7 +75,7 @@ TEST_P(drx_requests, are_refused_without_what_they_need)
     connect(scanner.address());
     EXPECT_EQ(drx_scan(req), DRX_API_ERR_NO_SESSION_ID);
     drx_set_id(req, "1");
-    EXPECT_EQ(drx_chopt(req, std::string(2048, 'x').c_str()), DRX_API_ERR_URL_TO_LONG);
+    EXPECT_EQ(drx_chopt(req, std::string(2048, 'x')), DRX_API_ERR_URL_TO_LONG);
     drx_stop(req);
     EXPECT_EQ(drx_scan(req), DRX_API_ERR_INTERUPTED);
     EXPECT_THAT(scanner.requests(), IsEmpty());

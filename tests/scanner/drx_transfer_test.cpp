@@ -99,6 +99,7 @@ TEST(drx_image, what_is_no_whole_image_is_no_success)
         {reply("Status: ERROR 18 Paper%20jam\n"), DRX_ERR_PAPERJAM},
         {reply("Status: OK\n"), DRX_API_ERR_CT_IMAGE_REQUIRED},
         {reply("<a/>", "text/xml"), DRX_API_ERR_CT_IMAGE_REQUIRED},
+        {reply("", "image/jpeg"), DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA},
         {"HTTP/1.0 200 OK\r\nContent-Type: image/jpeg\r\nContent-Length: 9\r\n\r\n\xff\xd8\xff",
          DRX_API_ERR_TCPIP_READ},
     };

@@ -1,6 +1,7 @@
 #include "scanner/clv_url.h"
 #include "scanner/drx_encode.h"
 #include "scanner/drx_scan_par.h"
+#include "scanner/str_base64.h"
 
 #include <gmock/gmock.h>
 
@@ -18,6 +19,7 @@ TEST(clv_url, reads_addresses_proxies_and_redirects)
         {"192.0.2.10?x", "192.0.2.10", 80, "/old", "?x"},
         {"https://h/a b", "h", 443, "/a%20b", "?old"},
         {"/path", "was", 81, "/path", "?old"},
+        {"/path?to=http://other", "was", 81, "/path", "?to=http://other"},
         {"", "was", 81, "/old", "?old"},
     };
     for (auto &each : cases) {
@@ -37,9 +39,9 @@ TEST(clv_url, reads_addresses_proxies_and_redirects)
 
 TEST(drx_encode, writes_messages_that_readers_split_again)
 {
-    EXPECT_EQ(drx_encode_querry({{"cmd", "image"}, {"file", "C:/scan 1.tif"}}),
+    EXPECT_EQ(drx_encode_querry_fmt_strdup('&', {{"cmd", "image"}, {"file", "C:/scan 1.tif"}}),
               "cmd=image&file=C%3A%2Fscan%201.tif");
-    EXPECT_EQ(drx_encode_querry({{"a", "1"}, {"b", "~-._%\xc3\xa4"}, {"end", ""}}, ';'),
+    EXPECT_EQ(drx_encode_querry_fmt_strdup(';', {{"a", "1"}, {"b", "~-._%\xc3\xa4"}, {"end", ""}}),
               "a=1;b=~-._%25%C3%A4;end");
 }
 
@@ -69,4 +71,17 @@ TEST(drx_scan_par, takes_plain_strings_and_blocks)
     drx_scan_par list;
     drx_scan_par_add_par_str(list, "parameter; info_file x; front", 0);
     EXPECT_TRUE(list.empty());
+}
+
+TEST(str_base64, writes_and_reads)
+{
+    constexpr std::pair<const char *, const char *> CASES[] = {
+        {"", ""}, {"a", "YQ=="}, {"ab", "YWI="}, {"abc", "YWJj"}, {"\xff\xfe\xfd!", "//79IQ=="},
+    };
+    for (auto [bytes, text] : CASES) {
+        EXPECT_EQ(str_base8_to_base64(bytes), text);
+        EXPECT_EQ(str_base64_to_base8(text), bytes);
+    }
+    EXPECT_EQ(str_base64_to_base8(" YW\r\nJj\t"), "abc");
+    EXPECT_EQ(str_base64_to_base8("YW-j"), std::nullopt);
 }
