@@ -1,0 +1,127 @@
+#include "pdfassemble_compr.h"
+
+#include "foundation/clv_str.h"
+#include "foundation/img2tiff.h"
+#include "foundation/log.h"
+#include "foundation/tiff_rows.h"
+#include "foundation/tool_path.h"
+#include "platform/process.h"
+#include "platform/replace_file.h"
+
+#include <filesystem>
+#include <stdexcept>
+
+namespace
+{
+
+// Pages are larger than what Debian lets ImageMagick handle. These rules take the place of its own, so they
+// also say what it may read and write.
+constexpr const char *POLICY = R"(<policymap>
+  <policy domain="resource" name="width" value="10MP"/>
+  <policy domain="resource" name="height" value="10MP"/>
+  <policy domain="resource" name="area" value="1GP"/>
+  <policy domain="resource" name="memory" value="2GiB"/>
+  <policy domain="resource" name="map" value="4GiB"/>
+  <policy domain="resource" name="disk" value="64GiB"/>
+  <policy domain="delegate" rights="none" pattern="*"/>
+  <policy domain="path" rights="none" pattern="@*"/>
+  <policy domain="coder" rights="none" pattern="*"/>
+  <policy domain="coder" rights="read|write" pattern="{BMP,JPEG,PBM,PGM,PNG,PNM,PPM,TIFF}"/>
+</policymap>
+)";
+
+struct page_form {
+    std::vector<std::string> arguments;
+    const char *target;
+};
+const page_form BILEVEL = {{"-compress", "zip", "-define", "tiff:predictor=1", "-monochrome", "-depth", "1"},
+                           "tiff:compr.tmp"};
+const page_form GREY = {{"-compress", "zip", "-define", "tiff:predictor=1", "-depth", "8"}, "tiff:compr.tmp"};
+const page_form COLOUR = {{"-compress", "jpeg"}, "jpeg:compr.tmp"};
+
+const page_form *form_of(int bits)
+{
+    return bits == 1 ? &BILEVEL : bits <= 8 ? &GREY : bits == 24 || bits == 32 ? &COLOUR : nullptr;
+}
+
+// Null: the image stays as it is.
+const page_form *form_of(const std::string &image, const clv_img_header &header, bool resample)
+{
+    switch (header.format) {
+    case IMG_TYPE_JFIF:
+    case IMG_TYPE_JFXX:
+    case IMG_TYPE_JPEG: return resample ? &COLOUR : nullptr;
+    case IMG_TYPE_TIFF:
+    case IMG_TYPE_TIFF64: {
+        const clv_tiff tiff = clv_TIFFOpen(image.c_str(), "r");
+        const int compression = tiff ? tiff_read_layout(tiff.get()).compression : COMPRESSION_NONE;
+        const bool lossless = compression == COMPRESSION_DEFLATE || compression == COMPRESSION_CCITTFAX4;
+        const bool small = compression == COMPRESSION_JPEG || (lossless && header.bits <= 8);
+        return small && !resample ? nullptr : form_of(header.bits);
+    }
+    case IMG_TYPE_BMP:
+    case IMG_TYPE_PNM_P4:
+    case IMG_TYPE_PNM_P5:
+    case IMG_TYPE_PNM_P6: return form_of(header.bits);
+    case IMG_TYPE_PNG: return header.bits == 32 ? nullptr : form_of(std::max(header.bits, 8));
+    default: return nullptr;
+    }
+}
+
+// The image of a PDF file, as a TIFF file.
+page_file extract_image(const page_file &page, work_folder &work)
+{
+    const page_file extracted{work / "pdf.tmp", page.info};
+    clv_tiff tiff = clv_TIFFOpen(extracted.image.c_str(), "w");
+    if (!tiff || pdf2tiff(page.image.c_str(), tiff.get()) != TIFFASSEMBLE_OK ||
+        !TIFFWriteDirectory(tiff.get()))
+        throw std::runtime_error("ERROR compress: no single image");
+    return extracted;
+}
+
+} // namespace
+
+std::string pdfassemble_compr(const page_file &page, const compr_settings &settings, work_folder &work)
+{
+    if (!settings.compr && !settings.resample)
+        return {};
+    LogPrint(0, "pdfassemble: compr=%d resample=%d >%s<\n", settings.compr, settings.resample,
+             page.image.c_str());
+    if (clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF)
+        return pdfassemble_compr(extract_image(page, work), settings, work);
+    const clv_img_header header = read_page_header(page);
+    const page_form *form = form_of(page.image, header, settings.resample > 0);
+    if (!form)
+        return {};
+
+    // ImageMagick finds a meaning in many characters of a file name, so it works on plain names in a folder
+    // of its own.
+    const std::string source = work / "source", target = work / "compr.tmp", policy = work / "policy.xml";
+    std::filesystem::remove(source);
+    std::filesystem::remove(target);
+    std::filesystem::create_symlink(std::filesystem::absolute(page.image), source);
+    replace_file(policy.c_str(), POLICY);
+    setenv("MAGICK_CONFIGURE_PATH", work.path().c_str(), 1);
+
+    const int x_dpi = header.x_dpi ? header.x_dpi : 300, y_dpi = header.y_dpi ? header.y_dpi : x_dpi;
+    std::vector<std::string> command = {tool_path(settings.converter, "convert"),
+                                        "source[0]",
+                                        "-auto-orient",
+                                        "-units",
+                                        "PixelsPerInch",
+                                        "-density",
+                                        clv_strdup_printf("%dx%d", x_dpi, y_dpi)};
+    if (settings.resample > 0) {
+        const std::string dpi = std::to_string(settings.resample);
+        command.insert(command.end(), {"-resample", dpi, "-density", dpi});
+    }
+    command.insert(command.end(), form->arguments.begin(), form->arguments.end());
+    command.push_back(form->target);
+
+    std::error_code missing;
+    const process_result result =
+        process_run(command, {.directory = work.path(), .log_file = "", .stop = settings.stop});
+    if (!result.ok() || std::filesystem::file_size(target, missing) == 0 || missing)
+        throw std::runtime_error(clv_strdup_printf("ERROR compress %d", result.status));
+    return target;
+}
