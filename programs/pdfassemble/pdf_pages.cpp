@@ -89,6 +89,17 @@ void write_picture(const open_page &in)
 
 // ---- JPEG ----
 
+// Pixels are coded so that the end mark cannot be among them. A file that was cut off has none near its end.
+bool has_end(const img_file &file)
+{
+    constexpr uint64_t TAIL = 1 << 16;
+    std::string tail(std::min(file.size, TAIL), '\0');
+    const bool read = fseeko(file.stream.get(), static_cast<off_t>(file.size - tail.size()), SEEK_SET) == 0 &&
+                      fread(tail.data(), 1, tail.size(), file.stream.get()) == tail.size();
+    rewind(file.stream.get());
+    return read && tail.find("\xff\xd9") != std::string::npos;
+}
+
 void do_jpeg_image(open_page &in)
 {
     if (in.header.bits != 8 && in.header.bits != 24)
@@ -99,6 +110,8 @@ void do_jpeg_image(open_page &in)
     img_file file;
     if (!img_file_open(in.source.image.c_str(), file))
         fail("do_jpeg_image: ERROR: open");
+    if (!has_end(file))
+        fail("do_jpeg_image: ERROR: the image ends too early");
     write_file(in, page, file.stream.get());
 }
 
@@ -422,6 +435,6 @@ void add_page(pdfassemble &pdf, const page_file &page, work_folder &work)
     if (writer == std::end(WRITERS))
         fail(clv_strdup_printf("ERROR image type none %d", format));
     LogPrint(0, "pdfassemble: image type %s >%s<\n", writer->name, page.image.c_str());
-    open_page in{pdf, page, read_page_header(page), work};
+    open_page in{pdf, page, format == IMG_TYPE_PDF ? clv_img_header() : read_page_header(page), work};
     writer->write(in);
 }

@@ -1,5 +1,6 @@
 #include "pdfassemble_compr.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/img2tiff.h"
 #include "foundation/log.h"
@@ -30,41 +31,39 @@ constexpr const char *POLICY = R"(<policymap>
 </policymap>
 )";
 
-struct page_form {
-    std::vector<std::string> arguments;
-    const char *target;
-};
-const page_form BILEVEL = {{"-compress", "zip", "-define", "tiff:predictor=1", "-monochrome", "-depth", "1"},
-                           "tiff:compr.tmp"};
-const page_form GREY = {{"-compress", "zip", "-define", "tiff:predictor=1", "-depth", "8"}, "tiff:compr.tmp"};
-const page_form COLOUR = {{"-compress", "jpeg"}, "jpeg:compr.tmp"};
+using words = std::vector<std::string>;
 
-const page_form *form_of(int bits)
+const words BILEVEL = {"-compress",   "zip",    "-define", "tiff:predictor=1",
+                       "-monochrome", "-depth", "1",       "tiff:compr.tmp"};
+const words GREY = {"-compress", "zip", "-define", "tiff:predictor=1", "-depth", "8", "tiff:compr.tmp"};
+const words COLOUR = {"-compress", "jpeg", "jpeg:compr.tmp"};
+const words AS_IT_IS = {};
+
+const words &form_of(int bits)
 {
-    return bits == 1 ? &BILEVEL : bits <= 8 ? &GREY : bits == 24 || bits == 32 ? &COLOUR : nullptr;
+    return bits == 1 ? BILEVEL : bits <= 8 ? GREY : bits == 24 || bits == 32 ? COLOUR : AS_IT_IS;
 }
 
-// Null: the image stays as it is.
-const page_form *form_of(const std::string &image, const clv_img_header &header, bool resample)
+const words &form_of(const std::string &image, const clv_img_header &header, bool resample)
 {
     switch (header.format) {
     case IMG_TYPE_JFIF:
     case IMG_TYPE_JFXX:
-    case IMG_TYPE_JPEG: return resample ? &COLOUR : nullptr;
+    case IMG_TYPE_JPEG: return resample ? COLOUR : AS_IT_IS;
     case IMG_TYPE_TIFF:
     case IMG_TYPE_TIFF64: {
         const clv_tiff tiff = clv_TIFFOpen(image.c_str(), "r");
         const int compression = tiff ? tiff_read_layout(tiff.get()).compression : COMPRESSION_NONE;
         const bool lossless = compression == COMPRESSION_DEFLATE || compression == COMPRESSION_CCITTFAX4;
         const bool small = compression == COMPRESSION_JPEG || (lossless && header.bits <= 8);
-        return small && !resample ? nullptr : form_of(header.bits);
+        return small && !resample ? AS_IT_IS : form_of(header.bits);
     }
-    case IMG_TYPE_BMP:
-    case IMG_TYPE_PNM_P4:
-    case IMG_TYPE_PNM_P5:
-    case IMG_TYPE_PNM_P6: return form_of(header.bits);
-    case IMG_TYPE_PNG: return header.bits == 32 ? nullptr : form_of(std::max(header.bits, 8));
-    default: return nullptr;
+    case IMG_TYPE_BMP: return form_of(header.bits);
+    case IMG_TYPE_PNG: return header.bits == 32 ? AS_IT_IS : form_of(std::max(header.bits, 8));
+    case IMG_TYPE_PNM_P4: return BILEVEL;
+    case IMG_TYPE_PNM_P5: return GREY;
+    case IMG_TYPE_PNM_P6: return COLOUR;
+    default: return AS_IT_IS;
     }
 }
 
@@ -87,11 +86,11 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
         return {};
     LogPrint(0, "pdfassemble: compr=%d resample=%d >%s<\n", settings.compr, settings.resample,
              page.image.c_str());
-    if (clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF)
-        return pdfassemble_compr(extract_image(page, work), settings, work);
-    const clv_img_header header = read_page_header(page);
-    const page_form *form = form_of(page.image, header, settings.resample > 0);
-    if (!form)
+    const bool pdf = clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF;
+    const page_file image = pdf ? extract_image(page, work) : page;
+    const clv_img_header header = read_page_header(image);
+    const words &form = form_of(image.image, header, settings.resample > 0);
+    if (form.empty())
         return {};
 
     // ImageMagick finds a meaning in many characters of a file name, so it works on plain names in a folder
@@ -99,24 +98,20 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     const std::string source = work / "source", target = work / "compr.tmp", policy = work / "policy.xml";
     std::filesystem::remove(source);
     std::filesystem::remove(target);
-    std::filesystem::create_symlink(std::filesystem::absolute(page.image), source);
-    replace_file(policy.c_str(), POLICY);
+    std::filesystem::create_symlink(std::filesystem::absolute(image.image), source);
+    if (!clv_exists(policy.c_str()))
+        replace_file(policy.c_str(), POLICY);
     setenv("MAGICK_CONFIGURE_PATH", work.path().c_str(), 1);
 
+    words command = {tool_path(settings.converter, "convert"), "source[0]"};
+    auto add = [&](const words &more) { command.insert(command.end(), more.begin(), more.end()); };
+    if (pdf) // its image may lie on its side
+        add({"-auto-orient"});
     const int x_dpi = header.x_dpi ? header.x_dpi : 300, y_dpi = header.y_dpi ? header.y_dpi : x_dpi;
-    std::vector<std::string> command = {tool_path(settings.converter, "convert"),
-                                        "source[0]",
-                                        "-auto-orient",
-                                        "-units",
-                                        "PixelsPerInch",
-                                        "-density",
-                                        clv_strdup_printf("%dx%d", x_dpi, y_dpi)};
-    if (settings.resample > 0) {
-        const std::string dpi = std::to_string(settings.resample);
-        command.insert(command.end(), {"-resample", dpi, "-density", dpi});
-    }
-    command.insert(command.end(), form->arguments.begin(), form->arguments.end());
-    command.push_back(form->target);
+    add({"-units", "PixelsPerInch", "-density", clv_strdup_printf("%dx%d", x_dpi, y_dpi)});
+    if (const std::string dpi = std::to_string(settings.resample); settings.resample > 0)
+        add({"-resample", dpi, "-density", dpi});
+    add(form);
 
     std::error_code missing;
     const process_result result =

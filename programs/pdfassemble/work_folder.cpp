@@ -9,13 +9,14 @@
 
 const std::string &work_folder::path()
 {
-    if (path_.empty()) {
+    using namespace std::filesystem;
+    if (path_.empty())
         cre_dir(nullptr, parent_.c_str());
-        std::string name = std::filesystem::absolute(parent_) / "pdfassemble-XXXXXX";
-        if (!mkdtemp(name.data()))
-            throw std::runtime_error("ERROR: create folder in >" + parent_ + "<: " + strerror(errno));
-        path_ = name;
-    }
+    for (const auto &parent : {std::filesystem::path(parent_), temp_directory_path()})
+        if (std::string name = absolute(parent) / "pdfassemble-XXXXXX"; path_.empty() && mkdtemp(name.data()))
+            path_ = name;
+    if (path_.empty())
+        throw std::runtime_error("ERROR: create folder in >" + parent_ + "<: " + strerror(errno));
     return path_;
 }
 

@@ -12,7 +12,9 @@ public:
     work_folder(const work_folder &) = delete;
     work_folder &operator=(const work_folder &) = delete;
 
-    const std::string &path(); // absolute. Throws std::runtime_error when it cannot be made
+    // Absolute; in the system's own folder for such things when there is no room in the parent. Throws
+    // std::runtime_error when it cannot be made.
+    const std::string &path();
     std::string operator/(const std::string &name) { return path() + "/" + name; }
 
 private:

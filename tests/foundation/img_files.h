@@ -224,6 +224,10 @@ inline void write_bmp(const std::string &path, const test_page &page, const bmp_
         bmp->palette.push_back({byte, byte, byte, 0});
     }
     bmp->data_offset = static_cast<uint32_t>(clv_bmp_header::SIZE + bmp->palette.size() * 4);
+    bmp->image_size =
+        static_cast<uint32_t>(clv_bmp_calc_line_size(static_cast<uint64_t>(page.width), kind.bits) *
+                              static_cast<uint64_t>(page.height));
+    bmp->file_size = bmp->data_offset + bmp->image_size;
     clv_bmp_write_header(*bmp);
     for (int y = 0; y < page.height; ++y) {
         auto row = page.row(y, kind.bits < 24 ? 1 : kind.bits / 8, std::min(kind.bits, 8), kind.white_first);

@@ -1,9 +1,11 @@
+#include "config/kvn_cfg.h"
 #include "foundation/clv_img_load.h"
 #include "foundation/img_files.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
+#include <sstream>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -187,4 +189,366 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
         EXPECT_LE(difference(folder / name, folder / "images/" + pictures[i].name), pictures[i].lossy)
             << pictures[i].name;
     }
+}
+
+// ---- what is in the document ----
+
+TEST_F(pdfassemble_program, jpeg_and_fax_data_goes_in_as_it_is)
+{
+    write_jpeg(folder / "a.jpg", {.width = 1000, .height = 500});
+    write_tiff(folder / "a.tif", PAGE, {.bits = 1, .photometric = WHITE, .compression = G4, .strip = 50});
+    ASSERT_EQ(
+        pdfassemble({"-status-file", "s", "-total", "3", "-outfile", output, "a.jpg", "a.jpg", "a.tif"}), 0)
+        << log;
+    EXPECT_EQ(read_text(folder / "s"), "pos=0 total=3\npos=1 total=3\npos=2 total=3\n");
+    EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
+    ASSERT_EQ(run({"pdfimages", "-all", output, "image"}), 0);
+    EXPECT_EQ(read_text(folder / "image-000.jpg"), read_text(folder / "a.jpg"));
+    EXPECT_EQ(read_text(folder / "image-001.jpg"), read_text(folder / "a.jpg"));
+    const clv_tiff tiff = clv_TIFFOpen((folder / "a.tif").c_str(), "r");
+    std::string strip(TIFFGetStrileByteCount(tiff.get(), 0), '\0');
+    TIFFReadRawStrip(tiff.get(), 0, strip.data(), static_cast<tmsize_t>(strip.size()));
+    EXPECT_EQ(read_text(folder / "image-002.ccitt"), strip);
+}
+
+TEST_F(pdfassemble_program, pages_have_the_size_of_the_paper)
+{
+    // All of 100 x 50 pixels.
+    const struct {
+        picture file;
+        const char *size;
+    } pages[] = {
+        {jpeg_picture("200 dots an inch", {}), "36 x 18"},
+        {jpeg_picture("79 dots a centimetre", {.density_unit = 2, .density = 79}), "35 x 17"},
+        {jpeg_picture("no unit", {.density_unit = 0, .density = 1}), "24 x 12"},
+        {tiff_picture("TIFF", {}), "36 x 18"},
+        {tiff_picture("TIFF, 59.055 dots a centimetre", {.dots = 59.055, .unit = RESUNIT_CENTIMETER}),
+         "48 x 24"},
+        {tiff_picture("TIFF, no unit", {.unit = RESUNIT_NONE}), "24 x 12"},
+        {png_picture("PNG", {}), "36 x 18"},
+        {bmp_picture("BMP", {}), "48 x 24"},
+        {pnm_picture("P5"), "48 x 24"},
+        {pnm_picture("P4 of an old scanner"), "72 x 36"},
+    };
+    std::filesystem::create_directory(folder / "info");
+    folder.file("info/BMP", "version=2\nint image_ppi 150\n");
+    folder.file("info/P5", "version=2\nint image_ppi 150\n");
+    folder.file("info/P4 of an old scanner", "string settings \"colormode:fax+dpi:100+gamma:1\"\n");
+    words arguments = {"-infos", "info", "-outfile", output};
+    for (const auto &page : pages) {
+        page.file.write(folder / page.file.name);
+        arguments.push_back(page.file.name);
+    }
+    ASSERT_EQ(pdfassemble(arguments), 0) << log;
+    ASSERT_EQ(run({"pdfinfo", "-l", "99", output}), 0);
+    for (size_t i = 0; i < std::size(pages); ++i) {
+        char line[100];
+        snprintf(line, sizeof line, "Page %4zu size:  %s pts", i + 1, pages[i].size);
+        EXPECT_THAT(log, HasSubstr(line)) << pages[i].file.name;
+    }
+}
+
+TEST_F(pdfassemble_program, metadata_comes_from_options_then_the_parameter_file_then_defaults)
+{
+    write_jpeg(folder / "a.jpg", PAGE);
+    const words page = {"-outfile", output, "a.jpg"};
+    auto document = [&](words arguments, const char *part) {
+        arguments.insert(arguments.end(), page.begin(), page.end());
+        EXPECT_EQ(pdfassemble(arguments), 0) << log;
+        run(part ? words{"pdfinfo", part, output} : words{"pdfinfo", output});
+        return log;
+    };
+    std::string info =
+        document({"-haspdf", "-title", "A (1", "-author", "Müller", "-version", "6.02.43"}, nullptr);
+    for (const char *line :
+         {"Title:           A (1\n", "Author:          Müller\n", "Subject:         DRX Scanner Output\n",
+          "Producer:        Korvane V6.02.43 ", "Metadata Stream: no\n"})
+        EXPECT_THAT(info, HasSubstr(line));
+
+    std::string xmp = document({"-hasxmp", "-title", "a < b", "-keywords", "x;y"}, "-meta");
+    for (const char *part : {"a &lt; b", "<rdf:li>x</rdf:li><rdf:li>y</rdf:li>", "http://www."})
+        EXPECT_THAT(xmp, HasSubstr(part));
+    EXPECT_THAT(xmp, Not(HasSubstr("Unknown"))); // no value that the format knows
+    EXPECT_THAT(document({"-hasxmp", "-marker", "True"}, "-meta"), HasSubstr("<xmpRights:Marked>True<"));
+    EXPECT_EQ(document({}, "-meta"), "");
+
+    folder.file("par", "version=1\ngroup PdfassemblePar {\n string author \"Someone\"\n int hasxmp 0\n}\n");
+    info = document({"-haspdf", "-hasxmp", "-title", "lost", "-parameterfile", "par"}, nullptr);
+    for (const char *line :
+         {"Title:           Scanned Image\n", "Author:          Someone\n", "Metadata Stream: no\n"})
+        EXPECT_THAT(info, HasSubstr(line));
+}
+
+// ---- command lines as jobs have them ----
+
+TEST_F(pdfassemble_program, a_jobs_pages_and_metadata_are_found_in_its_folders)
+{
+    for (const char *name : {"job/images/0000", "job/info/0000", "tmp/recover/0000", "tmp/info"})
+        std::filesystem::create_directories(folder / name);
+    write_jpeg(folder / "job/images/0000/0001", PAGE);
+    write_jpeg(folder / "job/images/0000/0002", PAGE);
+    write_jpeg(folder / "tmp/recover/0000/0002", {.width = 300, .height = 300});
+    folder.file("tmp/info/multi-page.xmp", "<?xpacket begin=''?> job <?xpacket end='w'?>");
+    const words arguments = {"-images",
+                             "images",
+                             "-special",
+                             "special",
+                             "-info",
+                             "info",
+                             "-compr",
+                             "no",
+                             "-resample",
+                             "orginal",
+                             "-tmp-path",
+                             "tmp/1",
+                             "-xmp-file",
+                             "multi-page.xmp",
+                             "-total",
+                             "2",
+                             "-capturepath",
+                             "job",
+                             "-capturepath-tmp",
+                             "tmp",
+                             "-status-file",
+                             "",
+                             "-portable-signer-par-file",
+                             "",
+                             "-jsign-pdf-par-file",
+                             "",
+                             "-outfile",
+                             "out/deep/o.pdf",
+                             "0000/0001",
+                             "0000/0002"};
+    ASSERT_EQ(pdfassemble(arguments), 0) << log;
+    run({"pdfinfo", "-l", "2", "out/deep/o.pdf"});
+    EXPECT_THAT(log, HasSubstr("Page    1 size:  36 x 18 pts"));
+    EXPECT_THAT(log, HasSubstr("Page    2 size:  108 x 108 pts"));
+    run({"pdfinfo", "-meta", "out/deep/o.pdf"});
+    EXPECT_THAT(log, HasSubstr("> job <"));
+
+    folder.file("list", "pdfassemble -haspdf \n-title \"From a list\" # not this\n\"job/images/0000/0001\"\n"
+                        "-outfile \"o.pdf\"\n");
+    ASSERT_EQ(pdfassemble({"--cmd-line-file", "list"}), 0) << log;
+    run({"pdfinfo", output});
+    EXPECT_THAT(log, HasSubstr("Title:           From a list\n"));
+}
+
+TEST_F(pdfassemble_program, without_pages_or_output_there_is_only_advice)
+{
+    write_jpeg(folder / "a.jpg", PAGE);
+    EXPECT_EQ(pdfassemble({"-outfile", output}), 1);
+    EXPECT_THAT(log, HasSubstr("pdfassemble: No input files given. Exiting now.\n"));
+    EXPECT_FALSE(std::filesystem::exists(output));
+    EXPECT_EQ(pdfassemble({"a.jpg"}), 1);
+    EXPECT_THAT(log, HasSubstr("pdfassemble: No output file given. Exiting now\n"));
+    EXPECT_EQ(pdfassemble({"-help", "-outfile", output, "a.jpg"}), 1);
+    EXPECT_THAT(log, HasSubstr("pdfassemble: usage\n"));
+    EXPECT_EQ(pdfassemble({"--cmd-line-file", "missing"}), 1);
+    EXPECT_FALSE(std::filesystem::exists(output));
+}
+
+TEST_F(pdfassemble_program, the_document_alone_goes_to_standard_output)
+{
+    write_jpeg(folder / "a.jpg", PAGE);
+    const std::string command = std::string(KVN_BIN_DIR) + "/pdfassemble -title T -outfile - a.jpg";
+    ASSERT_EQ(run({"sh", "-c", command + " >o.pdf"}), 0);
+    EXPECT_THAT(log, HasSubstr("title:           >T<\n"));
+    EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
+    EXPECT_EQ(run({"sh", "-c", command + " >/dev/full"}), 1);
+}
+
+// ---- failures ----
+
+TEST_F(pdfassemble_program, a_page_that_fails_costs_no_page_before_it)
+{
+    write_jpeg(folder / "a.jpg", PAGE);
+    write_tiff(folder / "cmyk.tif", PAGE, {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED});
+    write_pnm(folder / "no-info", PAGE, "P5");
+    folder.file("text", "no image at all");
+    const struct {
+        const char *page, *reason;
+    } failures[] = {
+        {"missing", "file doesn't exist >missing<"},
+        {"text", "ERROR image type none 0 >text<"},
+        {"cmyk.tif", "(CMYK) >cmyk.tif<"},
+        {"no-info", "ERROR: read info file >no-info<"},
+    };
+    for (const auto &row : failures) {
+        EXPECT_EQ(pdfassemble({"-outfile", output, "a.jpg", row.page, "a.jpg"}), 1);
+        EXPECT_THAT(log, HasSubstr(row.reason));
+        EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
+        run({"pdfinfo", output});
+        EXPECT_THAT(log, HasSubstr("Pages:           1\n")) << row.page;
+    }
+    // A document without any page would only take the place of an older one.
+    const std::string before = read_text(output);
+    EXPECT_EQ(pdfassemble({"-outfile", output, "missing"}), 1);
+    EXPECT_EQ(read_text(output), before);
+}
+
+TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)
+{
+    const tiff_kind fax = {.bits = 1, .photometric = WHITE, .compression = G4};
+    const picture pictures[] = {jpeg_picture("jpeg", {}),
+                                png_picture("png", {}),
+                                bmp_picture("bmp", {}),
+                                pnm_picture("P6"),
+                                tiff_picture("colours", {}),
+                                tiff_picture("fax", fax),
+                                png_picture("png 1", {PNG_COLOR_TYPE_GRAY, 1})};
+    write_jpeg(folder / "a.jpg", PAGE);
+    std::filesystem::create_directory(folder / "info");
+    folder.file("info/part", "version=2\n");
+    for (const picture &row : pictures) {
+        row.write(folder / row.name);
+        const std::string whole = read_text(folder / row.name);
+        for (size_t eighths : {1, 4, 7, 8}) {
+            folder.file("part", whole.substr(0, whole.size() * eighths / 8));
+            EXPECT_EQ(pdfassemble({"-infos", "info", "-outfile", output, "a.jpg", "part"}), eighths < 8)
+                << row.name << eighths;
+        }
+    }
+}
+
+// ---- other programs ----
+
+TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
+{
+    const std::string name = "100%d [0] page*"; // has a meaning to ImageMagick
+    const picture pictures[] = {
+        jpeg_picture("jpeg", {}),
+        tiff_picture("colours", {.channels = 3, .photometric = PHOTOMETRIC_RGB}),
+        tiff_picture("fax", {.bits = 1, .photometric = WHITE, .compression = G4, .strip = 50}),
+        bmp_picture("bmp", {}),
+        png_picture("png, grey", {PNG_COLOR_TYPE_GRAY}),
+        pnm_picture("P4"),
+    };
+    struct {
+        words options;
+        const char *images; // as pdfimages lists them: width, height, bits, coding
+    } const cases[] = {
+        {{"-compr", "yes"},
+         "100 50 8 jpeg, 100 50 8 jpeg, 100 50 1 ccitt, 100 50 8 jpeg, 100 50 8 image, 100 50 1 image, "},
+        {{"-compr", "off", "-resample", "100"},
+         "50 25 8 jpeg, 50 25 8 jpeg, 50 25 1 image, 50 25 8 jpeg, 50 25 8 image, 50 25 1 image, "},
+    };
+    std::filesystem::create_directory(folder / "info");
+    words pages;
+    for (const picture &row : pictures) {
+        pages.push_back(name + row.name);
+        row.write(folder / pages.back());
+        folder.file("info/" + pages.back(), "version=2\nint image_ppi 200\n");
+    }
+    for (const auto &row : cases) {
+        words arguments = {"-infos", "info", "-tmp-path", "work", "-outfile", output};
+        arguments.insert(arguments.end(), row.options.begin(), row.options.end());
+        arguments.insert(arguments.end(), pages.begin(), pages.end());
+        ASSERT_EQ(pdfassemble(arguments), 0) << log;
+        EXPECT_TRUE(std::filesystem::is_empty(folder / "work"));
+        run({"pdfimages", "-list", output});
+        std::istringstream lines(log);
+        std::string line, images;
+        while (std::getline(lines, line)) {
+            std::string number, index, type, width, height, colour, channels, bits, coding;
+            std::istringstream(line) >> number >> index >> type >> width >> height >> colour >> channels >>
+                bits >> coding;
+            if (type == "image")
+                images += width + " " + height + " " + bits + " " + coding + ", ";
+        }
+        EXPECT_EQ(images, row.images);
+        run({"pdfinfo", "-l", "99", output});
+        EXPECT_THAT(log, HasSubstr("Page    6 size:  36 x 18 pts"));
+    }
+    EXPECT_EQ(pdfassemble({"-compr", "1", "-image-magick", "false", "-outfile", output, pages[1]}), 1);
+}
+
+class pdfassemble_signing : public pdfassemble_program
+{
+protected:
+    // Stands in for the Java runtime: notes what it gets and what it can see of its caller, and "signs".
+    void SetUp() override
+    {
+        write_jpeg(folder / "a.jpg", PAGE);
+        folder.file("java", "#!/bin/sh\n"
+                            "printf '%s\\n' \"$@\" >arguments\n"
+                            "tr '\\0' ' ' </proc/$PPID/cmdline >caller\n"
+                            "[ -e fail ] && exit 3\n"
+                            "[ -e idle ] && exit 0\n"
+                            "case $3 in -n) in=$5 out=$7 ;; *) in=$3 out=$3..pdf ;; esac\n"
+                            "cat $in >$out\n"
+                            "[ -e empty ] || echo signed >>$out\n");
+        std::filesystem::permissions(folder / "java", std::filesystem::perms::owner_all);
+    }
+    const words portable = {"-portable-signer-active",
+                            "1",
+                            "-portable-signer-javaw-path",
+                            "./java",
+                            "-portable-signer",
+                            "p.jar",
+                            "-portable-signer-file",
+                            "my key.p12",
+                            "-portable-signer-passwd",
+                            "s3cret",
+                            "-outfile",
+                            "o.pdf",
+                            "a.jpg"};
+};
+
+TEST_F(pdfassemble_signing, portable_signer_signs_the_document_and_its_password_stays_secret)
+{
+    ASSERT_EQ(pdfassemble(portable), 0) << log;
+    EXPECT_EQ(read_text(folder / "arguments"),
+              "-jar\np.jar\n-n\n-t\no.pdf.tmp\n-o\no.pdf\n-s\nmy key.p12\n-p\ns3cret\n");
+    EXPECT_TRUE(read_text(output).ends_with("signed\n"));
+    EXPECT_FALSE(std::filesystem::exists(output + ".tmp"));
+    EXPECT_THAT(log, Not(HasSubstr("s3cret")));
+    EXPECT_THAT(read_text(folder / "caller"), HasSubstr("-portable-signer-passwd"));
+    EXPECT_THAT(read_text(folder / "caller"), Not(HasSubstr("s3cret")));
+}
+
+TEST_F(pdfassemble_signing, jsign_pdf_comes_first_and_reads_its_parameter_file)
+{
+    setenv("XDG_CONFIG_HOME", folder.path().c_str(), 1);
+    auto settings = kvn_cfg_new((folder / "j.par").c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_int(settings->root, "JSignPDF.jsign_pdf_active", 1);
+    kvn_cfg_id_set_str(settings->root, "JSignPDF.jsign_pdf_javaw_path", "./java");
+    kvn_cfg_id_set_str(settings->root, "JSignPDF.jsign_pdf", "j.jar");
+    kvn_cfg_id_set_str(settings->root, "JSignPDF.jsign_pdf_file", "key.p12");
+    kvn_cfg_id_set_crypt(settings->root, "JSignPDF.jsign_pdf_passwd", "s3cret");
+    ASSERT_EQ(kvn_cfg_write(*settings), 0);
+    EXPECT_THAT(read_text(folder / "j.par"), Not(HasSubstr("s3cret")));
+    words arguments = {"-jsign-pdf-par-file", "j.par"};
+    arguments.insert(arguments.end(), portable.begin(), portable.end());
+    ASSERT_EQ(pdfassemble(arguments), 0) << log;
+    EXPECT_EQ(read_text(folder / "arguments"),
+              "-jar\nj.jar\no.pdf.tmp\n-kst\nPKCS12\n-ksf\nkey.p12\n-ksp\ns3cret\n--out-directory\n./\n"
+              "--out-suffix\n.\n--visible-signature\n");
+    EXPECT_TRUE(read_text(output).ends_with("signed\n"));
+    EXPECT_THAT(log, Not(HasSubstr("s3cret")));
+
+    folder.file("j.par", "}{");
+    EXPECT_EQ(pdfassemble(arguments), 1);
+}
+
+TEST_F(pdfassemble_signing, a_document_that_is_not_signed_is_kept_aside)
+{
+    folder.file("o.pdf", std::string(1 << 20, 'x')); // larger than any that comes now
+    for (const char *how : {"fail", "idle", "empty"}) {
+        folder.file(how, "");
+        EXPECT_EQ(pdfassemble(portable), 1) << how;
+        EXPECT_EQ(run({"qpdf", "--check", output + ".tmp"}), 0) << how;
+        std::filesystem::remove(folder / how);
+    }
+}
+
+TEST_F(pdfassemble_program, a_stop_leaves_no_half_files)
+{
+    write_tiff(folder / "a.tif", PAGE, {.channels = 3, .photometric = PHOTOMETRIC_RGB});
+    folder.file("slow", "#!/bin/sh\nkill $PPID\nsleep 60\n");
+    std::filesystem::permissions(folder / "slow", std::filesystem::perms::owner_all);
+    EXPECT_EQ(pdfassemble({"-compr", "on", "-image-magick", "./slow", "-tmp-path", "work", "-outfile", output,
+                           "a.tif"}),
+              1);
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "work"));
+    EXPECT_FALSE(std::filesystem::exists(output + ".tmp"));
 }
