@@ -35,10 +35,8 @@ bool save_document(const pdf_options &options, const std::string &path, FILE *pi
         }
         return pages ? 0 : 1; // one without pages would only take the place of an older one
     };
-    if (piped) {
-        write(piped);
-        return pages == options.pages.size();
-    }
+    if (piped)
+        return write(piped) == 0 && fclose(piped) == 0 && pages == options.pages.size();
     cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
     const replace_result result = replace_file(path.c_str(), write);
     if (result == REPLACE_OK)

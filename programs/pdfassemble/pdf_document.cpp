@@ -86,7 +86,7 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
     const compr_settings compr = {options.number(COMPR) != 0, std::max(options.number(RESAMPLE), 0),
                                   options[IMAGE_MAGICK], stop};
     const int total = options.number(TOTAL);
-    const file_ptr status(
+    const std::unique_ptr<FILE, int (*)(FILE *)> status(
         total && !options[STATUS_FILE].empty() ? fopen(options[STATUS_FILE].c_str(), "we") : nullptr, fclose);
     size_t written = 0;
     for (const std::string &name : options.pages) {
