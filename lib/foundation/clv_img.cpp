@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <limits>
 #include <new>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -18,21 +17,19 @@ namespace
 void use_large_pages(uint8_t *pixels, uint64_t size)
 {
     constexpr uintptr_t PAGE = 4096;
-    const auto start = reinterpret_cast<uintptr_t>(pixels);
-    const uintptr_t begin = (start + PAGE - 1) / PAGE * PAGE, end = (start + size) / PAGE * PAGE;
-    if (begin < end)
-        madvise(reinterpret_cast<void *>(begin), end - begin, MADV_HUGEPAGE);
+    const uintptr_t skip = -reinterpret_cast<uintptr_t>(pixels) % PAGE; // to where a page begins
+    if (size > skip + PAGE)
+        madvise(pixels + skip, (size - skip) / PAGE * PAGE, MADV_HUGEPAGE);
 }
 
 } // namespace
 
 std::shared_ptr<clv_img> clv_img_new(int64_t width, int64_t height, clv_img_pixel pixel_type)
 {
-    constexpr int64_t LONGEST = std::numeric_limits<int>::max() / 4; // a row's bytes still fit an int
     static const uint64_t most =
         static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE)) / 2;
 
-    if (width < 1 || height < 1 || width > LONGEST || height > LONGEST) {
+    if (width < 1 || height < 1 || width > CLV_IMG_LONGEST || height > CLV_IMG_LONGEST) {
         LogPrint(LOG_TIME, "clv_img_new: ERROR size %lldx%lld\n", static_cast<long long>(width),
                  static_cast<long long>(height));
         return {};

@@ -31,8 +31,10 @@ struct clv_img {
     const uint8_t *row(int y) const { return pixels.get() + row_size * static_cast<size_t>(y); }
 };
 
-// The pixels are not cleared. Null, logged, for a size below 1 and for a picture that would take more
-// than half of the computer's memory: filling it would end the program.
+constexpr int CLV_IMG_LONGEST = 1 << 24; // pixels a side: 700 metres at 600 dpi
+
+// The pixels are not cleared. Null, logged, for a side below 1 or above CLV_IMG_LONGEST, and for a picture
+// that would take more than half of the computer's memory: filling it would end the program.
 std::shared_ptr<clv_img> clv_img_new(int64_t width, int64_t height, clv_img_pixel pixel_type);
 
 // The bytes of a row of 1, 2, 4, 8, 16, 24 or 32 bits a pixel, padded to a multiple of 2, 4 or 8 bytes;

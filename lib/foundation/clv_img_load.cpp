@@ -1,11 +1,11 @@
 #include "foundation/clv_img_load.h"
 
+#include "foundation/clv_time.h"
 #include "foundation/img_reader.h"
 #include "foundation/log.h"
 
 #include <atomic>
 #include <cerrno>
-#include <chrono>
 #include <mutex>
 #include <new>
 #include <system_error>
@@ -38,16 +38,15 @@ clv_img_load_result load(const char *path, const clv_img_load_options &options)
 
 clv_img_load_result clv_load_image(const char *path, const clv_img_load_options &options)
 {
-    const auto start = std::chrono::steady_clock::now();
+    const clv_time watch;
     clv_img_load_result result;
     try {
         result = load(path, options);
     } catch (const std::bad_alloc &) {
         result.error = CLV_IMG_LOAD_ERR_MEMORY;
     }
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     LogPrint(LOG_TIME, "clv_load_image: %s %d >%s< runtime %f\n", result.image ? "OK" : "ERROR", result.error,
-             path ? path : "", time.count());
+             path ? path : "", clv_time_get_runtime_sec(watch));
     return result;
 }
 

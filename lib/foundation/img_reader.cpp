@@ -25,6 +25,8 @@ int img_rows::reduction(const clv_img_header &header) const
 
 bool img_rows::begin(const clv_img_header &header, clv_img_pixel pixel_type, int width, int height)
 {
+    if (header.width > CLV_IMG_LONGEST || header.height > CLV_IMG_LONGEST)
+        return false;
     double scale = 1;
     if (options_.fit_width > 0)
         scale = std::min(scale, double(options_.fit_width) / header.width);

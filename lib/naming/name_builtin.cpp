@@ -1,0 +1,134 @@
+#include "naming/name_builtin.h"
+
+#include "foundation/log.h"
+
+namespace
+{
+
+// In the words of messages.
+const char *type_word(int type)
+{
+    switch (type) {
+    case NAME_INT: return "int";
+    case NAME_DATA: return "data";
+    case NAME_STRING: return "str";
+    case NAME_BUILTIN: return "c-function";
+    case NAME_FUNCTION: return "function";
+    case NAME_PTR: return "ptr";
+    default: return "unknown";
+    }
+}
+
+const std::string NO_TEXT;
+
+// On the stack lie the arguments in their order and, above them, their count.
+name_slot *argument_slot(const name_script &script, int argument)
+{
+    int count = name_stack_count(script);
+    return argument >= 1 && argument <= count ? script.stack_ptr - 2 - (count - argument) : nullptr;
+}
+
+void set_result(name_script &script, name_type type, int64_t number)
+{
+    script.result.value = {type, number};
+    script.result.source = nullptr;
+}
+
+} // namespace
+
+void name_init_builtin_functions(name_script &script)
+{
+    for (std::span<const name_builtin> table :
+         {name_text_builtins, name_list_builtins, name_join_builtins, name_output_builtins})
+        for (const name_builtin &row : table)
+            name_symtab_install(script.symtab, row.name, name_new_value::builtin(row.run));
+}
+
+void name_builtin_missing(name_script &script)
+{
+    name_error_printf(script, "ERROR: this function is not built yet\n");
+    name_ret_set_int(script, -1);
+}
+
+int name_stack_count(const name_script &script)
+{
+    return static_cast<int>(script.stack_ptr[-1].value.number);
+}
+
+const name_slot *name_stack_get(const name_script &script, int argument)
+{
+    return argument_slot(script, argument);
+}
+
+int name_stack_get_datatyp(const name_script &script, int argument)
+{
+    const name_slot *slot = name_stack_get(script, argument);
+    return slot ? slot->value.type : 0;
+}
+
+int name_stack_get_int(const name_script &script, int argument)
+{
+    return static_cast<int>(name_stack_get_ptr(script, argument));
+}
+
+int64_t name_stack_get_ptr(const name_script &script, int argument)
+{
+    const name_slot *slot = name_stack_get(script, argument);
+    return slot && slot->value.type != NAME_STRING ? slot->value.number : 0;
+}
+
+const std::string &name_stack_get_str(const name_script &script, int argument)
+{
+    const name_slot *slot = name_stack_get(script, argument);
+    return slot && slot->value.type == NAME_STRING ? slot->value.text() : NO_TEXT;
+}
+
+bool name_stack_set_str(name_script &script, int argument, std::string_view text)
+{
+    name_slot *slot = argument_slot(script, argument);
+    if (!slot || slot->value.type != NAME_STRING) {
+        LogPrint(LOG_TIME, "name_stack_set_str: ERROR wrong typ\n");
+        return false;
+    }
+    if (slot->source && slot->source->storage == 0) {
+        slot->own = text;
+        slot->value.number = reinterpret_cast<int64_t>(&slot->own);
+    } else {
+        slot->value.text() = text;
+    }
+    return true;
+}
+
+bool name_get_stack_pars(name_script &script, int count, std::initializer_list<name_par> places)
+{
+    int given = name_stack_count(script), wanted = static_cast<int>(places.size());
+    if ((count > 0 && given != count) || given < wanted) {
+        name_error_printf(script, "%s: ERROR wrong par count must=%d have=%d\n", __func__,
+                          count > 0 ? count : wanted, given);
+        return false;
+    }
+    int argument = 0;
+    for (const name_par &place : places) {
+        ++argument;
+        int type = name_stack_get_datatyp(script, argument);
+        if (type != place.type) {
+            name_error_printf(script, "%s: ERROR: wrong datatyp parameter %d  %d:%s expected %d:%s\n",
+                              __func__, argument, type, type_word(type), place.type, type_word(place.type));
+            return false;
+        }
+        if (place.text)
+            *place.text = name_stack_get_str(script, argument);
+        else
+            *place.number = name_stack_get_int(script, argument);
+    }
+    return true;
+}
+
+void name_ret_set_int(name_script &script, int value) { set_result(script, NAME_INT, value); }
+void name_ret_set_ptr(name_script &script, int64_t handle) { set_result(script, NAME_PTR, handle); }
+
+void name_ret_set_str(name_script &script, std::string_view text)
+{
+    script.result.own = text;
+    set_result(script, NAME_STRING, reinterpret_cast<int64_t>(&script.result.own));
+}

@@ -1,0 +1,111 @@
+#include "naming/name_sym_cfg.h"
+
+#include "foundation/name_table.h"
+
+namespace
+{
+
+constexpr name_id GROUPS[] = {{"transient", NAME_TRANSIENT},
+                              {"persistent", NAME_PERSISTENT},
+                              {"local", NAME_LOCAL},
+                              {"evolving", NAME_EVOLVING},
+                              {"previous", NAME_PREVIOUS}};
+
+// A variable of several classes is kept under the first of these.
+constexpr name_storage WRITTEN_AS[] = {NAME_PREVIOUS, NAME_EVOLVING, NAME_PERSISTENT, NAME_TRANSIENT,
+                                       NAME_LOCAL};
+
+const char *group_of(const name_sym &sym) // null: its values are not kept
+{
+    for (name_storage bit : WRITTEN_AS)
+        if (sym.storage & bit)
+            return trans_id_str(GROUPS, bit, nullptr);
+    return nullptr;
+}
+
+std::string under(const char *prefix, const std::string &id) { return prefix ? prefix + ('.' + id) : id; }
+
+} // namespace
+
+std::optional<name_new_value> name_cfg_value(const kvn_cfg_item &item)
+{
+    switch (item.type) {
+    case KVN_CFG_TYP_INT:
+    case KVN_CFG_TYP_UINT:
+    case KVN_CFG_TYP_INT64:
+    case KVN_CFG_TYP_UINT64:
+        return std::visit(
+            [](const auto &value) -> std::optional<name_new_value> {
+                if constexpr (std::is_integral_v<std::decay_t<decltype(value)>>)
+                    return static_cast<int32_t>(value);
+                return {};
+            },
+            item.value);
+    case KVN_CFG_TYP_STRING:
+        if (auto *text = std::get_if<std::string>(&item.value))
+            return *text;
+        return "";
+    default: return {};
+    }
+}
+
+int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask)
+{
+    auto load = [&](const kvn_cfg_item &item) {
+        name_sym *sym = name_symtab_get(script.symtab, item.name());
+        if (auto value = name_cfg_value(item); sym && value)
+            name_symtab_set(script.symtab, *sym, *value);
+    };
+    if (mask == 0)
+        return kvn_cfg_var_foreach(cfg.root, prefix ? prefix : "", load);
+    int result = 0;
+    for (const name_id &group : GROUPS)
+        if (mask & static_cast<unsigned>(group.id))
+            result += kvn_cfg_var_foreach(cfg.root, under(prefix, group.name), load);
+    return result;
+}
+
+void kvn_cfg_values_from_symtab(kvn_cfg &cfg, const char *prefix, const name_script &script, unsigned mask)
+{
+    for (const name_sym &sym : script.symtab.symbols) {
+        const char *group = group_of(sym);
+        if (!(sym.storage & mask) || !group || (sym.value.type != NAME_INT && sym.value.type != NAME_STRING))
+            continue;
+        std::string id = under(prefix, group + ('.' + sym.name));
+        if (sym.value.type == NAME_STRING)
+            kvn_cfg_id_set_str(cfg.root, id, sym.text.c_str());
+        else
+            kvn_cfg_id_set_int(cfg.root, id, static_cast<int32_t>(sym.value.number));
+        if (kvn_cfg_item *item = kvn_cfg_search_item(cfg.root, id))
+            item->storage_class = static_cast<int>(mask);
+    }
+}
+
+void kvn_cfg_values_from_symtab_all(kvn_cfg &cfg, const char *prefix, const name_script &script)
+{
+    for (unsigned mask : {NAME_EVOLVING, NAME_PERSISTENT, NAME_LOCAL, NAME_PREVIOUS})
+        kvn_cfg_values_from_symtab(cfg, prefix, script, mask);
+}
+
+void name_var_list_cleanup_symtab(name_symtab &table, const char *symbol_prefix,
+                                  std::span<const name_cfg_var> variables)
+{
+    for (const name_cfg_var &variable : variables) {
+        std::string name = symbol_prefix + ('_' + std::string(variable.name));
+        name_symtab_put_val(table, name,
+                            variable.type == NAME_STRING ? name_new_value("") : name_new_value(0));
+    }
+}
+
+void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &script, const char *key_prefix,
+                                const char *symbol_prefix, std::span<const name_cfg_var> variables)
+{
+    name_var_list_cleanup_symtab(script.symtab, symbol_prefix, variables);
+    for (const name_cfg_var &variable : variables) {
+        std::string name = '_' + std::string(variable.name);
+        const kvn_cfg_item *item = kvn_cfg_search_item(cfg.root, under(group, key_prefix + name));
+        auto value = item ? name_cfg_value(*item) : std::nullopt;
+        if (value && value->type == variable.type)
+            name_symtab_put_val(script.symtab, symbol_prefix + name, *value);
+    }
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "config/kvn_cfg.h"
+#include "naming/name_script.h"
+
+#include <optional>
+#include <span>
+
+// Values of script variables in settings files, a group for each storage class: job.persistent.counter.
+// So they come from one page to the next and from one run to the next. `prefix` is the id of the group
+// above (null: none). An item without a variable of its name is passed over.
+
+// An item's value for a variable: the lower 32 bits of a whole number, or a text (read in place). Nothing
+// for other types.
+std::optional<name_new_value> name_cfg_value(const kvn_cfg_item &item);
+
+// Mask 0: all values directly in the group; else those of each class of the mask. 0, or a kvn_cfg_result.
+int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask);
+void kvn_cfg_values_from_symtab(kvn_cfg &cfg, const char *prefix, const name_script &script, unsigned mask);
+void kvn_cfg_values_from_symtab_all(kvn_cfg &cfg, const char *prefix, const name_script &script);
+
+// A fixed set of items that fill the variables <symbol_prefix>_<name>. What is missing or has another type
+// gives 0 or the empty text.
+struct name_cfg_var {
+    const char *name;
+    name_type type; // NAME_INT or NAME_STRING
+};
+void name_var_list_cleanup_symtab(name_symtab &table, const char *symbol_prefix,
+                                  std::span<const name_cfg_var> variables);
+void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &script, const char *key_prefix,
+                                const char *symbol_prefix, std::span<const name_cfg_var> variables);

@@ -1,0 +1,244 @@
+#include "naming/name_symtab.h"
+
+#include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "naming/name_script.h"
+
+#include <cinttypes>
+
+namespace
+{
+
+void take(name_sym &sym, const name_new_value &value)
+{
+    sym.value = {value.type, value.number};
+    if (value.type == NAME_STRING) {
+        sym.text = value.text;
+        sym.value.number = reinterpret_cast<int64_t>(&sym.text);
+    }
+}
+
+void take_as_default(name_sym &sym, const name_new_value &value)
+{
+    take(sym, value);
+    sym.default_number = value.number;
+}
+
+bool is_variable(const name_sym &sym)
+{
+    return sym.value.type == NAME_INT || sym.value.type == NAME_STRING || sym.value.type == NAME_PTR;
+}
+
+name_new_value value_of(const name_sym &sym, int64_t number, std::string_view text)
+{
+    if (sym.value.type == NAME_STRING)
+        return text;
+    if (sym.value.type == NAME_PTR)
+        return name_new_value::ptr(number);
+    return static_cast<int32_t>(number);
+}
+
+name_new_value current_value(const name_sym &sym) { return value_of(sym, sym.value.number, sym.text); }
+name_new_value default_value(const name_sym &sym) { return value_of(sym, sym.default_number, ""); }
+
+void put_all(const name_symtab &from, name_symtab &to, unsigned mask,
+             name_new_value (*value)(const name_sym &))
+{
+    for (const name_sym &sym : from.symbols)
+        if (sym.storage & mask && is_variable(sym))
+            name_symtab_put_val(to, sym.name, value(sym));
+}
+
+void complain(const name_symtab &table, const std::string &text)
+{
+    LogPrint(LOG_TIME, "%s", text.c_str());
+    if (table.message)
+        table.message(text.c_str());
+}
+
+int wrong_type(const name_symtab &table, int check, const name_sym &sym, const name_new_value &value)
+{
+    complain(table, clv_strdup_printf("ERROR symbol(%d): %s \"%s\" %d:%d\n", check,
+                                      lang_get_string("name", "wrong symbol typ"), sym.name.c_str(),
+                                      sym.value.type, value.type));
+    return NAME_ERR_WRONG_SYMBOL_TYPE;
+}
+
+name_sym *append(name_symtab &table, std::string_view name, const name_new_value &value, unsigned storage)
+{
+    name_sym &sym = table.symbols.emplace_back(name, value, storage);
+    table.by_name.emplace(sym.name, &sym);
+    return &sym;
+}
+
+struct storage_word {
+    unsigned bit;
+    const char *word;
+};
+constexpr storage_word STORAGE_WORDS[] = {{NAME_PREVIOUS, " previous  "},
+                                          {NAME_EVOLVING, " evolving  "},
+                                          {NAME_PERSISTENT, " persistent"},
+                                          {NAME_LOCAL, " local     "}};
+
+const char *storage_word_of(const name_sym &sym)
+{
+    for (const storage_word &row : STORAGE_WORDS)
+        if (sym.storage & row.bit)
+            return row.word;
+    return " ";
+}
+
+const char *type_word(const name_sym &sym)
+{
+    bool array = sym.storage & NAME_ARRAY;
+    switch (sym.value.type) {
+    case NAME_INT: return array ? "int[]   " : "int     ";
+    case NAME_STRING: return array ? "string[]" : "string  ";
+    case NAME_PTR: return array ? "ptr[]   " : "ptr     ";
+    case NAME_BUILTIN: return "builtin ";
+    case NAME_FUNCTION: return "func    ";
+    default: return "unknown ";
+    }
+}
+
+// As the script language and settings files read it back.
+const char *written_type(const name_sym &sym) { return sym.value.type == NAME_STRING ? "string" : "int"; }
+std::string written_value(const name_sym &sym)
+{
+    return sym.value.type == NAME_STRING ? '"' + lex_esc_str(sym.text) + '"' : name_sym_shown(sym);
+}
+
+} // namespace
+
+name_sym::name_sym(std::string_view its_name, const name_new_value &initial, unsigned its_storage)
+    : name(its_name), storage(its_storage)
+{
+    take_as_default(*this, initial);
+}
+
+std::string name_sym_shown(const name_sym &sym)
+{
+    if (sym.value.type == NAME_STRING)
+        return sym.text;
+    if (sym.value.type == NAME_PTR)
+        return clv_strdup_printf("0x%016" PRIx64, sym.value.number);
+    return std::to_string(static_cast<int>(sym.value.number));
+}
+
+name_sym *name_symtab_get(const name_symtab &table, std::string_view name)
+{
+    auto found = table.by_name.find(name);
+    return found == table.by_name.end() ? nullptr : found->second;
+}
+
+int name_symtab_set(name_symtab &table, name_sym &sym, const name_new_value &value)
+{
+    if (sym.value.type == NAME_BUILTIN)
+        return NAME_ERR_NONE;
+    if (sym.value.type != value.type)
+        return wrong_type(table, 2, sym, value);
+    take(sym, value);
+    return NAME_ERR_NONE;
+}
+
+int name_symtab_put_val(name_symtab &table, std::string_view name, const name_new_value &value)
+{
+    if (name_sym *sym = name_symtab_get(table, name))
+        return name_symtab_set(table, *sym, value);
+    complain(table,
+             clv_strdup_printf("ERROR symbol: %s \"%.*s\"\n", lang_get_string("name", "unknown symbol"),
+                               static_cast<int>(name.size()), name.data()));
+    return NAME_ERR_UNKNOWN_SYMBOL;
+}
+
+int name_symtab_add(name_symtab &table, std::string_view name, const name_new_value &value, unsigned storage)
+{
+    name_sym *sym = name_symtab_get(table, name);
+    if (!sym) {
+        append(table, name, value, storage);
+        return NAME_ERR_NONE;
+    }
+    if (sym->storage & NAME_PROTOTYPE && value.type != NAME_INT) {
+        take_as_default(*sym, value);
+        sym->storage = storage;
+        return NAME_ERR_NONE;
+    }
+    if (sym->value.type != value.type)
+        return wrong_type(table, 1, *sym, value);
+    sym->storage = storage;
+    name_symtab_set(table, *sym, value);
+    return NAME_ERR_DUP_SYMBOL;
+}
+
+int name_symtab_add_put_val(name_symtab &table, std::string_view name, const name_new_value &value,
+                            unsigned storage)
+{
+    if (name_sym *sym = name_symtab_get(table, name))
+        return name_symtab_set(table, *sym, value);
+    append(table, name, value, storage);
+    return NAME_ERR_NONE;
+}
+
+name_sym *name_symtab_install(name_symtab &table, std::string_view name, const name_new_value &value,
+                              unsigned storage)
+{
+    if (!name_symtab_get(table, name))
+        return append(table, name, value, storage);
+    complain(table,
+             clv_strdup_printf("INFO symbol: %s \"%.*s\"\n", lang_get_string("name", "duplicate symbol "),
+                               static_cast<int>(name.size()), name.data()));
+    return nullptr;
+}
+
+int name_symtab_check_unresolved(name_symtab &table)
+{
+    int count = 0;
+    for (const name_sym &sym : table.symbols)
+        if (sym.storage & NAME_PROTOTYPE && sym.use_count > 0) {
+            complain(table, "Unresolved referenz >" + sym.name + "<\n");
+            ++count;
+        }
+    return count;
+}
+
+void name_symtab_copy_values(const name_symtab &from, name_symtab &to, unsigned mask)
+{
+    put_all(from, to, mask, current_value);
+}
+
+void name_sym_copy_default_values(const name_symtab &from, name_symtab &to, unsigned mask)
+{
+    put_all(from, to, mask, default_value);
+}
+
+void name_sym_default_values(name_symtab &table, unsigned mask)
+{
+    put_all(table, table, mask, default_value);
+}
+
+void name_symtab_print(const name_symtab &table)
+{
+    for (const name_sym &sym : table.symbols)
+        printf("symbol %p %s->%-32s<->%s<\n", static_cast<const void *>(&sym), type_word(sym),
+               sym.name.c_str(), name_sym_shown(sym).c_str());
+}
+
+void name_symtab_write(const name_symtab &table, FILE *file, unsigned mask)
+{
+    fputs("init {\n", file);
+    for (const name_sym &sym : table.symbols)
+        if (sym.storage & mask && is_variable(sym))
+            fprintf(file, "  %s %s %s = %s;\n", storage_word_of(sym), written_type(sym), sym.name.c_str(),
+                    written_value(sym).c_str());
+    fputs("}\n", file);
+}
+
+void name_symtab_write_info(const name_symtab &table, FILE *file, unsigned mask)
+{
+    fputs("/* do not edit */\nversion=0\n", file);
+    for (const name_sym &sym : table.symbols)
+        if (sym.storage & mask && is_variable(sym))
+            fprintf(file, "%s %s %s\n", written_type(sym), sym.name.c_str(), written_value(sym).c_str());
+}
