@@ -49,3 +49,13 @@ std::string kvn_cfg_gen_job_files_path(const char *job_directory, const char *na
     std::string active = kvn_cfg_get_active_template(job_directory);
     return active.empty() ? "" : gen_path({job_directory, "job", active, name ? name : ""});
 }
+
+std::string kvn_gen_num_script_path(const char *job_directory)
+{
+    return kvn_cfg_gen_job_files_path(job_directory, "num-script");
+}
+
+std::string kvn_gen_file_list_path(const char *job_directory)
+{
+    return job_directory ? gen_path({job_directory, "file-list"}) : "";
+}

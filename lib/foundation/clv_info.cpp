@@ -29,6 +29,6 @@ int clv_info_msg(int kind, const char *text)
 {
     if (internal_msg)
         return internal_msg(kind, text);
-    LogPrint(LOG_TIME, "%s\n", text);
+    LogPrint(LOG_TIME, "%s", text);
     return 0;
 }

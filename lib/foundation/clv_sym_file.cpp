@@ -1,6 +1,7 @@
 #include "foundation/clv_sym_file.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/clv_info.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/lex_name.h"
@@ -122,7 +123,9 @@ int clv_sym_file_update(clv_sym_file &table, clv_sym_type type, const char *name
     if (!symbol)
         return insert(table, {type, text(name), text(value)});
     if (symbol->type != type) {
-        LogPrint(LOG_TIME, "clv_sym_file_update: ERROR %s Wrong type %d:%d\n", name, symbol->type, type);
+        std::string message = clv_strdup_printf("Internal Error\nclv_sym_file_update\n%s Wrong type %d:%d\n",
+                                                name, symbol->type, type);
+        clv_info_msg(CLV_INFO_ERROR, message.c_str());
         return 4;
     }
     symbol->value = text(value);

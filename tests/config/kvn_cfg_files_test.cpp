@@ -22,6 +22,7 @@ TEST(kvn_cfg_files, a_job_directory_has_one_active_template)
     EXPECT_EQ(kvn_cfg_get_active_template(job), "t2");
     EXPECT_EQ(kvn_cfg_gen_job_files_path(job, "x"), folder / "job/t2/x");
     EXPECT_EQ(kvn_cfg_gen_job_files_path(job), folder / "job/t2");
+    EXPECT_EQ(kvn_gen_num_script_path(job), folder / "job/t2/num-script");
 
     folder.file("job/job-dir-info", "version=1\n");
     EXPECT_EQ(kvn_cfg_get_active_template(job), "default");
