@@ -64,8 +64,9 @@ tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
 
 // ---- PDF ----
 
-tiffassemble_result pdf2tiff(const char *path, TIFF *out)
+tiffassemble_result pdf2tiff(img_file &file, TIFF *out)
 {
+    const char *path = file.path.c_str();
     std::optional<pdf_image> image = image_via_pdfimages(path);
     if (!image)
         return TIFFASSEMBLE_NO_SOURCE;
@@ -75,7 +76,7 @@ tiffassemble_result pdf2tiff(const char *path, TIFF *out)
     TIFFSetField(out, TIFFTAG_ORIENTATION, TURNS[page.rotate / 90]);
     tiff_set_resolution(out, image->x_dpi, image->y_dpi);
     if (page.filter == PDF_DCT && !page.white_is_zero)
-        return jpeg2tiff(std::move(image->data), path, out);
+        return jpeg2tiff(image->data, path, out);
     if (page.filter == PDF_DCT) {
         LogPrint(0, "tiffassemble: ERROR: %s: inverted JPEG data\n", path);
         return TIFFASSEMBLE_NO_SOURCE;

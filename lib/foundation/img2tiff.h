@@ -15,10 +15,10 @@
 tiffassemble_result ppm2tiff(img_file &file, TIFF *out); // P4, P5 and P6
 tiffassemble_result bmp2tiff(img_file &file, TIFF *out);
 tiffassemble_result png2tiff(img_file &file, TIFF *out);
-// JPEG data goes in as it is coded. `name` stands in messages. A resolution set before serves a file without
-// one.
-tiffassemble_result jpeg2tiff(std::string jpeg, const char *name, TIFF *out);
-tiffassemble_result pdf2tiff(const char *path, TIFF *out);
+tiffassemble_result pdf2tiff(img_file &file, TIFF *out);
+tiffassemble_result jpeg2tiff(img_file &file, TIFF *out); // its data goes in as it is coded
+// `name` stands in messages. A resolution that is set already serves data without one.
+tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out);
 
 // What the functions above share: the tags that every page needs.
 struct tiff_page_format {

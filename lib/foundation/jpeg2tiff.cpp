@@ -1,3 +1,4 @@
+#include "foundation/clv_file.h"
 #include "foundation/img2tiff.h"
 #include "foundation/log.h"
 
@@ -20,6 +21,7 @@ enum jpeg_marker {
     DAC = 0xcc,
     SOS = 0xda,
     APP0 = 0xe0, // and the next 15
+    APP2 = 0xe2,
     APP14 = 0xee,
     COM = 0xfe
 };
@@ -32,6 +34,7 @@ struct jpeg_file {
     bool rgb = false;                 // red, green and blue as they are
     int density_unit = 0;             // 1: inch, 2: cm, 0: the densities only tell the shape of a pixel
     int x_density = 0, y_density = 0;
+    std::string icc_profile;
 };
 
 int byte(std::string_view text, size_t at) { return at < text.size() ? static_cast<uint8_t>(text[at]) : 0; }
@@ -82,6 +85,8 @@ jpeg_file read_segments(const std::string &jpeg)
             file.density_unit = byte(segment, 11);
             file.x_density = word(segment, 12);
             file.y_density = word(segment, 14);
+        } else if (marker == APP2 && segment.substr(4).starts_with("ICC_PROFILE\0"sv)) {
+            file.icc_profile += segment.substr(std::min<size_t>(18, segment.size())); // one part of it
         } else if (marker == APP14 && segment.substr(4).starts_with("Adobe")) {
             transform = byte(segment, 15);
         } else if (marker >= SOF0 && marker < SOF0 + 16 && marker != DHT && marker != JPG && marker != DAC) {
@@ -151,7 +156,7 @@ std::string recode(const std::string &jpeg)
 
 } // namespace
 
-tiffassemble_result jpeg2tiff(std::string jpeg, const char *name, TIFF *out)
+tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out)
 try {
     jpeg_file file = read_segments(jpeg);
     if (file.samples != 1 && file.samples != 3)
@@ -176,6 +181,9 @@ try {
         TIFFSetField(out, TIFFTAG_YCBCRSUBSAMPLING, file.sampling[0] >> 4, file.sampling[0] & 15);
         TIFFSetField(out, TIFFTAG_REFERENCEBLACKWHITE, range);
     }
+    if (!file.icc_profile.empty())
+        TIFFSetField(out, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(file.icc_profile.size()),
+                     file.icc_profile.data());
     float known = 0;
     const double per_inch = file.density_unit == 2 ? 2.54 : 1;
     if (file.density_unit != 0 && file.x_density > 0 && file.y_density > 0)
@@ -188,4 +196,10 @@ try {
 } catch (const std::runtime_error &error) {
     LogPrint(0, "jpeg2tiff: ERROR %s >%s<\n", error.what(), name);
     return TIFFASSEMBLE_NO_SOURCE;
+}
+
+tiffassemble_result jpeg2tiff(img_file &file, TIFF *out)
+{
+    const auto jpeg = clv_read_file(file.path.c_str());
+    return jpeg ? jpeg2tiff(*jpeg, file.path.c_str(), out) : TIFFASSEMBLE_NO_SOURCE;
 }

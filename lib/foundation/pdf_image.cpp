@@ -184,9 +184,10 @@ int read_colours(QPDFObjectHandle dictionary, pdf_image &image)
 QPDFObjectHandle one_image(QPDFPageObjectHelper page)
 {
     std::vector<QPDFObjectHandle> images;
-    page.forEachImage(true, [&](QPDFObjectHandle &found, QPDFObjectHandle &, const std::string &) {
-        images.push_back(found);
-    });
+    page.forEachXObject(
+        true,
+        [&](QPDFObjectHandle &found, QPDFObjectHandle &, const std::string &) { images.push_back(found); },
+        [](QPDFObjectHandle object) { return object.isImage(false); }); // stencils too: fax pages often are
     if (images.size() != 1)
         refuse("its page holds " + std::to_string(images.size()) + " images, not one");
     return images[0];

@@ -2,9 +2,9 @@
 
 #include "foundation/log.h"
 #include "foundation/tiff_rows.h"
+#include "foundation/tiff_tags.h"
 
 #include <algorithm>
-#include <cstring>
 #include <vector>
 
 namespace
@@ -12,134 +12,20 @@ namespace
 
 // ---- tags ----
 
-// The fields that libtiff keeps apart from a page's list of further tags.
-constexpr uint32_t LISTED_APART[] = {
-    TIFFTAG_SUBFILETYPE,      TIFFTAG_THRESHHOLDING,       TIFFTAG_ORIENTATION,     TIFFTAG_MINSAMPLEVALUE,
-    TIFFTAG_MAXSAMPLEVALUE,   TIFFTAG_XRESOLUTION,         TIFFTAG_YRESOLUTION,     TIFFTAG_RESOLUTIONUNIT,
-    TIFFTAG_XPOSITION,        TIFFTAG_YPOSITION,           TIFFTAG_HALFTONEHINTS,   TIFFTAG_EXTRASAMPLES,
-    TIFFTAG_SAMPLEFORMAT,     TIFFTAG_SMINSAMPLEVALUE,     TIFFTAG_SMAXSAMPLEVALUE, TIFFTAG_YCBCRSUBSAMPLING,
-    TIFFTAG_YCBCRPOSITIONING, TIFFTAG_REFERENCEBLACKWHITE,
-};
 constexpr uint32_t OF_YCBCR[] = {TIFFTAG_YCBCRCOEFFICIENTS, TIFFTAG_YCBCRSUBSAMPLING,
                                  TIFFTAG_YCBCRPOSITIONING, TIFFTAG_REFERENCEBLACKWHITE};
 constexpr uint32_t OF_FAX[] = {TIFFTAG_BADFAXLINES, TIFFTAG_CLEANFAXDATA, TIFFTAG_CONSECUTIVEBADFAXLINES};
-constexpr uint32_t USER_COMMENT = 37510, DATE_TIME_DIGITIZED = 36868, DATE_TIME_ORIGINAL = 36867;
-constexpr uint32_t OF_EXIF[] = {USER_COMMENT, DATE_TIME_DIGITIZED, DATE_TIME_ORIGINAL};
+constexpr uint32_t OF_EXIF[] = {37510, 36868, 36867}; // UserComment, DateTimeDigitized, DateTimeOriginal
 
-template <size_t size>
-bool is_in(const uint32_t (&tags)[size], uint32_t tag)
+void set_tags(TIFF *source, TIFF *output, const tiff_page_settings &settings, bool same_colours,
+              int &page_number)
 {
-    return std::find(std::begin(tags), std::end(tags), tag) != std::end(tags);
-}
-
-template <class type>
-void copy_value(TIFF *source, TIFF *output, uint32_t tag)
-{
-    type value{};
-    if (TIFFGetField(source, tag, &value))
-        TIFFSetField(output, tag, value);
-}
-
-template <class type>
-void copy_array(TIFF *source, TIFF *output, uint32_t tag)
-{
-    type count = 0;
-    void *values = nullptr;
-    if (TIFFGetField(source, tag, &count, &values))
-        TIFFSetField(output, tag, count, values);
-}
-
-void copy_pair(TIFF *source, TIFF *output, uint32_t tag)
-{
-    uint16_t first, second;
-    if (TIFFGetField(source, tag, &first, &second))
-        TIFFSetField(output, tag, first, second);
-}
-
-// Tags that libtiff does not know are declared to the output as they stand in the source.
-void declare(TIFF *output, uint32_t tag, TIFFDataType type)
-{
-    static char name[] = "Private";
-    const TIFFFieldInfo info = {tag, TIFF_VARIABLE2, TIFF_VARIABLE2, type, FIELD_CUSTOM, 1, 1, name};
-    if (!TIFFFindField(output, tag, TIFF_ANY))
-        TIFFMergeFieldInfo(output, &info, 1);
-}
-
-// Copies one field, if the source has it, in the form that libtiff has for it.
-void cpTag(TIFF *source, TIFF *output, uint32_t tag)
-{
-    const TIFFField *field = TIFFFindField(source, tag, TIFF_ANY);
-    if (!field)
-        return;
-    const TIFFDataType type = TIFFFieldDataType(field);
-    const int count = TIFFFieldReadCount(field), size = TIFFFieldSetGetSize(field);
-    if (type == TIFF_IFD || type == TIFF_IFD8) // a place in the source file
-        return;
-    if (TIFFFieldIsAnonymous(field))
-        declare(output, tag, type);
-
-    if (TIFFFieldPassCount(field))
-        return TIFFFieldSetGetCountSize(field) == 2 ? copy_array<uint16_t>(source, output, tag)
-                                                    : copy_array<uint32_t>(source, output, tag);
-    if (type == TIFF_SHORT && count == 2 && size == 4)
-        return copy_pair(source, output, tag);
-    if (type == TIFF_ASCII || count > 1)
-        return copy_value<void *>(source, output, tag);
-    const bool real = type == TIFF_RATIONAL || type == TIFF_SRATIONAL || type == TIFF_FLOAT ||
-                      type == TIFF_DOUBLE || type == TIFF_ANY;
-    switch (size) {
-    case 1: return copy_value<uint8_t>(source, output, tag);
-    case 2: return copy_value<uint16_t>(source, output, tag);
-    case 4: return real ? copy_value<float>(source, output, tag) : copy_value<uint32_t>(source, output, tag);
-    default:
-        return real ? copy_value<double>(source, output, tag) : copy_value<uint64_t>(source, output, tag);
-    }
-}
-
-void copy_colour_tables(TIFF *source, TIFF *output)
-{
-    for (uint32_t tag : {TIFFTAG_COLORMAP, TIFFTAG_TRANSFERFUNCTION}) {
-        uint16_t *red = nullptr, *green = nullptr, *blue = nullptr;
-        if (TIFFGetField(source, tag, &red, &green, &blue))
-            TIFFSetField(output, tag, red, green, blue);
-    }
-}
-
-void copy_inks(TIFF *source, TIFF *output)
-{
-    uint16_t count;
-    const char *names;
-    if (!TIFFGetField(source, TIFFTAG_NUMBEROFINKS, &count))
-        return;
-    TIFFSetField(output, TIFFTAG_NUMBEROFINKS, count);
-    if (!TIFFGetField(source, TIFFTAG_INKNAMES, &names))
-        return;
-    const char *end = names; // the names follow one another, a zero after each
-    for (int i = 0; i < count; ++i)
-        end += strlen(end) + 1;
-    TIFFSetField(output, TIFFTAG_INKNAMES, static_cast<int>(end - names), names);
-}
-
-void copy_tags(TIFF *source, TIFF *output, const tiff_page_settings &settings, bool same_colours,
-               int &page_number)
-{
-    auto wanted = [&](uint32_t tag) {
-        return !(settings.texts && is_in(OF_EXIF, tag)) && !(!same_colours && is_in(OF_YCBCR, tag));
-    };
-    for (uint32_t tag : LISTED_APART)
-        if (wanted(tag))
-            cpTag(source, output, tag);
-    for (int i = 0; i < TIFFGetTagListCount(source); ++i)
-        if (const uint32_t tag = TIFFGetTagListEntry(source, i); wanted(tag))
-            cpTag(source, output, tag);
-
-    copy_colour_tables(source, output);
-    copy_inks(source, output);
-
-    // The pixels stay where they are, so what a viewer has to do with them stays too.
-    uint16_t orientation = ORIENTATION_TOPLEFT;
-    TIFFGetFieldDefaulted(source, TIFFTAG_ORIENTATION, &orientation);
-    TIFFSetField(output, TIFFTAG_ORIENTATION, orientation);
+    std::vector<uint32_t> unwanted;
+    if (!same_colours)
+        unwanted.assign(std::begin(OF_YCBCR), std::end(OF_YCBCR));
+    if (settings.texts)
+        unwanted.insert(unwanted.end(), std::begin(OF_EXIF), std::end(OF_EXIF));
+    tiff_copy_tags(source, output, unwanted);
 
     uint16_t page, pages;
     if (TIFFGetField(source, TIFFTAG_PAGENUMBER, &page, &pages)) {
@@ -209,15 +95,22 @@ tiff_layout set_layout(TIFF *output, const tiff_layout &source, const tiff_page_
     page.chunk_length = settings.rows_per_strip ? settings.rows_per_strip
                         : source.tiled          ? TIFFDefaultStripSize(output, 0)
                                                 : source.chunk_length;
-    // JPEG codes 8 or 16 rows at a time.
-    if (page.compression == COMPRESSION_JPEG && settings.compression && page.chunk_length < page.length)
-        page.chunk_length = (page.chunk_length + 15) / 16 * 16;
+    const bool same_strips =
+        source.compression == COMPRESSION_JPEG && page.chunk_length == source.chunk_length;
+    if (page.compression == COMPRESSION_JPEG && !same_strips && page.chunk_length < page.length)
+        page.chunk_length = (page.chunk_length + 15) / 16 * 16; // JPEG codes up to 16 rows at a time
     page.chunk_length = std::min(page.chunk_length, page.length);
     TIFFSetField(output, TIFFTAG_ROWSPERSTRIP, page.chunk_length);
     return page;
 }
 
 // ---- pixels as they are coded ----
+
+bool failed(TIFF *tiff, const char *what, uint32_t number)
+{
+    LogPrint(0, "tiffassemble: ERROR: %s Error, can't %s %u\n", TIFFFileName(tiff), what, number);
+    return false;
+}
 
 bool copy_chunks(TIFF *source, TIFF *output)
 {
@@ -232,23 +125,17 @@ bool copy_chunks(TIFF *source, TIFF *output)
     std::vector<uint8_t> data;
     for (uint32_t i = 0; i < count; ++i) {
         const uint64_t promised = TIFFGetStrileByteCount(source, i);
-        if (promised > file_size) {
-            LogPrint(0, "tiffassemble: ERROR: %s Error, can't read strip %u\n", TIFFFileName(source), i);
-            return false;
-        }
+        if (promised > file_size)
+            return failed(source, "read strip", i);
         if (data.size() < promised)
             data.resize(promised);
         const auto size = static_cast<tmsize_t>(promised);
         if ((tiled ? TIFFReadRawTile(source, i, data.data(), size)
-                   : TIFFReadRawStrip(source, i, data.data(), size)) != size) {
-            LogPrint(0, "tiffassemble: ERROR: %s Error, can't read strip %u\n", TIFFFileName(source), i);
-            return false;
-        }
+                   : TIFFReadRawStrip(source, i, data.data(), size)) != size)
+            return failed(source, "read strip", i);
         if ((tiled ? TIFFWriteRawTile(output, i, data.data(), size)
-                   : TIFFWriteRawStrip(output, i, data.data(), size)) != size) {
-            LogPrint(0, "tiffassemble: ERROR: %s Error, can't write strip %u\n", TIFFFileName(output), i);
-            return false;
-        }
+                   : TIFFWriteRawStrip(output, i, data.data(), size)) != size)
+            return failed(output, "write strip", i);
     }
     return true;
 }
@@ -322,20 +209,15 @@ bool copy_rows(TIFF *source, const tiff_layout &from, TIFF *output, const tiff_l
         for (tiff_row_reader &reader : readers)
             rows.push_back(reader.next());
         const uint8_t *dark_row = dark ? dark->next() : nullptr;
-        if (std::find(rows.begin(), rows.end(), nullptr) != rows.end() || (dark && !dark_row)) {
-            LogPrint(0, "tiffassemble: ERROR: %s Error, can't read scanline %u\n", TIFFFileName(source), y);
-            return false;
-        }
+        if (std::find(rows.begin(), rows.end(), nullptr) != rows.end() || (dark && !dark_row))
+            return failed(source, "read scanline", y);
         if (dark)
             subtract_bias(rows[0], dark_row, from);
         if (!regrouped.empty())
             regroup(rows, regrouped, from.width);
         for (size_t plane = 0; plane < writers.size(); ++plane)
-            if (!writers[plane].put(rows[plane])) {
-                LogPrint(0, "tiffassemble: ERROR: %s Error, can't write scanline %u\n", TIFFFileName(output),
-                         y);
-                return false;
-            }
+            if (!writers[plane].put(rows[plane]))
+                return failed(output, "write scanline", y);
     }
     return true;
 }
@@ -403,7 +285,7 @@ bool copy_directory(TIFF *source, TIFF *output, const tiff_page_settings &settin
         return false;
     }
     const bool same_colours = set_colours(source, from, output, to, settings, as_it_is);
-    copy_tags(source, output, settings, same_colours, page_number);
+    set_tags(source, output, settings, same_colours, page_number);
     if (is_fax(from.compression) && is_fax(to.compression))
         for (uint32_t tag : OF_FAX)
             cpTag(source, output, tag);

@@ -1,6 +1,5 @@
 #include "foundation/tiff_source.h"
 
-#include "foundation/clv_file.h"
 #include "foundation/img2tiff.h"
 #include "foundation/log.h"
 
@@ -10,36 +9,40 @@
 namespace
 {
 
-tiffassemble_result convert(img_file &file, TIFF *out)
-{
-    switch (file.format) {
-    case IMG_TYPE_PNM_P4:
-    case IMG_TYPE_PNM_P5:
-    case IMG_TYPE_PNM_P6: return ppm2tiff(file, out);
-    case IMG_TYPE_BMP: return bmp2tiff(file, out);
-    case IMG_TYPE_PNG: return png2tiff(file, out);
-    case IMG_TYPE_PDF: return pdf2tiff(file.path.c_str(), out);
-    default: {
-        auto jpeg = clv_read_file(file.path.c_str());
-        return jpeg ? jpeg2tiff(std::move(*jpeg), file.path.c_str(), out) : TIFFASSEMBLE_NO_SOURCE;
-    }
-    }
-}
+using converter = tiffassemble_result (*)(img_file &, TIFF *);
 
-bool is_converted(int format)
+// Null: the file can only be a TIFF file.
+converter converter_of(int format)
 {
     switch (format) {
     case IMG_TYPE_PNM_P4:
     case IMG_TYPE_PNM_P5:
-    case IMG_TYPE_PNM_P6:
-    case IMG_TYPE_BMP:
-    case IMG_TYPE_PNG:
-    case IMG_TYPE_PDF:
+    case IMG_TYPE_PNM_P6: return ppm2tiff;
     case IMG_TYPE_JFIF:
     case IMG_TYPE_JFXX:
-    case IMG_TYPE_JPEG: return true;
-    default: return false;
+    case IMG_TYPE_JPEG: return jpeg2tiff;
+    case IMG_TYPE_BMP: return bmp2tiff;
+    case IMG_TYPE_PNG: return png2tiff;
+    case IMG_TYPE_PDF: return pdf2tiff;
+    default: return nullptr;
     }
+}
+
+// The page that the converter makes, in a file that is gone when it is closed. That one is big-endian, as the
+// samples in a PDF file are.
+tiff_source convert(img_file &file, converter convert_page)
+{
+    const std::unique_ptr<FILE, int (*)(FILE *)> temporary(tmpfile(), fclose);
+    clv_tiff page = temporary ? clv_TIFFFdOpen(fileno(temporary.get()), file.path.c_str(), "wb") : nullptr;
+    if (!page) {
+        LogPrint(0, "tiffassemble: ERROR: Open tmp image: %s\n", strerror(errno));
+        return {nullptr, TIFFASSEMBLE_NO_SOURCE};
+    }
+    const tiffassemble_result result = convert_page(file, page.get());
+    if (result != TIFFASSEMBLE_OK || !TIFFWriteDirectory(page.get()))
+        return {nullptr, result == TIFFASSEMBLE_OK ? TIFFASSEMBLE_NO_SOURCE : result};
+    page.reset();
+    return {clv_TIFFFdOpen(fileno(temporary.get()), file.path.c_str(), "rc"), TIFFASSEMBLE_OK};
 }
 
 } // namespace
@@ -52,20 +55,10 @@ tiff_source openSrcImage(const char *path)
         return {nullptr, TIFFASSEMBLE_NO_SOURCE};
     }
     LogPrint(0, "tiffassemble: image format %d %s >%s<\n", file.format, clv_get_img_ext(file.format), path);
-    tiff_source source;
-    if (!is_converted(file.format)) {
-        source.tiff = clv_TIFFOpen(path, "rc"); // its strips as they are
-    } else {
-        std::unique_ptr<FILE, int (*)(FILE *)> temporary(tmpfile(), fclose);
-        clv_tiff page = temporary ? clv_TIFFFdOpen(fileno(temporary.get()), path, "wb") : nullptr;
-        if (!page)
-            LogPrint(0, "tiffassemble: ERROR: Open tmp image: %s\n", strerror(errno));
-        source.result = page ? convert(file, page.get()) : TIFFASSEMBLE_NO_SOURCE;
-        if (source.result == TIFFASSEMBLE_OK && TIFFWriteDirectory(page.get())) {
-            page.reset();
-            source.tiff = clv_TIFFFdOpen(fileno(temporary.get()), path, "rc");
-        }
-    }
+    const converter convert_page = converter_of(file.format);
+    tiff_source source = convert_page
+                             ? convert(file, convert_page)
+                             : tiff_source{clv_TIFFOpen(path, "rc"), TIFFASSEMBLE_OK}; // strips as they are
     if (!source.tiff && source.result == TIFFASSEMBLE_OK)
         source.result = TIFFASSEMBLE_NO_SOURCE;
     return source;

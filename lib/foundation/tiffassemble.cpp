@@ -81,6 +81,8 @@ tiffassemble_result write_pages(const tiffassemble_job &job, TIFF *bias, FILE *o
             LogPrint(0, "tiffassemble: Error, setting subdirectory at %#x\n", job.directory_offset);
             return TIFFASSEMBLE_USAGE;
         }
+        if (!job.directory_offset && !TIFFLastDirectory(source.tiff.get()))
+            LogPrint(0, "tiffassemble: WARNING: >%s< has more pages, the first is taken\n", name.c_str());
         if (!settings.tiled)
             settings.tiled = TIFFIsTiled(source.tiff.get()) != 0;
         if (!copy_directory(source.tiff.get(), output.get(), settings, page_number, bias) ||

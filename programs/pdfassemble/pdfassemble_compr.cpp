@@ -71,8 +71,9 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
 page_file extract_image(const page_file &page, work_folder &work)
 {
     const page_file extracted{work / "pdf.tmp", page.info};
-    clv_tiff tiff = clv_TIFFOpen(extracted.image.c_str(), "w");
-    if (!tiff || pdf2tiff(page.image.c_str(), tiff.get()) != TIFFASSEMBLE_OK ||
+    img_file file;
+    const clv_tiff tiff = clv_TIFFOpen(extracted.image.c_str(), "w");
+    if (!tiff || !img_file_open(page.image.c_str(), file) || pdf2tiff(file, tiff.get()) != TIFFASSEMBLE_OK ||
         !TIFFWriteDirectory(tiff.get()))
         throw std::runtime_error("ERROR compress: no single image");
     return extracted;

@@ -50,6 +50,21 @@ value tag(const std::string &path, uint32_t number, uint16_t page = 0)
     return found;
 }
 
+std::string counted(const std::string &path, uint32_t number, size_t value_size = 1)
+{
+    uint32_t count = 0;
+    const char *values = nullptr;
+    const clv_tiff tiff = open_page(path);
+    return TIFFGetField(tiff.get(), number, &count, &values) ? std::string(values, count * value_size) : "";
+}
+
+std::string text(const std::string &path, uint32_t number)
+{
+    const char *value = nullptr;
+    const clv_tiff tiff = open_page(path);
+    return TIFFGetField(tiff.get(), number, &value) ? value : "";
+}
+
 // The page's image data as it lies in the file.
 std::string stored_data(const std::string &path, uint16_t page = 0)
 {
@@ -127,6 +142,10 @@ TEST_F(tiffassemble_test, pages_look_the_same_however_they_are_written)
         {"JPEG in one strip",
          {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG},
          {.rows_per_strip = WHOLE_PAGE},
+         8},
+        {"JPEG in strips of no whole blocks",
+         {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG},
+         {.rows_per_strip = 30},
          8},
     };
     for (const change &row : changes) {
@@ -237,18 +256,55 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
     }
 }
 
+TEST_F(tiffassemble_test, old_kinds_of_bmp_files_are_read)
+{
+    using namespace std::string_literals;
+    const std::string red = "\0\0\xff"s, blue = "\xff\0\0"s; // stored blue first
+    const std::string file = "BM" + std::string(8, '\0');
+    const std::string sizes = "\4\0\0\0\2\0\0\0\1\0"s; // 4 x 2
+    auto info = [&](char bits, char runs) {
+        return file + "\x3e\0\0\0\x28\0\0\0"s + sizes + bits + "\0"s + runs + std::string(15, '\0') +
+               "\2\0\0\0\0\0\0\0"s + red + "\0"s + blue + "\0"s;
+    };
+    // Each shows red, red, blue, blue over four red pixels.
+    const struct {
+        const char *name;
+        std::string text;
+    } files[] = {
+        {"OS/2", file + "\x20\0\0\0\x0c\0\0\0\4\0\2\0\1\0\1\0"s + red + blue + "\0\0\0\0\x30"s +
+                     std::string(20, '\0')},
+        {"runs of bytes", info(8, 1) + "\4\0\0\0\2\0\2\1\0\1"s},
+        {"bytes as they are", info(8, 1) + "\0\3\0\0\0\0\1\0\0\0\0\4\0\0\1\1\0\1"s},
+        {"runs of nibbles", info(4, 2) + "\4\0\0\0\0\4\0\x11\0\1"s},
+    };
+    for (const auto &row : files) {
+        SCOPED_TRACE(row.name);
+        folder.file("source.tif", row.text);
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+        constexpr uint32_t RED = 0xff0000ff, BLUE = 0xffff0000;
+        EXPECT_THAT(look_at(output), ElementsAre(RED, RED, BLUE, BLUE, RED, RED, RED, RED));
+    }
+}
+
 TEST_F(tiffassemble_test, jpeg_and_fax_data_is_never_coded_again)
 {
     write_jpeg(source, {}, {.density_unit = 2, .density = 118});
     ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
     const std::string jpeg = read_text(source);
-    EXPECT_EQ(stored_data(output), jpeg.substr(0, 2) + jpeg.substr(20)); // all but the JFIF segment
+    EXPECT_TRUE(stored_data(output) == jpeg.substr(0, 2) + jpeg.substr(20)); // all but the JFIF segment
     EXPECT_EQ(tag<float>(output, TIFFTAG_XRESOLUTION), 300);
+
+    using namespace std::string_literals;
+    folder.file("profile.jpg",
+                jpeg.substr(0, 20) + "\xff\xe2\0\x17ICC_PROFILE\0\1\1profile"s + jpeg.substr(20));
+    ASSERT_EQ(tiffassemble({.sources = {folder / "profile.jpg"}, .output = output}), 0);
+    EXPECT_EQ(counted(output, TIFFTAG_ICCPROFILE), "profile");
+    EXPECT_TRUE(stored_data(output) == jpeg.substr(0, 2) + jpeg.substr(20));
 
     write_tiff(source, {}, FAX);
     ASSERT_EQ(tiffassemble({.sources = {output, source}, .output = output}), 0);
-    EXPECT_EQ(stored_data(output, 0), jpeg.substr(0, 2) + jpeg.substr(20));
-    EXPECT_EQ(stored_data(output, 1), stored_data(source));
+    EXPECT_TRUE(stored_data(output, 0) == jpeg.substr(0, 2) + jpeg.substr(20));
+    EXPECT_TRUE(stored_data(output, 1) == stored_data(source));
     EXPECT_EQ(tag<uint32_t>(output, TIFFTAG_ROWSPERSTRIP, 1), 16u);
 }
 
@@ -268,6 +324,17 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_one_image)
         EXPECT_EQ(tag<float>(output, TIFFTAG_XRESOLUTION), 200);
         EXPECT_LE(difference(look_at(output), row.page), row.compression == COMPRESSION_JPEG ? 8 : 0);
     }
+    write_jpeg(output, {});
+    const auto image = image_via_pdfimages(source.c_str());
+    ASSERT_TRUE(image);
+    EXPECT_TRUE(image->data == read_text(output));
+    EXPECT_EQ(image->page.width, A_PAGE.width);
+
+    pdf_page turned = image->page;
+    turned.rotate = 90;
+    write_pdf(source, turned, image->data);
+    ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+    EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_ORIENTATION), ORIENTATION_RIGHTTOP);
 }
 
 // ---- tags ----
@@ -291,21 +358,6 @@ void write_tagged(const std::string &path)
     TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_BOTRIGHT);
     TIFFSetField(tiff.get(), TIFFTAG_PAGENUMBER, 7, 9);
     TIFFRewriteDirectory(tiff.get());
-}
-
-std::string counted(const std::string &path, uint32_t number, size_t value_size = 1)
-{
-    uint32_t count = 0;
-    const char *values = nullptr;
-    const clv_tiff tiff = open_page(path);
-    return TIFFGetField(tiff.get(), number, &count, &values) ? std::string(values, count * value_size) : "";
-}
-
-std::string text(const std::string &path, uint32_t number)
-{
-    const char *value = nullptr;
-    const clv_tiff tiff = open_page(path);
-    return TIFFGetField(tiff.get(), number, &value) ? value : "";
 }
 
 TEST_F(tiffassemble_test, tags_are_kept_private_ones_too)
