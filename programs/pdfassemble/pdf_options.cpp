@@ -222,8 +222,9 @@ std::string usage()
 
 void complete_metadata(pdf_options &options)
 {
-    if (!options[PARAMETERFILE].empty())
-        read_parameters(options[PARAMETERFILE], METADATA_PARAMETERS, options);
+    const std::string &file = options[PARAMETERFILE];
+    if (!file.empty() && !read_parameters(file, METADATA_PARAMETERS, options))
+        LogPrint(0, "pdfassemble: no parameter file >%s<\n", file.c_str());
     for (int id : METADATA) {
         if (options[id].empty())
             options[id] = OPTIONS[id].otherwise;

@@ -43,6 +43,8 @@ pdf_page page_of(const clv_img_header &header)
 // As the info file says it, 300 when it does not know. 0, logged: it cannot be read.
 int read_pdf_image_info(const std::string &info)
 {
+    if (info.empty())
+        return 0;
     auto text = clv_read_file(info.c_str());
     auto file = text ? kvn_cfg_from_mem(*text) : nullptr;
     if (!file) {
@@ -199,15 +201,11 @@ void do_png_image(open_page &in)
             palette.push_back({colors[i].blue, colors[i].green, colors[i].red, 0});
     pdf_page page = page_of(in.header);
     page.palette = palette;
-    if (kind == PNG_COLOR_TYPE_RGB) {
-        page.colour = PDF_RGB;
-    } else if (kind == PNG_COLOR_TYPE_PALETTE) {
-        page.colour = PDF_PALETTE;
-        page.bits = depth;
-    } else {
-        page.colour = depth == 1 ? PDF_BILEVEL : PDF_GREY;
-    }
-    std::vector<uint8_t> row;
+    page.colour = kind == PNG_COLOR_TYPE_PALETTE ? PDF_PALETTE
+                  : kind == PNG_COLOR_TYPE_RGB   ? PDF_RGB
+                  : depth == 1                   ? PDF_BILEVEL
+                                                 : PDF_GREY;
+    page.bits = kind == PNG_COLOR_TYPE_PALETTE || depth == 1 ? depth : 8;
     const bool ready = decoder.escape.run([&] {
         if (kind == PNG_COLOR_TYPE_GRAY && depth > 1)
             png_set_expand_gray_1_2_4_to_8(png);
@@ -215,7 +213,7 @@ void do_png_image(open_page &in)
     });
     if (!ready)
         fail("do_png_image: ERROR load");
-    row.resize(png_get_rowbytes(png, info));
+    std::vector<uint8_t> row(png_get_rowbytes(png, info));
     pdfassemble_new_page(in.pdf, page);
     for (int y = 0; y < header.height; ++y) {
         if (!decoder.escape.run([&] { png_read_row(png, row.data(), nullptr); }))
@@ -286,9 +284,9 @@ bool read_colours(TIFF *tiff, const tiff_layout &layout, pdf_page &page,
     const int photometric = tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE});
     if (photometric == PHOTOMETRIC_SEPARATED)
         fail("do_tiff_image: ERROR: the colours are meant for printing inks (CMYK)");
-    const bool whole = tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}) == SAMPLEFORMAT_UINT;
-    if (!whole ||
-        (layout.bits != 1 && layout.bits != 2 && layout.bits != 4 && layout.bits != 8 && layout.bits != 16))
+    constexpr int DEPTHS[] = {1, 2, 4, 8, 16};
+    if (std::find(std::begin(DEPTHS), std::end(DEPTHS), layout.bits) == std::end(DEPTHS) ||
+        tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}) != SAMPLEFORMAT_UINT)
         return false;
     page.bits = layout.bits;
     if (layout.samples == 3) {
@@ -324,16 +322,21 @@ std::string read_strip(TIFF *tiff, uint32_t strip, bool low_bit_first)
     return data;
 }
 
-// A strip as the JPEG file that it would be if TIFF did not keep its tables apart, and its kind of colours.
+// A strip as the JPEG file that it would be if TIFF did not keep its tables and its kind of colours apart.
 std::string whole_jpeg(TIFF *tiff, const std::string &strip)
 {
     using namespace std::string_literals;
     constexpr size_t MARKER = 2; // the size of those at the start and the end
-    std::string jpeg = "\xff\xd8\xff\xee\0\x0e"s + "Adobe\0\x64\0\0\0\0"s;
-    jpeg += tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_YCBCR ? '\1' : '\0';
+    const bool rgb = tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_RGB;
     uint32_t size = 0;
     const char *tables = nullptr;
-    if (TIFFGetField(tiff, TIFFTAG_JPEGTABLES, &size, &tables) && size > 2 * MARKER)
+    TIFFGetField(tiff, TIFFTAG_JPEGTABLES, &size, &tables);
+    if (!rgb && size <= 2 * MARKER)
+        return strip;
+    std::string jpeg = "\xff\xd8"s;
+    if (rgb) // as Adobe's programs tell it
+        jpeg += "\xff\xee\0\x0e"s + "Adobe\0\x64\0\0\0\0\0"s;
+    if (size > 2 * MARKER)
         jpeg.append(tables + MARKER, size - 2 * MARKER);
     return jpeg.append(strip, std::min(MARKER, strip.size()));
 }

@@ -24,12 +24,6 @@ bool sync_file(const std::string &path)
     return file.fd >= 0 && fsync(file.fd) == 0;
 }
 
-bool fail(const std::string &reason)
-{
-    LogPrint(0, "pdfassemble: ERROR %s\n", reason.c_str());
-    return false;
-}
-
 } // namespace
 
 int active_signer(const pdf_options &options)
@@ -63,20 +57,25 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
     for (const std::string &word : command)
         LogPrint(0, "print_argv >%s<\n", !password.empty() && word == password ? "********" : word.c_str());
 
+    auto fail = [&](const std::string &reason) {
+        LogPrint(0, "pdfassemble: ERROR signing: %s\n", reason.c_str());
+        clv_unlink(signed_document.c_str()); // nobody may take it for the document
+        return false;
+    };
     clv_unlink(signed_document.c_str()); // what is found there later is new
     const process_result result = process_run(command, {.directory = "", .log_file = "", .stop = stop});
     if (!result.ok())
-        return fail(clv_strdup_printf("signing: %s %d", command[0].c_str(), result.status));
+        return fail(clv_strdup_printf("%s %d", command[0].c_str(), result.status));
     std::error_code missing;
     const auto size = std::filesystem::file_size(signed_document, missing);
     if (missing)
-        return fail("signing: outfile does not exist");
-    if (size <= std::filesystem::file_size(document, missing))
-        return fail("signing: outfile <= tmpfile");
+        return fail("outfile does not exist");
+    if (size <= std::filesystem::file_size(document))
+        return fail("outfile <= tmpfile");
     // The unsigned document goes when the signed one is safe.
     if (!sync_file(signed_document) ||
         (signed_document != output && rename(signed_document.c_str(), output.c_str()) != 0))
-        return fail(clv_strdup_printf("signing: rename >%s<: %s", signed_document.c_str(), strerror(errno)));
+        return fail(std::string("rename: ") + strerror(errno));
     clv_unlink(document.c_str());
     return true;
 }

@@ -36,7 +36,7 @@ using words = std::vector<std::string>;
 const words BILEVEL = {"-compress",   "zip",    "-define", "tiff:predictor=1",
                        "-monochrome", "-depth", "1",       "tiff:compr.tmp"};
 const words GREY = {"-compress", "zip", "-define", "tiff:predictor=1", "-depth", "8", "tiff:compr.tmp"};
-const words COLOUR = {"-compress", "jpeg", "jpeg:compr.tmp"};
+const words COLOUR = {"-background", "white", "-alpha", "remove", "-compress", "jpeg", "jpeg:compr.tmp"};
 const words AS_IT_IS = {};
 
 const words &form_of(int bits)

@@ -537,6 +537,7 @@ TEST_F(pdfassemble_signing, a_document_that_is_not_signed_is_kept_aside)
         folder.file(how, "");
         EXPECT_EQ(pdfassemble(portable), 1) << how;
         EXPECT_EQ(run({"qpdf", "--check", output + ".tmp"}), 0) << how;
+        EXPECT_FALSE(std::filesystem::exists(output)) << how;
         std::filesystem::remove(folder / how);
     }
 }
