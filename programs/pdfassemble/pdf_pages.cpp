@@ -11,6 +11,7 @@
 #include "foundation/pdf_image.h"
 #include "foundation/tiff_rows.h"
 #include "foundation/tiff_source.h"
+#include "tiff_jpeg.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -68,6 +69,13 @@ void write_file(const open_page &in, const pdf_page &page, FILE *rest)
 {
     pdfassemble_new_page(in.pdf, page);
     pdfassemble_write_file(in.pdf, rest);
+    pdfassemble_page_end(in.pdf);
+}
+
+void write_data(const open_page &in, const pdf_page &page, const std::string &data)
+{
+    pdfassemble_new_page(in.pdf, page);
+    pdfassemble_write_data(in.pdf, data.data(), data.size());
     pdfassemble_page_end(in.pdf);
 }
 
@@ -225,13 +233,6 @@ void do_png_image(open_page &in)
 
 // ---- TIFF ----
 
-template <class type>
-type tag(TIFF *tiff, uint32_t number, type otherwise)
-{
-    type value = otherwise;
-    return TIFFGetFieldDefaulted(tiff, number, &value) ? value : otherwise;
-}
-
 // The filter under which a document can have the page's data as it is coded. Nothing: it must be coded anew,
 // since viewers take an image as one strip, without a predictor.
 std::optional<pdf_filter> filter_of(TIFF *tiff, const tiff_layout &layout)
@@ -239,10 +240,8 @@ std::optional<pdf_filter> filter_of(TIFF *tiff, const tiff_layout &layout)
     constexpr struct {
         int compression;
         pdf_filter filter;
-    } FILTERS[] = {{COMPRESSION_CCITTFAX4, PDF_G4},
-                   {COMPRESSION_LZW, PDF_LZW},
-                   {COMPRESSION_DEFLATE, PDF_FLATE},
-                   {COMPRESSION_JPEG, PDF_DCT}};
+    } FILTERS[] = {
+        {COMPRESSION_CCITTFAX4, PDF_G4}, {COMPRESSION_LZW, PDF_LZW}, {COMPRESSION_DEFLATE, PDF_FLATE}};
     if (layout.tiled || layout.separate() || (layout.bits == 16 && !TIFFIsBigEndian(tiff)))
         return {};
     if (layout.compression == COMPRESSION_NONE)
@@ -281,12 +280,12 @@ clv_tiff code_anew(TIFF *tiff, const tiff_layout &layout, const std::string &pat
 bool read_colours(TIFF *tiff, const tiff_layout &layout, pdf_page &page,
                   std::vector<pdf_palette_entry> &palette)
 {
-    const int photometric = tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE});
+    const int photometric = tiff_tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE});
     if (photometric == PHOTOMETRIC_SEPARATED)
         fail("do_tiff_image: ERROR: the colours are meant for printing inks (CMYK)");
     constexpr int DEPTHS[] = {1, 2, 4, 8, 16};
     if (std::find(std::begin(DEPTHS), std::end(DEPTHS), layout.bits) == std::end(DEPTHS) ||
-        tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}) != SAMPLEFORMAT_UINT)
+        tiff_tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}) != SAMPLEFORMAT_UINT)
         return false;
     page.bits = layout.bits;
     if (layout.samples == 3) {
@@ -308,40 +307,7 @@ bool read_colours(TIFF *tiff, const tiff_layout &layout, pdf_page &page,
     return layout.samples == 1 && (page.white_is_zero || photometric == PHOTOMETRIC_MINISBLACK);
 }
 
-std::string read_strip(TIFF *tiff, uint32_t strip, bool low_bit_first)
-{
-    const uint64_t size = TIFFGetStrileByteCount(tiff, strip);
-    if (size == 0 || size > TIFFGetSizeProc(tiff)(TIFFClientdata(tiff)))
-        fail("do_tiff_image: ERROR: damaged strip");
-    std::string data(size, '\0');
-    const auto wanted = static_cast<tmsize_t>(size);
-    if (TIFFReadRawStrip(tiff, strip, data.data(), wanted) != wanted)
-        fail("do_tiff_image: ERROR: read strip");
-    if (low_bit_first)
-        TIFFReverseBits(reinterpret_cast<uint8_t *>(data.data()), wanted);
-    return data;
-}
-
-// A strip as the JPEG file that it would be if TIFF did not keep its tables and its kind of colours apart.
-std::string whole_jpeg(TIFF *tiff, const std::string &strip)
-{
-    using namespace std::string_literals;
-    constexpr size_t MARKER = 2; // the size of those at the start and the end
-    const bool rgb = tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_RGB;
-    uint32_t size = 0;
-    const char *tables = nullptr;
-    TIFFGetField(tiff, TIFFTAG_JPEGTABLES, &size, &tables);
-    if (!rgb && size <= 2 * MARKER)
-        return strip;
-    std::string jpeg = "\xff\xd8"s;
-    if (rgb) // as Adobe's programs tell it
-        jpeg += "\xff\xee\0\x0e"s + "Adobe\0\x64\0\0\0\0\0"s;
-    if (size > 2 * MARKER)
-        jpeg.append(tables + MARKER, size - 2 * MARKER);
-    return jpeg.append(strip, std::min(MARKER, strip.size()));
-}
-
-// JPEG data in several pieces.
+// JPEG data in pieces that nothing joins.
 void write_as_jpeg(const open_page &in)
 {
     const page_file jpeg{in.work / "jpeg.tmp", ""};
@@ -360,9 +326,12 @@ void write_tiff(const open_page &in, clv_tiff tiff)
     std::vector<pdf_palette_entry> palette;
     if (!read_colours(tiff.get(), layout, page, palette))
         return write_picture(in);
+    if (layout.compression == COMPRESSION_JPEG) {
+        const std::string jpeg = tiff_jpeg(tiff.get(), layout);
+        page.filter = PDF_DCT;
+        return jpeg.empty() ? write_as_jpeg(in) : write_data(in, page, jpeg);
+    }
     std::optional<pdf_filter> filter = filter_of(tiff.get(), layout);
-    if (!filter && layout.compression == COMPRESSION_JPEG)
-        return write_as_jpeg(in);
     if (!filter) {
         LogPrint(0, "pdfassemble: do_tiff_image: convert tiff file >%s<\n", in.source.image.c_str());
         tiff = code_anew(tiff.get(), layout, in.work / "tif.tmp");
@@ -372,11 +341,10 @@ void write_tiff(const open_page &in, clv_tiff tiff)
     }
     page.filter = *filter;
     pdfassemble_new_page(in.pdf, page);
-    const bool low_bit_first = layout.fill_order == FILLORDER_LSB2MSB && page.filter != PDF_DCT;
     for (uint32_t strip = 0; strip < TIFFNumberOfStrips(tiff.get()); ++strip) {
-        std::string data = read_strip(tiff.get(), strip, low_bit_first);
-        if (page.filter == PDF_DCT)
-            data = whole_jpeg(tiff.get(), data);
+        std::string data = tiff_read_strip(tiff.get(), strip);
+        if (layout.fill_order == FILLORDER_LSB2MSB)
+            TIFFReverseBits(reinterpret_cast<uint8_t *>(data.data()), static_cast<tmsize_t>(data.size()));
         pdfassemble_write_data(in.pdf, data.data(), data.size());
     }
     pdfassemble_page_end(in.pdf);
@@ -391,9 +359,7 @@ void do_pdf_image(open_page &in)
     const std::optional<pdf_image> image = image_via_pdfimages(in.source.image.c_str());
     if (!image)
         fail("do_pdf_image: ERROR: no single image");
-    pdfassemble_new_page(in.pdf, image->page);
-    pdfassemble_write_data(in.pdf, image->data.data(), image->data.size());
-    pdfassemble_page_end(in.pdf);
+    write_data(in, image->page, image->data);
 }
 
 constexpr struct {

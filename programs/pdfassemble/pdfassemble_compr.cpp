@@ -2,9 +2,9 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
-#include "foundation/img2tiff.h"
 #include "foundation/log.h"
 #include "foundation/tiff_rows.h"
+#include "foundation/tiff_source.h"
 #include "foundation/tool_path.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"
@@ -27,7 +27,7 @@ constexpr const char *POLICY = R"(<policymap>
   <policy domain="delegate" rights="none" pattern="*"/>
   <policy domain="path" rights="none" pattern="@*"/>
   <policy domain="coder" rights="none" pattern="*"/>
-  <policy domain="coder" rights="read|write" pattern="{BMP,JPEG,PBM,PGM,PNG,PNM,PPM,TIFF}"/>
+  <policy domain="coder" rights="read|write" pattern="{BMP,JPEG,PBM,PGM,PNG,PNM,PPM,TIFF,TIFF64}"/>
 </policymap>
 )";
 
@@ -67,16 +67,40 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
     }
 }
 
-// The image of a PDF file, as a TIFF file.
-page_file extract_image(const page_file &page, work_folder &work)
+// What ImageMagick can read as it is stored: it knows no PDF files here, and mirrors some TIFF pages that are
+// marked as lying on their side.
+struct plain_image {
+    page_file file;
+    int turn = 0; // clockwise, of the page in a PDF file
+};
+
+plain_image make_plain(const page_file &page, work_folder &work)
 {
-    const page_file extracted{work / "pdf.tmp", page.info};
-    img_file file;
-    const clv_tiff tiff = clv_TIFFOpen(extracted.image.c_str(), "w");
-    if (!tiff || !img_file_open(page.image.c_str(), file) || pdf2tiff(file, tiff.get()) != TIFFASSEMBLE_OK ||
-        !TIFFWriteDirectory(tiff.get()))
-        throw std::runtime_error("ERROR compress: no single image");
-    return extracted;
+    const int format = clv_read_img_format(page.image.c_str());
+    if (format != IMG_TYPE_PDF && format != IMG_TYPE_TIFF && format != IMG_TYPE_TIFF64)
+        return {page};
+    const tiff_source source = openSrcImage(page.image.c_str());
+    if (!source.tiff)
+        return {page}; // whoever adds it to the document will say why
+    const int lies = tiff_tag(source.tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT});
+    if (format != IMG_TYPE_PDF && lies == ORIENTATION_TOPLEFT)
+        return {page};
+
+    const page_file plain{work / "plain.tmp", page.info};
+    int page_number = -1;
+    clv_tiff copy = clv_TIFFOpen(plain.image.c_str(), "w8");
+    const bool copied = copy && copy_directory(source.tiff.get(), copy.get(), {}, page_number) &&
+                        TIFFWriteDirectory(copy.get());
+    copy.reset();
+    copy = clv_TIFFOpen(plain.image.c_str(), "r+");
+    if (!copied || !copy || !TIFFSetField(copy.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT) ||
+        !TIFFRewriteDirectory(copy.get()))
+        throw std::runtime_error("ERROR compress: copy");
+    const int turn = lies == ORIENTATION_RIGHTTOP   ? 90
+                     : lies == ORIENTATION_BOTRIGHT ? 180
+                     : lies == ORIENTATION_LEFTBOT  ? 270
+                                                    : 0;
+    return {plain, format == IMG_TYPE_PDF ? turn : 0};
 }
 
 } // namespace
@@ -87,8 +111,7 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
         return {};
     LogPrint(0, "pdfassemble: compr=%d resample=%d >%s<\n", settings.compr, settings.resample,
              page.image.c_str());
-    const bool pdf = clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF;
-    const page_file image = pdf ? extract_image(page, work) : page;
+    const auto [image, turn] = make_plain(page, work);
     const clv_img_header header = read_page_header(image);
     const words &form = form_of(image.image, header, settings.resample > 0);
     if (form.empty())
@@ -106,8 +129,8 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
 
     words command = {tool_path(settings.converter, "convert"), "source[0]"};
     auto add = [&](const words &more) { command.insert(command.end(), more.begin(), more.end()); };
-    if (pdf) // its image may lie on its side
-        add({"-auto-orient"});
+    if (turn)
+        add({"-rotate", std::to_string(turn)});
     const int x_dpi = header.x_dpi ? header.x_dpi : 300, y_dpi = header.y_dpi ? header.y_dpi : x_dpi;
     add({"-units", "PixelsPerInch", "-density", clv_strdup_printf("%dx%d", x_dpi, y_dpi)});
     if (const std::string dpi = std::to_string(settings.resample); settings.resample > 0)

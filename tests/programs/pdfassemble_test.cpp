@@ -4,7 +4,9 @@
 #include "platform/process.h"
 #include "temp_folder.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
+#include <iterator>
 #include <sstream>
 
 using testing::HasSubstr;
@@ -38,6 +40,18 @@ protected:
     {
         arguments.insert(arguments.begin(), KVN_BIN_DIR "/pdfassemble");
         return run(arguments);
+    }
+    // Pictures of the document's pages in their order, with 200 dots per inch.
+    words draw()
+    {
+        words pages;
+        std::filesystem::remove_all(folder / "drawn");
+        std::filesystem::create_directory(folder / "drawn");
+        EXPECT_EQ(run({"pdftocairo", "-r", "200", "-png", output, "drawn/page"}), 0) << log;
+        for (const auto &entry : std::filesystem::directory_iterator(folder / "drawn"))
+            pages.push_back(entry.path());
+        std::sort(pages.begin(), pages.end());
+        return pages;
     }
 };
 
@@ -141,10 +155,13 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
         tiff_picture("JPEG in TIFF",
                      {.channels = 3, .photometric = ycbcr, .compression = COMPRESSION_JPEG, .strip = 64}, 1),
         tiff_picture("JPEG in TIFF, four strips",
-                     {.channels = 3, .photometric = ycbcr, .compression = COMPRESSION_JPEG}, 2),
-        tiff_picture("JPEG in TIFF, red, green and blue",
-                     {.channels = 3, .photometric = colours, .compression = COMPRESSION_JPEG, .strip = 64},
-                     1),
+                     {.channels = 3, .photometric = ycbcr, .compression = COMPRESSION_JPEG}, 1),
+        tiff_picture("JPEG in TIFF, four strips, red, green and blue",
+                     {.channels = 3, .photometric = colours, .compression = COMPRESSION_JPEG}),
+        tiff_picture("JPEG in TIFF, four strips, grey", {.compression = COMPRESSION_JPEG}),
+        tiff_picture("JPEG in TIFF, tiles",
+                     {.channels = 3, .photometric = ycbcr, .compression = COMPRESSION_JPEG, .tiled = true},
+                     2),
         png_picture("png", {}),
         png_picture("png, 1 bit", {PNG_COLOR_TYPE_GRAY, 1}),
         png_picture("png, 4 bits", {PNG_COLOR_TYPE_GRAY, 4}),
@@ -182,13 +199,11 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
     }
     ASSERT_EQ(pdfassemble(arguments), 0) << log;
     EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
-    ASSERT_EQ(run({"pdftocairo", "-r", "200", "-png", output, "page"}), 0);
-    for (size_t i = 0; i < std::size(pictures); ++i) {
-        char name[20];
-        snprintf(name, sizeof name, "page-%02zu.png", i + 1);
-        EXPECT_LE(difference(folder / name, folder / "images/" + pictures[i].name), pictures[i].lossy)
+    const words drawn = draw();
+    ASSERT_EQ(drawn.size(), std::size(pictures));
+    for (size_t i = 0; i < drawn.size(); ++i)
+        EXPECT_LE(difference(drawn[i], folder / "images/" + pictures[i].name), pictures[i].lossy)
             << pictures[i].name;
-    }
 }
 
 // ---- what is in the document ----
@@ -415,22 +430,27 @@ TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)
 TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
 {
     const std::string name = "100%d [0] page*"; // has a meaning to ImageMagick
+    const tiff_kind side = {.channels = 3,
+                            .photometric = PHOTOMETRIC_YCBCR,
+                            .compression = COMPRESSION_JPEG,
+                            .orientation = ORIENTATION_RIGHTTOP,
+                            .mode = "w8"};
     const picture pictures[] = {
         jpeg_picture("jpeg", {}),
         tiff_picture("colours", {.channels = 3, .photometric = PHOTOMETRIC_RGB}),
         tiff_picture("fax", {.bits = 1, .photometric = WHITE, .compression = G4, .strip = 50}),
+        tiff_picture("on its side", side),
         bmp_picture("bmp", {}),
         png_picture("png, grey", {PNG_COLOR_TYPE_GRAY}),
         pnm_picture("P4"),
     };
-    struct {
+    const struct {
         words options;
-        const char *images; // as pdfimages lists them: width, height, bits, coding
-    } const cases[] = {
-        {{"-compr", "yes"},
-         "100 50 8 jpeg, 100 50 8 jpeg, 100 50 1 ccitt, 100 50 8 jpeg, 100 50 8 image, 100 50 1 image, "},
-        {{"-compr", "off", "-resample", "100"},
-         "50 25 8 jpeg, 50 25 8 jpeg, 50 25 1 image, 50 25 8 jpeg, 50 25 8 image, 50 25 1 image, "},
+        const char *codings; // as pdfimages names them
+    } cases[] = {
+        {{"-compr", "yes"}, "jpeg jpeg ccitt jpeg jpeg image image "},
+        {{"-compr", "off", "-resample", "200"}, "jpeg jpeg image jpeg jpeg image image "},
+        {{"-resample", "100"}, "jpeg jpeg image jpeg jpeg image image "},
     };
     std::filesystem::create_directory(folder / "info");
     words pages;
@@ -447,17 +467,20 @@ TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
         EXPECT_TRUE(std::filesystem::is_empty(folder / "work"));
         run({"pdfimages", "-list", output});
         std::istringstream lines(log);
-        std::string line, images;
+        std::string line, codings, width;
         while (std::getline(lines, line)) {
-            std::string number, index, type, width, height, colour, channels, bits, coding;
-            std::istringstream(line) >> number >> index >> type >> width >> height >> colour >> channels >>
-                bits >> coding;
-            if (type == "image")
-                images += width + " " + height + " " + bits + " " + coding + ", ";
+            std::istringstream columns(line);
+            const words column(std::istream_iterator<std::string>(columns), {});
+            if (column.size() > 8 && column[2] == "image") {
+                codings += column[8] + " ";
+                width = column[3];
+            }
         }
-        EXPECT_EQ(images, row.images);
-        run({"pdfinfo", "-l", "99", output});
-        EXPECT_THAT(log, HasSubstr("Page    6 size:  36 x 18 pts"));
+        EXPECT_EQ(codings, row.codings);
+        EXPECT_EQ(width, row.options.back() == "100" ? "50" : "100");
+        const words drawn = draw();
+        for (size_t i = 0; i < std::size(pictures); ++i)
+            EXPECT_LE(difference(drawn.at(i), folder / pages[i]), 5) << pages[i] << row.options.back();
     }
     EXPECT_EQ(pdfassemble({"-compr", "1", "-image-magick", "false", "-outfile", output, pages[1]}), 1);
 }
