@@ -6,11 +6,7 @@
 namespace
 {
 
-// Rows that lie side by side in strips can be had one by one; everything else comes in whole chunks.
-uint32_t band_length(const tiff_layout &layout)
-{
-    return layout.tiled || layout.separate() ? layout.chunk_length : 1;
-}
+uint32_t band_length(const tiff_layout &layout) { return layout.row_by_row() ? 1 : layout.chunk_length; }
 
 // The part of a row that a tile holds.
 struct tile_part {
@@ -75,7 +71,7 @@ uint8_t *tiff_row_reader::next()
 
 bool tiff_row_reader::read_band()
 {
-    if (!layout_.tiled && !layout_.separate())
+    if (layout_.row_by_row())
         return TIFFReadScanline(tiff_, band_.get(), y_, plane_) == 1;
     if (!layout_.tiled)
         return TIFFReadEncodedStrip(tiff_, TIFFComputeStrip(tiff_, y_, plane_), band_.get(),
@@ -108,7 +104,7 @@ tiff_row_writer::tiff_row_writer(TIFF *tiff, const tiff_layout &layout, uint16_t
 bool tiff_row_writer::put(uint8_t *row)
 {
     const uint32_t y = y_++;
-    if (!layout_.tiled && !layout_.separate())
+    if (layout_.row_by_row())
         return TIFFWriteScanline(tiff_, row, y, plane_) == 1;
     const uint32_t in_band = y % band_length_;
     memcpy(band_.get() + in_band * layout_.row_size(), row, layout_.row_size());

@@ -23,6 +23,8 @@ struct tiff_layout {
 
     // Red, green and blue, say, each on its own.
     bool separate() const { return planes == PLANARCONFIG_SEPARATE && samples > 1; }
+    // libtiff reads and writes each row by itself. Anything else goes chunk by chunk.
+    bool row_by_row() const { return !tiled && !separate() && compression != COMPRESSION_JBIG; }
     uint16_t plane_count() const { return separate() ? samples : uint16_t{1}; }
     uint64_t row_size() const // in bytes; of one plane
     {

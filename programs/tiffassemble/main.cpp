@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <malloc.h>
 #include <unistd.h>
 
 namespace
@@ -71,6 +72,17 @@ constexpr text_tag TEXT_TAGS[] = {
 
 // ---- the value of -c ----
 
+constexpr struct compression {
+    const char *name;
+    uint16_t number;
+    bool has_options; // after colons
+} COMPRESSIONS[] = {
+    {"none", COMPRESSION_NONE, false},    {"packbits", COMPRESSION_PACKBITS, false},
+    {"jpeg", COMPRESSION_JPEG, true},     {"g3", COMPRESSION_CCITTFAX3, true},
+    {"g4", COMPRESSION_CCITTFAX4, false}, {"lzw", COMPRESSION_LZW, true},
+    {"zip", COMPRESSION_DEFLATE, true},   {"jbig", COMPRESSION_JBIG, true},
+};
+
 using words = std::vector<std::string>;
 
 words split(std::string_view text, char separator)
@@ -103,26 +115,14 @@ void read_g3_option(const std::string &option, uint32_t &bits)
 
 void read_compression(const std::string &text, tiff_page_settings &page)
 {
-    const words options = split(text, ':');
-    if (text == "none")
-        page.compression = COMPRESSION_NONE;
-    else if (text == "packbits")
-        page.compression = COMPRESSION_PACKBITS;
-    else if (text == "g4")
-        page.compression = COMPRESSION_CCITTFAX4;
-    else if (text.starts_with("jbig"))
-        page.compression = COMPRESSION_JBIG;
-    else if (text.starts_with("jpeg"))
-        page.compression = COMPRESSION_JPEG;
-    else if (text.starts_with("g3"))
-        page.compression = COMPRESSION_CCITTFAX3;
-    else if (text.starts_with("lzw"))
-        page.compression = COMPRESSION_LZW;
-    else if (text.starts_with("zip"))
-        page.compression = COMPRESSION_DEFLATE;
-    else
+    auto row = std::find_if(std::begin(COMPRESSIONS), std::end(COMPRESSIONS), [&](const compression &known) {
+        return known.has_options ? text.starts_with(known.name) : text == known.name;
+    });
+    if (row == std::end(COMPRESSIONS))
         throw usage_error{};
+    page.compression = row->number;
 
+    const words options = split(text, ':');
     for (size_t i = 1; i < options.size(); ++i)
         if (page.compression == COMPRESSION_CCITTFAX3)
             read_g3_option(options[i], page.g3_options ? *page.g3_options : page.g3_options.emplace(0));
@@ -289,6 +289,9 @@ int main_tiffassemble(int argc, char **argv)
 
 int main(int argc, char **argv)
 {
+    // One page's memory serves the next. Giving it back in between takes longer than copying the page.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
     LogOpen(nullptr, LOG_TO_STDOUT, "tiffassemble");
     if (argc < 3 || strcmp(argv[1], "--cmd-line-file") != 0)
         return main_tiffassemble(argc, argv);

@@ -117,6 +117,7 @@ TEST_F(tiffassemble_test, pages_look_the_same_however_they_are_written)
         {"fax in one strip", FAX, {.rows_per_strip = WHOLE_PAGE}},
         {"fax in tiles", FAX, {.tiled = true}},
         {"fax uncompressed", FAX, {.compression = COMPRESSION_NONE}},
+        {"fax as JBIG", FAX, {.compression = COMPRESSION_JBIG}},
         {"fax, lowest bit first", FAX, {.fill_order = FILLORDER_LSB2MSB}},
         {"grey as fax 3",
          {.bits = 1},
