@@ -99,7 +99,7 @@ tiff_layout set_layout(TIFF *output, const tiff_layout &source, const tiff_page_
         source.compression == COMPRESSION_JPEG && page.chunk_length == source.chunk_length;
     if (page.compression == COMPRESSION_JPEG && !same_strips && page.chunk_length < page.length)
         page.chunk_length = (page.chunk_length + 15) / 16 * 16; // JPEG codes up to 16 rows at a time
-    if (page.compression == COMPRESSION_JBIG) // which knows only whole pages
+    if (page.compression == COMPRESSION_JBIG)                   // which knows only whole pages
         page.chunk_length = page.length;
     page.chunk_length = std::min(page.chunk_length, page.length);
     TIFFSetField(output, TIFFTAG_ROWSPERSTRIP, page.chunk_length);
