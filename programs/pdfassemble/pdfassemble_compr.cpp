@@ -21,8 +21,8 @@ constexpr const char *POLICY = R"(<policymap>
   <policy domain="resource" name="width" value="10MP"/>
   <policy domain="resource" name="height" value="10MP"/>
   <policy domain="resource" name="area" value="1GP"/>
-  <policy domain="resource" name="memory" value="2GiB"/>
-  <policy domain="resource" name="map" value="4GiB"/>
+  <policy domain="resource" name="memory" value="1GiB"/>
+  <policy domain="resource" name="map" value="2GiB"/>
   <policy domain="resource" name="disk" value="64GiB"/>
   <policy domain="delegate" rights="none" pattern="*"/>
   <policy domain="path" rights="none" pattern="@*"/>

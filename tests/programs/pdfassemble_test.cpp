@@ -348,6 +348,67 @@ TEST_F(pdfassemble_program, a_jobs_pages_and_metadata_are_found_in_its_folders)
     EXPECT_THAT(log, HasSubstr("Title:           From a list\n"));
 }
 
+TEST_F(pdfassemble_program, every_option_is_known_and_the_log_tells_its_value)
+{
+    const struct {
+        const char *option, *value, *echo; // no value: it takes none
+    } options[] = {
+        {"-verbose", nullptr, "pasting 1 files together.\n"},
+        {"-haspdf", nullptr, ""},
+        {"-hasxmp", nullptr, ""},
+        {"-mac", "0011", "mac:             >0011<\n"},
+        {"-title", "t", "title:           >t<\n"},
+        {"-serial", "s", "serial:          >s<\n"},
+        {"-devicename", "d", "devicename:      >d<\n"},
+        {"-author", "a", "author:          >a<\n"},
+        {"-subject", "j", "subject:         >j<\n"},
+        {"-rights", "r", "rights:          >r<\n"},
+        {"-version", "v", "version:         >v<\n"},
+        {"-keywords", "k", "keywords:        >k<\n"},
+        {"-webstatement", "w", "webstatement:    >w<\n"},
+        {"-marker", "m", "marker:          >m<\n"},
+        {"-profile", "p", "profile:         >p<\n"},
+        {"-images", "x", "images:          >x<\n"},
+        {"-infos", "i", "infos:           >i<\n"},
+        {"-special", "y", "special:         >y<\n"},
+        {"-capturepath", "c", "capturepath:     >c<\n"},
+        {"-capturepath-tmp", "q", "capturepath_tmp: >q<\n"},
+        {"-parameterfile", "e", "parameterfile:   >e<\n"},
+        {"-status-file", "u", "status_file:     >u<\n"},
+        {"-total", "7x", "total:           >7<\n"},
+        {"-xmp-file", "z", "xmp_file:        >z<\n"},
+        {"-compr", "maybe", "compr          >0<\n"},
+        {"--resample", "150", "resample       >150<\n"},
+        {"-image-magick", "g", ""},
+        {"-tmp-path", "h", "tmp_path         >h<\n"},
+        {"-portable-signer", "1", "portable_signer:            >1<\n"},
+        {"-portable-signer-file", "2", "portable_signer_file:       >2<\n"},
+        {"-portable-signer-active", "0", "portable_signer_active      >0<\n"},
+        {"-portable-signer-passwd", "secret", "portable_signer_passwd:     \n"},
+        {"-portable-signer-javaw-path", "3", "portable_signer_javaw_path  >3<\n"},
+        {"-portable-signer-par-file", "4", "portable_signer_par_file  >4<\n"},
+        {"-jsign-pdf", "5", "jsign_pdf:            >5<\n"},
+        {"-jsign-pdf-file", "6", "jsign_pdf_file:       >6<\n"},
+        {"-jsign-pdf-active", "0", "jsign_pdf_active      >0<\n"},
+        {"-jsign-pdf-passwd", "secret", "jsign_pdf_passwd:     \n"},
+        {"-jsign-pdf-javaw-path", "8", "jsign_pdf_javaw_path  >8<\n"},
+        {"-jsign-pdf-par-file", "9", "jsign_pdf_par_file  >9<\n"},
+        {"-outfile", "o", "outfile:         >o<\n"},
+    };
+    words arguments = {"page"};
+    for (const auto &row : options) {
+        arguments.push_back(row.option);
+        if (row.value)
+            arguments.push_back(row.value);
+    }
+    EXPECT_EQ(pdfassemble(arguments), 1); // there is no such page
+    for (const auto &row : options)
+        EXPECT_THAT(log, HasSubstr(row.echo)) << row.option;
+    EXPECT_THAT(log, HasSubstr("doesn't exist >c/x/page<"));
+    EXPECT_THAT(log, Not(HasSubstr("secret")));
+    EXPECT_THAT(log, Not(HasSubstr("unrecognized")));
+}
+
 TEST_F(pdfassemble_program, without_pages_or_output_there_is_only_advice)
 {
     write_jpeg(folder / "a.jpg", PAGE);
@@ -482,7 +543,22 @@ TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
         for (size_t i = 0; i < std::size(pictures); ++i)
             EXPECT_LE(difference(drawn.at(i), folder / pages[i]), 5) << pages[i] << row.options.back();
     }
-    EXPECT_EQ(pdfassemble({"-compr", "1", "-image-magick", "false", "-outfile", output, pages[1]}), 1);
+}
+
+TEST_F(pdfassemble_program, a_tool_is_the_given_one_else_the_one_beside_the_program)
+{
+    write_tiff(folder / "a.tif", PAGE, {});
+    const std::string program = folder / "pdfassemble";
+    std::filesystem::copy_file(KVN_BIN_DIR "/pdfassemble", program);
+    for (int status : {7, 8}) {
+        const std::string tool = folder.file(status == 7 ? "convert" : "other",
+                                             "#!/bin/sh\nexit " + std::to_string(status) + "\n");
+        std::filesystem::permissions(tool, std::filesystem::perms::owner_all);
+    }
+    EXPECT_EQ(run({program, "-compr", "on", "-outfile", output, "a.tif"}), 1);
+    EXPECT_THAT(log, HasSubstr("ERROR compress 7 >a.tif<"));
+    EXPECT_EQ(run({program, "-compr", "on", "-image-magick", "./other", "-outfile", output, "a.tif"}), 1);
+    EXPECT_THAT(log, HasSubstr("ERROR compress 8 >a.tif<"));
 }
 
 class pdfassemble_signing : public pdfassemble_program
