@@ -3,6 +3,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "foundation/magick_limits.h"
 #include "pdf_document.h"
 #include "pdf_sign.h"
 #include "platform/replace_file.h"
@@ -49,6 +50,7 @@ bool save_document(const pdf_options &options, const std::string &path, FILE *pi
 
 int main_pdfassemble(int argc, char **argv)
 {
+    magick_limits();
     const std::stop_token stop = app_stop_on_signal();
     std::string echo;
     pdf_options options = read_options(argc, argv, echo);

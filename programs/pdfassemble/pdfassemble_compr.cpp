@@ -1,35 +1,17 @@
 #include "pdfassemble_compr.h"
 
-#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/tiff_rows.h"
 #include "foundation/tiff_source.h"
 #include "foundation/tool_path.h"
 #include "platform/process.h"
-#include "platform/replace_file.h"
 
 #include <filesystem>
 #include <stdexcept>
 
 namespace
 {
-
-// Pages are larger than what Debian lets ImageMagick handle. These rules take the place of its own, so they
-// also say what it may read and write.
-constexpr const char *POLICY = R"(<policymap>
-  <policy domain="resource" name="width" value="10MP"/>
-  <policy domain="resource" name="height" value="10MP"/>
-  <policy domain="resource" name="area" value="1GP"/>
-  <policy domain="resource" name="memory" value="1GiB"/>
-  <policy domain="resource" name="map" value="2GiB"/>
-  <policy domain="resource" name="disk" value="64GiB"/>
-  <policy domain="delegate" rights="none" pattern="*"/>
-  <policy domain="path" rights="none" pattern="@*"/>
-  <policy domain="coder" rights="none" pattern="*"/>
-  <policy domain="coder" rights="read|write" pattern="{BMP,JPEG,PBM,PGM,PNG,PNM,PPM,TIFF,TIFF64}"/>
-</policymap>
-)";
 
 using words = std::vector<std::string>;
 
@@ -119,15 +101,13 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
 
     // ImageMagick finds a meaning in many characters of a file name, so it works on plain names in a folder
     // of its own.
-    const std::string source = work / "source", target = work / "compr.tmp", policy = work / "policy.xml";
+    const std::string source = work / "source", target = work / "compr.tmp";
     std::filesystem::remove(source);
     std::filesystem::remove(target);
     std::filesystem::create_symlink(std::filesystem::absolute(image.image), source);
-    if (!clv_exists(policy.c_str()))
-        replace_file(policy.c_str(), POLICY);
-    setenv("MAGICK_CONFIGURE_PATH", work.path().c_str(), 1);
 
-    words command = {tool_path(settings.converter, "convert"), "source[0]"};
+    words command = {tool_path(settings.converter, "convert"),
+                     std::string(clv_get_img_ext(header.format)) + ":source[0]"};
     auto add = [&](const words &more) { command.insert(command.end(), more.begin(), more.end()); };
     if (turn)
         add({"-rotate", std::to_string(turn)});
