@@ -24,7 +24,7 @@ const std::vector<name_id> &keywords()
 
 bool is_one_of(const std::string &text, const char *words)
 {
-    return (" " + std::string(words) + " ").find(" " + text + " ") != std::string::npos;
+    return !text.empty() && (" " + std::string(words) + " ").find(" " + text + " ") != std::string::npos;
 }
 
 // Each takes what comes next only when it can be this argument. Else it is the next command.
