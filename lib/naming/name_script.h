@@ -4,6 +4,7 @@
 #include "naming/name_mpage_join.h"
 #include "naming/name_multi_page_list.h"
 #include "naming/name_symtab.h"
+#include "naming/name_var_list.h"
 
 #include <functional>
 #include <memory>
@@ -111,6 +112,7 @@ struct name_script {
     std::vector<name_multi_page_list> multi_page_lists;
     name_mpage_join pdftk_mpage;
     std::vector<name_mpage_join> pdftk_mpage_lists, mpage_lists;
+    std::vector<name_var> info_file_list; // on their way into an info file, by their ids in it
     bool has_image_msg = false;
     int image_msg_count = 0;
 };
