@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 // What a script does for its job beside naming: it runs programs, writes the files with a page's metadata,
 // plans the trace log, leaves messages at pages and values in their info files.
@@ -82,10 +83,7 @@ struct trace_log {
     const std::string name;
     const std::string list = name + "_trace";
     const int page = number_of(script, "page_number");
-    FILE *const commands = script.files.get(name_symtab_get(script.symtab, "__var_finalize_cmd_fp__")
-                                                ? name_symtab_get(script.symtab, "__var_finalize_cmd_fp__")
-                                                      ->value.number
-                                                : 0);
+    FILE *const commands = name_finalize_cmds(script);
 
     void begin() const
     {

@@ -122,6 +122,9 @@ struct name_script {
 int64_t name_exec(name_script &script, const char *function);
 const std::string &name_result_str(const name_script &script); // empty when the result is no text
 
+// Where the script prints commands for finalize; null when it runs for something else.
+FILE *name_finalize_cmds(const name_script &script);
+
 // ---- messages ----
 
 // To the script's message function. A text ends its own line.
