@@ -17,7 +17,8 @@ constexpr char SCRIPT[] = R"(
 init {
   int image_pos; int images; int numbering_offset = 1; int page_number; int page_number_reverse;
   int side; int half; int chapter;
-  string job_name = "Invoices 2024"; string image_name; string side_str; string path; string image_path = "/jobs/out";
+  string job_name = "Invoices 2024"; string side_str; string image_path = "/jobs/out";
+  string tif_ext; string tif_name; string tif_full_path;
 }
 function __func_numbering_order__ {
   half = images/2;
@@ -40,19 +41,17 @@ function __func_check_limits__ {
   if(page_number > 999999 || page_number < 0) return 1
   return 0
 }
-function __func_generate_name__ {
-  strcpy(image_name, job_name);
-  strcat(image_name, "-");
-  strcat(image_name, side_str);
-  strcpy(path, image_path);
-  strcat(path, "/");
-  strcat(path, image_name);
+function __func_generate_tif_name__ {
+  strcpy      (tif_ext, "tif");
+  sprintf(tif_name, "%s-%04d-%s" , job_name, page_number, side_str);
+  repl_img_ext(tif_name, tif_ext, 1);
+  create_path (tif_full_path, 0, image_path, tif_name);
 }
 exec {
   __func_numbering_order__();
   if(__func_check_limits__() == 0) {
     __func_side__();
-    __func_generate_name__();
+    __func_generate_tif_name__();
   }
 }
 )";
@@ -78,8 +77,10 @@ function check_limits()
   return 0
 end
 function generate_name()
-  image_name = job_name .. "-" .. side_str
-  path = image_path .. "/" .. image_name
+  tif_ext = "tif"
+  tif_name = string.format("%s-%04d-%s", job_name, page_number, side_str)
+  if tif_name:sub(-#tif_ext - 1) ~= "." .. tif_ext then tif_name = tif_name .. "." .. tif_ext end
+  tif_full_path = image_path .. "/" .. tif_name
 end
 function exec()
   numbering_order()
@@ -90,19 +91,10 @@ function exec()
 end
 )";
 
-void do_strcpy(name_script &script) { name_stack_set_str(script, 1, name_stack_get_str(script, 2)); }
-void do_strcat(name_script &script)
-{
-    std::string all = name_stack_get_str(script, 1) + name_stack_get_str(script, 2);
-    name_stack_set_str(script, 1, all);
-}
-constexpr name_builtin BUILTINS[] = {{"strcpy", do_strcpy}, {"strcat", do_strcat}};
-
 std::shared_ptr<name_script> compiled()
 {
     auto script = name_comp_new();
-    for (const name_builtin &row : BUILTINS)
-        name_symtab_install(script->symtab, row.name, name_new_value::builtin(row.run));
+    name_init_builtin_functions(*script);
     name_new_parse_and_finish(*script, clv_lex_buf_mem_new(SCRIPT));
     return script;
 }
@@ -131,7 +123,7 @@ void running_naming(benchmark::State &state)
         return state.SkipWithError("script");
     name_sym &image_pos = *name_symtab_get(script->symtab, "image_pos");
     name_symtab_put_val(script->symtab, "images", PAGES);
-    const name_sym &path = *name_symtab_get(script->symtab, "path");
+    const name_sym &path = *name_symtab_get(script->symtab, "tif_full_path");
     for (auto _ : state)
         for (int page = 0; page < PAGES; ++page) {
             name_sym_set_int(image_pos, page);
@@ -157,12 +149,12 @@ void running_lua(benchmark::State &state)
             lua_setglobal(lua, "image_pos");
             lua_getglobal(lua, "exec");
             lua_call(lua, 0, 0);
-            lua_getglobal(lua, "path");
+            lua_getglobal(lua, "tif_full_path");
             benchmark::DoNotOptimize(lua_tostring(lua, -1));
             lua_pop(lua, 1);
         }
     state.SetItemsProcessed(state.iterations() * PAGES);
-    lua_getglobal(lua, "path");
+    lua_getglobal(lua, "tif_full_path");
     state.SetLabel(lua_tostring(lua, -1));
     lua_close(lua);
 }

@@ -34,22 +34,22 @@ cfg_error cfg::open(const reader &read)
 {
     if (open_)
         return error_;
-    auto failed = [&](cfg_error error) {
-        LogPrint(LOG_TIME, "cfg_open: ERROR %d >%s< %s\n", error, path_.c_str(), strerror(errno));
+    auto failed = [&](cfg_error error, const char *reason) {
+        LogPrint(LOG_TIME, "cfg_open: ERROR %d >%s< %s\n", error, path_.c_str(), reason);
         return error_ = error;
     };
     if (!clv_exists(path_.c_str()) && !cfg_create(path_.c_str()) && errno != EEXIST)
-        return failed(CFG_NOT_CREATED);
+        return failed(CFG_NOT_CREATED, strerror(errno));
     if (mode_ != LOCK_MODE_NONE)
         if (cfg_error error = from_lock(lock_.take(path_.c_str(), mode_)))
-            return failed(error);
+            return failed(error, "not locked");
     file_stream in(fopen(path_.c_str(), "re"), fclose);
     if (!in)
-        return failed(CFG_NOT_OPENED);
+        return failed(CFG_NOT_OPENED, strerror(errno));
     open_ = true;
     // A disk or network error looks like the end of the file to the reader.
     if (read(in.get()) != 0 || ferror(in.get()))
-        return failed(CFG_NOT_READ);
+        return failed(CFG_NOT_READ, "not read whole");
     return error_ = CFG_OK;
 }
 
@@ -62,7 +62,9 @@ cfg_error cfg::write_as(const char *path, const writer &write)
     if (!open_)
         return CFG_NOT_OPEN;
     std::string text;
-    replace_result result = write(text) == 0 ? replace_file(path, text) : REPLACE_NOT_WRITTEN;
+    if (write(text) != 0)
+        return CFG_NOT_WRITTEN;
+    replace_result result = replace_file(path, text);
     if (result == REPLACE_OK)
         return CFG_OK;
     LogPrint(LOG_TIME, "cfg_write: ERROR write >%s< %s\n", path, strerror(errno));

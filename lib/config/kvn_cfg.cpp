@@ -238,9 +238,9 @@ bool kvn_cfg_id_get_enabled(kvn_cfg_item &group, std::string_view id, bool other
     int code = item ? KVN_CFG_OK : no_item(group, id);
     if (result)
         *result = code;
-    if (item && item->type == KVN_CFG_TYP_ENABLE)
-        return true;
-    return otherwise && !(item && item->type == KVN_CFG_TYP_DISABLE);
+    if (item && (item->type == KVN_CFG_TYP_ENABLE || item->type == KVN_CFG_TYP_DISABLE))
+        return item->type == KVN_CFG_TYP_ENABLE;
+    return otherwise;
 }
 
 const kvn_cfg_lang_text *kvn_cfg_id_get_lang(kvn_cfg_item &group, std::string_view id)
@@ -318,6 +318,14 @@ kvn_cfg_item *kvn_cfg_get_add_group(kvn_cfg_item &group, std::string_view id)
 {
     kvn_cfg_item *item = find(group, id, false);
     return item ? item : kvn_cfg_add_handle(group, id, KVN_CFG_TYP_GROUP);
+}
+
+kvn_cfg_item *kvn_cfg_get_first_group(kvn_cfg_item &group)
+{
+    auto found = std::ranges::find_if(group.children(), [](const auto &item) {
+        return !item->unlinked() && item->type == KVN_CFG_TYP_GROUP;
+    });
+    return found == group.children().end() ? nullptr : found->get();
 }
 
 int kvn_cfg_unlink_item_by_id(kvn_cfg_item &group, std::string_view id)

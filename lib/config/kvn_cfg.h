@@ -167,6 +167,7 @@ kvn_cfg_item *kvn_cfg_get_handle(kvn_cfg_item &group, std::string_view id);    /
 // Null: there is one already.
 kvn_cfg_item *kvn_cfg_add_handle(kvn_cfg_item &group, std::string_view id, KVN_CFG_TYP type);
 kvn_cfg_item *kvn_cfg_get_add_group(kvn_cfg_item &group, std::string_view id); // created as a group
+kvn_cfg_item *kvn_cfg_get_first_group(kvn_cfg_item &group);                    // null: none in it
 int kvn_cfg_unlink_item_by_id(kvn_cfg_item &group, std::string_view id);
 std::unique_ptr<kvn_cfg_item> kvn_cfg_dup_item(const kvn_cfg_item &item); // a group without its children
 

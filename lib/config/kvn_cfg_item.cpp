@@ -26,7 +26,7 @@ const kvn_cfg_item::name_index &kvn_cfg_item::index() const
 {
     if (!index_) {
         index_ = std::make_unique<name_index>();
-        index_->slots.resize(std::bit_ceil(4 * children_.size()));
+        index_->slots.resize(std::bit_ceil(2 * children_.size()));
         for (const auto &item : children_)
             if (!item->unlinked_)
                 index_->add(*item);

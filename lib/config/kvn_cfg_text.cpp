@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <stdexcept>
+#include <system_error>
 
 namespace
 {
@@ -374,8 +375,11 @@ std::string kvn_cfg_get_val_str(const kvn_cfg_item &item)
     case KVN_CFG_TYP_VOID: return "";
     case KVN_CFG_TYP_CHAR:
     case KVN_CFG_TYP_GROUP: return TYPE_WORDS[item.type];
-    case KVN_CFG_TYP_STRING:
-    case KVN_CFG_TYP_CRYPT: return quoted(file_text(item));
+    case KVN_CFG_TYP_STRING: return quoted(file_text(item));
+    case KVN_CFG_TYP_CRYPT: try { return quoted(file_text(item));
+        } catch (const std::system_error &) {
+            return quoted("");
+        }
     case KVN_CFG_TYP_LANG: {
         const auto *text = std::get_if<kvn_cfg_lang_text>(&item.value);
         return text ? "lang_get(" + quoted(text->context) + ", " + quoted(text->group) + ", " +

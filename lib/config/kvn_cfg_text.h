@@ -12,6 +12,7 @@ int kvn_cfg_read_text(kvn_cfg &cfg, std::shared_ptr<clv_lex_buf> text);
 // Counts the groups and elements too. Throws as settings_key does when there is something to encipher.
 std::string kvn_cfg_write_text(kvn_cfg &cfg);
 
-// One item's value as its line shows it, and its type's word: for listings.
+// One item's value as its line shows it, and its type's word: for listings. An enciphered text is left out
+// when the settings key cannot be read.
 std::string kvn_cfg_get_val_str(const kvn_cfg_item &item);
 const char *kvn_cfg_get_typ_str(const kvn_cfg_item &item);

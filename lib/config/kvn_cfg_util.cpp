@@ -15,9 +15,12 @@ std::string kvn_cfg_get_str_from_file(const char *directory, const char *file, c
     return cfg ? kvn_cfg_id_get_str(cfg->root, id, otherwise) : "";
 }
 
-std::string kvn_cfg_gen_path_with_id(const char *directory, const char *id, const char *name)
+std::string kvn_cfg_gen_path_with_id(std::string_view directory, const char *id, std::string_view name)
 {
-    return std::string(directory) + "/" + (id ? std::string(id) + "-" : "") + name;
+    std::string path = std::string(directory) + "/";
+    if (id)
+        path += std::string(id) + "-";
+    return path.append(name);
 }
 
 int kvn_cfg_copy_with_time(const char *path, const char *suffix)

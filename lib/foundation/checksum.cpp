@@ -71,3 +71,7 @@ std::string pdfassemble_calc_sha256sum(const char *text, int number)
 {
     return of_text(text, number, EVP_sha256());
 }
+std::string pdfassemble_calc_sha512sum(const char *text, int number)
+{
+    return of_text(text, number, EVP_sha512());
+}

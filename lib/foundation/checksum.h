@@ -12,3 +12,4 @@ std::string clv_sha512sum(const char *path);
 // Of a text; without one, of this second and `number`, for names that must not come twice.
 std::string pdfassemble_calc_md5sum(const char *text, int number = 0);
 std::string pdfassemble_calc_sha256sum(const char *text, int number = 0);
+std::string pdfassemble_calc_sha512sum(const char *text, int number = 0);

@@ -7,9 +7,11 @@
 #include "platform/replace_file.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <jpeglib.h>
 #include <mutex>
 #include <string>
+#include <unistd.h>
 
 namespace
 {
@@ -23,20 +25,33 @@ void log_message(const char *module, const char *format, va_list arguments)
 
 constexpr char ERROR[] = "TiffError", WARNING[] = "TiffWarning";
 
-} // namespace
-
-clv_tiff clv_TIFFOpen(const char *path, const char *mode)
+void log_messages()
 {
     static std::once_flag once;
     std::call_once(once, [] {
         TIFFSetErrorHandler(log_message<ERROR>);
         TIFFSetWarningHandler(log_message<WARNING>);
     });
-    // A file that somebody cuts short while it is mapped would end the program, so it is read instead.
-    std::string letters = mode;
-    if (letters.starts_with('r'))
-        letters += 'm';
-    return clv_tiff(path ? TIFFOpen(path, letters.c_str()) : nullptr);
+}
+
+// A file that somebody cuts short while it is mapped would end the program, so it is read instead.
+std::string unmapped(std::string mode) { return mode.starts_with('r') ? mode + 'm' : mode; }
+
+} // namespace
+
+clv_tiff clv_TIFFOpen(const char *path, const char *mode)
+{
+    log_messages();
+    return clv_tiff(path ? TIFFOpen(path, unmapped(mode).c_str()) : nullptr);
+}
+
+clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode)
+{
+    log_messages();
+    const int own = fcntl(fd, F_DUPFD_CLOEXEC, 0); // libtiff closes its descriptor
+    if (own < 0 || lseek(own, 0, SEEK_SET) != 0)
+        return {};
+    return clv_tiff(TIFFFdOpen(own, name, unmapped(mode).c_str()));
 }
 
 // ---- to JPEG ----

@@ -11,6 +11,8 @@ using clv_tiff = std::unique_ptr<TIFF, tiff_close>;
 // Opens a TIFF file with libtiff's mode letters; what libtiff has to say goes to the process log. Null:
 // it cannot be opened.
 clv_tiff clv_TIFFOpen(const char *path, const char *mode);
+// The same for a file that is open already, and stays open; `name` stands in messages.
+clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode);
 
 // Writes the first page as a JPEG file of quality 95 with the same resolution. 0, or 1 and no file.
 int clv_tiff2jpeg(const char *tiff_path, const char *jpeg_path);

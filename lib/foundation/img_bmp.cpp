@@ -64,6 +64,10 @@ bool write_at(const clv_bmp &bmp, const void *data, size_t size, uint64_t offset
     return true;
 }
 
+// The first files of OS/2 have a header of their own: sizes of 16 bits, and nothing after the depth. The
+// colours of their palettes take three bytes.
+constexpr uint32_t OS2_INFO_SIZE = 12;
+
 uint64_t palette_offset(const clv_bmp &bmp) { return 14 + uint64_t{bmp.info_size}; }
 
 // Files without a palette of their own mean levels of grey.
@@ -85,14 +89,19 @@ bool read_palette(clv_bmp &bmp)
         return true;
     // The format lets a file leave out both counts when it has all the colours that its pixels can name.
     uint64_t most = uint64_t{1} << bmp.bits;
-    uint64_t room = (std::max<uint64_t>(bmp.data_offset, palette_offset(bmp)) - palette_offset(bmp)) / 4;
+    const size_t size = bmp.info_size == OS2_INFO_SIZE ? 3 : 4;
+    uint64_t room = (std::max<uint64_t>(bmp.data_offset, palette_offset(bmp)) - palette_offset(bmp)) / size;
     uint64_t count = std::min({bmp.colors_used ? bmp.colors_used : most, most, room});
     if (count == 0 || (bmp.colors_used == 0 && bmp.colors_important != 0)) {
         bmp.palette = gray_ramp(bmp.bits);
         return true;
     }
-    bmp.palette.resize(count);
-    return read_at(bmp, bmp.palette.data(), count * sizeof(clv_bmp_color), palette_offset(bmp));
+    std::vector<uint8_t> bytes(count * size);
+    if (!read_at(bmp, bytes.data(), bytes.size(), palette_offset(bmp)))
+        return false;
+    for (size_t i = 0; i < bytes.size(); i += size)
+        bmp.palette.push_back({bytes[i], bytes[i + 1], bytes[i + 2], 0});
+    return true;
 }
 
 bool read_header(clv_bmp &bmp, clv_bmp_mode mode)
@@ -101,8 +110,9 @@ bool read_header(clv_bmp &bmp, clv_bmp_mode mode)
     if (!read_at(bmp, bytes, sizeof bytes, 0))
         return false;
     static_cast<clv_bmp_header &>(bmp) = clv_bmp_parse_header({bytes, sizeof bytes});
-    return (mode != CLV_BMP_CHECK || bmp.magic == 0x4d42) && bmp.info_size >= 40 && bmp.width > 0 &&
-           bmp.height > 0 && read_palette(bmp);
+    const bool known = bmp.info_size >= 40 || (bmp.info_size == OS2_INFO_SIZE && mode != CLV_BMP_UPDATE);
+    return (mode != CLV_BMP_CHECK || bmp.magic == 0x4d42) && known && bmp.width > 0 && bmp.height > 0 &&
+           read_palette(bmp);
 }
 
 FILE *open_stream(const char *path, clv_bmp_mode mode)
@@ -124,6 +134,16 @@ uint64_t row_offset(const clv_bmp &bmp, int y)
 
 clv_bmp_header clv_bmp_parse_header(std::string_view bytes)
 {
+    using namespace std::string_literals;
+    std::string widened;
+    if (bytes.size() >= 26 && bytes.substr(14, 4) == "\x0c\0\0\0"s) {
+        widened.append(bytes, 0, 20)
+            .append("\0\0"s)
+            .append(bytes, 20, 2)
+            .append("\0\0"s)
+            .append(bytes, 22, 4);
+        bytes = widened;
+    }
     clv_bmp_header header;
     size_t next = 0;
     visit_fields(header, [&](auto &field) {

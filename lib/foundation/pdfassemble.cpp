@@ -273,9 +273,9 @@ void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
                 clv_strdup_printf("q %u 0 0 %u 0 0 cm /IMG%zu Do Q", width, height, index));
     file.object(first + COLOUR_SPACE, "%s", space.c_str());
     file.object(first + PAGE,
-                "<<\r\n/Type /Page\r\n/Parent %u 0 R\r\n/Rotate 0\r\n/MediaBox [0 0 %u %u]\r\n"
+                "<<\r\n/Type /Page\r\n/Parent %u 0 R\r\n/Rotate %d\r\n/MediaBox [0 0 %u %u]\r\n"
                 "/CropBox [0 0 %u %u]\r\n/Resources %u 0 R\r\n/Contents %u 0 R\r\n/UserUnit %s\r\n>>",
-                PAGE_TREE, width, height, width, height, first + RESOURCES, first + CONTENT,
+                PAGE_TREE, page.rotate, width, height, width, height, first + RESOURCES, first + CONTENT,
                 clv_ftoa(page.user_unit * unit, 4).c_str());
     file.object(first + RESOURCES,
                 "<<\r\n  /ProcSet [/PDF /Image%c]\r\n  /XObject\r\n  <<\r\n    /IMG%zu %u 0 R\r\n  >>\r\n>>",

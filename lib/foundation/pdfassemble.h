@@ -68,6 +68,7 @@ struct pdf_page {
     bool white_is_zero = false; // grey and bilevel: 0 is white, as in PBM and in TIFF's photometric 0
     std::span<const pdf_palette_entry> palette = {}; // PDF_PALETTE; none: a colour cube of 6 x 6 x 6
     double user_unit = 1;                            // of the page: 1/72 inch times this
+    int rotate = 0;                                  // how viewers turn the page: 0, 90, 180 or 270 clockwise
 };
 
 // Begins the document. An ICC profile that is not an RGB one is left out, which the log tells.

@@ -1,5 +1,6 @@
 #include "naming/name_builtin.h"
 
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 
 namespace
@@ -97,6 +98,35 @@ bool name_stack_set_str(name_script &script, int argument, std::string_view text
         slot->value.text() = text;
     }
     return true;
+}
+
+bool name_check_pars(name_script &script, const char *name, std::string_view types, const char *failure)
+{
+    int count = name_stack_count(script);
+    bool is_open = types.ends_with('+');
+    int wanted = static_cast<int>(types.size()) - is_open;
+    int wrong = 0; // the argument; 0: their count
+    if (count < wanted || (count > wanted && !is_open)) {
+        name_error_printf(script, "%s: ERROR wrong par count %d\n", name, count);
+    } else {
+        for (wrong = wanted; wrong > 0; --wrong) {
+            name_type type = types[wrong - 1] == 's'   ? NAME_STRING
+                             : types[wrong - 1] == 'i' ? NAME_INT
+                                                       : NAME_PTR;
+            if (name_stack_get_datatyp(script, wrong) == type)
+                continue;
+            name_error_printf(script, "ERROR: %s par %d %s expected\n", name, wrong,
+                              type == NAME_STRING ? "string" : type_word(type));
+            break;
+        }
+        if (wrong == 0)
+            return true;
+    }
+    if (failure)
+        name_ret_set_str(script, clv_strdup_printf(failure, wrong));
+    else
+        name_ret_set_int(script, -1);
+    return false;
 }
 
 bool name_get_stack_pars(name_script &script, int count, std::initializer_list<name_par> places)

@@ -10,11 +10,8 @@
 //
 //     void do_strcat(name_script &script)
 //     {
-//         if (name_stack_count(script) != 2) {
-//             name_error_printf(script, "strcat: ERROR wrong par count %d\n", name_stack_count(script));
-//             return name_ret_set_int(script, -1);
-//         }
-//         ...
+//         if (!name_check_pars(script, "strcat", "ss"))
+//             return;
 //         std::string all = name_stack_get_str(script, 1) + name_stack_get_str(script, 2);
 //         name_stack_set_str(script, 1, all);
 //         name_ret_set_int(script, static_cast<int>(all.size()));
@@ -56,6 +53,13 @@ const name_slot *name_stack_get(const name_script &script, int argument); // nul
 // Replaces the text of the variable given as that argument. A constant of the program stays as it is.
 // False, logged: no text was given.
 bool name_stack_set_str(name_script &script, int argument, std::string_view text);
+
+// Whether the built-in `name` was called with arguments of these types: 's' a text, 'i' a number, 'p' a file;
+// a
+// '+' at the end lets any others follow. A wrong call is reported and has the result -1, or, for a built-in
+// that gives a text, `failure`, where "%d" stands for the wrong argument (0: their count).
+bool name_check_pars(name_script &script, const char *name, std::string_view types,
+                     const char *failure = nullptr);
 
 // Reads the first arguments into these places: &an_int, &a_string_view (valid until its variable changes).
 // `count`: how many the call must have; 0: any. False when it has others: reported.

@@ -81,6 +81,13 @@ int64_t fault(name_script &script, int error, const char *what, const char *func
     return script.result.value.number;
 }
 
+void trace_result(const name_script &script, const name_sym &function)
+{
+    const name_value &result = script.result.value;
+    std::string shown = result.type == NAME_STRING ? result.text() : std::to_string(result.number);
+    name_trace(script, NAME_DEBUG_BUILTIN, "%s: result = >%s<\n", function.name.c_str(), shown.c_str());
+}
+
 int64_t run(name_script &script, size_t address, const char *function)
 {
     const name_instr *program = script.program.data(), *at = program + address;
@@ -158,6 +165,8 @@ int64_t run(name_script &script, size_t address, const char *function)
         case I_CALL_C:
             script.stack_ptr = top;
             reinterpret_cast<name_builtin_func>(instr.sym->value.number)(script);
+            if (script.debug_flags & NAME_DEBUG_BUILTIN)
+                trace_result(script, *instr.sym);
             if (script.error)
                 return -1;
             break;

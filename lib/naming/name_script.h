@@ -102,6 +102,7 @@ struct name_script {
     std::string image_src; // whose info and message files the built-ins write
     int image_pos = 0;     // of the last run
     bool has_page_indexe = false;
+    bool display_image_extensions = true; // a setting of the user's; false: names are shown without
 
     // ---- what the runs leave for their callers ----
 

@@ -1,5 +1,7 @@
 #include "naming/name_sym_cfg.h"
 
+#include "foundation/clv_file.h"
+#include "foundation/log.h"
 #include "foundation/name_table.h"
 
 namespace
@@ -24,6 +26,27 @@ const char *group_of(const name_sym &sym) // null: its values are not kept
 }
 
 std::string under(const char *prefix, const std::string &id) { return prefix ? prefix + ('.' + id) : id; }
+
+// Without its lock: a file that somebody edits is replaced whole.
+int read_settings(const std::string &path, std::shared_ptr<kvn_cfg> &cfg)
+{
+    std::optional<std::string> text = clv_exists(path.c_str()) ? clv_read_file(path.c_str()) : std::nullopt;
+    if (!text)
+        return 1;
+    cfg = kvn_cfg_from_mem(*text);
+    if (cfg)
+        return 0;
+    LogPrint(LOG_TIME, "%s: ERROR damaged file >%s<\n", __func__, path.c_str());
+    return 2;
+}
+
+void add_group(name_script &script, kvn_cfg &cfg, const char *group)
+{
+    kvn_cfg_var_foreach(cfg.root, group, [&](const kvn_cfg_item &item) {
+        if (auto value = name_cfg_value(item))
+            name_symtab_add_put_val(script.symtab, item.name(), *value);
+    });
+}
 
 } // namespace
 
@@ -108,4 +131,46 @@ void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &sc
         if (value && value->type == variable.type)
             name_symtab_put_val(script.symtab, symbol_prefix + name, *value);
     }
+}
+
+int name_get_vars(name_script &script, const std::string &path, const char *group)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    int error = read_settings(path, cfg);
+    if (!error)
+        add_group(script, *cfg, group);
+    return error;
+}
+
+int name_get_job_indexe(name_script &script, const std::string &path)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    int error = read_settings(path, cfg);
+    if (!error)
+        for (const char *group : {"NameVariables", ""})
+            add_group(script, *cfg, group);
+    return error;
+}
+
+int name_read_var_file(name_script &script, const std::string &path, const char *group, const char *variable)
+{
+    if (!clv_exists(path.c_str()))
+        cfg_create(path.c_str());
+    int error = name_get_vars(script, path, group);
+    if (!error)
+        name_symtab_put_val(script.symtab, variable, path);
+    return error;
+}
+
+int name_get_global_symbols(name_script &script, const std::string &path)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    int error = read_settings(path, cfg);
+    if (error)
+        return error;
+    for (const char *tool :
+         {"image_magick_exe", "tesseract_exe", "tesseract_tessdata", "exiftool_exe", "pdftk_exe"})
+        kvn_cfg_unlink_item_by_id(cfg->root, kvn_cfg_build_name({"GlobalSymbols", tool}));
+    kvn_cfg_values_to_symtab(*cfg, "GlobalSymbols", script, 0);
+    return 0;
 }

@@ -29,3 +29,13 @@ void name_var_list_cleanup_symtab(name_symtab &table, const char *symbol_prefix,
                                   std::span<const name_cfg_var> variables);
 void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &script, const char *key_prefix,
                                 const char *symbol_prefix, std::span<const name_cfg_var> variables);
+
+// Settings files that are read once, whoever holds them; a script gets each whole number and text as the
+// variable of its name, added when there is none. 0; 1 when there is no such file, 2 when it is damaged.
+int name_get_vars(name_script &script, const std::string &path, const char *group);
+int name_get_job_indexe(name_script &script, const std::string &path); // "NameVariables", then the top level
+// Also creates the file when it is missing, and sets the variable to its path: programs get it as an
+// argument.
+int name_read_var_file(name_script &script, const std::string &path, const char *group, const char *variable);
+// Only into variables that are there, and not where the program's environment decides.
+int name_get_global_symbols(name_script &script, const std::string &path);

@@ -82,22 +82,27 @@ TEST(settings_file, killed_at_any_moment_it_is_whole_and_free)
     std::string path = folder / "a.kvn-cfg";
     std::mt19937 random(3);
     int count = 0;
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < 40; ++i) {
+        int written[2];
+        ASSERT_EQ(pipe(written), 0);
         pid_t child = start([&] {
-            while (add_one(path, {"Count"}) == 0) {
+            while (add_one(path, {"Count"}) == 0 && write(written[1], "", 1) == 1) {
             }
             return 1;
         });
-        std::this_thread::sleep_for(std::chrono::microseconds(random() % 8000));
+        char first;
+        ASSERT_EQ(read(written[0], &first, 1), 1);
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 5000));
         kill(child, SIGKILL);
         status_of(child);
+        close(written[0]);
+        close(written[1]);
         auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_WRITE);
         ASSERT_EQ(cfg->read_error, 0);
         int now = kvn_cfg_id_get_int(cfg->root, "Count", 0);
-        ASSERT_GE(now, count);
+        ASSERT_GT(now, count);
         count = now;
     }
-    EXPECT_GT(count, 0);
 }
 
 TEST(settings_file, a_full_disk_leaves_the_old_text_and_the_next_write_succeeds)

@@ -2,6 +2,7 @@
 
 #include "config/settings_key.h"
 #include "temp_folder.h"
+#include "user_locale.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -99,6 +100,13 @@ TEST(kvn_cfg_text, reads_what_people_write)
     for (int i = 0; i < 100'000; ++i)
         deep += "a{";
     EXPECT_EQ(read(deep.c_str()), "syntax error");
+}
+
+TEST(kvn_cfg_text, numbers_keep_their_point_in_every_country)
+{
+    temp_folder folder;
+    ASSERT_TRUE(use_locale(folder, "de_DE"));
+    EXPECT_EQ(read("double A 1234567.5 int B 1234567"), "7 >A< 1234567.500000\n2 >B< 1234567\n");
 }
 
 TEST(kvn_cfg_text, keeps_the_marks_of_a_declaration_for_its_readers)

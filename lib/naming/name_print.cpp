@@ -1,0 +1,216 @@
+#include "naming/name_print.h"
+
+#include "foundation/clv_lex.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "foundation/meta_data.h"
+#include "foundation/name_table.h"
+#include "naming/name_words.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr name_id ESCAPES[] = {
+    {"none", NAME_ESC_NONE},       {"str", NAME_ESC_STR},           {"xml", NAME_ESC_XML},
+    {"htmlstr", NAME_ESC_HTMLSTR}, {"path", NAME_ESC_PATH},         {"unixpath", NAME_ESC_UNIXPATH},
+    {"dospath", NAME_ESC_DOSPATH}, {"excelxml", NAME_ESC_EXCELXML},
+};
+
+constexpr int WIDEST = 65'535; // of a field, so that a mistyped width cannot fill the disk
+
+class printer
+{
+public:
+    printer(name_script &script, int format, std::string &out, name_escape escape)
+        : script_(script),
+          out_(out),
+          format_(name_stack_get_str(script, format)),
+          argument_(format),
+          default_escape_(escape)
+    {
+    }
+
+    bool print()
+    {
+        while (at_ < format_.size()) {
+            size_t percent = std::min(format_.find('%', at_), format_.size());
+            out_ += format_.substr(at_, percent - at_);
+            at_ = percent + 1;
+            if (percent < format_.size() && !conversion())
+                return false;
+        }
+        return true;
+    }
+
+private:
+    // One conversion, whose '%' has been read.
+    bool conversion()
+    {
+        size_t start = at_ - 1;
+        escape_ = default_escape_;
+        flags_.clear();
+        while (is_next("-+ #0"))
+            flags_ += format_[at_++];
+        width_ = number();
+        precision_ = -1;
+        if (is_next(".")) {
+            ++at_;
+            precision_ = number();
+        }
+        bits_ = 32;
+        for (; is_next("hljzt"); ++at_)
+            bits_ = format_[at_] == 'h' ? bits_ / 2 : 64;
+
+        if (!peek()) { // cut short: it stands for itself
+            out_ += format_.substr(start);
+            return true;
+        }
+        switch (char letter = format_[at_++]) {
+        case '%': out_ += '%'; return true;
+        case 's': return next_argument(NAME_STRING) && put_text(name_stack_get_str(script_, argument_));
+        case 'R':
+            return next_argument(NAME_INT) && put_text(int2roman(name_stack_get_int(script_, argument_)));
+        case 'a':
+        case 'A':
+            return next_argument(NAME_INT) &&
+                   put_text(int2letter(name_stack_get_int(script_, argument_), letter == 'A'));
+        case 'c':
+        case 'd':
+        case 'i':
+        case 'u':
+        case 'x':
+        case 'X': return next_argument(NAME_INT) && put_number(letter);
+        default: return complain(lang_get_string("name", "argument list, unknown conversion."), nullptr);
+        }
+    }
+
+    // The next character, 0 at the end. Escape selectors may stand anywhere in a conversion: they are read on
+    // the way.
+    char peek()
+    {
+        while (at_ < format_.size() && format_[at_] == ':') {
+            size_t end = std::min(format_.find(':', at_ + 1), format_.size());
+            std::string name(format_.substr(at_ + 1, end - at_ - 1));
+            at_ = std::min(end + 1, format_.size());
+            int id = trans_str_id(ESCAPES, name.c_str(), -1);
+            if (id < 0)
+                LogPrint(LOG_TIME, "name_print: WARNING Unknown escape >%s<\n", name.c_str());
+            else
+                escape_ = static_cast<name_escape>(id);
+        }
+        return at_ < format_.size() ? format_[at_] : 0;
+    }
+
+    bool is_next(std::string_view characters) { return characters.find(peek()) != characters.npos; }
+
+    int number()
+    {
+        int value = 0;
+        for (; is_next("0123456789"); ++at_)
+            value = std::min(value * 10 + (format_[at_] - '0'), WIDEST);
+        return value;
+    }
+
+    bool next_argument(name_type type)
+    {
+        if (argument_ >= name_stack_count(script_))
+            return complain(lang_get_string("name", "argument list, wrong paramter count."), nullptr);
+        if (name_stack_get_datatyp(script_, ++argument_) == type)
+            return true;
+        return complain(lang_get_string("name", "argument list, wrong data typ."),
+                        type == NAME_STRING ? lang_get_string("name", "Must be a string")
+                                            : lang_get_string("name", "Must be an integer or char"));
+    }
+
+    bool complain(const char *what, const char *expected)
+    {
+        const name_slot *slot = name_stack_get(script_, argument_);
+        const name_sym *source = slot ? slot->source : nullptr;
+        std::string detail = expected ? " " + (source ? source->name : "none") + " " + expected : "";
+        name_error_printf(script_, "ERROR: line %d col %d %s%s\n", source ? source->line : 0,
+                          source ? source->column : 0, what, detail.c_str());
+        return false;
+    }
+
+    bool put_text(std::string_view text)
+    {
+        if (precision_ >= 0 && static_cast<size_t>(precision_) < text.size()) {
+            size_t end = static_cast<size_t>(precision_);
+            while (end > 0 && (text[end] & 0xC0) == 0x80) // half a character is none
+                --end;
+            text = text.substr(0, end);
+        }
+        size_t blanks = width_ - std::min<size_t>(width_, text.size());
+        bool left = flags_.find('-') != flags_.npos;
+        if (!left)
+            out_.append(blanks, ' ');
+        name_print_out(out_, text, escape_);
+        if (left)
+            out_.append(blanks, ' ');
+        return true;
+    }
+
+    bool put_number(char letter)
+    {
+        int unused = 64 - std::max(bits_, 8);
+        uint64_t value = static_cast<uint64_t>(name_stack_get_ptr(script_, argument_)) << unused;
+        bool is_signed = letter == 'd' || letter == 'i';
+        long long shown = is_signed ? static_cast<int64_t>(value) >> unused : value >> unused;
+
+        char field[WIDEST + 32];
+        if (letter == 'c')
+            snprintf(field, sizeof field, ("%" + flags_ + "*c").c_str(), width_, static_cast<int>(shown));
+        else
+            snprintf(field, sizeof field, ("%" + flags_ + "*.*ll" + letter).c_str(), width_, precision_,
+                     shown);
+        out_ += field;
+        return true;
+    }
+
+    name_script &script_;
+    std::string &out_;
+    const std::string_view format_;
+    size_t at_ = 0;
+    int argument_; // the last one used
+    const name_escape default_escape_;
+
+    // of the conversion
+    name_escape escape_ = NAME_ESC_NONE;
+    std::string flags_;
+    int width_ = 0, precision_ = -1;
+    int bits_ = 32; // of a number, counted from the lowest, that are shown
+};
+
+} // namespace
+
+void name_print_out(std::string &out, std::string_view text, name_escape escape)
+{
+    switch (escape) {
+    case NAME_ESC_NONE: out += text; break;
+    case NAME_ESC_STR: out += lex_esc_str(text); break;
+    case NAME_ESC_XML: out += meta_data_xml_escape(text); break;
+    case NAME_ESC_HTMLSTR:
+        for (char c : text)
+            out += c == '<' || c == '>' ? std::string(1, c) : meta_data_xml_escape({&c, 1});
+        break;
+    case NAME_ESC_PATH:
+    case NAME_ESC_DOSPATH: out += clv_path_to_dos(text); break;
+    case NAME_ESC_UNIXPATH: out += clv_path_to_unix(text); break;
+    case NAME_ESC_EXCELXML:
+        for (char c : text)
+            out += c == '\n' ? "&#10;" : meta_data_xml_escape({&c, 1});
+        break;
+    }
+}
+
+bool name_print(name_script &script, int format, std::string &out, name_escape escape)
+{
+    if (name_stack_get_datatyp(script, format) != NAME_STRING) {
+        dbg_printf("name_print: no format, type %d\n", name_stack_get_datatyp(script, format));
+        return false;
+    }
+    return printer(script, format, out, escape).print();
+}

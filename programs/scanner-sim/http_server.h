@@ -1,0 +1,62 @@
+#pragma once
+
+#include <condition_variable>
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <thread>
+
+struct http_request {
+    std::string method, path, query; // the query without its "?", escapes as they were sent
+    std::string body;                // bounded by the server
+    std::string server;              // who was asked: "127.0.0.1:8080"
+};
+
+// What goes back, and the ways in which a connection can go wrong on purpose.
+struct http_reply {
+    int status = 200;
+    std::string type = "text/plain";
+    std::string text;           // the body, or
+    std::shared_ptr<FILE> file; // the body, whole
+    std::string location;       // of a redirect
+    std::string server = "Dravex Technology";
+
+    enum ending {
+        WHOLE,
+        CUT,    // the connection ends after half of the body
+        RESET,  // or is reset there
+        SILENT, // nothing comes until the client gives up
+        GONE,   // closed at once, as by a scanner that is starting
+    } end = WHOLE;
+    int kilobytes_a_second = 0; // 0: as fast as it goes
+};
+
+// As much of HTTP/1.0 as a scanner speaks, on the loopback interface: one request a connection, each on
+// a thread of its own.
+class http_server
+{
+public:
+    using handler = std::function<http_reply(const http_request &)>;
+
+    // Port 0 takes a free one. Throws std::system_error when the port cannot be had.
+    http_server(int port, handler handle);
+    ~http_server(); // cuts every connection and waits until the handlers have returned
+
+    int port() const { return port_; }
+
+private:
+    void accept_connections();
+    void serve(int socket);
+
+    handler handle_;
+    int listener_;
+    int port_;
+    std::mutex mutex_;
+    std::condition_variable connection_ended_;
+    std::set<int> connections_;
+    bool stopping_ = false;
+    std::thread acceptor_; // the last member: it uses all others
+};

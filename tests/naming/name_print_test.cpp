@@ -1,0 +1,117 @@
+#include "naming/name_print.h"
+
+#include "compiled_script.h"
+#include "naming/name_words.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+std::string printed;
+bool complete;
+
+void do_print(name_script &script)
+{
+    printed.clear();
+    complete = name_print(script, 1, printed);
+}
+
+constexpr name_builtin BUILTINS[] = {{"print", do_print}};
+
+std::string said_by(const std::string &arguments)
+{
+    compiled_script script("init { int n = 7; string s = \"a<b\"; string q = \"say \\\"\\\\hi\\\"\\n\";"
+                           " string path = \"a/b\\\\c\"; }\nexec { print(" +
+                               arguments + "); }",
+                           BUILTINS);
+    EXPECT_EQ(script.error, NAME_ERR_NONE) << arguments << script.said;
+    script.run();
+    return script.said;
+}
+
+} // namespace
+
+TEST(name_print, formats)
+{
+    struct {
+        const char *arguments, *text;
+    } cases[] = {
+        {R"("plain")", "plain"},
+        {R"("")", ""},
+        {R"("%s-%04d.%s", s, n, "tif")", "a<b-0007.tif"},
+        {R"("100%% %5%%d", n)", "100% %7"},
+        {R"("[%5d|%-5d|%+d|%x|%#X|%u]", n, n, n, 255, 255, 0-1)", "[    7|7    |+7|ff|0XFF|4294967295]"},
+        {R"("%.3d %hhd %ld %lld %i", n, 257, 0-1, 0-1, 0-5)", "007 1 -1 -1 -5"},
+        {R"("%c%c", 65, 98)", "Ab"},
+        {R"("[%5s|%-5s|%.2s|%-4.1s]", "abc", "abc", "abc", "abc")", "[  abc|abc  |ab|a   ]"},
+        {R"("%.2s|%.3s", "aä", "aä")", "a|aä"},
+        {R"("[%5R|%R|%R|%R|%-3R]", 4, 3899, 3900, 0, 1)", "[   IV|MMMDCCCXCIX|error|error|I  ]"},
+        {R"("%a %a %a %A %a", 1, 26, 27, 703, 0)", "a z aa AAA error"},
+        {R"("%:xml:s %s %5:xml:s", s, s, "<")", "a&lt;b a<b     &lt;"},
+        {R"("%:str:s", q)", R"(say \"\\hi\"\n)"},
+        {R"("%:htmlstr:s", "<b class='x'>\"&\"")", "<b class=&apos;x&apos;>&quot;&amp;&quot;"},
+        {R"("%:excelxml:s", "a\n<")", "a&#10;&lt;"},
+        {R"("%:path:s %:dospath:s %:unixpath:s %:none:s", path, path, path, path)",
+         R"(a\b\c a\b\c a/b/c a/b\c)"},
+        {R"("%:odd:s", s)", "a<b"},
+        {R"("50 %")", "50 %"},
+        {R"("%d of %", n)", "7 of %"},
+    };
+    for (auto &c : cases) {
+        EXPECT_EQ(said_by(c.arguments), "") << c.arguments;
+        EXPECT_EQ(printed, c.text) << c.arguments;
+        EXPECT_TRUE(complete) << c.arguments;
+    }
+}
+
+TEST(name_print, stops_at_what_it_cannot_use)
+{
+    struct {
+        const char *arguments, *text, *message;
+    } cases[] = {
+        {R"("%d %d.", n)", "7 ", "ERROR: line 0 col 0 argument list, wrong paramter count.\n"},
+        {R"("%s")", "", "ERROR: line 2 col 13 argument list, wrong paramter count.\n"},
+        {R"("%s", n)", "", "ERROR: line 0 col 0 argument list, wrong data typ. n Must be a string\n"},
+        {R"("%d", s)", "",
+         "ERROR: line 0 col 0 argument list, wrong data typ. s Must be an integer or char\n"},
+        {R"("a%n", n)", "a", "ERROR: line 2 col 13 argument list, unknown conversion.\n"},
+        {R"("%*d", 5, n)", "", "ERROR: line 2 col 13 argument list, unknown conversion.\n"},
+        {R"("%f", n)", "", "ERROR: line 2 col 13 argument list, unknown conversion.\n"},
+        {"n", "", ""},
+    };
+    for (auto &c : cases) {
+        EXPECT_EQ(said_by(c.arguments), c.message) << c.arguments;
+        EXPECT_EQ(printed, c.text) << c.arguments;
+        EXPECT_FALSE(complete) << c.arguments;
+    }
+}
+
+TEST(name_print, long_texts_and_absurd_widths)
+{
+    std::string text(200'000, 'x');
+    said_by("\"%s\", \"" + text + "\"");
+    EXPECT_EQ(printed, text);
+    for (const char *format : {"\"%99999999999d\", 1", "\"%.99999999999d\", 1", "\"%99999999999s\", s"}) {
+        said_by(format);
+        EXPECT_EQ(printed.size(), 65535u) << format;
+    }
+}
+
+TEST(name_words, dates)
+{
+    auto script = name_comp_new();
+    auto at = [](int day, int hour, int minute) {
+        tm when = {};
+        when.tm_year = 2024 - 1900, when.tm_mon = 2, when.tm_mday = day, when.tm_hour = hour;
+        when.tm_min = minute, when.tm_isdst = -1;
+        return static_cast<uint32_t>(mktime(&when));
+    };
+    EXPECT_EQ(name_gen_date_str(*script, "%d.%m.%Y %H:%M%Q%s%", at(5, 7, 8)), "05.03.2024 07:08");
+    EXPECT_EQ(name_gen_date_str(*script, "%I %u %A %B", at(10, 0, 30)), "00 7 Sunday March");
+    EXPECT_EQ(name_gen_date_str(*script, "%I", at(10, 13, 30)), "01");
+    name_symtab_install(script->symtab, "sunday", "Sonntag");
+    name_symtab_install(script->symtab, "march", 3);
+    EXPECT_EQ(name_gen_date_str(*script, "%A %B", at(10, 13, 30)), "Sonntag March");
+    EXPECT_EQ(name_gen_date_str(*script, "%Y", 0xFFFFFFFF), "2106");
+}

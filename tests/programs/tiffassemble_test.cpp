@@ -1,0 +1,92 @@
+#include "config/kvn_cfg.h"
+#include "foundation/img_files.h"
+#include "platform/process.h"
+#include "temp_folder.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using words = std::vector<std::string>;
+
+namespace
+{
+
+// A job with the pages 1 and 2, as finalizing leaves it to the program.
+class tiffassemble_program : public testing::Test
+{
+protected:
+    tiffassemble_program()
+    {
+        for (const char *name : {"job", "job/images", "tmp", "tmp/info"})
+            std::filesystem::create_directory(folder / name);
+        for (const char *name : {"1", "2"})
+            write_tiff(folder / "job/images/" + name, {}, {.bits = 1, .photometric = PHOTOMETRIC_MINISWHITE});
+    }
+
+    int run(words arguments)
+    {
+        arguments.insert(arguments.begin(), KVN_BIN_DIR "/tiffassemble");
+        std::filesystem::remove(folder / "output");
+        const process_result result = process_run(arguments, {folder.path(), folder / "output"});
+        said = read_text(folder / "output");
+        return result.end == process_end::exited ? result.status : -1;
+    }
+
+    const temp_folder folder;
+    std::string said;
+};
+
+TEST_F(tiffassemble_program, builds_the_document_of_a_job)
+{
+    folder.file("tmp/info/multi-page.xmp", "<x:xmpmeta/>");
+    auto texts = kvn_cfg_new((folder / "tmp/info/multi-page.tag").c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(texts->root, "TagMake", "The maker");
+    ASSERT_EQ(kvn_cfg_write(*texts), 0);
+    ASSERT_EQ(run({"-u", "tmp/7", "-X", "multi-page.xmp", "-I", "multi-page.tag", "-D", "job", "-d", "tmp",
+                   "-T", "2", "-S", "status", "1", "2", "out/a b.tif"}),
+              0)
+        << said;
+    EXPECT_EQ(read_text(folder / "status"), "pos=0 total=2\npos=2 total=2\n");
+    const clv_tiff tiff = clv_TIFFOpen((folder / "out/a b.tif").c_str(), "r");
+    ASSERT_TRUE(tiff);
+    EXPECT_EQ(TIFFNumberOfDirectories(tiff.get()), 2);
+    const char *text = "";
+    uint32_t size = 0;
+    TIFFGetField(tiff.get(), TIFFTAG_MAKE, &text);
+    EXPECT_STREQ(text, "The maker");
+    TIFFGetField(tiff.get(), TIFFTAG_XMLPACKET, &size, &text);
+    EXPECT_EQ(std::string(text, size), "<x:xmpmeta/>");
+}
+
+TEST_F(tiffassemble_program, reads_its_command_line_from_a_file)
+{
+    folder.file("line", "tiffassemble -c g3:2d:fill # as the archive wants it\n\"job/images/1\" o.tif\n");
+    ASSERT_EQ(run({"--cmd-line-file", "line"}), 0) << said;
+    const clv_tiff tiff = clv_TIFFOpen((folder / "o.tif").c_str(), "r");
+    uint32_t options = 0;
+    TIFFGetField(tiff.get(), TIFFTAG_GROUP3OPTIONS, &options);
+    EXPECT_EQ(options, 5u);
+    EXPECT_EQ(run({"--cmd-line-file", "none"}), 1);
+    EXPECT_THAT(said, HasSubstr("ERROR: open InputFile >none<"));
+}
+
+TEST_F(tiffassemble_program, explains_itself_when_misused)
+{
+    const words lines[] = {{},
+                           {"job/images/1"},
+                           {"-c", "gif", "a", "b"},
+                           {"-c", "jpeg:x", "a", "b"},
+                           {"-p", "x", "a", "b"},
+                           {"-,x", "a", "b"},
+                           {"-q", "a", "b"}};
+    for (const words &line : lines) {
+        EXPECT_EQ(run(line), 1) << testing::PrintToString(line);
+        EXPECT_THAT(said, HasSubstr("usage: tiffassemble"));
+    }
+    EXPECT_EQ(run({"-b", "a", "-b", "a", "b", "c"}), 2);
+    EXPECT_EQ(run({"-I", "job/images/1", "job/images/1", "o.tif"}), 11); // no settings file
+    EXPECT_EQ(run({"none", "o.tif"}), 3);
+    EXPECT_THAT(said, HasSubstr("No such file"));
+}
+
+} // namespace
