@@ -171,3 +171,10 @@ void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, un
 {
     check_path(list, path, rights, flags, find::MISSING);
 }
+
+void dir_check_print(FILE *out, const std::vector<dir_check_entry> &list)
+{
+    for (const dir_check_entry &entry : list)
+        fprintf(out, "%-5s%-5s >%s<\n", entry.access & CLV_WRITE ? "W_OK" : "",
+                entry.access & CLV_READ ? "R_OK" : "", entry.path.c_str());
+}

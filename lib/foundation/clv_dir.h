@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -38,3 +39,4 @@ void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsign
                     unsigned flags = 0);
 void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights,
                         unsigned flags = 0);
+void dir_check_print(FILE *out, const std::vector<dir_check_entry> &list); // "W_OK R_OK  >path<"
