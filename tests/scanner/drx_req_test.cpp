@@ -50,6 +50,51 @@ TEST_P(drx_requests, scan_a_page_and_fetch_it)
                             "GET /cgi/drxclose?" + id));
 }
 
+TEST_P(drx_requests, a_page_is_whole_or_an_error)
+{
+    constexpr struct {
+        const char *fault;
+        int result;
+    } CASES[] = {
+        {"cut", DRX_API_ERR_TCPIP_READ},
+        {"reset", DRX_API_ERR_TCPIP_READ},
+        {"redirect", 1302},
+        {"noimage", DRX_ERR_NO_IMAGE_AVAILABLE},
+        {"foreign", 1404},
+        {"none", 0},
+    };
+    scanner_sim scanner;
+    temp_folder folder;
+    connect(scanner.address());
+    ASSERT_EQ(drx_open(req), 0);
+    for (auto &each : CASES) {
+        scanner.press(std::string("fault:") + each.fault);
+        EXPECT_EQ(drx_image_to_file(req, (folder / "image").c_str()), each.result) << each.fault;
+    }
+    scanner.press("forget");
+    EXPECT_EQ(drx_image_to_file(req, (folder / "image").c_str()), 0);
+}
+
+TEST_P(drx_requests, buttons_on_the_scanner_are_events)
+{
+    scanner_sim scanner;
+    connect(scanner.address());
+    ASSERT_EQ(drx_open(req), 0);
+    EXPECT_EQ(drx_events(req), 0);
+    EXPECT_FALSE(req.external_scan_request || req.foot_pedal);
+    scanner.press("start");
+    EXPECT_EQ(drx_events(req), 0);
+    EXPECT_TRUE(req.external_scan_request);
+    EXPECT_EQ(drx_events(req), 0);
+    EXPECT_FALSE(req.external_scan_request);
+    bool is_present = false;
+    EXPECT_EQ(drx_check_document(req, is_present), 0);
+    EXPECT_TRUE(is_present);
+    EXPECT_EQ(drx_move_doc(req, true), 0);
+    EXPECT_EQ(drx_shutdown_reboot(req), 0);
+    EXPECT_FALSE(drx_get_host(req).is_open);
+}
+
 TEST_P(drx_requests, a_forgotten_session_is_opened_again_once)
 {
     int opened = 0;
