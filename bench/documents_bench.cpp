@@ -4,8 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 
-// 200 scanned A4 pages in one document, as started by a job: from the program's start until all is on the
-// disk.
+// 200 scanned A4 pages become one document, as in a finished job: the program's start counts too.
 
 namespace
 {

@@ -10,8 +10,7 @@ struct page_file {
 };
 
 // Adds the image as a page of its own size. JPEG and Group 4 data goes in as it is coded, other pixels stay
-// as they are. Throws std::exception with the reason when that cannot be; the page may have been begun by
-// then.
+// as they are. Throws std::exception when that cannot be, perhaps with the page already begun.
 void add_page(pdfassemble &pdf, const page_file &page, work_folder &work);
 
 // What the image's header says, with the resolution from the info file where the format tells none or
