@@ -41,7 +41,7 @@ int run(drx_script &script, const drx_script_cmd_rec &command)
     return result;
 }
 
-// Once through the commands. What the run has changed of the address is set back before.
+// Once through the commands.
 int run_all(drx_script &script, const std::stop_token &stop, int &finished)
 {
     for (const drx_script_cmd_rec &command : script.commands) {
@@ -96,7 +96,7 @@ int drx_script_exec(drx_script &script, std::stop_token stop)
     int result = DRX_OK, loops = 0, finished = 0;
     {
         std::stop_callback at_stop(stop, [&] { drx_stop(req); });
-        do {
+        do { // each time from the same address, whatever the commands have made of it
             if (drx_get_host(req).address != start.address)
                 drx_set_host(req, start.address.c_str());
             if (drx_get_host(req).proxy != start.proxy)

@@ -32,21 +32,13 @@ void show_content(const std::string &content)
 
 // ---- the connection ----
 
-int host(drx_script &script, const command &cmd)
+template <std::string drx_host::*part, void (*change)(drx_req &, const char *)>
+int address(drx_script &script, const command &cmd)
 {
     if (cmd.argument.empty())
-        show("host", drx_get_host(*script.req).address);
+        show(cmd.word->name, drx_get_host(*script.req).*part);
     else
-        drx_set_host(*script.req, cmd.argument.c_str());
-    return DRX_OK;
-}
-
-int proxy(drx_script &script, const command &cmd)
-{
-    if (cmd.argument.empty())
-        show("proxy", drx_get_host(*script.req).proxy);
-    else
-        drx_set_proxy(*script.req, cmd.argument.c_str());
+        change(*script.req, cmd.argument.c_str());
     return DRX_OK;
 }
 
@@ -351,8 +343,10 @@ int test_set_cmp(drx_script &script, const command &cmd)
 }
 
 constexpr drx_script_word WORDS[] = {
-    {"host", "a", "[address[:port]]", "The scanner: host 192.168.1.10:8080; without address shows it", host},
-    {"proxy", "a", "[address[:port]]", "The same for the proxy on the way to it", proxy},
+    {"host", "a", "[address[:port]]", "The scanner: host 192.168.1.10:8080; without address shows it",
+     address<&drx_host::address, drx_set_host>},
+    {"proxy", "a", "[address[:port]]", "The same for the proxy on the way to it",
+     address<&drx_host::proxy, drx_set_proxy>},
     {"curl", "t", "on|off", "Use curl on or off", turn<&drx_req::use_curl>},
     {"https", "t", "on|off", "Use https on or off, needs curl on", turn<&drx_req::use_https>},
     {"open", "", "", "Opens a session", open},
