@@ -96,11 +96,10 @@ int scan(drx_script &script, const command &)
     }
 }
 
-// These are whole, whatever the scanner had to say about them.
+// Those that the scanner had to cut are kept.
 bool has_image(int result)
 {
-    return result == DRX_OK || result == DRX_WARN_SCANNER || result == DRX_API_WARN_TIFF_TRUNCATED ||
-           result == DRX_API_WARN_JPEG_TRUNCATED;
+    return result == DRX_OK || result == DRX_API_WARN_TIFF_TRUNCATED || result == DRX_API_WARN_JPEG_TRUNCATED;
 }
 
 // Into the file that the user names, or the next one of the script's folder that is not there yet. Only a

@@ -156,6 +156,10 @@ TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
     sim.press("fault:cut");
     EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page.jpg\""), 1) << said;
     EXPECT_EQ(read_text("a/page.jpg"), page);
+
+    reply_server warns(scanner({{"/image", "Status: WARNING 99 Dust\n"}}));
+    EXPECT_EQ(run_script(warns.address(), "open scan image \"a/page.jpg\""), 1) << said;
+    EXPECT_EQ(read_text("a/page.jpg"), page);
 }
 
 TEST_F(drx_script_program, the_shell_runs_lines_until_a_key_stops_them)
