@@ -45,6 +45,7 @@ TEST(name_text_builtins, texts_and_numbers)
         {R"(n = strcmp("a", "a");)", "", 0},
         {R"(n = strcmp("", "a");)", "", 1},
         {R"(n = strcmpi("ÄB", "äb");)", "", 0},
+        {R"(n = strcmpi("AB\xff", "ab\xff");)", "", 0},
         {R"(n = substr(r, t, 2, 3);)", "bcd", 3},
         {R"(n = substr(r, t, 5, 9);)", "ef", 2},
         {R"(n = substr(r, t, 5, 0);)", "ef", 2},
