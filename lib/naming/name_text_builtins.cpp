@@ -280,7 +280,8 @@ void do_genpath(name_script &script)
 {
     if (!name_check_pars(script, "genpath", "ss+"))
         return;
-    name_stack_set_str(script, 1, join_path(script, 2));
+    bool is_root = name_stack_get_str(script, 2).empty(); // without a first part, the others begin there
+    name_stack_set_str(script, 1, (is_root ? "/" : "") + join_path(script, 2));
     name_ret_set_int(script, 0);
 }
 
