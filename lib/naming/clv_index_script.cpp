@@ -136,7 +136,7 @@ std::string clv_index_gen_functions(clv_index_list &list, std::vector<clv_index_
         if (entry.hide)
             continue;
         switch (entry.call_typ) {
-        case INDEX_CALL_KOMPLETTE: script = entry.init + script + entry.body; break;
+        case INDEX_CALL_KOMPLETTE: script.insert(0, entry.init) += entry.body; break;
         case INDEX_CALL_NONE:
         case INDEX_CALL_PRINTF_DATA_FILE: add_statements(script, entry); break;
         default: add_index_string(script, list, entry, parts);

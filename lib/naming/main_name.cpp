@@ -81,8 +81,9 @@ struct name_test {
     std::vector<name_var> variables;
 };
 
-// Thrown for a command line that makes no sense.
+// Thrown when the command has to explain itself.
 struct usage_error {
+    int result = 1;
 };
 
 void expect(argv_result result)
@@ -114,7 +115,7 @@ name_test read_options(arg_cursor words)
     name_test test;
     while (words.left())
         switch (check_argv_str_to_num(words, OPTIONS, UNKNOWN)) {
-        case HELP: throw usage_error();
+        case HELP: throw usage_error{0};
         case SCRIPT: expect(argv_get_str(words, test.path)); break;
         case FUNCTION: expect(argv_get_str(words, test.function)); break;
         case DEBUG: expect(argv_get_flags_by_str(words, DEBUG_WORDS, test.debug_flags)); break;
@@ -145,6 +146,8 @@ void print_result(const name_script &script)
 
 bool run_page(name_script &script, const name_test &test, int position)
 {
+    if (test.loops)
+        name_symtab_put_val(script.symtab, "side", position % 2 ? 2 : 1); // unless an option gives it
     for (const name_var &variable : test.variables)
         if (auto *text = std::get_if<std::string>(&variable.value))
             name_symtab_put_val(script.symtab, variable.name, *text);
@@ -201,19 +204,20 @@ int main_name_comp(int argc, char **argv)
         if (script->error)
             printf("ERROR: %s", name_err_str(script->error));
         return script->error;
-    } catch (const usage_error &) {
+    } catch (const usage_error &error) {
         printf("name -script name-script -func function-name\n%s", DEBUG_USAGE);
-        return 1;
+        return error.result;
     }
 }
 
 int main_name(int argc, char **argv)
 {
-    int result = 1;
+    int result;
     try {
         result = run(read_options(arg_cursor(argc, argv))) ? 0 : 1;
-    } catch (const usage_error &) {
+    } catch (const usage_error &error) {
         printf("%s%s", USAGE, DEBUG_USAGE);
+        result = error.result;
     }
     LogClose();
     return result;

@@ -154,10 +154,13 @@ int name_page_indexe_read_result(name_script &script, const std::string &image)
 {
     std::shared_ptr<kvn_cfg> cfg;
     int error = script.cmd_path.empty() ? 1 : name_settings_read(gen_path({script.cmd_path, image}), cfg);
-    if (!error) // of a variable in several classes, the last one's value stays
-        for (name_storage storage : {NAME_LOCAL, NAME_PERSISTENT, NAME_EVOLVING, NAME_PREVIOUS})
-            kvn_cfg_values_to_symtab(*cfg, nullptr, script, storage);
-    return error;
+    if (error)
+        return error;
+    const char *group = script.caller_text.empty() ? nullptr : script.caller_text.c_str();
+    // Of a variable in several classes, the last one's value stays.
+    for (name_storage storage : {NAME_LOCAL, NAME_PERSISTENT, NAME_EVOLVING, NAME_PREVIOUS})
+        kvn_cfg_values_to_symtab(*cfg, group, script, storage);
+    return 0;
 }
 
 int name_get_global_symbols(name_script &script, const std::string &path)
