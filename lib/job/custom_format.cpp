@@ -5,6 +5,7 @@
 #include "job/custom_format_steps.h"
 #include "platform/replace_file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 
@@ -13,7 +14,31 @@ namespace
 
 constexpr auto P = GEN_PAGE_FINALIZE_CMDS;
 constexpr auto END = GEN_FINALIZE_CREATE_POSTFIX;
-using steps = custom_format_steps;
+
+enum tag_policy {
+    NO_TAGS,
+    WANTED_TAGS,
+    MAKER_TAGS, // the scanner's and the program's, without being asked
+};
+
+struct picture_format {
+    std::string_view setting;
+    const char *magick, *ext;
+    tag_policy tags = NO_TAGS;
+    bool has_pages = false; // it can hold all of the job's
+};
+constexpr picture_format PICTURES[] = {
+    {"jpeg", "jpeg", "jpg", WANTED_TAGS},
+    {"jpeg2000", "jp2", "jp2", MAKER_TAGS},
+    {"tiff", "tiff", "tif", WANTED_TAGS, true},
+    {"tiff64", "tiff64", "tif", NO_TAGS, true},
+    {"ptiff", "ptif", "tif", WANTED_TAGS}, // smaller sizes take the place of pages
+    {"gif", "gif", "gif", NO_TAGS, true},
+    {"png", "png", "png"},
+    {"bmp", "bmp", "bmp"},
+    {"bmp2", "bmp2", "bmp"},
+    {"bmp3", "bmp3", "bmp"},
+};
 
 // What every file format does with a page.
 class custom_format
@@ -36,14 +61,12 @@ public:
         do_.script.variable(GEN_TMP_FILE_NAMES, "intermediate", "%s(image_tmp)." + name("intermediate"), "");
         do_.script.variable(GEN_INIT, "custom_image_path", set_["custom_image_path"], "custom-image-path");
         add_steps(set_["fileformat"]);
-        if (!file_.intermediate) {
-            if (has_texts_ && (set_.on("text_file") || set_.on("trace_log")))
-                do_.read_info();
-            if (has_texts_ && set_.on("text_file"))
-                do_.write_text_file();
-            if (has_texts_ && set_.on("trace_log"))
-                do_.write_trace_log();
-        }
+        if (has_texts_ && (set_.on("text_file") || set_.on("trace_log")))
+            do_.read_info();
+        if (has_texts_ && set_.on("text_file"))
+            do_.write_text_file();
+        if (has_texts_ && set_.on("trace_log"))
+            do_.write_trace_log();
         return custom_format_file_text(file_, do_.script);
     }
 
@@ -52,7 +75,6 @@ private:
     std::string tmp(const char *variable) { return do_.script.tmp_file(variable); }
     const std::string &source() const { return file_.image_src; }
     std::string output() const { return name(file_.multi_page ? "mpage_full_path" : "full_path"); }
-    bool has_tags() const { return set_.on("exif") || set_.on("iptc") || set_.on("iptc_core"); }
 
     void name_file(const char *ext, bool can_have_pages = false)
     {
@@ -70,22 +92,12 @@ private:
             original();
         else if (format == "intermediate")
             intermediate();
-        else if (format == "jpeg")
-            jpeg();
-        else if (format == "jpeg2000")
-            jpeg2000();
-        else if (format == "pdf")
-            set_.yes("pdf_searchable") ? searchable_pdf() : pdf();
-        else if (format == "tiff")
-            tiff();
-        else if (format == "ptiff" || format == "tiff64")
-            large_tiff(format == "ptiff" ? "ptif" : "tiff64");
-        else if (format == "gif")
-            gif();
         else if (format == "vips")
             vips();
+        else if (format == "pdf")
+            set_.yes("pdf_searchable") ? searchable_pdf() : pdf();
         else
-            plain(std::string(format)); // png, bmp and its kin
+            picture(*std::ranges::find(PICTURES, format, &picture_format::setting));
     }
 
     // ---- formats that leave the picture alone ----
@@ -93,7 +105,7 @@ private:
     void none()
     {
         name_file("");
-        do_.write_info(P, source());
+        do_.write_info(source());
         do_.read_info();
         do_.recognise_text(source());
     }
@@ -103,69 +115,10 @@ private:
         file_.image_src = "image_src_org";
         has_texts_ = false;
         none();
-        // A variable of the page, since its name must be known.
-        std::string path =
-            do_.script.variable(GEN_PAGE_VARS, "copy", "%s(" + name("full_path") + ").%s(image_ext_org)", "");
-        do_.copy(P, source(), path);
-    }
-
-    // ---- pictures ----
-
-    void intermediate()
-    {
-        file_.intermediate = true;
-        file_.image_src = "image_src_org";
-        name_file("png");
-        do_.convert("png", source(), name("intermediate"));
-    }
-
-    void jpeg()
-    {
-        name_file("jpg");
-        do_.recognise_text(source());
-        const std::string image = tmp("jpeg_tmp");
-        do_.convert("jpeg", source(), image);
-        do_.write_info(P, image, output());
-        do_.read_info();
-        if (has_tags())
-            add_tags(image, true);
-        do_.copy(P, image, output());
-    }
-
-    void add_tags(const std::string &image, bool is_jpeg)
-    {
-        do_.write_tags(P, image, is_jpeg);
-        do_.write_info(P, image, output(), steps::INFO_CHECKSUM); // the file is another now
-        do_.read_info();
-    }
-
-    void jpeg2000()
-    {
-        name_file("jp2");
-        set_.set("exif", "off");
-        do_.recognise_text(source());
-        const std::string image = tmp("jp2_tmp");
-        do_.convert("jp2", source(), image);
-        do_.write_tags(P, image, false);
-        do_.copy(P, image, output());
-    }
-
-    void plain(const std::string &format)
-    {
-        name_file(format == "png" ? "png" : "bmp");
-        do_.copy(P, converted(format), output());
-    }
-
-    // The picture in that format, and what it is like.
-    std::string converted(const std::string &format)
-    {
-        do_.recognise_text(source());
-        const std::string image = tmp("img_tmp");
-        do_.convert(format, source(), image);
-        do_.write_info(P, image);
-        do_.write_profile_info();
-        do_.read_info();
-        return image;
+        // A variable of the page: its name must be known.
+        do_.copy(P, source(),
+                 do_.script.variable(GEN_PAGE_VARS, "copy", "%s(" + name("full_path") + ").%s(image_ext_org)",
+                                     ""));
     }
 
     void vips()
@@ -175,49 +128,65 @@ private:
         do_.make_pyramid(source(), output());
     }
 
-    // ---- TIFF and GIF, which can hold all pages ----
+    // ---- pictures ----
 
-    void tiff()
+    void intermediate()
     {
-        name_file("tif", true);
-        const std::string image = converted("tiff");
-        if (!file_.multi_page) {
-            if (has_tags())
-                add_tags(image, false);
-            return do_.copy(P, image, output());
+        file_.intermediate = true;
+        has_texts_ = false;
+        file_.image_src = "image_src_org";
+        name_file("png");
+        do_.convert("png", source(), name("intermediate"));
+    }
+
+    void picture(const picture_format &format)
+    {
+        name_file(format.ext, format.has_pages);
+        if (format.tags == MAKER_TAGS)
+            set_.set("exif", "off");
+        const bool has_tags = format.tags == MAKER_TAGS || (format.tags == WANTED_TAGS && wants_tags());
+        do_.recognise_text(source());
+        const std::string image = tmp("img_tmp");
+        do_.convert(format.magick, source(), image);
+        do_.write_info(image, output());
+        do_.write_profile_info();
+        do_.read_info();
+        if (file_.multi_page)
+            return format.ext == std::string_view("gif") ? join_gif(image) : join_tiff(image, has_tags);
+        if (has_tags)
+            do_.write_tags(P, image, format.ext == std::string_view("jpg"));
+        finish(P, image);
+    }
+
+    bool wants_tags() const { return set_.on("exif") || set_.on("iptc") || set_.on("iptc_core"); }
+
+    void finish(custom_function where, const std::string &file)
+    {
+        do_.write_checksum(where, file, output());
+        do_.copy(where, file, output());
+    }
+
+    void join_tiff(const std::string &page, bool has_tags)
+    {
+        if (!has_tags) {
+            do_.join_tiffs(page, output());
+            return do_.write_checksum(GEN_MPAGE_POSTFIX, output(), output());
         }
-        if (!has_tags())
-            return do_.join_tiffs(image, output());
         const std::string document = do_.script.variable(
             GEN_MPAGE_FILE_NAMES, "tiff_mpage_tmp", "%s(capture_path_tmp)/" + name("tiff_mpage_tmp"), "");
-        do_.join_tiffs(image, document);
+        do_.join_tiffs(page, document);
         do_.write_tags(GEN_MPAGE_POSTFIX, document, false);
-        do_.write_info(GEN_MPAGE_POSTFIX, document, output(), steps::INFO_CHECKSUM);
-        do_.copy(GEN_MPAGE_POSTFIX, document, output());
+        finish(GEN_MPAGE_POSTFIX, document);
     }
 
-    void large_tiff(const std::string &format)
+    void join_gif(const std::string &page)
     {
-        const bool is_pyramid = format == "ptif"; // its sizes take the place of pages
-        name_file("tif", !is_pyramid);
-        const std::string image = converted(format);
-        if (is_pyramid && set_.on("exif"))
-            add_tags(image, false);
-        file_.multi_page ? do_.join_tiffs(image, output()) : do_.copy(P, image, output());
-    }
-
-    void gif()
-    {
-        name_file("gif", true);
-        const std::string image = converted("gif");
-        if (!file_.multi_page)
-            return do_.copy(P, image, output());
         const std::string document = do_.script.path_variable(
             GEN_INIT, "mpage_tmp", "%s(capture_path_tmp)/" + do_.script.prefix + "-mpage.tmp", "mpage-tmp");
-        do_.join_images(image, document,
+        do_.join_images(page, document,
                         do_.script.variable(GEN_INIT, "mpage_list_prefix_par",
                                             "-delay " + set_["gif_delay"] + ' ', "mpage-list-par"));
-        do_.copy(END, document, output());
+        finish(END, document);
     }
 
     // ---- PDF ----
@@ -227,6 +196,7 @@ private:
         name_file("pdf", true);
         const std::string image = tmp("pdfassemble_tmp");
         do_.convert("jpeg", source(), image);
+        do_.write_info(image, output());
         do_.recognise_text(image);
         if (file_.multi_page) {
             do_.join_images_to_pdf(image, output());
@@ -235,7 +205,7 @@ private:
                 do_.add_xmp_variables();
             do_.make_pdf(image, output(), tmp("pdfassemble_par"));
         }
-        do_.write_info(P, image, output());
+        do_.write_checksum(file_.multi_page ? GEN_MPAGE_POSTFIX : P, output(), output());
     }
 
     // Text recognition writes a PDF of the picture with its text.
@@ -244,7 +214,7 @@ private:
         name_file("pdf", true);
         const std::string image = tmp(file_.multi_page ? "tess_mpage_tmp" : "tess_tmp");
         do_.convert("png", source(), image);
-        do_.write_info(P, image, file_.multi_page ? output() : "");
+        do_.write_info(image, output());
         do_.recognise_text(image);
         if (!file_.multi_page) {
             const std::string document =
@@ -273,7 +243,7 @@ private:
         } else {
             do_.set_pdf_version(where, document);
         }
-        do_.copy(where, document, output());
+        finish(where, document);
     }
 
     custom_settings set_;

@@ -240,27 +240,42 @@ void custom_format_steps::recognise_text(const std::string &from)
 
 // ---- what a picture is like ----
 
-void custom_format_steps::write_info(custom_function where, const std::string &file, const std::string &to,
-                                     info what)
+custom_command custom_format_steps::info_command(std::string_view debug) const
 {
-    const bool only_checksum = what == INFO_CHECKSUM;
-    script.line(where, only_checksum ? "  /* calculate image checksum. */" : "  /* read image infos. */");
-    custom_command command(only_checksum ? "write_custom_info_cmd_checksum" : "write_custom_info_cmd",
-                           " delete_dst=0");
+    custom_command command(debug, " delete_dst=0");
     command.program_of("kvn_convert_exe").source("custom_info_src").output("custom_info_src");
-    command.options("-info");
-    command.options((only_checksum ? "-checksum-only " : "-checksum ") + set["checksum"] +
-                    " -checksum-file " + set["checksum_file"]);
     command.options("-prefix " + script.prefix + " -info-file").argument("", "info_src");
     command.options("-custom-info-file").argument("", "custom_info_src");
+    return command;
+}
+
+void custom_format_steps::write_info(const std::string &picture, const std::string &output)
+{
+    custom_command command = info_command("write_custom_info_cmd");
+    command.options("-info");
     if (!multi_page_) { // else the page has no name of its own
         command.options("-image-name").argument("", script.name("name"));
         command.options("-image-full-path").argument("", script.name("full_path"));
     }
-    command.argument("", file);
-    if (!to.empty())
-        command.argument("", to);
-    script.line(where, command.statement());
+    command.argument("", picture);
+    if (!output.empty())
+        command.argument("", output);
+    script.line(P, "  /* read image infos. */");
+    script.line(P, command.statement());
+}
+
+void custom_format_steps::write_checksum(custom_function where, const std::string &file,
+                                         const std::string &output)
+{
+    if (set["checksum"] == "none")
+        return;
+    script.line(where, "  /* calculate image checksum. */");
+    script.line(where,
+                info_command("write_custom_info_cmd_checksum")
+                    .options("-checksum-only " + set["checksum"] + " -checksum-file " + set["checksum_file"])
+                    .argument("", file)
+                    .argument("", output)
+                    .statement());
 }
 
 void custom_format_steps::write_profile_info()
@@ -268,16 +283,9 @@ void custom_format_steps::write_profile_info()
     if (set["profile"] == "off")
         return script.line(P, "  /* icc profile off */");
     script.line(P, "  /* read icc profile infos */");
-    script.line(P, custom_command("profile_info_cmd", " delete_dst=0")
-                       .program_of("kvn_convert_exe")
-                       .source("custom_info_src")
-                       .output("custom_info_src")
-                       .options("-prefix " + script.prefix + " -profile-info")
+    script.line(P, info_command("profile_info_cmd")
+                       .options("-profile-info")
                        .argument("", "job_files_path", '/' + set["profile"])
-                       .options("-info-file")
-                       .argument("", "info_src")
-                       .options("-custom-info-file")
-                       .argument("", "custom_info_src")
                        .statement());
 }
 

@@ -30,12 +30,11 @@ public:
 
     // ---- what a picture is like, for the job's texts ----
 
-    enum info { INFO_ALL, INFO_CHECKSUM };
-    // `to`: the file that it becomes; empty: none.
-    void write_info(custom_function where, const std::string &file, const std::string &to = {},
-                    info what = INFO_ALL);
+    void write_info(const std::string &picture, const std::string &output = {}); // `output`: what it becomes
     void write_profile_info();
     void read_info();
+    // Of the finished file, if the user wants one.
+    void write_checksum(custom_function where, const std::string &file, const std::string &output);
 
     // ---- metadata ----
 
@@ -68,6 +67,7 @@ private:
     void add_tiff_options(custom_command &command);
     void add_size_options(custom_command &command);
     void add_texts(custom_command &command);
+    custom_command info_command(std::string_view debug) const;
     void join_by_list(const std::string &program, std::string_view debug,
                       const std::vector<std::string> &options, const std::string &page,
                       const std::string &output_option, const std::string &document);

@@ -1,31 +1,11 @@
-#include "job/custom_format.h"
-
-#include "job_script.h"
+#include "custom_format_job.h"
 
 using testing::HasSubstr;
 
 namespace
 {
 
-class custom_formats : public job_script
-{
-protected:
-    // The job's only output format, written by a save.
-    void use(const std::string &settings)
-    {
-        std::filesystem::create_directory(folder / "image-formats");
-        request.settings = settings.c_str();
-        request.prefix = "shipyard_01";
-        ASSERT_EQ(
-            custom_magick_save_format((folder / "image-formats/shipyard_01.image-format").c_str(), request),
-            0);
-        ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
-        activate({"shipyard_01"});
-        build();
-    }
-
-    custom_format_request request;
-};
+using custom_formats = custom_format_job;
 
 // Everything that a format can do beside its picture.
 constexpr const char *ALL =

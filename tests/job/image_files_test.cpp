@@ -82,11 +82,10 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
     EXPECT_THAT(outputs,
                 testing::UnorderedElementsAre(
                     job + "-0001.jpg", "/job-name/preview/job-name-0001.jpg", job + "-0001.tif",
-                    job + "-0001.pdf", job + "-0001.pdf", "/tmp/tesseract/0000/0001.pdf",
-                    job + "-0002.jpg", "/job-name/preview/job-name-0002.jpg", job + "-0002.tif",
-                    job + "-0002.pdf", job + "-0002.pdf", "/tmp/tesseract/0000/0002.pdf",
-                    job + "-multi-page.tif", job + "-multi-page.pdf", "/tmp/tesseract-mpage.tmp",
-                    job + "-multi-page.pdf"));
+                    job + "-0001.pdf", job + "-0001.pdf", "/tmp/tesseract/0000/0001.pdf", job + "-0002.jpg",
+                    "/job-name/preview/job-name-0002.jpg", job + "-0002.tif", job + "-0002.pdf",
+                    job + "-0002.pdf", "/tmp/tesseract/0000/0002.pdf", job + "-multi-page.tif",
+                    job + "-multi-page.pdf", "/tmp/tesseract-mpage.tmp", job + "-multi-page.pdf"));
     EXPECT_EQ(said, "");
 }
 
