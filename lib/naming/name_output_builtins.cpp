@@ -10,11 +10,11 @@
 #include "naming/clv_index_list.h"
 #include "naming/name_print.h"
 #include "platform/process.h"
-#include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
 #include <algorithm>
 #include <cstring>
+#include <fcntl.h>
 #include <utility>
 
 // What a script does for its job beside naming: it runs programs, writes the files with a page's metadata,
@@ -140,13 +140,14 @@ void do_generate_trace_cmds(name_script &script)
 // A job without metadata has this text in its place, and no file.
 constexpr std::string_view NO_META_DATA = "<NoMetaDataSet></NoMetaDataSet>";
 
+// Every export makes these files anew, one or more for each of many thousands of pages. So nothing waits here
+// for the disk: whoever relies on them after a power failure syncs them all at once.
 bool write_data_file(const std::string &path, const std::string &text, bool append)
 {
     if (!create_directory_of(path))
         return false;
-    if (!append)
-        return replace_file(path.c_str(), text, 0600) == REPLACE_OK;
-    FILE *file = fopen(path.c_str(), "ae");
+    int fd = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | (append ? O_APPEND : O_TRUNC), 0600);
+    FILE *file = fd < 0 ? nullptr : fdopen(fd, "w");
     bool written = file && fputs(text.c_str(), file) >= 0;
     return file && fclose(file) == 0 && written;
 }

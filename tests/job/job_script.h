@@ -106,6 +106,7 @@ protected:
         set("capture_path_tmp", folder / "tmp");
         set("multi_page_status_file", folder / "tmp/status");
         set("images", pages);
+        set("file_id", "multi-page");
         for (const char *function : {"__func_image_path__", "__format_init__", "__custom_format_init__",
                                      "__func_generate_multi_page_names__"})
             run(function, 0, pages);
