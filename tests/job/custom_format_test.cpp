@@ -1,6 +1,5 @@
 #include "custom_format_job.h"
-
-using testing::HasSubstr;
+#include "platform/data_path.h"
 
 namespace
 {
@@ -17,17 +16,56 @@ constexpr const char *ALL =
 
 } // namespace
 
+// A job calls the functions of its formats whether they are switched on or not: one that does not compile
+// stops every export.
 TEST_F(custom_formats, functions_of_every_file_format_compile)
 {
-    for (const char *format : {"none", "pdf", "jpeg", "jpeg2000", "tiff", "tiff64", "gif", "bmp", "vips",
-                               "intermediate", "copy", "png", "ptiff", "bmp2", "bmp3"})
-        for (const char *pages : {"+multi_page:no", "+multi_page:yes"})
-            for (const char *searchable : {"", "+pdf_searchable:yes"})
-                for (const char *more : {"", ALL}) {
-                    const std::string settings =
-                        std::string("fileformat:") + format + pages + searchable + more;
-                    SCOPED_TRACE(settings);
-                    use(settings);
-                    ASSERT_FALSE(HasFailure());
-                }
+    for (const char *format : {"none", "pdf", "pdf+pdf_searchable:yes", "jpeg", "jpeg2000", "tiff", "tiff64",
+                               "gif", "bmp", "vips", "intermediate", "copy", "png", "ptiff", "bmp2", "bmp3"})
+        for (const char *more : {"", "+multi_page:yes", ALL}) {
+            SCOPED_TRACE(std::string(format) + more);
+            use(std::string("fileformat:") + format + more);
+            ASSERT_FALSE(HasFailure());
+        }
+}
+
+TEST_F(custom_formats, the_format_that_every_job_comes_with_is_up_to_date)
+{
+    custom_format_request request;
+    request.prefix = "shipyard_01";
+    EXPECT_EQ(read_text(data_path("job-templates/shipyard_01.image-format")), custom_format_create(request));
+}
+
+TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
+{
+    for (const char *name : {"../../x", "a\" b", "a\nb"}) {
+        use("fileformat:jpeg+image_file_name:%s(barcode)");
+        set("barcode", name);
+        EXPECT_EQ(commands(1).find("callext"), std::string::npos) << name;
+        EXPECT_THAT(said, testing::HasSubstr("invalid path"));
+    }
+}
+
+TEST(custom_magick_save_format, keeps_the_old_file_when_it_fails)
+{
+    temp_folder folder;
+    const std::string path = folder.file("a.image-format", "old");
+    custom_format_request request;
+    request.prefix = "a b";
+    EXPECT_EQ(custom_magick_save_format(path.c_str(), request), 1);
+    EXPECT_EQ(custom_magick_save_format((folder / "none/a.image-format").c_str(), {}), 1);
+    EXPECT_EQ(custom_magick_save_format(nullptr, {}), 1);
+    EXPECT_EQ(read_text(path), "old");
+}
+
+TEST(custom_magick_save_format, a_copy_says_so)
+{
+    custom_format_request request;
+    request.settings = "custom_format_label:My \"format\"";
+    request.copy = true;
+    auto cfg = kvn_cfg_from_mem(custom_format_create(request));
+    ASSERT_TRUE(cfg);
+    EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.label_text", ""),
+              "Copy of My \"format\"");
+    EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.source", ""), request.settings);
 }

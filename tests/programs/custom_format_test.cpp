@@ -117,7 +117,13 @@ protected:
             EXPECT_TRUE(!check || std::filesystem::exists(file)) << testing::PrintToString(arguments) << file;
     }
 
-    void keep() { if (getenv("KEEP")) std::filesystem::copy(folder.path(), getenv("KEEP"), std::filesystem::copy_options::recursive|std::filesystem::copy_options::overwrite_existing); }
+    void keep()
+    {
+        if (getenv("KEEP"))
+            std::filesystem::copy(folder.path(), getenv("KEEP"),
+                                  std::filesystem::copy_options::recursive |
+                                      std::filesystem::copy_options::overwrite_existing);
+    }
     std::unique_ptr<clv_lex> lex;
 };
 
@@ -125,21 +131,29 @@ protected:
 
 TEST_F(custom_format_export, a_page_with_texts_tags_and_companions)
 {
-    export_pages("fileformat:jpeg+exif:on+exif_artist:%s(barcode)+iptc:on+iptc_headline:%s(barcode)+"
-                 "insert_text:on+insert_text_text:%s(barcode)+append_text:on+append_text_text:%s(barcode)+"
-                 "watermark:mark.png+checksum:sha256+checksum_file:on+text_file:on+text_file_entry:%s(barcode)+"
-                 "trace_log:on+tess_text:on+tess_text_name:ocr.txt",
-                 1);
+    export_pages(
+        "fileformat:jpeg+exif:on+exif_artist:%s(barcode)+iptc:on+iptc_headline:%s(barcode)+"
+        "insert_text:on+insert_text_text:%s(barcode)+append_text:on+append_text_text:%s(barcode)+"
+        "watermark:mark.png+checksum:sha256+checksum_file:on+text_file:on+text_file_entry:%s(barcode)+"
+        "trace_log:on+tess_text:on+tess_text_name:ocr.txt",
+        1);
     keep();
 }
 
 TEST_F(custom_format_export, every_kind_of_file)
 {
-    for (const char *format : {"none", "pdf", "jpeg2000", "tiff", "tiff64", "gif", "bmp", "vips", "intermediate", "copy", "png", "ptiff"}) {
+    for (const char *format : {"none", "pdf", "jpeg2000", "tiff", "tiff64", "gif", "bmp", "vips",
+                               "intermediate", "copy", "png", "ptiff"}) {
         SCOPED_TRACE(format);
-        export_pages(std::string("fileformat:") + format + "+tiff_metadata:on+pdf_metadata:on+iptc:on+checksum:md5+checksum_file:on+image_file_name:" + format, 1);
+        export_pages(
+            std::string("fileformat:") + format +
+                "+tiff_metadata:on+pdf_metadata:on+iptc:on+checksum:md5+checksum_file:on+image_file_name:" +
+                format,
+            1);
     }
-    export_pages("fileformat:pdf+pdf_searchable:yes+xmp_metadata:on+xmp_title:%s(barcode)+image_file_name:searchable", 1);
+    export_pages(
+        "fileformat:pdf+pdf_searchable:yes+xmp_metadata:on+xmp_title:%s(barcode)+image_file_name:searchable",
+        1);
     keep();
 }
 
@@ -147,8 +161,14 @@ TEST_F(custom_format_export, all_pages_in_one_file)
 {
     for (const char *format : {"pdf", "tiff", "tiff64", "gif"}) {
         SCOPED_TRACE(format);
-        export_pages(std::string("multi_page:yes+fileformat:") + format + "+tiff_metadata:on+pdf_metadata:on+xmp_title:%s(barcode)+iptc:on+checksum:md5+checksum_file:on+image_file_name:" + format, 2);
+        export_pages(std::string("multi_page:yes+fileformat:") + format +
+                         "+tiff_metadata:on+pdf_metadata:on+xmp_title:%s(barcode)+iptc:on+checksum:md5+"
+                         "checksum_file:on+image_file_name:" +
+                         format,
+                     2);
     }
-    export_pages("multi_page:yes+fileformat:pdf+pdf_searchable:yes+xmp_metadata:on+xmp_title:%s(barcode)+image_file_name:searchable", 2);
+    export_pages("multi_page:yes+fileformat:pdf+pdf_searchable:yes+xmp_metadata:on+xmp_title:%s(barcode)+"
+                 "image_file_name:searchable",
+                 2);
     keep();
 }
