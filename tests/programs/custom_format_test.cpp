@@ -1,72 +1,75 @@
-#include "foundation/img_files.h"
+#include "foundation/checksum.h"
+#include "installed.h"
 #include "job/convert_image_vars.h"
 #include "job/custom_format_job.h"
 #include "naming/name_sym_cfg.h"
-#include "platform/process.h"
 
 using testing::HasSubstr;
+using testing::StartsWith;
 
 namespace
 {
 
 using words = std::vector<std::string>;
 
-// Runs the commands of a custom format for real, as finalize does.
+// What somebody may have printed on a page.
+constexpr char BAR_CODE[] = "a\"\n-if\n<b> \\ %f @x";
+constexpr char BAR_CODE_LINE[] = "a\" -if <b> \\ %f @x\n";
+
+// Runs the commands of a custom format, as finalize does.
 class custom_format_export : public custom_format_job
 {
 protected:
-    custom_format_export()
+    void SetUp() override
     {
+        for (const char *tool : {"convert", "exiftool", "pdftk", "tesseract", "vips"})
+            if (!is_installed(tool))
+                GTEST_SKIP() << "no " << tool;
+        setenv("OMP_THREAD_LIMIT", "1", 1); // on a busy machine tesseract's threads wait for each other
         for (const char *directory : {"images/0000", "tmp/info/0000", "files"})
             std::filesystem::create_directories(folder / directory);
-        for (const char *page : {"images/0000/0001", "images/0000/0002"})
-            run_program({"convert", "-size", "800x500", "xc:white", "-pointsize", "60", "-gravity", "center",
-                         "-annotate", "0", std::string("Invoice ") + page[strlen(page) - 1],
-                         std::string("jpeg:") + (folder / page)});
+        for (const std::string page : {"1", "2"})
+            run_program({"convert", "-size", "400x100", "xc:white", "-pointsize", "40", "-gravity", "center",
+                         "-annotate", "0", "Invoice " + page,
+                         "jpeg:" + (folder / ("images/0000/000" + page))});
         run_program({"convert", "-size", "90x40", "xc:red", folder / "files/mark.png"});
     }
 
-    void run_program(words arguments, bool wanted = true)
+    // What it says.
+    std::string run_program(words arguments)
     {
-        const std::string ours = std::string(KVN_BIN_DIR "/") + arguments[0];
-        if (std::filesystem::exists(ours))
-            arguments[0] = ours;
-        else if (arguments[0] == "pdfassemble")
-            arguments[0] = "/work/wt-pdftool/build/bin/pdfassemble";
+        arguments[0] = installed_program(arguments[0]);
         std::filesystem::remove(folder / "log");
-        const process_result result = process_run(arguments, {"", folder / "log"});
-        EXPECT_TRUE(result.ok() || !wanted) << testing::PrintToString(arguments) << read_text(folder / "log");
-    }
-
-    std::string output_of(words arguments)
-    {
-        run_program(std::move(arguments));
-        return read_text(folder / "log");
+        const bool done = process_run(arguments, {"", folder / "log"}).ok();
+        const std::string said_then = read_text(folder / "log");
+        EXPECT_TRUE(done) << testing::PrintToString(arguments) << said_then;
+        return said_then;
     }
 
     void export_pages(const std::string &settings, int pages)
     {
         use(settings);
-        set("barcode", "a\"\n-if\n<b> \\ %f @x");
-        for (const char *tool : {"exiftool", "tesseract", "pdftk"})
-            set((std::string(tool) + "_exe").c_str(), tool);
+        set("barcode", BAR_CODE);
+        set("image_ext_org", "jpg");
         set("job_files_path", folder / "files");
+        for (const char *tool : {"exiftool", "pdftk", "tesseract"})
+            set((tool + std::string("_exe")).c_str(), tool);
         const std::string text = commands(pages);
         lex = clv_lex_new({}, LEX_ESCAPES | LEX_NEWLINE_BLANK);
         clv_lex_set_buf(*lex, clv_lex_buf_mem_new(text));
         while (!lex_take(*lex, LEX_END) && !HasFailure())
-            command(clv_next_token(*lex).text, pages);
+            run_command(clv_next_token(*lex).text, pages);
         EXPECT_FALSE(HasFailure()) << text;
     }
 
-    void command(const std::string &name, int pages)
+    std::string string() { return lex_get_str(*lex).value_or("no string"); }
+
+    void run_command(const std::string &name, int pages)
     {
         if (name == "callext") {
-            call();
+            run_callext();
         } else if (name == "call") {
-            lex_take(*lex, LEX_ID);
-            lex_get_int(*lex);
-            lex_get_int(*lex);
+            EXPECT_TRUE(lex_get_int(*lex) && lex_get_int(*lex));
             string();
             run_program(gen_argv(string()));
         } else if (name == "exec") {
@@ -74,24 +77,23 @@ protected:
             name_exec(*script, function.c_str());
             EXPECT_TRUE(std::filesystem::exists(file)) << function << file << said;
         } else if (name == "position") {
-            const int page = static_cast<int>(*lex_get_int(*lex));
+            const int page = static_cast<int>(lex_get_int(*lex).value_or(0));
             set_page(page);
             run("__func_finalize_exec_cmds__", page, pages);
         } else if (name == "read_custom_info") {
             EXPECT_EQ(name_get_job_indexe(*script, text("custom_info_src")), 0);
         } else if (name == "custom_prefix") {
-            string();
+            set("shipyard_ext", text((string() + "_ext").c_str()));
         } else if (name == "joinfiles") {
-            string();
+            const std::string file = string();
             run_program({"joinfiles", "-cmd-file", string()});
+            EXPECT_TRUE(std::filesystem::exists(file)) << file;
         } else {
-            EXPECT_THAT(name, testing::AnyOf("single", "multi"));
+            EXPECT_EQ(name, "single");
         }
     }
 
-    std::string string() { return lex_get_str(*lex).value_or("no string"); }
-
-    void call()
+    void run_callext()
     {
         words arguments(1), outputs;
         bool check = true;
@@ -117,19 +119,14 @@ protected:
             EXPECT_TRUE(!check || std::filesystem::exists(file)) << testing::PrintToString(arguments) << file;
     }
 
-    void keep()
-    {
-        if (getenv("KEEP"))
-            std::filesystem::copy(folder.path(), getenv("KEEP"),
-                                  std::filesystem::copy_options::recursive |
-                                      std::filesystem::copy_options::overwrite_existing);
-    }
+    std::string result(const std::string &name) const { return folder / ("job-name/" + name); }
+
     std::unique_ptr<clv_lex> lex;
 };
 
 } // namespace
 
-TEST_F(custom_format_export, a_page_with_texts_tags_and_companions)
+TEST_F(custom_format_export, texts_from_the_page_stay_texts)
 {
     export_pages(
         "fileformat:jpeg+exif:on+exif_artist:%s(barcode)+iptc:on+iptc_headline:%s(barcode)+"
@@ -137,38 +134,61 @@ TEST_F(custom_format_export, a_page_with_texts_tags_and_companions)
         "watermark:mark.png+checksum:sha256+checksum_file:on+text_file:on+text_file_entry:%s(barcode)+"
         "trace_log:on+tess_text:on+tess_text_name:ocr.txt",
         1);
-    keep();
+    const std::string picture = result("job-name-0001.jpg");
+    EXPECT_EQ(run_program({"exiftool", "-s3", "-Artist", picture}), BAR_CODE_LINE);
+    EXPECT_EQ(run_program({"exiftool", "-s3", "-Headline", picture}), BAR_CODE_LINE);
+    EXPECT_EQ(read_text(result("job-name-0001.txt")), BAR_CODE);
+    EXPECT_EQ(read_text(result("job-name.idx")), "job-name-0001.jpg\n");
+    EXPECT_THAT(read_text(result("ocr.txt")), HasSubstr("Invoice 1"));
+    EXPECT_THAT(read_text(picture + ".sha256"), StartsWith(clv_sha256sum(picture.c_str())));
 }
 
 TEST_F(custom_format_export, every_kind_of_file)
 {
-    for (const char *format : {"none", "pdf", "jpeg2000", "tiff", "tiff64", "gif", "bmp", "vips",
-                               "intermediate", "copy", "png", "ptiff"}) {
-        SCOPED_TRACE(format);
+    const struct {
+        const char *format, *file;
+        std::string_view start;
+    } cases[] = {
+        {"jpeg2000", "x.jp2", {"\0\0\0\x0CjP", 6}},
+        {"tiff", "x.tif", {"II*\0", 4}},
+        {"tiff64", "x.tif", {"II+\0", 4}},
+        {"ptiff", "x.tif", {"II*\0", 4}},
+        {"gif", "x.gif", "GIF8"},
+        {"bmp", "x.bmp", "BM"},
+        {"png", "x.png", "\x89PNG"},
+        {"vips", "x.dzi", "<?xml"},
+        {"copy", "x.jpg", "\xFF\xD8"},
+        {"pdf", "x.pdf", "%PDF"},
+        {"pdf+pdf_searchable:yes", "x.pdf", "%PDF"},
+    };
+    for (const auto &row : cases) {
+        if (std::string_view(row.format) == "pdf" && !is_installed("pdfassemble"))
+            continue;
+        SCOPED_TRACE(row.format);
+        std::filesystem::remove_all(folder / "job-name");
         export_pages(
-            std::string("fileformat:") + format +
-                "+tiff_metadata:on+pdf_metadata:on+iptc:on+checksum:md5+checksum_file:on+image_file_name:" +
-                format,
-            1);
+            std::string("image_file_name:x+tiff_metadata:on+pdf_metadata:on+fileformat:") + row.format, 1);
+        EXPECT_THAT(read_text(result(row.file)), StartsWith(std::string(row.start)));
     }
-    export_pages(
-        "fileformat:pdf+pdf_searchable:yes+xmp_metadata:on+xmp_title:%s(barcode)+image_file_name:searchable",
-        1);
-    keep();
 }
 
 TEST_F(custom_format_export, all_pages_in_one_file)
 {
-    for (const char *format : {"pdf", "tiff", "tiff64", "gif"}) {
+    for (const std::string format : {"tiff", "tiff+iptc:on", "gif"}) {
         SCOPED_TRACE(format);
-        export_pages(std::string("multi_page:yes+fileformat:") + format +
-                         "+tiff_metadata:on+pdf_metadata:on+xmp_title:%s(barcode)+iptc:on+checksum:md5+"
-                         "checksum_file:on+image_file_name:" +
-                         format,
-                     2);
+        export_pages("multi_page:yes+image_file_name:x+fileformat:" + format, 2);
+        EXPECT_EQ(run_program({"identify", "-format", "%p ", result(format == "gif" ? "x.gif" : "x.tif")}),
+                  "0 1 ");
     }
-    export_pages("multi_page:yes+fileformat:pdf+pdf_searchable:yes+xmp_metadata:on+xmp_title:%s(barcode)+"
-                 "image_file_name:searchable",
-                 2);
-    keep();
+    for (const std::string searchable : {"no", "yes"}) {
+        if (searchable == "no" && !is_installed("pdfassemble"))
+            continue;
+        SCOPED_TRACE(searchable);
+        export_pages("multi_page:yes+image_file_name:x+fileformat:pdf+xmp_metadata:on+pdf_metadata:on+"
+                     "xmp_title:%s(barcode)+pdf_searchable:" +
+                         searchable,
+                     2);
+        EXPECT_EQ(run_program({"qpdf", "--show-npages", result("x.pdf")}), "2\n");
+        EXPECT_THAT(run_program({"exiftool", "-s3", "-PDF:Title", result("x.pdf")}), StartsWith("a\""));
+    }
 }
