@@ -125,7 +125,7 @@ void add_variable(clv_index_list &list, const std::string &name, int data_typ, u
 {
     clv_index_entry entry;
     entry.func = entry.var = name;
-    entry.index_typ = 3;
+    entry.index_typ = INDEX_BUILTIN;
     entry.data_typ = data_typ;
     entry.wise = wise;
     entry.declare = 1;

@@ -86,7 +86,7 @@ clv_index_entry function(const std::string &name, const std::string &body, int c
     entry.func = name;
     entry.body = body;
     entry.call_typ = call_typ;
-    entry.index_typ = 3;
+    entry.index_typ = INDEX_BUILTIN;
     entry.data_typ = INDEX_INT_FUNCTION;
     return entry;
 }
@@ -337,7 +337,7 @@ private:
 
         clv_index_entry active;
         active.func = active.var = "__var_active_finalize_programs__";
-        active.index_typ = 3;
+        active.index_typ = INDEX_BUILTIN;
         active.data_typ = INDEX_INT;
         active.declare = 1;
         active.def = std::to_string(active_);

@@ -80,7 +80,7 @@ bool clv_meta_data_combo_get_function_list(const meta_data_combo &combo, const c
             clv_meta_data_combo_set_entry_by_string(combo, *finalize, set->func);
     } else {
         entry.var = "__var_" + name;
-        entry.index_typ = 3;
+        entry.index_typ = INDEX_BUILTIN;
         entry.data_typ = INDEX_INT_FUNCTION;
         // Where the body is statements, no statement writes nothing.
         entry.body = row.call_typ == INDEX_CALL_PRINTF_DATA_FILE ? "\n" : "<NoMetaDataSet></NoMetaDataSet>";

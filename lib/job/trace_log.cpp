@@ -49,7 +49,7 @@ void add_variable(clv_index_list &list, const char *name, int value)
     clv_index_entry entry;
     entry.var = name;
     entry.def = std::to_string(value);
-    entry.index_typ = 3;
+    entry.index_typ = INDEX_BUILTIN;
     entry.data_typ = INDEX_INT;
     entry.declare = 1;
     clv_index_list_append(list, std::move(entry));
@@ -76,15 +76,15 @@ trace_log clv_trace_log_read_index_strings(kvn_cfg &index_strings)
 std::string clv_trace_log_check_error(const trace_log &log, trace_log_text text, const clv_index_list &list)
 {
     const trace_log_field &field = FIELDS[text];
-    std::string error = index_select_first_error(
-        clv_index_string_split(&list, log.text[text].c_str(), field.wise, field.path ? INDEX_SPLIT_PATH : 0));
+    std::string error = index_select_first_error(clv_index_string_split(
+        &list, log.text[text].c_str(), field.wise, field.path ? +INDEX_SPLIT_PATH : 0u));
     return error.empty() ? "" : label_of(text) + ':' + error;
 }
 
 void clv_trace_log_get_function_list(const trace_log &log, clv_index_list &list)
 {
     clv_index_entry entry;
-    entry.index_typ = 3;
+    entry.index_typ = INDEX_BUILTIN;
     entry.data_typ = INDEX_INT_FUNCTION;
     for (int i = 0; i < TRACE_LOG_TEXTS; ++i) {
         entry.func = std::string("__func_") + FIELDS[i].name + "__";
@@ -99,7 +99,7 @@ void clv_trace_log_get_function_list(const trace_log &log, clv_index_list &list)
 
     clv_index_entry full_path;
     full_path.func = "__func_trace_log_full_path__";
-    full_path.index_typ = 3;
+    full_path.index_typ = INDEX_BUILTIN;
     full_path.data_typ = INDEX_STRING_FUNCTION;
     full_path.body = FULL_PATH;
     clv_index_list_append(list, std::move(full_path));

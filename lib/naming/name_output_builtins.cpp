@@ -137,13 +137,15 @@ void do_generate_trace_cmds(name_script &script)
 
 // ---- files with a page's data ----
 
-// A job without metadata has this text in its place, and no file.
+// A job without metadata has this text in its place, and no file; not even one of an earlier export.
 constexpr std::string_view NO_META_DATA = "<NoMetaDataSet></NoMetaDataSet>";
 
 // Every export makes these files anew, one or more for each of many thousands of pages. So nothing waits here
 // for the disk: whoever relies on them after a power failure syncs them all at once.
 bool write_data_file(const std::string &path, const std::string &text, bool append)
 {
+    if (text.starts_with(NO_META_DATA))
+        return append || clv_unlink(path.c_str()) == 0;
     if (!create_directory_of(path))
         return false;
     int fd = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | (append ? O_APPEND : O_TRUNC), 0600);
@@ -166,7 +168,7 @@ std::string print_data_file(name_script &script, const char *function, int forma
         name_ret_set_int(script, -1);
     } else if (!name_print(script, format, text)) {
         name_ret_set_int(script, -1);
-    } else if (!path.empty() && !text.starts_with(NO_META_DATA) && !write_data_file(path, text, append)) {
+    } else if (!path.empty() && !write_data_file(path, text, append)) {
         name_error_printf(script, "%s: ERROR write >%s<: %s\n", function, path.c_str(), strerror(errno));
         name_ret_set_int(script, -1);
     }
@@ -189,8 +191,6 @@ std::string info_path(const name_script &script, const std::string &extension)
 void print_set_data(name_script &script, const char *function, const char *extension,
                     const std::string &variable)
 {
-    if (!name_check_pars(script, function, "+") || name_stack_count(script) == 0)
-        return name_ret_set_int(script, -1);
     std::string path = info_path(script, extension);
     if (!path.empty())
         name_symtab_put_val(script.symtab, variable + "_file", path);

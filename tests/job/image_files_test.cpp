@@ -87,6 +87,16 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
                     job + "-0002.pdf", "/tmp/tesseract/0000/0002.pdf", job + "-multi-page.tif",
                     job + "-multi-page.pdf", "/tmp/tesseract-mpage.tmp", job + "-multi-page.pdf"));
     EXPECT_EQ(said, "");
+
+    activate({"image", "tif"});
+    build();
+    set("__vr_recover__", 1); // the page was virtually rescanned
+    set("__vr_tmp_path__", folder / "recovered");
+    calls = read_commands(commands(1));
+    ASSERT_EQ(calls.size(), 4u);
+    EXPECT_EQ(calls[0].output, folder / "recovered");
+    EXPECT_EQ(calls[1].output, folder / "recovered-2");
+    EXPECT_THAT(calls[2].arguments, ElementsAre("kvn-copy", "-create-dir", calls[1].output, calls[2].output));
 }
 
 TEST_F(job_formats, a_file_name_cannot_change_a_command)

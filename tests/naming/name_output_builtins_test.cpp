@@ -65,6 +65,8 @@ TEST_F(name_output_builtins_page, execute_tells_whether_the_program_did_its_work
 
 TEST_F(name_output_builtins_page, a_pages_data_goes_into_files_and_variables)
 {
+    std::filesystem::create_directories(folder / "info/0000");
+    folder.file("info/0000/0001.tag", "of an earlier export");
     run(R"(n = __func_printf_meta_data_file__("<a>%s</a>", file_id);
            __func_printf_tag_data_file__("<NoMetaDataSet></NoMetaDataSet>");
            __func_printf_info_data_file__("csv", 0, "%d;", 1); __func_printf_info_data_file__("csv", 1, "2");)");
