@@ -116,9 +116,10 @@ private:
         has_texts_ = false;
         none();
         // A variable of the page: its name must be known.
-        do_.copy(P, source(),
-                 do_.script.variable(GEN_PAGE_VARS, "copy", "%s(" + name("full_path") + ").%s(image_ext_org)",
-                                     ""));
+        const std::string path =
+            do_.script.variable(GEN_PAGE_VARS, "copy", "%s(" + name("full_path") + ").%s(image_ext_org)", "");
+        do_.script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + path + ");");
+        do_.copy(P, source(), path);
     }
 
     void vips()

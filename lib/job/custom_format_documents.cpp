@@ -116,11 +116,7 @@ void custom_format_steps::write_text_file()
     add_page_file("text_file");
     const std::string path = script.name("text_file_full_path");
     script.line(P, "  /* Write text file. */");
-    script.line(P, custom_printf("fprintf(__var_finalize_cmd_fp__, ")
-                       .text("exec \"__" + script.prefix + "_gen_text_file__\" \"")
-                       .value("%:str:s", path)
-                       .text("\"\n")
-                       .statement());
+    run_function(P, "gen_text_file", path);
     std::string entry =
         script.variable(GEN_TEXT_FILE, "text_file_entry", set["text_file_entry"], "text-file-entry");
     script.line(GEN_TEXT_FILE, custom_printf("printf_file(" + path + ", ").value("%s", entry).statement());

@@ -56,11 +56,7 @@ constexpr const char *PDF_TAGS[] = {"title",        "author",   "description", "
 void custom_format_steps::write_tags(custom_function where, const std::string &file, bool is_jpeg)
 {
     script.line(where, "  /* exiftool write. */");
-    script.line(where, custom_printf("fprintf(__var_finalize_cmd_fp__, ")
-                           .text("exec \"__" + script.prefix + "_gen_exiftool_options__\" \"")
-                           .value("%:str:s", file)
-                           .text("\"\n")
-                           .statement());
+    run_function(where, "gen_exiftool_options", file);
 
     custom_printf options("__func_printf_data_file__(" + file + ", \"exif\", 0, ");
     auto add = [&](std::string_view name, const std::string &variable, const char *conversion = "%:line:s") {

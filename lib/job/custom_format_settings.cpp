@@ -300,8 +300,10 @@ std::optional<std::string> checked(const custom_setting &row, const std::string 
         return only_if(is_colour(value));
     if (choices == "tess_lang")
         return only_if(is_language(value));
-    if (choices.starts_with("index"))
-        return only_if(is_index_string(value, choices.find("check_path") != choices.npos));
+    if (choices.starts_with("index")) {
+        const bool is_path = choices.find("check_path") != choices.npos;
+        return only_if(is_index_string(value, is_path) && !(is_path && value.empty()));
+    }
     return value;
 }
 
@@ -365,7 +367,9 @@ custom_settings::custom_settings(const char *source, const custom_intermediates 
         values_[row.name] = row.value;
     for (const custom_setting &row : FILE_SETTINGS)
         values_[row.name] = row.value;
-    for (msg_entry &entry : min_lex_split_msg_esc_val(source, '+', ':'))
+    const std::string text =
+        std::string(source ? source : "") + '+'; // else an empty value at the end is lost
+    for (const msg_entry &entry : min_lex_split_msg_esc_val(text.c_str(), '+', ':'))
         set(entry.key.c_str(), entry.value.value_or(""));
 }
 

@@ -84,6 +84,17 @@ void custom_format_steps::name_file(bool multi_page, const custom_format_file &f
                            script.name(part + "path") + ", " + name + ");");
 }
 
+// Finalize runs one of the format's functions, which writes the file or what belongs to it.
+void custom_format_steps::run_function(custom_function where, const std::string &function,
+                                       const std::string &file)
+{
+    script.line(where, custom_printf("fprintf(__var_finalize_cmd_fp__, ")
+                           .text("exec \"__" + script.name(function) + "__\" \"")
+                           .value("%:str:s", file)
+                           .text("\"\n")
+                           .statement());
+}
+
 // ---- pictures ----
 
 void custom_format_steps::add_tiff_options(custom_command &command)

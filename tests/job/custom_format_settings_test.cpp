@@ -139,6 +139,8 @@ TEST(custom_settings, drops_what_the_form_could_not_have_given)
         {"exif_artist", "%s(barcode", "%s(xmp_author)"},
         {"exif_artist", "%s(x, y)", "%s(xmp_author)"},
         {"image_file_name", "a?b", "%s(job_name)-%04d(page_number)"},
+        {"image_file_name", "", "%s(job_name)-%04d(page_number)"},
+        {"exif_artist", "", ""},
         {"exif_make", "Somebody", "Somebody"},
         {"custom_format_label", "\"a\" \\ b", "\"a\" \\ b"},
     };

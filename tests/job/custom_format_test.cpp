@@ -29,6 +29,21 @@ TEST_F(custom_formats, functions_of_every_file_format_compile)
         }
 }
 
+TEST_F(custom_formats, take_an_intermediate_picture)
+{
+    std::filesystem::create_directory(folder / "custom");
+    custom_format_request step;
+    step.settings = "fileformat:intermediate+resample:on";
+    step.prefix = "step";
+    ASSERT_EQ(custom_magick_save_format((folder / "custom/step.image-format").c_str(), step), 0);
+    use("fileformat:jpeg+image_src:step_intermediate");
+    const std::string text = commands(1);
+    const std::string picture = "0001.step_intermediate\"";
+    EXPECT_LT(text.find("parh=\"png:" + (folder / "tmp/info/0000/") + picture),
+              text.find("srcfile=\"" + (folder / "tmp/info/0000/") + picture));
+    EXPECT_THAT(text, testing::HasSubstr("srcfile=\"" + (folder / "tmp/info/0000/") + picture));
+}
+
 TEST_F(custom_formats, the_format_that_every_job_comes_with_is_up_to_date)
 {
     custom_format_request request;
@@ -39,7 +54,7 @@ TEST_F(custom_formats, the_format_that_every_job_comes_with_is_up_to_date)
 TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
 {
     for (const char *name : {"../../x", "a\" b", "a\nb"}) {
-        use("fileformat:jpeg+image_file_name:%s(barcode)");
+        use("fileformat:jpeg", "%s(barcode)");
         set("barcode", name);
         EXPECT_EQ(commands(1).find("callext"), std::string::npos) << name;
         EXPECT_THAT(said, testing::HasSubstr("invalid path"));

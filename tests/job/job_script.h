@@ -40,7 +40,7 @@ protected:
     clv_index_list functions()
     {
         clv_index_list list;
-        EXPECT_EQ(clv_image_files_get_function_list(files, list, {}), 0);
+        EXPECT_EQ(clv_image_files_get_function_list(files, list), 0);
         return list;
     }
 

@@ -48,7 +48,7 @@ protected:
 
     void export_pages(const std::string &settings, int pages)
     {
-        use(settings);
+        use(settings, "x");
         set("barcode", BAR_CODE);
         set("image_ext_org", "jpg");
         set("job_files_path", folder / "files");
@@ -134,7 +134,7 @@ TEST_F(custom_format_export, texts_from_the_page_stay_texts)
         "watermark:mark.png+checksum:sha256+checksum_file:on+text_file:on+text_file_entry:%s(barcode)+"
         "trace_log:on+tess_text:on+tess_text_name:ocr.txt",
         1);
-    const std::string picture = result("job-name-0001.jpg");
+    const std::string picture = result("x.jpg");
     EXPECT_EQ(run_program({"exiftool", "-s3", "-Artist", picture}), BAR_CODE_LINE);
     EXPECT_EQ(run_program({"exiftool", "-s3", "-Headline", picture}), BAR_CODE_LINE);
     EXPECT_EQ(read_text(result("job-name-0001.txt")), BAR_CODE);
@@ -166,8 +166,7 @@ TEST_F(custom_format_export, every_kind_of_file)
             continue;
         SCOPED_TRACE(row.format);
         std::filesystem::remove_all(folder / "job-name");
-        export_pages(
-            std::string("image_file_name:x+tiff_metadata:on+pdf_metadata:on+fileformat:") + row.format, 1);
+        export_pages(std::string("tiff_metadata:on+pdf_metadata:on+fileformat:") + row.format, 1);
         EXPECT_THAT(read_text(result(row.file)), StartsWith(std::string(row.start)));
     }
 }
@@ -176,7 +175,7 @@ TEST_F(custom_format_export, all_pages_in_one_file)
 {
     for (const std::string format : {"tiff", "tiff+iptc:on", "gif"}) {
         SCOPED_TRACE(format);
-        export_pages("multi_page:yes+image_file_name:x+fileformat:" + format, 2);
+        export_pages("multi_page:yes+fileformat:" + format, 2);
         EXPECT_EQ(run_program({"identify", "-format", "%p ", result(format == "gif" ? "x.gif" : "x.tif")}),
                   "0 1 ");
     }
@@ -184,7 +183,7 @@ TEST_F(custom_format_export, all_pages_in_one_file)
         if (searchable == "no" && !is_installed("pdfassemble"))
             continue;
         SCOPED_TRACE(searchable);
-        export_pages("multi_page:yes+image_file_name:x+fileformat:pdf+xmp_metadata:on+pdf_metadata:on+"
+        export_pages("multi_page:yes+fileformat:pdf+xmp_metadata:on+pdf_metadata:on+"
                      "xmp_title:%s(barcode)+pdf_searchable:" +
                          searchable,
                      2);
