@@ -80,8 +80,7 @@ void add_function(kvn_cfg_item &list, const std::string &prefix, const char *sho
 // ---- functions ----
 
 std::string custom_format_script::variable(custom_function where, std::string_view variable,
-                                           const std::string &value, const std::string &first, int call_typ,
-                                           bool declare)
+                                           const std::string &value, const std::string &first, int call_typ)
 {
     clv_index_entry entry;
     entry.func = entry.var = name(variable);
@@ -90,7 +89,7 @@ std::string custom_format_script::variable(custom_function where, std::string_vi
     entry.index_typ = INDEX_BUILTIN;
     entry.data_typ = INDEX_STRING;
     entry.call_typ = call_typ;
-    entry.declare = declare;
+    entry.declare = 1;
     functions[where].variables.push_back(entry);
     return entry.var;
 }

@@ -42,14 +42,13 @@ struct custom_format_script {
     std::array<function, CUSTOM_FUNCTIONS> functions;
 
     std::string name(std::string_view variable) const { return prefix + '_' + std::string(variable); }
-    // Adds a variable with the value of an index string, declared with `first` unless another function or the
-    // job declares it. Gives its full name.
+    // Gives the variable the value of an index string. It may have been declared before. Its full name.
     std::string variable(custom_function where, std::string_view variable, const std::string &value,
-                         const std::string &first, int call_typ = INDEX_CALL_SPRINTF, bool declare = true);
+                         const std::string &first, int call_typ = INDEX_CALL_SPRINTF);
     std::string path_variable(custom_function where, std::string_view variable, const std::string &value,
-                              const std::string &first, bool declare = true)
+                              const std::string &first)
     {
-        return this->variable(where, variable, value, first, INDEX_CALL_SPRINTF_PATH, declare);
+        return this->variable(where, variable, value, first, INDEX_CALL_SPRINTF_PATH);
     }
     void number(custom_function where, std::string_view variable, const std::string &value);
     std::string tmp_file(std::string_view variable); // beside the page's other temporary files

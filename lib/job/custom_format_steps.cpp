@@ -26,19 +26,16 @@ std::string rgba(std::string_view colour, const std::string &opacity)
 // ---- names and paths ----
 
 // The variables `part`_path, _name and _full_path of one output file, from the settings of that name.
-void custom_format_steps::add_path(const std::string &setting, const std::string &part, path_checks checks,
-                                   bool declare_name, bool declare_full_path)
+void custom_format_steps::add_path(const std::string &setting, const std::string &part, path_checks checks)
 {
     const std::string &use = set[setting + "_use_image_path"];
     const std::string path = use == "custom" ? "%:unixpath:s(" + script.name("custom_image_path") + ")"
                              : use == "off"  ? set[setting + "_path"]
                                              : "%s(image_path)";
     std::string directory = script.path_variable(GEN_INIT, part + "path", path, "path-default");
-    std::string name =
-        script.path_variable(GEN_INIT, part + "name", set[setting + "_name"], "name-default", declare_name);
-    std::string full =
-        script.path_variable(GEN_INIT, part + "full_path", "%s(" + directory + ")/%s(" + name + ")",
-                             "full-path-default", declare_full_path);
+    std::string name = script.path_variable(GEN_INIT, part + "name", set[setting + "_name"], "name-default");
+    std::string full = script.path_variable(GEN_INIT, part + "full_path",
+                                            "%s(" + directory + ")/%s(" + name + ")", "full-path-default");
     if (checks == CHECK_AT_START) {
         script.line(GEN_INIT, "  __append_file_check_list__(" + full + ");");
         script.line(GEN_INIT, "  __append_path_create_list__(" + directory + ");");
@@ -52,16 +49,13 @@ void custom_format_steps::add_path(const std::string &setting, const std::string
 // A text that goes beside every page's file.
 void custom_format_steps::add_page_file(const std::string &setting)
 {
-    add_path(setting, setting + '_', CHECK_DIRECTORY, false, true);
-    const std::string &use = set[setting + "_use_image_path"];
-    std::string directory = use == "custom" ? script.name("custom_image_path")
-                            : use == "off"  ? script.name(setting + "_path")
-                                            : "image_path";
+    add_path(setting, setting + '_', CHECK_DIRECTORY);
     std::string full = script.name(setting + "_full_path");
     script.line(GEN_PAGE_FILE_NAMES, "  /* gen file name */");
     std::string name =
         script.path_variable(GEN_PAGE_FILE_NAMES, setting + "_name", set[setting + "_name"], "name-default");
-    script.line(GEN_PAGE_FILE_NAMES, "  create_path(" + full + ", 0, " + directory + ", " + name + ");");
+    script.line(GEN_PAGE_FILE_NAMES,
+                "  create_path(" + full + ", 0, " + script.name(setting + "_path") + ", " + name + ");");
     script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + full + ");");
 }
 
@@ -70,10 +64,9 @@ void custom_format_steps::name_file(bool multi_page, const custom_format_file &f
     multi_page_ = multi_page;
     const std::string part = multi_page ? "mpage_" : "";
     const auto where = multi_page ? GEN_MPAGE_FILE_NAMES : GEN_PAGE_FILE_NAMES;
-    add_path("image_file", part, multi_page ? CHECK_AT_START : CHECK_PAGE, false, false);
-    std::string name =
-        script.variable(where, part + "name", set["image_file_name"],
-                        multi_page ? "image-mpage-file-name" : "image-file-name", INDEX_CALL_SPRINTF, false);
+    add_path("image_file", part, multi_page ? CHECK_AT_START : CHECK_PAGE);
+    std::string name = script.variable(where, part + "name", set["image_file_name"],
+                                       multi_page ? "image-mpage-file-name" : "image-file-name");
     std::string ext = script.path_variable(GEN_INIT, "ext", "", "img-ext");
     script.line(where, "  /* gen image file name ext */");
     if (format.has_ext) {

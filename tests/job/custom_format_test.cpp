@@ -44,11 +44,14 @@ TEST_F(custom_formats, take_an_intermediate_picture)
     EXPECT_THAT(text, testing::HasSubstr("srcfile=\"" + (folder / "tmp/info/0000/") + picture));
 }
 
-TEST_F(custom_formats, the_format_that_every_job_comes_with_is_up_to_date)
+TEST_F(custom_formats, every_job_comes_with_one)
 {
-    custom_format_request request;
-    request.prefix = "shipyard_01";
-    EXPECT_EQ(read_text(data_path("job-templates/shipyard_01.image-format")), custom_format_create(request));
+    files.job_templates_path = data_path("job-templates");
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"shipyard_01"});
+    build();
+    EXPECT_THAT(commands(1),
+                testing::HasSubstr("dstfile=\"" + (folder / "job-name/job-name-0001.jpg") + '"'));
 }
 
 TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
