@@ -3,11 +3,13 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
+#include "platform/stop.h"
 #include "scanner/drx_script_cmd.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <thread>
 
 namespace
 {
@@ -111,4 +113,13 @@ int drx_script_exec(drx_script &script, std::stop_token stop)
            clv_time_get_runtime_msec(watch), loops, std::max(script.loops, 1));
     fflush(stdout);
     return result;
+}
+
+int drx_script_close(drx_script &script)
+{
+    std::jthread limit([&](const std::stop_token &closed) {
+        if (!stop_wait(closed, std::chrono::seconds(5)))
+            drx_stop(*script.req);
+    });
+    return drx_close(*script.req);
 }

@@ -34,6 +34,8 @@ bool drx_script_parse(drx_script &script, std::string_view text);
 // Runs the commands on standard output. The first that fails ends the run, and its result is returned
 // (drx_error_code); a stop does so within milliseconds.
 int drx_script_exec(drx_script &script, std::stop_token stop = {});
+// Closes the session, which would keep all others out. A scanner that does not answer is soon given up.
+int drx_script_close(drx_script &script);
 
 void drx_script_print_commands(); // a line for each
 

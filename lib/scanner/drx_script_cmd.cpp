@@ -208,7 +208,7 @@ int info(drx_script &script, const command &cmd)
     if (cmd.argument == "document")
         return wait_for_document(*script.req, drx_info_document);
     int result = drx_info(*script.req);
-    if (script.verbose)
+    if (script.verbose && result == DRX_OK)
         drx_print_info(stdout, script.req->info, "         info");
     return result;
 }

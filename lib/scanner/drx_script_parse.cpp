@@ -27,13 +27,37 @@ bool is_one_of(const std::string &text, const char *words)
     return !text.empty() && (" " + std::string(words) + " ").find(" " + text + " ") != std::string::npos;
 }
 
+std::string text_of(const clv_token &token)
+{
+    return token.text.empty() && token.id > 0 && token.id < LEX_ID ? std::string(1, char(token.id))
+                                                                   : token.text;
+}
+
+// Without quotes a text goes on to the next blank: scan01:8080, dpi:300, /tmp/pages
+std::string take_unquoted(clv_lex &lex)
+{
+    const int64_t start = clv_token_look_ahead(lex).at.offset;
+    std::string text;
+    for (;;) {
+        const clv_token &next = clv_token_look_ahead(lex);
+        const std::string part = text_of(next);
+        if (next.id <= 0 || next.id == ';' || next.id == LEX_STRING || next.id == LEX_CHARACTER ||
+            part.empty() || next.at.offset != start + int64_t(text.size()))
+            return text;
+        text += part;
+        clv_next_token(lex);
+    }
+}
+
 // Each takes what comes next only when it can be this argument. Else it is the next command.
 
 std::optional<std::string> take_text(clv_lex &lex, const drx_script_word &word)
 {
     const clv_token &next = clv_token_look_ahead(lex);
-    if (next.id == LEX_ID || next.id == LEX_STRING || is_one_of(next.text, word.words))
+    if (next.id == LEX_STRING || is_one_of(next.text, word.words))
         return clv_next_token(lex).text;
+    if (next.id == LEX_ID || next.id == '/' || next.id == '.')
+        return take_unquoted(lex);
     return {};
 }
 
@@ -45,12 +69,7 @@ std::optional<std::string> take_word(clv_lex &lex, const drx_script_word &word)
 std::optional<std::string> take_address(clv_lex &lex, const drx_script_word &word)
 {
     int id = clv_token_look_ahead(lex).id;
-    if (id != LEX_FLOAT && id != LEX_DECIMAL) // 192.168.1.10
-        return take_text(lex, word);
-    std::string address = clv_next_token(lex).text;
-    if (lex_take(lex, ':'))
-        address += ":" + clv_next_token(lex).text;
-    return address;
+    return id == LEX_FLOAT || id == LEX_DECIMAL ? take_unquoted(lex) : take_text(lex, word); // 192.168.1.10
 }
 
 std::optional<std::string> take_number(clv_lex &lex, const drx_script_word &)
@@ -85,6 +104,8 @@ bool read_arguments(clv_lex &lex, drx_script_cmd_rec &command)
 
 bool drx_script_parse(drx_script &script, std::string_view text)
 {
+    if (text.starts_with("\xef\xbb\xbf")) // as some editors begin UTF-8
+        text.remove_prefix(3);
     auto lex = clv_lex_new(keywords(), LEX_ESCAPES | LEX_NEWLINE_BLANK | LEX_LINE_MARKERS);
     clv_lex_set_buf(*lex, clv_lex_buf_mem_new(text));
     for (;;) {
@@ -100,7 +121,7 @@ bool drx_script_parse(drx_script &script, std::string_view text)
         const drx_script_word *word =
             token.id < FIRST_WORD ? nullptr : &drx_script_words()[size_t(token.id - FIRST_WORD)];
         if (!word || !word->is_command()) {
-            printf("drx parse: unknown command %d >%s<\n", token.id, token.text.c_str());
+            printf("drx parse: unknown command %d >%s<\n", token.id, text_of(token).c_str());
             continue;
         }
         drx_script_cmd_rec command = {word, token.at.line};

@@ -4,8 +4,10 @@
 #include "foundation/clv_str.h"
 #include "scanner/drx_script.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <poll.h>
 #include <termios.h>
 #include <thread>
@@ -43,6 +45,24 @@ void help(const drx_script *script)
     printf("%s", RULE);
 }
 
+bool is_pressed(int milliseconds)
+{
+    pollfd input = {STDIN_FILENO, POLLIN, 0};
+    return poll(&input, 1, milliseconds) > 0;
+}
+
+// Readline's way to a key has no room for anything else.
+std::stop_token the_end;
+int next_key(FILE *input)
+{
+    while (!is_pressed(100)) {
+        if (the_end.stop_requested())
+            return EOF;
+        rl_check_signals(); // another window size, Ctrl-Z
+    }
+    return rl_getc(input);
+}
+
 // Gives keys to the program one by one, and stops the run at the first.
 class key_watch
 {
@@ -73,11 +93,6 @@ public:
     std::stop_token token() const { return stop_.get_token(); }
 
 private:
-    static bool is_pressed(int milliseconds)
-    {
-        pollfd input = {STDIN_FILENO, POLLIN, 0};
-        return poll(&input, 1, milliseconds) > 0;
-    }
     void watch(const std::stop_token &end)
     {
         constexpr int INTERVAL = 20; // milliseconds; also how long the end of a run can wait for this
@@ -92,6 +107,7 @@ private:
 
     termios before_;
     std::stop_source stop_;
+    std::stop_callback<std::function<void()>> at_end_{the_end, [this] { stop_.request_stop(); }};
     std::jthread thread_;
 };
 
@@ -108,8 +124,10 @@ void run(drx_script &script, const std::string &text)
 
 } // namespace
 
-void drx_script_shell(const char *host, const char *proxy, bool use_https)
+void drx_script_shell(const char *host, const char *proxy, bool use_https, const std::stop_token &stop)
 {
+    the_end = stop;
+    rl_getc_function = next_key;
     help(nullptr);
     auto script = drx_script_new(host, proxy);
     script->verbose = 1;
@@ -117,7 +135,7 @@ void drx_script_shell(const char *host, const char *proxy, bool use_https)
     for (;;) {
         fflush(stdout);
         std::unique_ptr<char, void (*)(void *)> read(readline("cmd > "), free);
-        std::string line = clv_str_trim(read ? read.get() : "quit");
+        std::string line = clv_str_trim(read && !stop.stop_requested() ? read.get() : "quit");
         if (line.empty())
             continue;
         add_history(line.c_str());
@@ -134,8 +152,8 @@ void drx_script_shell(const char *host, const char *proxy, bool use_https)
         else if (std::optional<std::string> text = clv_read_file(rest.c_str()))
             run(*script, *text);
         else
-            printf("ERROR: open >%s<\n", rest.c_str());
+            printf("ERROR: open >%s<: %s\n", rest.c_str(), strerror(errno));
     }
     printf("Exit shell by quit\n");
-    drx_close(*script->req);
+    drx_script_close(*script);
 }

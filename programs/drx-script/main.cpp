@@ -1,5 +1,6 @@
 #include "drx_script_shell.h"
 
+#include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "scanner/drx_script.h"
 
@@ -30,14 +31,15 @@ drx-script -drx-script script-file
 )";
 
 // 0, or 1 when anything went wrong.
-int run_script(const std::string &host, const std::string &proxy, const std::string &file)
+int run_script(const std::string &host, const std::string &proxy, const std::string &file,
+               const std::stop_token &stop)
 {
     auto script = drx_script_file(host.c_str(), proxy.c_str(), file.c_str());
     if (!script) {
         fprintf(stderr, "drx_script: ERROR parse script file >%s<\n", file.c_str());
         return 1;
     }
-    int result = drx_script_exec(*script), closed = drx_close(*script->req);
+    int result = drx_script_exec(*script, stop), closed = drx_script_close(*script);
     return result != DRX_OK || closed != DRX_OK;
 }
 
@@ -45,20 +47,21 @@ int run_script(const std::string &host, const std::string &proxy, const std::str
 
 int main(int argc, char **argv)
 {
+    const std::stop_token stop = app_stop_on_signal();
     drx_init("DRX Check Agent (Calvora)/0.4");
     arg_cursor arguments(argc, argv);
     std::string host, proxy, file;
     if (!arguments.left())
-        drx_script_shell(nullptr, nullptr, false);
+        drx_script_shell(nullptr, nullptr, false, stop);
     while (arguments.left()) {
         argv_result read = ARGV_OK;
         switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
         case IP: read = argv_get_str(arguments, host); break;
         case PROXY: read = argv_get_str(arguments, proxy); break;
-        case SHELL: drx_script_shell(host.c_str(), proxy.c_str(), false); break;
+        case SHELL: drx_script_shell(host.c_str(), proxy.c_str(), false, stop); break;
         case SCRIPT:
             if (argv_get_str(arguments, file) == ARGV_OK)
-                return run_script(host, proxy, file);
+                return run_script(host, proxy, file, stop);
             fputs(USAGE, stdout);
             return 1;
         default: read = ARGV_NO_STRING;

@@ -147,6 +147,20 @@ TEST_F(drx_script_program, no_command_takes_the_next_one_for_its_argument)
         EXPECT_THAT(said, HasSubstr(std::string("DRX_CMD_") + name));
 }
 
+TEST_F(drx_script_program, a_text_needs_no_quotes)
+{
+    scanner_sim sim;
+    folder.file("script", "\xef\xbb\xbfhost localhost:" + std::to_string(sim.port()) +
+                              " open;set dpi:75+colormode:grayscale;scan path ./a-b/1 image "
+                              "path " +
+                              folder.path() + "/c image page.1 close");
+    EXPECT_EQ(run("drx-script", {"-drx-script", "script"}), 0) << said;
+    EXPECT_THAT(said, Not(HasSubstr("unknown command")));
+    EXPECT_TRUE(std::filesystem::exists("a-b/1/image-00000.jpg"));
+    EXPECT_TRUE(std::filesystem::exists("page.1.jpg"));
+    EXPECT_THAT(sim.requests(), testing::Contains(testing::EndsWith("+dpi:75+colormode:grayscale")));
+}
+
 TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
 {
     scanner_sim sim;
@@ -172,6 +186,33 @@ TEST_F(drx_script_program, the_shell_runs_lines_until_a_key_stops_them)
     EXPECT_THAT(answers, HasSubstr("Stopped by kbhit"));
     EXPECT_THAT(read_text("page.jpg"), StartsWith("\xff\xd8"));
     EXPECT_THAT(sim.requests().back(), StartsWith("GET /cgi/drxclose?"));
+}
+
+TEST_F(drx_script_program, closes_the_session_when_it_is_ended)
+{
+    scanner_sim sim;
+    auto closes = [&] {
+        return std::ranges::count_if(sim.requests(), [](const std::string &request) {
+            return request.find("drxclose") != request.npos;
+        });
+    };
+    type(sim.address(), {{"open\n", "cmd > "}, {"ima\x03", "Exit shell"}});
+    EXPECT_EQ(closes(), 1);
+
+    folder.file("script", "open wait 60000");
+    pid_t process = fork();
+    if (process == 0) {
+        execl(KVN_BIN_DIR "/drx-script", "drx-script", "-ip", sim.address().c_str(), "-drx-script", "script",
+              nullptr);
+        _exit(127);
+    }
+    while (sim.requests().size() < 3)
+        usleep(10000);
+    kill(process, SIGTERM);
+    int status = 0;
+    waitpid(process, &status, 0);
+    EXPECT_EQ(WEXITSTATUS(status), 1);
+    EXPECT_EQ(closes(), 2);
 }
 
 TEST_F(drx_script_program, the_shell_runs_all_lines_of_a_pipe_and_ends_with_it)
