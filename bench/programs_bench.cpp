@@ -54,4 +54,21 @@ BENCHMARK_CAPTURE(on_pages, joinfiles, words{KVN_BIN_DIR "/joinfiles", "-dst-fil
 BENCHMARK_CAPTURE(on_pages, cat_and_sync, CAT, words{"sync", "joined"})->UseRealTime();
 BENCHMARK_CAPTURE(on_pages, cat, CAT)->UseRealTime();
 
+// One page at a time, as a finished job copies them.
+void copy_page(benchmark::State &state, words command, const words &then = {})
+{
+    static const page_files files;
+    const std::string copy = files.folder + "/copy";
+    command.insert(command.end(), {files.pages.front(), copy});
+    sync(); // the pages themselves
+    for (auto _ : state)
+        if (!process_run(command, {files.folder, copy + ".out"}).ok() ||
+            (!then.empty() && !process_run(then, {files.folder, ""}).ok()))
+            state.SkipWithError("the page was not copied");
+}
+
+BENCHMARK_CAPTURE(copy_page, kvn_copy, words{KVN_BIN_DIR "/kvn-copy"})->UseRealTime();
+BENCHMARK_CAPTURE(copy_page, cp_and_sync, words{"cp"}, words{"sync", "copy"})->UseRealTime();
+BENCHMARK_CAPTURE(copy_page, cp, words{"cp"})->UseRealTime();
+
 } // namespace

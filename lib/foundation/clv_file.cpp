@@ -8,6 +8,7 @@
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <memory>
 #include <sys/stat.h>
 #include <thread>
@@ -68,6 +69,11 @@ int copy_file(const char *source, const char *destination, unsigned flags)
         return append_file(from.fd, destination);
     if ((flags & CLV_COPY_KEEP_EXISTING) && clv_exists(destination))
         return 0;
+    std::error_code ignored;
+    if (std::filesystem::equivalent(source, std::string(destination) + ".tmp", ignored)) {
+        errno = EBUSY; // it would be emptied before it is read
+        return -1;
+    }
     switch (replace_file(destination, [&](FILE *out) { return copy_bytes(from.fd, fileno(out)); })) {
     case REPLACE_OK: return 0;
     case REPLACE_NOT_WRITTEN: return 1;
@@ -165,12 +171,14 @@ int clv_copy_file(const char *source, const char *destination, unsigned flags)
     return result;
 }
 
-int clv_copy_to_stream(const char *source, FILE *out)
+int clv_copy_to_stream(const char *source, FILE *out, int64_t start)
 {
     descriptor from(open(source, O_RDONLY | O_CLOEXEC));
     if (from.fd < 0)
         return -1;
-    return fflush(out) == 0 ? copy_bytes(from.fd, fileno(out)) : 1;
+    return fflush(out) == 0 && (start == 0 || lseek(from.fd, start, SEEK_SET) == start)
+               ? copy_bytes(from.fd, fileno(out))
+               : 1;
 }
 
 int clv_unlink(const char *path)

@@ -6,20 +6,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <glib.h>
-#include <memory>
 
 namespace
 {
-
-// UTF-8 throughout, with U+FFFD where a text was damaged.
-std::string valid_text(std::string_view text)
-{
-    if (text.empty())
-        return {};
-    std::unique_ptr<char, decltype(&g_free)> valid(
-        g_utf8_make_valid(text.data(), static_cast<gssize>(text.size())), g_free);
-    return valid.get();
-}
 
 // A PDF string: readable where ASCII is enough, else UTF-16 with its byte order mark.
 std::string pdf_string(std::string_view text)
@@ -31,7 +20,7 @@ std::string pdf_string(std::string_view text)
         return "(" + out + ")";
     }
     out = "<FEFF";
-    const std::string valid = valid_text(text);
+    const std::string valid = meta_data_valid_text(text);
     for (const char *at = valid.c_str(); *at; at = g_utf8_next_char(at)) {
         const unsigned c = g_utf8_get_char(at);
         out += c < 0x10000 ? clv_strdup_printf("%04X", c)
@@ -59,7 +48,8 @@ std::string description(const char *prefix, const char *name, const std::string 
 
 std::string property(const char *prefix, const meta_item &item)
 {
-    const std::string tag = std::string(prefix) + ":" + item.name + ">", value = valid_text(item.value);
+    const std::string tag = std::string(prefix) + ":" + item.name + ">";
+    const std::string &value = item.value;
     auto array = [&](const char *kind, const std::string &entries) {
         return clv_strdup_printf("<%s\r\n<rdf:%s>\r\n%s\r\n</rdf:%s>\r\n</%s\r\n", tag.c_str(), kind,
                                  entries.c_str(), kind, tag.c_str());

@@ -5,12 +5,23 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <glib.h>
+#include <memory>
 #include <random>
+
+std::string meta_data_valid_text(std::string_view text)
+{
+    if (text.empty())
+        return {};
+    std::unique_ptr<char, decltype(&g_free)> valid(
+        g_utf8_make_valid(text.data(), static_cast<gssize>(text.size())), g_free);
+    return valid.get();
+}
 
 std::string meta_data_xml_escape(std::string_view text)
 {
     std::string out;
-    for (char c : text)
+    for (char c : meta_data_valid_text(text))
         switch (c) {
         case '&': out += "&amp;"; break;
         case '\'': out += "&apos;"; break;

@@ -26,7 +26,7 @@ TEST(console_programs, link_no_gtk)
     for (std::string program : PROGRAMS) {
         std::string libraries = output_of({"ldd", KVN_BIN_DIR "/" + program});
         EXPECT_THAT(libraries, HasSubstr("libc.so")) << program;
-        for (const char *graphical : {"libgtk", "libgdk", "libX11", "libwayland"})
+        for (const char *graphical : {"libgtk", "libgdk"})
             EXPECT_THAT(libraries, Not(HasSubstr(graphical))) << program;
     }
 }

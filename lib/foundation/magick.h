@@ -1,0 +1,46 @@
+#pragma once
+
+// ImageMagick 6 or 7, the same to our code. Whoever includes this links kvn-magick. Programs call
+// magick_limits() first.
+#if __has_include(<MagickWand/MagickWand.h>)
+#include <MagickWand/MagickWand.h>
+#else
+#include <wand/MagickWand.h>
+#endif
+
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+struct magick_delete {
+    void operator()(MagickWand *wand) const { DestroyMagickWand(wand); }
+};
+using magick_wand = std::unique_ptr<MagickWand, magick_delete>; // the pages of one image file
+
+// Thrown by every function here, with ImageMagick's own text where there is one.
+struct magick_error : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+magick_wand magick_new();
+
+// For the result of a call on the wand: throws when it said no.
+void magick_check(const magick_wand &wand, MagickBooleanType result);
+
+// Reads all pages of an image file and stands at the first. The first bytes tell the format, and only formats
+// that hold nothing but pixels are read: ImageMagick sees no name that it could take for a format, an option
+// or a list of files, and no file that it would have to run. Throws for damaged pictures too.
+void magick_read(const magick_wand &wand, const char *path);
+
+// Writes all pages in the format that the path's extension names, else in the one they came in. The file is
+// replaced whole or not at all.
+void magick_write(const magick_wand &wand, const char *path);
+
+std::string magick_format(const magick_wand &wand); // that the current page came in, by ImageMagick's name
+
+// Scales the current page to so many dots per inch. One that doesn't say its own has 300.
+void magick_resample(const magick_wand &wand, double dpi);
+
+// The bits that the first `count` channels of the current page need. Empty: unknown.
+std::vector<size_t> magick_channel_depths(const magick_wand &wand, size_t count);

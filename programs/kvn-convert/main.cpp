@@ -1,0 +1,8 @@
+#include "finalize/convert_image.h"
+#include "foundation/magick_limits.h"
+
+int main(int argc, char **argv)
+{
+    magick_limits();
+    return main_convert_image(arg_cursor(argc, argv));
+}

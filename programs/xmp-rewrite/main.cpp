@@ -1,0 +1,241 @@
+#include "foundation/clv_file.h"
+#include "foundation/clv_str.h"
+#include "platform/descriptor.h"
+#include "xmp_packet.h"
+
+#include <cstring>
+#include <fcntl.h>
+
+// Replaces the XMP packet inside a PDF document. Nothing else in the file moves, so that the new packet has
+// to fit into the old one.
+
+namespace
+{
+
+enum option { OTHER, HELP, TEST, CHECK, TEST_DATA, PATCH, PDF_FILE, XMP_FILE, VERSION_1_7 };
+
+constexpr name_id OPTIONS[] = {
+    {"-?", HELP},
+    {"-help", HELP},
+    {"-test", TEST},
+    {"-check", CHECK},
+    {"-test-data", TEST_DATA},
+    {"-patch", PATCH},
+    {"-pdf-file", PDF_FILE},
+    {"-xmp-file", XMP_FILE},
+    {"-v-1-7", VERSION_1_7},
+};
+
+enum exit_code {
+    DONE = 0,
+    WRONG_ARGUMENTS = 1,
+    NO_PDF = 2, // cannot be opened, or is something else
+    NO_START_MARKER = 4,
+    NO_END_MARKER = 5,
+    PACKET_TOO_LONG = 6,
+    PACKET_NOT_WRITTEN = 7,
+    NO_XMP_FILE = 8,
+    XMP_FILE_TOO_LONG = 9,
+    XMP_FILE_NOT_WRITTEN = 10,
+};
+
+constexpr const char *USAGE = R"(xmp-rewrite --cmd-line-file file - read option from file.
+xmp-rewrite [-patch yes|no] -pdf-file file -xmp-file file
+xmp-rewrite [-patch yes|no] -pdf-file file options
+
+options:
+  -patch         no          - default yes
+  -pdf-file      file        - PDF file
+  -xmp-file      file        - XMP metadate file
+
+  -title         string      - Document title
+  -author        string
+  -description   string
+  -subject       string
+  -rights        string
+  -webstatement  string
+  -keywords      string
+  -copyright     string
+  -creator       string
+  -mac           string
+  -producer      string  - Creation tool default Korvane - 6.02.43
+  -marked        True|False
+  -devicename    string
+  -fw-version    string  -  Firmware version
+  -v-1-7         yes     -  Patch to version 1.7, default no
+)";
+
+struct job {
+    std::string pdf_file, xmp_file;
+    xmp_packet packet;
+    bool patch = true, version_1_7 = false, test = false;
+};
+
+// Ends the program; its line was not printed yet.
+struct finished {
+    exit_code code;
+    std::string line;
+};
+
+[[noreturn]] void usage() { throw finished{WRONG_ARGUMENTS, std::string("xmp-rewrite usage\n") + USAGE}; }
+
+job read_arguments(arg_cursor arguments)
+{
+    job wanted;
+    auto value = [&] {
+        std::string text;
+        if (argv_get_str(arguments, text) != ARGV_OK)
+            usage();
+        return text;
+    };
+    while (arguments.left()) {
+        if (wanted.packet.read_option(arguments))
+            continue;
+        switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
+        case HELP: usage();
+        case TEST: wanted.test = true; break;
+        case CHECK: wanted.packet.set_test_values(); throw finished{DONE, wanted.packet.text()};
+        case TEST_DATA: wanted.packet.set_test_values(); break;
+        case PDF_FILE: wanted.pdf_file = value(); break;
+        case XMP_FILE: wanted.xmp_file = value(); break;
+        case PATCH:
+            wanted.patch = value() != "no";
+            if (!wanted.patch)
+                printf("xmp-rewrite: patch off\n");
+            break;
+        case VERSION_1_7:
+            wanted.version_1_7 = value() == "yes";
+            printf("xmp-rewrite: patch to 1.7 -> %s\n", wanted.version_1_7 ? "yes" : "no");
+            break;
+        default: printf("Option Not Found >%s<\n", value().c_str());
+        }
+    }
+    return wanted;
+}
+
+// Where the text next begins, from `start` on; -1: nowhere.
+int64_t file_find_string(int file, int64_t start, std::string_view text)
+{
+    std::string block(1 << 20, '\0');
+    for (;;) {
+        const ssize_t size = pread(file, block.data(), block.size(), start);
+        if (size < static_cast<ssize_t>(text.size()))
+            return -1;
+        const size_t found = std::string_view(block.data(), static_cast<size_t>(size)).find(text);
+        if (found != std::string::npos)
+            return start + static_cast<int64_t>(found);
+        start += size - static_cast<ssize_t>(text.size()) + 1;
+    }
+}
+
+bool file_has(int file, int64_t at, std::string_view text)
+{
+    std::string there(text.size(), '\0');
+    return pread(file, there.data(), there.size(), at) == static_cast<ssize_t>(text.size()) && there == text;
+}
+
+bool write_at(int file, int64_t at, std::string_view text)
+{
+    return pwrite(file, text.data(), text.size(), at) == static_cast<ssize_t>(text.size()) &&
+           fsync(file) == 0;
+}
+
+struct place {
+    int64_t start, size;
+};
+
+// The document's own packet, up to its end marker. The pages lie before it, and JPEG images among them can
+// hold packets too, after a name that tells them apart.
+place find_packet(int pdf, const std::string &path)
+{
+    constexpr std::string_view IMAGE("http://ns.adobe.com/xap/1.0/\0", 29);
+    int64_t start = -1;
+    do
+        start = file_find_string(pdf, start + 1, "<?xpacket begin");
+    while (start > 0 && file_has(pdf, start - static_cast<int64_t>(IMAGE.size()), IMAGE));
+    printf("xmp-rewrite-pdf: Pos(start) = %lld\n", static_cast<long long>(start));
+    if (start <= 0)
+        throw finished{NO_START_MARKER, "file-find-str: start marker not found >" + path + "<\n"};
+    const int64_t end = file_find_string(pdf, start + 1, "<?xpacket end");
+    printf("xmp-rewrite-pdf: Pos(end)   = %lld\n", static_cast<long long>(end));
+    if (end <= 0)
+        throw finished{NO_END_MARKER, "file-find-str: end marker not found >" + path + "<\n"};
+    printf("xmp-rewrite-pdf: size       = %lld\n", static_cast<long long>(end - start));
+    return {start, end - start};
+}
+
+std::string read_xmp_file(const std::string &path)
+{
+    auto text = clv_read_file(path.c_str());
+    if (!text)
+        throw finished{NO_XMP_FILE, "file-find-str: unable to open file >" + path + "<\n"};
+    // The document's end marker stays: with a second one the next packet would find less room.
+    text->resize(std::min(text->size(), text->rfind("<?xpacket end")));
+    printf("xmp-rewrite-pdf: len        = %zu\n", text->size());
+    return *text;
+}
+
+void rewrite(const job &wanted)
+{
+    const bool from_file = !wanted.xmp_file.empty();
+    const descriptor pdf(open(wanted.pdf_file.c_str(), O_RDWR | O_CLOEXEC));
+    if (pdf.fd < 0)
+        throw finished{NO_PDF, "file-find-str: unable to open file >" + wanted.pdf_file + "<\n"};
+    if (!file_has(pdf.fd, 0, "%PDF-"))
+        throw finished{NO_PDF, "file-find-str: no PDF file >" + wanted.pdf_file + "<\n"};
+    auto write = [&](int64_t at, const std::string &text) {
+        if (!write_at(pdf.fd, at, text))
+            throw finished{from_file ? XMP_FILE_NOT_WRITTEN : PACKET_NOT_WRITTEN,
+                           std::string("file-find-str: error write patch ") + strerror(errno) + "\n"};
+    };
+    if (wanted.version_1_7)
+        write(5, "1.7");
+    if (!wanted.patch)
+        return;
+    const place room = find_packet(pdf.fd, wanted.pdf_file);
+    std::string packet = from_file ? read_xmp_file(wanted.xmp_file) : wanted.packet.text();
+    const size_t length = packet.size(), size = static_cast<size_t>(room.size);
+    if (length > size)
+        throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
+                       "file-find-str: error xmp file to big\n"};
+    packet.resize(size, ' '); // nothing of the old packet stays
+    write(room.start, packet);
+    printf("xmp-rewrite-pdf: written    = %zu\n", length);
+}
+
+arg_cursor read_command_line(int argc, char **argv)
+{
+    arg_cursor arguments(argc, argv);
+    if (strcmp(arguments.peek(), "--cmd-line-file") != 0)
+        return arguments;
+    ++arguments.next;
+    const std::string file = arguments.peek();
+    printf("xmp-rewrite: InputFile >%s<\n", file.c_str());
+    auto words = gen_argv_from_file(file.c_str());
+    if (!words)
+        throw finished{WRONG_ARGUMENTS, "xmp-rewrite: ERROR: open InputFile >" + file + "<\n"};
+    return arg_cursor(std::move(*words));
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    exit_code code = DONE;
+    bool rewriting = false;
+    try {
+        const job wanted = read_arguments(read_command_line(argc, argv));
+        if (wanted.test)
+            return DONE;
+        if (wanted.pdf_file.empty())
+            usage();
+        rewriting = true;
+        rewrite(wanted);
+    } catch (const finished &end) {
+        fputs(end.line.c_str(), stdout);
+        code = end.code;
+    }
+    if (rewriting)
+        printf("xmp-rewrite exit code %d\n", code);
+    return code;
+}

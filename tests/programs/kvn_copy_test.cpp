@@ -1,0 +1,108 @@
+#include "foundation/img_files.h"
+#include "program_test.h"
+
+using testing::HasSubstr;
+
+// With a.jpg and packet.xmp.
+class kvn_copy : public program_test
+{
+protected:
+    kvn_copy()
+    {
+        write_jpeg("a.jpg", {});
+        folder.file("packet.xmp", std::string(1000, 'x'));
+    }
+    int copy(words arguments) { return run("kvn-copy", std::move(arguments)); }
+};
+
+TEST_F(kvn_copy, copies_byte_for_byte_over_an_old_file)
+{
+    folder.file("b", std::string("\0\r\n\xFF", 4));
+    folder.file("c", "old and longer");
+    EXPECT_EQ(copy({"b", "c"}), 0) << said;
+    EXPECT_EQ(read_text("c"), read_text("b"));
+    folder.file("par", "b \"d e\" # and nothing else");
+    EXPECT_EQ(copy({"-par-file", "par", "x", "y", "z"}), 0) << said;
+    EXPECT_EQ(read_text("d e"), read_text("b"));
+}
+
+TEST_F(kvn_copy, names_the_copy_after_its_format)
+{
+    write_tiff("scan", {});
+    EXPECT_EQ(copy({"-org-ext", "scan", "new/folder/page"}), 1);
+    EXPECT_THAT(said, HasSubstr("dst directory >new/folder< does not exist"));
+    EXPECT_EQ(copy({"-org-ext", "-create-dir", "scan", "new/folder/page"}), 0) << said;
+    EXPECT_EQ(read_text("new/folder/page.tif"), read_text("scan"));
+}
+
+TEST_F(kvn_copy, a_page_is_never_copied_onto_itself)
+{
+    const std::string page = read_text("a.jpg");
+    std::filesystem::create_symlink("a.jpg", "link");
+    std::filesystem::create_hard_link("a.jpg", "same.jpg");
+    std::filesystem::create_hard_link("a.jpg", "b.jpg.tmp"); // where the copy b.jpg is written
+    for (const char *destination : {"a.jpg", "./a.jpg", "link", "same", "b.jpg"}) {
+        const char *extension = std::string(destination) == "same" ? "-org-ext" : "-v";
+        EXPECT_EQ(copy({"a.jpg", destination, extension}), 1) << destination;
+        EXPECT_EQ(copy({"a.jpg", destination == std::string("same") ? "link" : destination, "-xmp-file",
+                        "packet.xmp"}),
+                  1);
+        EXPECT_EQ(read_text("a.jpg"), page) << destination;
+    }
+}
+
+TEST_F(kvn_copy, a_jpeg_file_gets_the_packet_after_its_app0_segments)
+{
+    const std::string page = read_text("a.jpg");
+    const std::string soi = "\xFF\xD8", app0 = page.substr(2, 18), rest = page.substr(20);
+    // Bytes that look like a segment, inside another one.
+    const std::string comment("\xFF\xFE\x00\x08\xFF\xE0\x00\x04\xFF\xE1", 10);
+    const std::string jfxx("\xFF\xE0\x00\x0AJFXX\x00\x11\xFF\xFF", 12);
+    const std::string packet =
+        std::string("\xFF\xE1\x04\x07http://ns.adobe.com/xap/1.0/\0", 33) + read_text("packet.xmp");
+    const struct {
+        std::string before, after;
+    } CASES[] = {
+        {soi + app0, rest},
+        {soi + app0 + jfxx, rest},
+        {soi + comment + app0, rest},
+        {soi + "\xFF\xFF" + app0, comment + rest},
+    };
+    for (const auto &[before, after] : CASES) {
+        folder.file("in.jpg", before + after);
+        ASSERT_EQ(copy({"-xmp-file", "packet.xmp", "in.jpg", "out.jpg"}), 0) << said;
+        EXPECT_EQ(read_text("out.jpg"), before + packet + after);
+    }
+    folder.file("in.jpg", soi + comment + rest);
+    EXPECT_EQ(copy({"-xmp-file", "packet.xmp", "in.jpg", "out.jpg"}), 0);
+    EXPECT_THAT(said, HasSubstr("no APP0 segment, copied without xmp"));
+    EXPECT_EQ(read_text("out.jpg"), read_text("in.jpg"));
+}
+
+TEST_F(kvn_copy, a_packet_that_cannot_be_put_in_is_named)
+{
+    folder.file("long.xmp", std::string(65505, 'x'));
+    EXPECT_EQ(copy({"-xmp-file", "long.xmp", "a.jpg", "b.jpg"}), 1);
+    EXPECT_FALSE(std::filesystem::exists("b.jpg"));
+    folder.file("long.xmp", std::string(65504, 'x'));
+    EXPECT_EQ(copy({"-xmp-file", "long.xmp", "a.jpg", "b.jpg"}), 0) << said;
+    EXPECT_EQ(copy({"-xmp-file", "none.xmp", "a.jpg", "b.jpg"}), 0);
+    EXPECT_THAT(said, HasSubstr("INFO: xmp file >none.xmp< no exist"));
+    EXPECT_EQ(read_text("b.jpg"), read_text("a.jpg"));
+    write_png("a.png", {});
+    EXPECT_EQ(copy({"-xmp-file", "packet.xmp", "a.png", "b.png"}), 0);
+    EXPECT_EQ(read_text("b.png"), read_text("a.png"));
+}
+
+TEST_F(kvn_copy, wrong_arguments_copy_nothing)
+{
+    for (const words &arguments : std::vector<words>{{},
+                                                     {"a.jpg"},
+                                                     {"-v", "a.jpg"},
+                                                     {"a.jpg", "b.jpg", "c"},
+                                                     {"a.jpg", "b.jpg", "-xmp-file"},
+                                                     {"no", "b.jpg"}}) {
+        EXPECT_EQ(copy(arguments), 1);
+        EXPECT_FALSE(std::filesystem::exists("b.jpg"));
+    }
+}
