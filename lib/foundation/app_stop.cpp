@@ -9,13 +9,14 @@ static std::array<std::weak_ptr<std::stop_source>, 128> slots;
 std::shared_ptr<std::stop_source> app_stop_new()
 {
     std::lock_guard lock(mutex);
+    auto first = slots[0].lock(); // held, since its last holder may let go at any moment
     for (std::weak_ptr<std::stop_source> &slot : slots)
         if (slot.expired()) {
             auto source = std::make_shared<std::stop_source>();
             slot = source;
             return source;
         }
-    return slots[0].lock();
+    return first;
 }
 
 void app_stop_set()

@@ -30,11 +30,12 @@ void for_each_entry(const char *directory, const std::function<void(const dir_en
                  directory);
 }
 
-// Not for a directory behind a symbolic link, which may lead back up.
+// Not for a directory behind a symbolic link, which may lead back up. The directory itself tells the kind of
+// its entries: asking for each one would take a network share minutes.
 bool may_enter(const dir_entry &entry)
 {
     std::error_code gone;
-    return entry.symlink_status(gone).type() == std::filesystem::file_type::directory;
+    return !entry.is_symlink(gone) && entry.is_directory(gone);
 }
 
 class name_filter
@@ -139,7 +140,7 @@ int cre_dir(const char *base, const char *path)
     while ((end = whole.find_first_not_of('/', end)) != std::string::npos) {
         end = std::min(whole.find('/', end), whole.size());
         std::string directory = whole.substr(0, end);
-        int error = mkdir(directory.c_str(), 0774) == 0 ? 0 : errno;
+        int error = mkdir(directory.c_str(), 0777) == 0 ? 0 : errno;
         if (error == 0 || clv_is_dir(directory.c_str()))
             continue;
         LogPrint(LOG_TIME, "cre_dir: ERROR %d >%s< create dir >%s<\n", error, strerror(error),
@@ -169,4 +170,11 @@ void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsign
 void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags)
 {
     check_path(list, path, rights, flags, find::MISSING);
+}
+
+void dir_check_print(FILE *out, const std::vector<dir_check_entry> &list)
+{
+    for (const dir_check_entry &entry : list)
+        fprintf(out, "%-5s%-5s >%s<\n", entry.access & CLV_WRITE ? "W_OK" : "",
+                entry.access & CLV_READ ? "R_OK" : "", entry.path.c_str());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -18,11 +19,14 @@ int cre_dir(const char *base, const char *path);
 
 // What the entries of a tree allow, for the lists that show missing permissions to the user.
 enum dir_check_flags : unsigned { DIR_CHECK_EXISTS = 1, DIR_CHECK_ALL = 8 };
+struct dir_check_action { // a button that the list shows beside an entry, and the signal that it sends
+    std::string label, signal, message;
+};
 struct dir_check_entry {
     std::string path;
     unsigned flags = 0;  // DIR_CHECK_EXISTS; and the caller's own
     unsigned access = 0; // of CLV_WRITE and CLV_READ: those present, or those missing
-    std::string note;    // free for the caller
+    dir_check_action action = {};
 };
 // Appends the entries that have one of the wanted rights (0: both), or, for dir_check_neg, lack one.
 // DIR_CHECK_ALL lists every entry.
@@ -35,3 +39,4 @@ void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsign
                     unsigned flags = 0);
 void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights,
                         unsigned flags = 0);
+void dir_check_print(FILE *out, const std::vector<dir_check_entry> &list); // "W_OK R_OK  >path<"

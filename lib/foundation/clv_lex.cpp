@@ -310,7 +310,8 @@ const clv_token &clv_lex_read_until_token(clv_lex &lex, int id)
 std::string clv_lex_linemarker_info(const clv_lex &lex, const clv_token &token)
 {
     const lex_position &at = token.at;
-    if (at.file_index == 0)
+    // A buffer that another lexer has begun names files that this one has not seen.
+    if (at.file_index == 0 || at.file_index > static_cast<int>(lex.files.size()))
         return clv_strdup_printf("%d:%d", at.line, at.column);
     return clv_strdup_printf("%s:%d:%d", lex.files[at.file_index - 1].c_str(), at.marker_line, at.column);
 }

@@ -1,4 +1,5 @@
 #include "foundation/clv_sym_file.h"
+#include "foundation/log.h"
 
 #include <algorithm>
 
@@ -10,14 +11,13 @@ class composer
 public:
     explicit composer(const clv_sym_file &symbols) : symbols_(symbols) {}
 
-    // False for a malformed reference, in a value too.
+    // False for a malformed reference, in a value too. Any other '$' is part of a name, as in "scans$".
     bool append(std::string &out, std::string_view text)
     {
         for (size_t at = 0; at < text.size(); ++at) {
-            if (text[at] == '$') {
+            if (text.substr(at, 2) == "$(") {
                 size_t end = text.find_first_of("$()/\\\r\n", at + 2);
-                if (text.substr(at, 2) != "$(" || end == at + 2 || end == std::string_view::npos ||
-                    text[end] != ')')
+                if (end == at + 2 || end == std::string_view::npos || text[end] != ')')
                     return false;
                 if (!append_value(out, text.substr(at + 2, end - at - 2)))
                     return false;
@@ -53,7 +53,10 @@ private:
 std::optional<std::string> clv_path_comp(const clv_sym_file &symbols, const char *text)
 {
     std::string out;
-    if (!text || !composer(symbols).append(out, text))
+    if (!text)
         return {};
-    return out;
+    if (composer(symbols).append(out, text))
+        return out;
+    LogPrint(LOG_TIME, "clv_path_comp: syntax error >%s<\n", text);
+    return {};
 }

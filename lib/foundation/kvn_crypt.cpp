@@ -10,11 +10,15 @@ std::string kvn_crypt(std::string_view password, std::string_view salt)
     std::string own(salt.substr(0, 2));
     own.resize(2, own.empty() ? '.' : own[0]);
 
-    // The system takes only salts of its alphabet; ours is whatever the settings hold.
+    // The system takes only salts of its alphabet; ours is whatever the settings hold. Any other character
+    // stands for the six bits that the first crypt(3) made of it, so that old hashes still fit.
     std::string known = own;
-    for (char &c : known)
-        if (ALPHABET.find(c) == std::string_view::npos)
-            c = ALPHABET[static_cast<unsigned char>(c) % ALPHABET.size()];
+    for (char &c : known) {
+        int bits = static_cast<signed char>(c);
+        bits -= bits > 'Z' ? 6 : 0;
+        bits -= bits > '9' ? 7 : 0;
+        c = ALPHABET[static_cast<size_t>(bits - '.') % ALPHABET.size()];
+    }
 
     auto work = std::make_unique<crypt_data>();
     const char *hash =

@@ -374,18 +374,17 @@ std::optional<int> clv_min_lex_get_int(const char *&cursor)
 
 std::optional<std::string> clv_min_lex_get_ip(const char *&cursor)
 {
-    const char *at = cursor;
     std::string address;
-    for (int i = 0; i < 4; ++i) {
-        if (i && *at++ != '.')
+    while (auto number = clv_min_lex_get_int(cursor)) {
+        address += std::to_string(*number);
+        if (std::count(address.begin(), address.end(), '.') == 3)
+            return address;
+        if (*cursor != '.')
             return {};
-        auto number = clv_min_lex_get_int(at);
-        if (!number)
-            return {};
-        address += (i ? "." : "") + std::to_string(*number);
+        ++cursor;
+        address += '.';
     }
-    cursor = at;
-    return address;
+    return {};
 }
 
 char clv_min_lex_next_char(const char *&cursor) { return skip_blanks(cursor) ? *cursor++ : '\0'; }

@@ -86,8 +86,8 @@ int clv_min_lex_get_id_delimiter(const char *&cursor, std::span<const name_id> t
 min_lex_result clv_min_lex_get_str_until(const char *&cursor, std::string &word, char delimiter);
 // The same, but a blank or the end of the text ends the word too, and the delimiter is taken.
 min_lex_result clv_min_lex_get_str_until2(const char *&cursor, std::string &word, char delimiter);
-std::optional<int> clv_min_lex_get_int(const char *&cursor); // no sign
-std::optional<std::string> clv_min_lex_get_ip(const char *&cursor);
+std::optional<int> clv_min_lex_get_int(const char *&cursor);        // no sign
+std::optional<std::string> clv_min_lex_get_ip(const char *&cursor); // if none, the cursor is at the fault
 char clv_min_lex_next_char(const char *&cursor);                  // the next that is not blank; 0 at the end
 bool clv_min_lex_match_char(const char *&cursor, char character); // past the next one; else not moved
 bool clv_min_lex_match_str(const char *&cursor, const char *text);

@@ -1,8 +1,9 @@
 #include "naming/name_sym_cfg.h"
 
 #include "foundation/clv_file.h"
-#include "foundation/log.h"
+#include "foundation/clv_path.h"
 #include "foundation/name_table.h"
+#include "naming/name_settings.h"
 
 namespace
 {
@@ -26,19 +27,6 @@ const char *group_of(const name_sym &sym) // null: its values are not kept
 }
 
 std::string under(const char *prefix, const std::string &id) { return prefix ? prefix + ('.' + id) : id; }
-
-// Without its lock: a file that somebody edits is replaced whole.
-int read_settings(const std::string &path, std::shared_ptr<kvn_cfg> &cfg)
-{
-    std::optional<std::string> text = clv_exists(path.c_str()) ? clv_read_file(path.c_str()) : std::nullopt;
-    if (!text)
-        return 1;
-    cfg = kvn_cfg_from_mem(*text);
-    if (cfg)
-        return 0;
-    LogPrint(LOG_TIME, "%s: ERROR damaged file >%s<\n", __func__, path.c_str());
-    return 2;
-}
 
 void add_group(name_script &script, kvn_cfg &cfg, const char *group)
 {
@@ -136,7 +124,7 @@ void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &sc
 int name_get_vars(name_script &script, const std::string &path, const char *group)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    int error = read_settings(path, cfg);
+    int error = name_settings_read(path, cfg);
     if (!error)
         add_group(script, *cfg, group);
     return error;
@@ -145,7 +133,7 @@ int name_get_vars(name_script &script, const std::string &path, const char *grou
 int name_get_job_indexe(name_script &script, const std::string &path)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    int error = read_settings(path, cfg);
+    int error = name_settings_read(path, cfg);
     if (!error)
         for (const char *group : {"NameVariables", ""})
             add_group(script, *cfg, group);
@@ -162,10 +150,23 @@ int name_read_var_file(name_script &script, const std::string &path, const char 
     return error;
 }
 
+int name_page_indexe_read_result(name_script &script, const std::string &image)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    int error = script.cmd_path.empty() ? 1 : name_settings_read(gen_path({script.cmd_path, image}), cfg);
+    if (error)
+        return error;
+    const char *group = script.caller_text.empty() ? nullptr : script.caller_text.c_str();
+    // Of a variable in several classes, the last one's value stays.
+    for (name_storage storage : {NAME_LOCAL, NAME_PERSISTENT, NAME_EVOLVING, NAME_PREVIOUS})
+        kvn_cfg_values_to_symtab(*cfg, group, script, storage);
+    return 0;
+}
+
 int name_get_global_symbols(name_script &script, const std::string &path)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    int error = read_settings(path, cfg);
+    int error = name_settings_read(path, cfg);
     if (error)
         return error;
     for (const char *tool :

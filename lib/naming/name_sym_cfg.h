@@ -37,5 +37,8 @@ int name_get_job_indexe(name_script &script, const std::string &path); // "NameV
 // Also creates the file when it is missing, and sets the variable to its path: programs get it as an
 // argument.
 int name_read_var_file(name_script &script, const std::string &path, const char *group, const char *variable);
+// What the operator entered for a page, into the variables that are there. `image` is the page's file id; its
+// file keeps the values in a group named as the script's caller_text, the job's template.
+int name_page_indexe_read_result(name_script &script, const std::string &image);
 // Only into variables that are there, and not where the program's environment decides.
 int name_get_global_symbols(name_script &script, const std::string &path);

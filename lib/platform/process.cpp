@@ -29,6 +29,11 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
 {
     if (arguments.empty())
         return EINVAL;
+    // Where our own starter left this signal ignored, the system forgets how a child ended.
+    struct sigaction child_ended;
+    if (sigaction(SIGCHLD, nullptr, &child_ended) == 0 && child_ended.sa_handler == SIG_IGN)
+        signal(SIGCHLD, SIG_DFL);
+
     std::vector<char *> argv;
     for (const std::string &argument : arguments)
         argv.push_back(const_cast<char *>(argument.c_str()));
@@ -115,7 +120,7 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
         wait_child(child.fd, -1, clock_type::now() + TERM_TO_KILL);
         kill(-pid, SIGKILL);
     }
-    int status = 0;
+    int status = W_EXITCODE(255, 0); // no success, should somebody else have taken note of the end
     while (waitpid(pid, &status, 0) < 0 && errno == EINTR) {
     }
     if (reason != woken::child)

@@ -46,6 +46,12 @@ TEST(clv_dir, creates_what_is_missing_of_a_path)
     EXPECT_EQ(cre_dir((folder / "a").c_str(), "d\\e"), 0);
     EXPECT_TRUE(clv_is_dir((folder / "a/d/e").c_str()));
     EXPECT_EQ(cre_dir(nullptr, ""), 0);
+    // Whoever may list a directory may enter it too.
+    struct stat made;
+    ASSERT_EQ(stat((folder / "a/b").c_str(), &made), 0);
+    mode_t mask = umask(0);
+    umask(mask);
+    EXPECT_EQ(made.st_mode & 0777, 0777 & ~mask);
 
     EXPECT_NE(cre_dir((folder / "unmounted").c_str(), "jobs"), 0);
     EXPECT_FALSE(clv_exists((folder / "unmounted").c_str()));

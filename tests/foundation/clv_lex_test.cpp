@@ -139,6 +139,12 @@ TEST(clv_lex, line_markers_lead_back_to_the_sources)
     while (clv_next_token(*lex).id == LEX_ID)
         all += lex->current.text + '=' + clv_lex_linemarker_info(*lex, lex->current) + ' ';
     EXPECT_EQ(all, "a=1:0 b=x.c:10:0 c=in.h:1:0 d=in.h:20:0 e=x.c:11:0 f=x.c:13:0 g=13:0 h=15:0 ");
+
+    // One lexer after the other may read from the same input.
+    auto first = lexer("# 10 \"x.c\"\na b"), second = lexer("");
+    clv_next_token(*first);
+    clv_lex_set_buf(*second, first->buf);
+    EXPECT_EQ(clv_lex_linemarker_info(*second, clv_next_token(*second)), "2:2");
 }
 
 TEST(clv_lex, looks_one_token_ahead)

@@ -43,4 +43,6 @@ TEST(kvn_crypt, any_salt_gives_a_hash_that_can_be_checked)
         EXPECT_NE(kvn_crypt("other", hash), hash) << salt;
     }
     EXPECT_EQ(kvn_crypt("password", "x").substr(0, 2), "xx");
+    // '$' - '.' and 'q' stand for the same six bits in the first crypt(3).
+    EXPECT_EQ(kvn_crypt("password", "$1").substr(2), kvn_crypt("password", "q1").substr(2));
 }

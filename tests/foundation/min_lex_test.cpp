@@ -134,7 +134,7 @@ TEST(min_lex, reads_numbers_and_addresses)
     EXPECT_STREQ(at, ":80");
     at = "10.0.1 x";
     EXPECT_EQ(clv_min_lex_get_ip(at), std::nullopt);
-    EXPECT_STREQ(at, "10.0.1 x");
+    EXPECT_STREQ(at, " x") << "where the address went wrong";
 }
 
 TEST(min_lex, reads_lines)

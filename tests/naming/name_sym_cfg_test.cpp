@@ -1,5 +1,6 @@
 #include "compiled_script.h"
 #include "naming/name_sym_cfg.h"
+#include "temp_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -63,4 +64,20 @@ TEST(name_sym_cfg, a_set_of_items_fills_its_variables)
     EXPECT_EQ(script.text("x_title"), "A");
     EXPECT_EQ(script.text("x_missing"), "");
     EXPECT_EQ(script.number("x_wrong"), 0);
+}
+
+TEST(name_sym_cfg, a_page_brings_what_was_entered_for_it)
+{
+    temp_folder folder;
+    std::filesystem::create_directory(folder / "0000");
+    folder.file("0000/0012", "group letters { group local { string shelf \"A 7\" int box 1 }"
+                             " group persistent { int box 2 } }");
+    compiled_script script("init { local string shelf; persistent int box; }");
+    EXPECT_EQ(name_page_indexe_read_result(*script.script, "0000/0012"), 1); // of no job
+    script.script->cmd_path = folder.path();
+    script.script->caller_text = "letters";
+    EXPECT_EQ(name_page_indexe_read_result(*script.script, "0000/0013"), 1);
+    EXPECT_EQ(name_page_indexe_read_result(*script.script, "0000/0012"), 0);
+    EXPECT_EQ(script.text("shelf"), "A 7");
+    EXPECT_EQ(script.number("box"), 2);
 }

@@ -16,7 +16,8 @@ TEST(process, gives_the_exit_status_and_logs_the_output)
     process_options options;
     options.log_file = folder.file("log", "before\n");
     options.directory = folder.path();
-    process_result result = process_run({"sh", "-c", "pwd; echo \"$1\" >&2; exit 7", "sh", "a  b;*"}, options);
+    process_result result =
+        process_run({"sh", "-c", "pwd; echo \"$1\" >&2; exit 7", "sh", "a  b;*"}, options);
     EXPECT_EQ(result.end, process_end::exited);
     EXPECT_EQ(result.status, 7);
     EXPECT_EQ(read_text(options.log_file), "before\n" + folder.path() + "\na  b;*\n");
@@ -30,6 +31,8 @@ TEST(process, tells_why_nothing_ran_or_what_killed_it)
     result = process_run({"sh", "-c", "kill -9 $$"});
     EXPECT_EQ(result.end, process_end::killed);
     EXPECT_EQ(result.status, SIGKILL);
+    signal(SIGCHLD, SIG_IGN); // as some launchers leave it
+    EXPECT_EQ(process_run({"false"}).status, 1);
 }
 
 TEST(process, the_time_out_ends_the_whole_group)
@@ -55,7 +58,8 @@ TEST(process, a_stop_ends_a_child_that_will_not_listen)
     process_options options;
     options.stop = source.get_token();
     auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(process_run({"sh", "-c", "trap '' TERM; sleep 30 & wait; wait"}, options).end, process_end::stopped);
+    EXPECT_EQ(process_run({"sh", "-c", "trap '' TERM; sleep 30 & wait; wait"}, options).end,
+              process_end::stopped);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
 }
 
