@@ -44,10 +44,7 @@ gboolean run_call(gpointer data)
     return G_SOURCE_REMOVE;
 }
 
-void forget_call(gpointer data)
-{
-    delete static_cast<std::shared_ptr<waiting_call> *>(data);
-}
+void forget_call(gpointer data) { delete static_cast<std::shared_ptr<waiting_call> *>(data); }
 
 } // namespace
 
