@@ -442,6 +442,9 @@ TEST_F(pdfassemble_program, the_document_alone_goes_to_standard_output)
     EXPECT_THAT(log, HasSubstr("title:           >T<\n"));
     EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
     EXPECT_EQ(run({"sh", "-c", command + " >/dev/full"}), 1);
+
+    EXPECT_EQ(run({"sh", "-c", KVN_BIN_DIR "/pdfassemble -outfile o.pdf a.jpg >&-"}), 0);
+    EXPECT_TRUE(read_text(output).starts_with("%PDF-")); // and not with what the log would tell
 }
 
 // ---- failures ----
