@@ -263,8 +263,8 @@ bool drx_parse_status_line(drx_req &req, const std::string &text)
         }
         auto found = std::find_if(std::begin(KEYWORDS), std::end(KEYWORDS),
                                   [&](auto &keyword) { return clv_str_same(keyword.name, word); });
-        if (found == std::end(KEYWORDS))
-            continue;
+        if (found == std::end(KEYWORDS)) // nor do its values mean anything
+            return false;
         found->read(req, line);
         if (!found->shares_line)
             return false;
