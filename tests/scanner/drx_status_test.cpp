@@ -59,6 +59,12 @@ TEST(drx_status, the_status_line_decides_the_result)
     }
 }
 
+TEST(drx_status, is_not_waited_for_without_end)
+{
+    answered camera(std::string(3 << 20, '\n') + "Status: OK\n");
+    EXPECT_EQ(drx_scan(camera.req), DRX_API_ERR_STATUS_MISSING);
+}
+
 TEST(drx_status, lines_before_it_fill_the_connection)
 {
     answered scanner("image_w: 0x100 image_h: 2000\n"
