@@ -1,0 +1,168 @@
+#include "foundation/log.h"
+#include "scanner/clv_http_pass.h"
+
+#include <algorithm>
+#include <cstring>
+#include <curl/curl.h>
+#include <mutex>
+#include <utility>
+
+// The same exchange through libcurl, which has https. It pushes what it receives; here the caller takes it,
+// so that a large image never waits in memory.
+namespace
+{
+using milliseconds = std::chrono::milliseconds;
+using steady_clock = std::chrono::steady_clock;
+
+int http_error(CURLcode code)
+{
+    constexpr struct {
+        CURLcode curl;
+        clv_http_err error;
+    } ERRORS[] = {
+        {CURLE_OK, HTTP_ERR_NONE},
+        {CURLE_COULDNT_RESOLVE_HOST, HTTP_ERR_INET_UNKNOWN_HOST},
+        {CURLE_COULDNT_RESOLVE_PROXY, HTTP_ERR_INET_UNKNOWN_HOST},
+        {CURLE_COULDNT_CONNECT, HTTP_ERR_INET_CONNECT},
+        {CURLE_SSL_CONNECT_ERROR, HTTP_ERR_INET_CONNECT},
+        {CURLE_PEER_FAILED_VERIFICATION, HTTP_ERR_INET_CONNECT},
+        {CURLE_OPERATION_TIMEDOUT, HTTP_ERR_INET_CONNECT_TIMEOUT}, // no other time-out is set
+        {CURLE_GOT_NOTHING, HTTP_ERR_INET_CLOSED},
+        {CURLE_RECV_ERROR, HTTP_ERR_INET_READ},
+        {CURLE_PARTIAL_FILE, HTTP_ERR_INET_READ},
+        {CURLE_SEND_ERROR, HTTP_ERR_INET_WRITE},
+        {CURLE_WEIRD_SERVER_REPLY, HTTP_ERR_INVALID_HEAD},
+        {CURLE_UNSUPPORTED_PROTOCOL, HTTP_ERR_PARSE_URL},
+        {CURLE_URL_MALFORMAT, HTTP_ERR_PARSE_URL},
+    };
+    auto found =
+        std::find_if(std::begin(ERRORS), std::end(ERRORS), [&](auto &row) { return row.curl == code; });
+    return found == std::end(ERRORS) ? HTTP_ERR_INET_UNKNOWN : found->error;
+}
+
+class curl_response : public clv_http_response
+{
+public:
+    explicit curl_response(const clv_http_req &req) : stop_(req.stop), receive_timeout_(req.receive_timeout)
+    {
+        auto set = [&](auto option, auto value) { curl_easy_setopt(easy_.get(), option, value); };
+        auto server_of = [](const clv_url &url) {
+            return url.scheme + "://" + url.host + ":" + std::to_string(url.port);
+        };
+        set(CURLOPT_URL, (server_of(req.url) + "/").c_str());
+        set(CURLOPT_REQUEST_TARGET, clv_http_target(req).c_str());
+        set(CURLOPT_PROXY, req.proxy ? server_of(*req.proxy).c_str() : "");
+        set(CURLOPT_PROTOCOLS_STR, "http,https");
+        set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_0));
+        set(CURLOPT_USERAGENT, clv_http_agent().c_str());
+        set(CURLOPT_CONNECTTIMEOUT_MS, long(req.connect_timeout.count()));
+        set(CURLOPT_NOSIGNAL, 1L);
+        set(CURLOPT_QUICK_EXIT, 1L); // a stop does not wait for name servers
+        set(CURLOPT_TCP_KEEPALIVE, 1L);
+        set(CURLOPT_TCP_KEEPIDLE, 10L);
+        set(CURLOPT_TCP_KEEPINTVL, 5L);
+        set(CURLOPT_BUFFERSIZE, 65536L);
+        set(CURLOPT_WRITEFUNCTION, take);
+        set(CURLOPT_WRITEDATA, static_cast<void *>(&block_));
+        curl_multi_add_handle(multi_.get(), easy_.get());
+    }
+    ~curl_response() override { curl_multi_remove_handle(multi_.get(), easy_.get()); }
+
+    void read_head()
+    {
+        first_ = receive();
+        long code = 0;
+        const char *type = nullptr;
+        curl_off_t length = -1;
+        curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
+        curl_easy_getinfo(easy_.get(), CURLINFO_CONTENT_TYPE, &type);
+        curl_easy_getinfo(easy_.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+        status = int(code);
+        if (type)
+            content_type = std::string(type, strcspn(type, "; \t"));
+        if (length >= 0)
+            content_length = uint64_t(length);
+        location = header("Location");
+        server = header("Server");
+    }
+
+protected:
+    std::string_view next_block() override { return first_.empty() ? receive() : std::exchange(first_, {}); }
+
+private:
+    // One block at a time: libcurl keeps the next until receive() asks for it.
+    static size_t take(const char *data, size_t, size_t count, void *block)
+    {
+        auto &text = *static_cast<std::string *>(block);
+        if (!text.empty())
+            return CURL_WRITEFUNC_PAUSE;
+        text.assign(data, count);
+        return count;
+    }
+
+    std::string header(const char *name)
+    {
+        curl_header *found = nullptr;
+        return curl_easy_header(easy_.get(), name, 0, CURLH_HEADER, -1, &found) == CURLHE_OK ? found->value
+                                                                                             : "";
+    }
+
+    // Runs the transfer until something has come. Empty: its end, or `error`.
+    std::string_view receive()
+    {
+        std::stop_callback wake(stop_, [this] { curl_multi_wakeup(multi_.get()); });
+        auto last = steady_clock::now();
+        for (block_.clear();;) {
+            if (stop_.stop_requested())
+                return fail(HTTP_ERR_INTERUPTED);
+            curl_easy_pause(easy_.get(), CURLPAUSE_CONT); // gives what libcurl has kept
+            if (block_.empty() && is_running_)
+                curl_multi_perform(multi_.get(), &is_running_);
+            if (!block_.empty())
+                return block_;
+            if (!is_running_)
+                return fail(result());
+            if (receive_timeout_.count() > 0 && steady_clock::now() - last > receive_timeout_)
+                return fail(HTTP_ERR_INET_READ_TIMEOUT);
+            curl_multi_poll(multi_.get(), nullptr, 0, 100, nullptr);
+        }
+    }
+
+    std::string_view fail(int code)
+    {
+        error = code;
+        return {};
+    }
+
+    int result()
+    {
+        int left;
+        CURLMsg *message = curl_multi_info_read(multi_.get(), &left);
+        if (!message || message->data.result == CURLE_OK)
+            return HTTP_ERR_NONE;
+        LogPrint(LOG_TIME, "clv_http: ERROR %s\n", curl_easy_strerror(message->data.result));
+        return http_error(message->data.result);
+    }
+
+    template <auto CLOSE>
+    struct closer {
+        void operator()(void *handle) const { CLOSE(handle); }
+    };
+    std::stop_token stop_;
+    milliseconds receive_timeout_;
+    int is_running_ = 1;
+    std::string block_;
+    std::string_view first_; // came with the head
+    std::unique_ptr<CURLM, closer<curl_multi_cleanup>> multi_{curl_multi_init()};
+    std::unique_ptr<CURL, closer<curl_easy_cleanup>> easy_{curl_easy_init()};
+};
+} // namespace
+
+std::unique_ptr<clv_http_response> clv_http_curl_pass(const clv_http_req &req)
+{
+    static std::once_flag started;
+    std::call_once(started, [] { curl_global_init(CURL_GLOBAL_DEFAULT); });
+    auto response = std::make_unique<curl_response>(req);
+    response->read_head();
+    return response;
+}

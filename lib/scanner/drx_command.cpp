@@ -1,0 +1,176 @@
+#include "scanner/drx_command.h"
+
+#include "foundation/log.h"
+
+namespace
+{
+int closes_session(drx_req &req, int result)
+{
+    if (result == DRX_OK)
+        req.hosts[size_t(req.current_host)].is_open = false;
+    return result;
+}
+} // namespace
+
+int drx_check_scan(drx_req &req)
+{
+    return drx_request(req, {.name = "drx_check_scan",
+                             .kind = DRX_FUNCTION_CHECK_SCAN,
+                             .target = "/cgi/check?$ID+scan$BACK",
+                             .record = "check scan"});
+}
+
+int drx_check_image(drx_req &req)
+{
+    return drx_request_all(req, "drx_check_image", [&] {
+        req.side_text.clear();
+        req.image.width = req.image.height = 0;
+        return drx_request_locked(req, {.name = "drx_check_image",
+                                        .kind = DRX_FUNCTION_CHECK_IMAGE,
+                                        .target = "/cgi/check?$ID+image$BACK",
+                                        .record = "check image"});
+    });
+}
+
+int drx_check_preview(drx_req &req)
+{
+    return drx_request_all(req, "drx_check_preview", [&] {
+        req.side_text.clear();
+        req.preview.width = req.preview.height = req.image.width = req.image.height = 0;
+        int result = drx_request_locked(req, {.name = "drx_check_preview",
+                                              .kind = DRX_FUNCTION_CHECK_PREVIEW,
+                                              .target = "/cgi/check?$ID+preview$BACK",
+                                              .record = "check preview"});
+        if (result == DRX_OK && req.preview.width == 0 && req.preview.height == 0) {
+            req.preview.width = req.image.width;
+            req.preview.height = req.image.height;
+        }
+        return result;
+    });
+}
+
+int drx_check_document(drx_req &req, bool &is_present)
+{
+    is_present = false;
+    return drx_request_all(req, "drx_check_document", [&] {
+        req.document = false;
+        int result = drx_request_locked(req, {.name = "drx_check_document",
+                                              .kind = DRX_FUNCTION_CHECK_DOCUMENT,
+                                              .target = "/cgi/check?$ID+document$BACK"});
+        is_present = req.document;
+        return result;
+    });
+}
+
+int drx_events(drx_req &req)
+{
+    return drx_request_all(req, "drx_events", [&] {
+        req.event.clear();
+        req.external_scan_request = req.foot_pedal = false;
+        return drx_request_locked(
+            req, {.name = "drx_events", .kind = DRX_FUNCTION_EVENTS, .target = "/cgi/events?$ID+poll$BACK"});
+    });
+}
+
+int drx_move_doc(drx_req &req, bool eject)
+{
+    return drx_request_all(req, "drx_move_doc", [&]() -> int {
+        if (drx_get_host(req).session_id.empty())
+            return DRX_ERR_SESSION_ID; // which opens one
+        return drx_request_locked(req, {.name = "drx_move_doc",
+                                        .kind = DRX_FUNCTION_MOVE_DOC,
+                                        .target = "/cgi/movedoc?$ID+",
+                                        .argument = eject ? "eject" : "rewind",
+                                        .record = eject ? "movedoc eject" : "movedoc rewind"});
+    });
+}
+
+bool drx_do_move_doc(const char *address, const char *proxy, bool eject)
+{
+    drx_req req;
+    drx_set_host(req, address);
+    drx_set_proxy(req, proxy);
+    if (drx_open(req) != DRX_OK)
+        return false;
+    int result = drx_move_doc(req, eject);
+    drx_close(req);
+    return result == DRX_OK;
+}
+
+int drx_sendcmd(drx_req &req, bool with_session, const std::string &command)
+{
+    return drx_request_all(
+        req, "drx_sendcmd",
+        [&] {
+            drx_set_stop(req, false);
+            req.event.clear();
+            return drx_request_locked(
+                req, {.name = "drx_sendcmd",
+                      .kind = DRX_FUNCTION_SENDCMD,
+                      .target = with_session ? "/cgi/sendcmd?$ID+" : "/cgi/sendcmd?0000000000+",
+                      .argument = command,
+                      .record = "sendcmd \"" + command + "\""});
+        },
+        with_session);
+}
+
+int drx_shutdown(drx_req &req)
+{
+    return closes_session(req, drx_request(req, {.name = "drx_shutdown",
+                                                 .kind = DRX_FUNCTION_SHUTDOWN,
+                                                 .target = "/cgi/shutdown?$ID"}));
+}
+
+int drx_shutdown_reboot(drx_req &req)
+{
+    return closes_session(req, drx_request(req, {.name = "drx_shutdown",
+                                                 .kind = DRX_FUNCTION_SHUTDOWN,
+                                                 .target = "/cgi/shutdown?$ID+reboot"}));
+}
+
+int drx_reboot(drx_req &req)
+{
+    return closes_session(
+        req,
+        drx_request(req, {.name = "drx_reboot", .kind = DRX_FUNCTION_REBOOT, .target = "/cgi/reboot.cgi"}));
+}
+
+int drx_reset(drx_req &req, const std::string &argument)
+{
+    return drx_request(req, {.name = "drx_reset",
+                             .kind = DRX_FUNCTION_RESET,
+                             .target = "/cgi/reset.cgi?",
+                             .argument = argument,
+                             .record = "reset \"" + argument + "\""});
+}
+
+int drx_chopt_raw(drx_req &req, const std::string &call, const std::string &value)
+{
+    return drx_request(req, {.name = "drx_chopt_raw",
+                             .kind = DRX_FUNCTION_CHOPT_RAW,
+                             .target = "",
+                             .argument = call + value,
+                             .record = "chopt_raw \"" + call + "\" \"" + value + "\""});
+}
+
+int drx_chopt(drx_req &req, const std::string &text)
+{
+    return drx_request(req, {.name = "drx_chopt",
+                             .kind = DRX_FUNCTION_CHOPT,
+                             .target = "/cgi/chopt.cgi?",
+                             .argument = text,
+                             .record = "chopt \"" + text + "\""});
+}
+
+int drx_srv_chopt(drx_req &req, std::initializer_list<drx_query_pair> pairs)
+{
+    return drx_request(req, {.name = "drx_srv_chopt",
+                             .kind = DRX_FUNCTION_SRV_CHOPT_RAW,
+                             .target = "/cgi/srv-chopt?",
+                             .argument = drx_encode_querry_fmt_strdup('&', pairs)});
+}
+
+int drx_srv_chopt_raw(drx_req &req, const std::string &key, const std::string &value)
+{
+    return drx_srv_chopt(req, {{key, value}});
+}

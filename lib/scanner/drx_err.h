@@ -1,0 +1,101 @@
+#pragma once
+
+// The results of the scanner client. 0 is success; the scanner's own errors and warnings keep their numbers.
+// The program's status texts, and scripts, know them by these numbers.
+enum drx_error_code : int {
+    DRX_OK = 0,
+
+    DRX_ERR_IN_USE = 1,
+    DRX_ERR_SESSION_ID = 2, // the scanner does not know the session
+    DRX_ERR_INVALID_PASSWORD = 4,
+    DRX_ERR_PCI_HW = 5,
+    DRX_ERR_STOP_PRESSED = 7,
+    DRX_ERR_TIMEOUT = 8, // it waited long enough for a start or a document; ask again
+    DRX_ERR_WARMUP = 9,
+    DRX_ERR_INVALID_SET = 10,
+    DRX_ERR_WRONG_SET = 11,
+    DRX_ERR_USER_DOCSIZE = 12,
+    DRX_ERR_NO_SCAN = 13,
+    DRX_ERR_RCC_CONFLICT = 14,
+    DRX_ERR_PICK_DOC = 15,
+    DRX_ERR_SENSOR_POT = 16,
+    DRX_ERR_SENSOR_PIT = 17,
+    DRX_ERR_PAPERJAM = 18,
+    DRX_ERR_BUFFEROVERFLOW = 19,
+    DRX_ERR_MECH_CCD = 20,
+    DRX_ERR_MECH_FOCUS = 21,
+    DRX_ERR_MECH_MIRROR = 22,
+    DRX_ERR_CCD_HW = 23,
+    DRX_ERR_FILEFORMAT = 30,
+    DRX_ERR_NO_IMAGE_AVAILABLE = 33,
+    DRX_ERR_SERVICE_FOCUS = 40,
+    DRX_ERR_SERVICE_WHITEBALANCE = 44,
+    DRX_WARN_SERVICE_WHITEBALANCE = 144,
+    DRX_WARN_NO_WHITE_BALANCE_DATA = 160,
+    DRX_WARN_AUTOB_DESKEW = 180,
+
+    DRX_API_ERR = 1000, // a reply that makes no sense
+    DRX_API_ERR_NO_ADDR = 1002,
+    DRX_API_ERR_FILE_OPEN = 1003,
+    DRX_API_ERR_CLOSE = 1005,
+    DRX_API_ERR_START_SCAN = 1006,
+    DRX_API_ERR_TRANSFER_PREVIEW = 1007,
+    DRX_API_ERR_TRANSFER_IMAGE = 1008,
+    DRX_API_ERR_GET_PAR = 1009,
+    DRX_API_ERR_CONNECT = 1012,
+    DRX_API_ERR_UNKNOWN_HOST = 1013,
+    DRX_API_ERR_TCPIP_WRITE = 1014,
+    DRX_API_ERR_TCPIP_READ = 1015, // the reply ended early
+    DRX_API_ERR_SOCKET = 1016,
+    DRX_API_ERR_TCPIP_WRITE_TO = 1017,
+    DRX_API_ERR_TCPIP_READ_TO = 1018,
+    DRX_API_ERR_INVALID_HEAD = 1019,
+    DRX_API_ERR_WRITE_FILE = 1020,
+    DRX_API_ERR_STAT_FILE = 1021,
+    DRX_API_ERR_TCPIP_WRITE_TIMEOUT = 1022,
+    DRX_API_ERR_TCPIP_READ_TIMEOUT = 1023,
+    DRX_API_ERR_MEMORY = 1024,
+    DRX_API_ERR_NO_TEST_IMAGE_NAME = 1026,
+    DRX_API_ERR_NO_PREVIEW_NAME = 1027,
+    DRX_API_ERR_NO_IMAGE_NAME = 1028,
+    DRX_API_ERR_NULL_POINTER = 1029,
+    DRX_API_ERR_UNKNOWN = 1030,
+    DRX_API_ERR_INIT = 1031,
+    DRX_API_ERR_CT_TEXT_REQUIRED = 1032,
+    DRX_API_ERR_CT_IMAGE_REQUIRED = 1033,
+    DRX_API_ERR_HTTP = 1034,
+    DRX_API_ERR_CONNECT_TIMEOUT = 1035,
+    DRX_API_ERR_INTERUPTED = 1037, // stopped
+    DRX_API_ERR_NO_SESSION_ID = 1038,
+    DRX_API_ERR_CT_REQUIRED = 1039,
+    DRX_API_ERR_STATUS_MISSING = 1040,
+    DRX_API_ERR_URL_TO_LONG = 1041,
+    DRX_API_ERR_SOCKET_GRACEFULLY_CLOSED = 1045,
+    DRX_API_ERR_WRONG_SERVER = 1046,
+    DRX_API_ERR_SET_PAR_TO_LONG = 1047,
+    DRX_API_ERR_LOCK_FAILED = 1049, // stopped while another request was running
+    DRX_API_ERR_TIFF_TOO_LARGE = 1050,
+    DRX_API_WARN_TIFF_TRUNCATED = 1051,
+    DRX_API_WARN_JPEG_TRUNCATED = 1052,
+    DRX_API_ERR_INVALID_LOCATION = 1053,
+    DRX_API_ERR_DISK_FULL = 1054,
+    DRX_API_ERR_WRONG_HOST_ID = 1055,
+    DRX_API_ERR_OPTIONS = 1056,
+    DRX_API_ERR_CURL_NOT_IMPLEMENTED = 1057,
+    DRX_API_ERR_SCANNER_PAR_DIFFER = 1058,
+    DRX_API_ERR_IMAGE_W_H_DIFFER = 1059,
+    DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA = 1060,
+
+    DRX_HTTP_STAT = 1000, // plus the HTTP status of a reply that was not 200; but 408 is
+    DRX_HTTP_STAT_REQUEST_TIMEOUT = 1505,
+
+    DRX_INFO_SCANNER = 2000,
+    DRX_WARN_SCANNER = 2001, // a warning or error with a number that is not listed above:
+    DRX_ERR_SCANNER = 2002,  // drx_req::status_code has it
+    DRX_ERR_NULL_POINTER = 2003,
+    DRX_ERR_NO_REQUEST = 2006,
+    DRX_ERR_INTERNAL_ERROR = 9999,
+};
+
+const char *drx_err_str(int code); // "DRX_ERR_PAPERJAM", for logs and consoles
+void drx_print_err_str(int code);  // "ERROR(18) DRX_ERR_PAPERJAM" and a line feed on standard output

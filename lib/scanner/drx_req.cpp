@@ -1,0 +1,309 @@
+#include "scanner/drx_req.h"
+
+#include "foundation/log.h"
+#include "foundation/name_table.h"
+#include "scanner/drx_status.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+constexpr size_t LONGEST_URL = 2047; // that a scanner takes
+constexpr const char *SERVER = "Dravex Technology";
+
+std::atomic<bool> use_curl_global = false, use_https_global = false;
+
+constexpr name_id host_id_table[] = {
+    {"host", 0}, {"host_virtual", 1}, {"user01", 2}, {"user02", 3}, {"user03", 4}, {"user04", 5},
+};
+
+std::string text_of(const char *text) { return text ? text : ""; }
+
+drx_host &current(drx_req &req) { return req.hosts[size_t(req.current_host)]; }
+
+void replace(std::string &text, std::string_view word, std::string_view by)
+{
+    if (size_t at = text.find(word); at != text.npos)
+        text.replace(at, word.size(), by);
+}
+
+bool needs_session(const drx_call &call)
+{
+    return std::string_view(call.target).find("$ID") != std::string::npos;
+}
+
+// Fills in the request, or says what is missing for it.
+struct refusal {
+    int code = DRX_OK;
+    const char *reason = "";
+};
+refusal make_request(drx_req &req, const drx_call &call, clv_http_req &request)
+{
+    const drx_host &host = drx_get_host(req);
+    request.stop = drx_stop_token(req);
+    if (host.address.empty())
+        return {DRX_API_ERR_NO_ADDR, "no host"};
+    if (needs_session(call) && host.session_id.empty())
+        return {DRX_API_ERR_NO_SESSION_ID, "no session id"};
+    if (request.stop.stop_requested())
+        return {DRX_API_ERR_INTERUPTED, "stopped"};
+
+    std::string url = host.address + call.target;
+    replace(url, "$BACK", req.side == DRX_BACK ? "-back" : "");
+    LogSpeed(SPEED_URL, (url + call.argument).c_str()); // the session is nobody else's business
+    replace(url, "$ID", host.session_id);
+    if (url.find("://") == url.npos)
+        url = std::string(drx_get_http_protocol(req)) + "://" + url;
+    if (!clv_http_parse_url(url + call.argument, request.url))
+        return {DRX_API_ERR_UNKNOWN_HOST, "not an address"};
+    if (host.address.size() + request.url.resource.size() + request.url.par.size() > LONGEST_URL)
+        return {DRX_API_ERR_URL_TO_LONG, "url to long"};
+    if (!host.proxy.empty() && !clv_http_parse_url(host.proxy, request.proxy.emplace()))
+        return {DRX_API_ERR_UNKNOWN_HOST, "not a proxy address"};
+    request.server = SERVER;
+    request.use_curl = req.use_curl;
+    request.verbose = req.http_verbose;
+    if (call.prepare)
+        call.prepare(request);
+    return {};
+}
+
+// A reply that came, or failed to.
+int evaluate(drx_req &req, const drx_call &call, clv_http_response &reply)
+{
+    if (reply.status != 200 || reply.error != HTTP_ERR_NONE)
+        return clv_http_to_drx(req, reply);
+    int result = call.read ? call.read(reply) : drx_parse_status(req, reply, call.line);
+    return result == DRX_OK ? clv_http_to_drx(req, reply) : result;
+}
+} // namespace
+
+// ---- start and end ----
+
+int drx_init(const char *name)
+{
+    clv_http_init(name);
+    return 0;
+}
+
+void drx_de_init() { LogPrint(LOG_TIME, "drx_de_init:\n"); }
+
+void drx_set_use_curl_global(bool on) { use_curl_global = on; }
+void drx_set_use_https_global(bool on) { use_https_global = on; }
+const char *drx_get_version_str() { return "1.00"; }
+
+drx_req::drx_req() : use_curl(use_curl_global), use_https(use_https_global)
+{
+    hosts[1].address = "127.0.0.1:8080"; // where a virtual scanner listens
+}
+
+std::shared_ptr<drx_req> drx_new_req() { return std::make_shared<drx_req>(); }
+
+std::shared_ptr<drx_req> drx_dup_req(drx_req &req)
+{
+    drx_lock lock(req);
+    if (!lock)
+        return nullptr;
+    auto copy = drx_new_req();
+    copy->hosts = req.hosts;
+    copy->info = req.info;
+    return copy;
+}
+
+// ---- where to ----
+
+void drx_set_host(drx_req &req, const char *address)
+{
+    req.hosts[0].address = text_of(address);
+    if (!req.hosts[0].address.empty())
+        drx_script_record(req, "host \"" + req.hosts[0].address + "\"");
+}
+
+void drx_set_proxy(drx_req &req, const char *proxy)
+{
+    req.hosts[0].proxy = text_of(proxy);
+    if (!req.hosts[0].proxy.empty())
+        drx_script_record(req, "proxy \"" + req.hosts[0].proxy + "\"");
+}
+
+void drx_add_host(drx_req &req, const char *address, const char *proxy, int index)
+{
+    drx_host &host = req.hosts.at(size_t(index));
+    host.address = text_of(address);
+    host.proxy = text_of(proxy);
+}
+
+int drx_change_host(drx_req &req, int index)
+{
+    if (req.hosts.at(size_t(index)).address.empty())
+        return DRX_API_ERR_UNKNOWN_HOST;
+    req.current_host = index;
+    return DRX_OK;
+}
+
+const drx_host &drx_get_host(const drx_req &req) { return req.hosts[size_t(req.current_host)]; }
+int drx_str_to_host_id(const char *name) { return trans_str_id(host_id_table, name, -1); }
+const char *drx_host_id_to_str(int index, const char *otherwise)
+{
+    return trans_id_str(host_id_table, index, otherwise);
+}
+
+void drx_set_side_id(drx_req &req, int side)
+{
+    req.side = side;
+    drx_script_record(req, side == DRX_BACK ? "back" : "front");
+}
+
+const char *drx_get_http_protocol(const drx_req &req) { return req.use_https ? "https" : "http"; }
+
+// ---- stops ----
+
+void drx_set_stop(drx_req &req, bool stop)
+{
+    LogPrint(LOG_TIME, "drx_set_stop: %d\n", stop);
+    std::unique_lock lock(req.mutex);
+    if (stop) {
+        std::stop_source source = req.stop;
+        lock.unlock(); // those who wait for the stop may want the lock at once
+        source.request_stop();
+    } else if (req.stop.stop_requested())
+        req.stop = std::stop_source();
+}
+
+void drx_stop(drx_req &req) { drx_set_stop(req, true); }
+bool drx_get_stop(drx_req &req) { return drx_stop_token(req).stop_requested(); }
+
+std::stop_token drx_stop_token(drx_req &req)
+{
+    std::lock_guard lock(req.mutex);
+    return req.stop.get_token();
+}
+
+drx_lock::drx_lock(drx_req &req) : req_(req)
+{
+    std::unique_lock lock(req.mutex);
+    has_it_ = req.ready.wait(lock, req.stop.get_token(), [&] { return !req.is_busy; });
+    if (has_it_)
+        req.is_busy = true;
+}
+
+drx_lock::~drx_lock()
+{
+    if (!has_it_)
+        return;
+    std::lock_guard lock(req_.mutex);
+    req_.is_busy = false;
+    req_.ready.notify_one();
+}
+
+// ---- requests ----
+
+int drx_request_locked(drx_req &req, const drx_call &call)
+{
+    LogSpeed(SPEED_ENTRY, call.name);
+    clv_http_req request;
+    if (refusal refused = make_request(req, call, request); refused.code != DRX_OK) {
+        LogSpeed(SPEED_ERROR, (std::string(call.name) + ": " + refused.reason).c_str());
+        return req.result = refused.code;
+    }
+    if (!call.record.empty())
+        drx_script_record(req, call.record);
+
+    req.err_typ = DRX_NO_ERROR;
+    req.status1.clear();
+    req.status2.clear();
+    req.bytes_received = 0;
+    req.function = call.kind;
+    req.result = evaluate(req, call, *clv_http_do_req(request));
+    req.function = DRX_FUNCTION_NONE;
+    LogSpeed(SPEED_EXIT, call.name);
+    if (req.result != DRX_OK)
+        LogPrint(LOG_TIME, "%s: %d %s >%s< >%s<\n", call.name, req.result, drx_err_str(req.result),
+                 req.status1.c_str(), req.status2.c_str());
+    return req.result;
+}
+
+int drx_request_all(drx_req &req, const char *name, const std::function<int()> &exchanges, bool reopen)
+{
+    drx_lock lock(req);
+    if (!lock) {
+        LogPrint(LOG_TIME, "%s: lock failed\n", name);
+        return DRX_API_ERR_LOCK_FAILED;
+    }
+    int result = exchanges();
+    if (result != DRX_ERR_SESSION_ID || !reopen || !req.reopen)
+        return result;
+    LogPrint(LOG_TIME, "%s: reopen\n", name);
+    result = drx_open_locked(req);
+    return result == DRX_OK ? exchanges() : result;
+}
+
+int drx_request(drx_req &req, const drx_call &call)
+{
+    return drx_request_all(
+        req, call.name, [&] { return drx_request_locked(req, call); }, needs_session(call));
+}
+
+// ---- sessions ----
+
+int drx_open(drx_req &req)
+{
+    drx_lock lock(req);
+    if (!lock)
+        return DRX_API_ERR_LOCK_FAILED;
+    return drx_get_host(req).is_open ? DRX_OK : drx_open_locked(req);
+}
+
+int drx_open_locked(drx_req &req)
+{
+    int result = drx_request_locked(
+        req, {.name = "drx_open", .kind = DRX_FUNCTION_OPEN, .target = "/cgi/drxopen", .record = "open"});
+    if (result == DRX_OK)
+        current(req).is_open = true;
+    return result;
+}
+
+int drx_close(drx_req &req)
+{
+    return drx_request_all(req, "drx_close", [&]() -> int {
+        drx_host &host = current(req);
+        if (!host.is_open)
+            return DRX_OK;
+        int result = drx_request_locked(req, {.name = "drx_close",
+                                              .kind = DRX_FUNCTION_CLOSE,
+                                              .target = "/cgi/drxclose?$ID",
+                                              .record = "close"});
+        if (result != DRX_API_ERR_INTERUPTED) { // then the scanner may still have it
+            host.session_id.clear();
+            host.is_open = false;
+        }
+        return result;
+    });
+}
+
+void drx_set_id(drx_req &req, const char *id) { current(req).session_id = text_of(id); }
+
+// ---- the session as a script ----
+
+void drx_script_record(drx_req &req, const std::string &words)
+{
+    LogPrint(LOG_TIME, "DRX_SCRIPT: %s\n", words.c_str());
+    std::lock_guard lock(req.mutex);
+    if (req.is_recording)
+        req.recorded.push_back("DRX_SCRIPT: " + words);
+}
+
+void drx_set_record(drx_req &req, bool on)
+{
+    std::unique_lock lock(req.mutex);
+    req.is_recording = on;
+    std::vector<std::string> lines = std::exchange(req.recorded, {});
+    lock.unlock();
+    if (on || lines.empty())
+        return;
+    printf("drx_script_record_list_print start\n");
+    for (const std::string &line : lines)
+        printf("%s\n\n", line.c_str());
+    printf("drx_script_record_list_print end\n");
+}

@@ -1,0 +1,176 @@
+#include "foundation/img_bmp.h"
+#include "foundation/img_type.h"
+#include "reply_server.h"
+#include "scanner/drx_image.h"
+#include "scanner/drx_transfer.h"
+#include "scanner_sim.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace
+{
+std::string bmp(int width, int height, uint16_t bits, uint32_t colors, const std::string &pixels)
+{
+    clv_bmp_header header;
+    header.width = width;
+    header.height = height;
+    header.top_down = true;
+    header.bits = bits;
+    header.planes = 1;
+    header.data_offset = 54 + colors * 4;
+    header.file_size = 1;
+    return clv_bmp_gen_header(header) + std::string(colors * 4, 'c') + pixels;
+}
+
+struct connection {
+    explicit connection(const std::string &answer) : server([answer](const std::string &) { return answer; })
+    {
+        drx_set_host(req, server.address().c_str());
+        drx_set_id(req, "1");
+    }
+    reply_server server;
+    drx_req req;
+    temp_folder folder;
+    std::string path = folder / "image";
+};
+} // namespace
+
+TEST(drx_image, top_down_bitmaps_are_turned)
+{
+    std::string lines = "11111---22222---33333---", turned = "33333---22222---11111---";
+    struct {
+        std::string sent;
+        int result;
+        size_t head;
+        std::string pixels;
+    } cases[] = {
+        {bmp(5, 3, 8, 256, lines), 0, 54 + 1024, turned},
+        {bmp(5, 3, 8, 0, lines + "what follows"), 0, 54 + 1024, turned}, // grey by default
+        {bmp(40, 3, 1, 0, lines), 0, 54 + 8, turned},
+        {bmp(2, 3, 24, 0, lines), 0, 54, turned},
+        {bmp(5, 3, 8, 0, "11111---22222---"), DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA, 54 + 1024, ""},
+    };
+    for (auto &each : cases) {
+        connection scanner(reply(each.sent, "image/bmp"));
+        EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()), each.result);
+        std::string file = read_text(scanner.path);
+        clv_bmp_header header = clv_bmp_parse_header(file);
+        EXPECT_FALSE(header.top_down);
+        EXPECT_EQ(header.height, 3);
+        EXPECT_EQ(header.data_offset, each.head);
+        EXPECT_EQ(scanner.req.image_type, IMG_TYPE_BMP);
+        if (each.result != 0)
+            continue;
+        EXPECT_EQ(file.substr(each.head), each.pixels);
+        EXPECT_EQ(header.file_size, file.size());
+        EXPECT_EQ(scanner.req.image.received_height, 3);
+    }
+}
+
+TEST(drx_image, headers_that_lie_cost_neither_the_image_nor_memory)
+{
+    std::string data = bmp(0x7fffffff, 0x7fffffff, 32, 0, "pixels");
+    connection scanner(reply(data, "image/bmp"));
+    EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()), 0);
+    EXPECT_EQ(read_text(scanner.path), data);
+}
+
+TEST(drx_image, older_scanners_bitmaps_get_their_true_size)
+{
+    std::string data = bmp(5, 1, 24, 0, std::string(16, 'x'));
+    data[22] = 1; // the height, the right way up
+    data[23] = data[24] = data[25] = 0;
+    connection scanner(reply(data, "image/bmp"));
+    scanner.req.patch_bmp_file_size = true;
+    EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()), 0);
+    clv_bmp_header header = clv_bmp_parse_header(read_text(scanner.path));
+    EXPECT_EQ(header.file_size, data.size());
+    EXPECT_EQ(header.colors_used, 0u);
+}
+
+TEST(drx_image, what_is_no_whole_image_is_no_success)
+{
+    struct {
+        std::string reply;
+        int result;
+    } cases[] = {
+        {reply("Status: ERROR 18 Paper%20jam\n"), DRX_ERR_PAPERJAM},
+        {reply("Status: OK\n"), DRX_API_ERR_CT_IMAGE_REQUIRED},
+        {reply("<a/>", "text/xml"), DRX_API_ERR_CT_IMAGE_REQUIRED},
+        {reply("", "image/jpeg"), DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA},
+        {"HTTP/1.0 200 OK\r\nContent-Type: image/jpeg\r\nContent-Length: 9\r\n\r\n\xff\xd8\xff",
+         DRX_API_ERR_TCPIP_READ},
+    };
+    for (auto &each : cases) {
+        connection scanner(each.reply);
+        EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()), each.result);
+    }
+    connection scanner(reply("\xff\xd8\xff", "image/jpeg"));
+    EXPECT_EQ(drx_image_to_file(scanner.req, "/no/such/folder/image"), DRX_API_ERR_FILE_OPEN);
+    EXPECT_EQ(drx_image_to_file(scanner.req, "/dev/full"), DRX_API_ERR_WRITE_FILE);
+}
+
+TEST(drx_image, a_jpeg_that_the_scanner_had_to_cut_is_kept_with_a_warning)
+{
+    for (auto [height, result] : {std::pair(65498, 0), std::pair(65499, int(DRX_API_WARN_JPEG_TRUNCATED))}) {
+        connection scanner(reply("\xff\xd8\xff\xe1rest", "image/jpeg"));
+        scanner.req.image.height = height;
+        scanner.req.policy = DRX_POLICY_NO_WATERMARK;
+        scanner.req.side = DRX_BACK;
+        EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()), result);
+        EXPECT_EQ(scanner.req.err_typ, result ? DRX_IS_WARNING : DRX_NO_ERROR);
+        EXPECT_EQ(read_text(scanner.path), "\xff\xd8\xff\xe1rest");
+        EXPECT_THAT(scanner.server.requests(), ElementsAre("GET /cgi/image-back?1+-nowm HTTP/1.0"));
+    }
+}
+
+TEST(drx_transfer, files_go_to_the_scanner_and_come_back)
+{
+    scanner_sim scanner;
+    temp_folder folder;
+    std::string text;
+    for (int i = 0; i < 100000; ++i)
+        text += std::to_string(i) + "\r\n";
+    drx_req req;
+    drx_set_host(req, scanner.address().c_str());
+    EXPECT_EQ(drx_cfg_upload(req, folder.file("user.txt", text).c_str()), 0);
+    EXPECT_EQ(req.bytes_sent, int64_t(text.size()));
+    for (bool use_curl : {false, true}) {
+        req.use_curl = use_curl;
+        EXPECT_EQ(drx_download_to_file(req, (folder / "back").c_str(), "user.txt"), 0);
+        EXPECT_EQ(read_text(folder / "back"), text);
+    }
+    EXPECT_EQ(drx_download_to_file(req, (folder / "none").c_str(), "none"), 1404);
+    EXPECT_FALSE(std::filesystem::exists(folder / "none"));
+    EXPECT_EQ(drx_cfg_upload(req, folder.path().c_str()), DRX_API_ERR_CURL_NOT_IMPLEMENTED);
+    req.use_curl = false;
+    EXPECT_EQ(drx_cfg_upload(req, folder.file("empty", "").c_str()), DRX_API_ERR_STAT_FILE);
+    std::string content, type;
+    EXPECT_EQ(drx_get_content(req, "/cgi/ioshow?x", content, &type), 0);
+    EXPECT_EQ(type, "text/html");
+    EXPECT_THAT(content, HasSubstr("<title>"));
+}
+
+TEST(drx_transfer, an_upload_is_the_form_that_scanners_know)
+{
+    std::string sent;
+    reply_server scanner([&](const std::string &request) {
+        sent = request;
+        return reply("Status: OK\n");
+    });
+    temp_folder folder;
+    std::string path = folder.file("a.txt", "data");
+    drx_req req;
+    drx_set_host(req, scanner.address().c_str());
+    EXPECT_EQ(drx_upload(req, path.c_str()), 0);
+    std::string start = "----KestrelMoor\r\nContent-Disposition: form-data; name=\"files\"; filename=\"" +
+                        path + "\"\r\nContent-Type: application/octet-stream\r\n\r\n",
+                end = "----KestrelMoor--\r\n";
+    EXPECT_THAT(sent, StartsWith("POST /cgi/upload?reboot?short HTTP/1.0\r\n"));
+    EXPECT_THAT(sent,
+                HasSubstr("Content-Type: multipart/form-data; boundary=KestrelMoor\r\nContent-Length: " +
+                          std::to_string(start.size() + 4 + end.size()) + "\r\n\r\n"));
+    EXPECT_THAT(sent, EndsWith(start + "data\r\n" + end));
+}
