@@ -1,5 +1,4 @@
 #include "foundation/log.h"
-#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_update.h"
 
 #include <benchmark/benchmark.h>

@@ -179,7 +179,7 @@ private:
     int result_ = 0;
 };
 
-int run_once(drx_par &par, int mode)
+int run_once(drx_par &par, drx_par_check_mode mode)
 {
     if (auto prog = par.check_prog)
         return machine(par, *prog, par.check_entries, false).run();
@@ -204,7 +204,7 @@ int compile(drx_par &par, std::shared_ptr<clv_lex_buf> source)
 
 } // namespace
 
-int drx_par_check(drx_par &par, int mode)
+int drx_par_check(drx_par &par, drx_par_check_mode mode)
 {
     // A value that the program sets can bring others back, which ask for a check.
     par.is_check_wanted = true;

@@ -20,7 +20,7 @@
 enum drx_par_check_mode { DRX_PAR_CHECK_ALL = 0, DRX_PAR_CHECK_CHANGED = 1 }; // the built-in rules to apply
 
 // Makes the set consistent. 0, or what went wrong when the program wanted to talk to the scanner.
-int drx_par_check(drx_par &par, int mode);
+int drx_par_check(drx_par &par, drx_par_check_mode mode);
 
 enum drx_par_check_result {
     DRX_PAR_CHECK_OK = 0,

@@ -262,7 +262,7 @@ private:
         case W_BREAK:
             if (leave == NO_SWITCH)
                 fail(lex_.current, "a switch around it");
-            next(); // its semicolon
+            lex_take(lex_, ';');
             add({.opcode = PAR_JUMP, .target = leave});
             return true;
         case W_FUNCTION:
@@ -382,7 +382,7 @@ private:
             } else if (lex_.current.id == W_DEFAULT && !otherwise) {
                 otherwise = {.opcode = PAR_JUMP, .target = address()};
             } else if (lex_.current.id == W_BREAK) {
-                next();
+                lex_take(lex_, ';');
                 add({.opcode = PAR_JUMP, .target = leave});
                 continue;
             } else {

@@ -1,6 +1,5 @@
 #include "scanner/drx_par_undo.h"
 
-#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_update.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "scanner/drx_par_update.h"
 
 #include "foundation/log.h"
-#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_undo.h"
 
 #include <algorithm>
@@ -88,7 +87,7 @@ void drx_par_free_update_lists(drx_par &par)
             each->owner = nullptr;
 }
 
-void drx_par_do_update(drx_par &par, int mode, unsigned dirty)
+void drx_par_do_update(drx_par &par, drx_par_check_mode mode, unsigned dirty)
 {
     if (par.update_lock)
         return;

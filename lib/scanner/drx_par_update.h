@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_entry.h"
 
 // Changes of a whole set: many values at once, the update pass that brings rules and widgets up to date, and
@@ -19,8 +20,8 @@ void drx_par_set_update_func(drx_par &par, const void *owner, std::function<void
 void drx_par_clr_update_func(drx_par &par, const void *owner, drx_par_when when = DRX_PAR_CALL);
 void drx_par_free_update_lists(drx_par &par);
 
-// `mode`: a drx_par_check_mode. Dirty bits, when given, take the place of every entry's own.
-void drx_par_do_update(drx_par &par, int mode, unsigned dirty = 0);
+// Dirty bits, when given, take the place of every entry's own.
+void drx_par_do_update(drx_par &par, drx_par_check_mode mode, unsigned dirty = 0);
 
 // ---- undo ----
 // Entries belong to up to 32 groups, by their undo_mask: the pages that show them. While drx_par::undo is

@@ -86,8 +86,8 @@ struct drx_req {
     unsigned policy = 0;         // drx_policy
     unsigned customer_flags = 0; // drx_customer_flags
     std::string home_path, par_check_file;
-    std::function<void(drx_req &)>
-        progress; // for every block of a download, on its thread; must not ask the scanner
+    // Called for every block of a download, on the thread that runs it. Must not ask the scanner anything.
+    std::function<void(drx_req &)> progress;
     std::array<drx_host, 6> hosts;
     int current_host = 0;
     int side = DRX_FRONT; // drx_set_side_id
@@ -120,7 +120,7 @@ struct drx_req {
     drx_req();
 
     // The rest is for the functions below.
-    std::mutex mutex; // guards `is_busy` and `stop`
+    std::mutex mutex; // guards what follows; a request holds `is_busy` instead
     std::condition_variable_any ready;
     bool is_busy = false;
     std::stop_source stop;

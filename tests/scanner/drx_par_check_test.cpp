@@ -1,5 +1,4 @@
 #include "par_lines.h"
-#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_update.h"
 #include "temp_folder.h"
 
@@ -99,7 +98,7 @@ TEST(drx_par_check, programs)
     } CASES[] = {
         {"switch (a) { case \"X\": set out 1 break; case y: set out 2 }", "1"},
         {"switch (a) { case x: set out 1 case y: set b y default: if (b == y) { set out 2 } }", "2"},
-        {"switch (a) { case x: if (b == x) { set out 1 break; } set out 2 } if (a == x) { set c y }", "1"},
+        {"switch (a) { case x: if (b == x) { set out 1 break } set out 2 } if (a == x) { set c y }", "1"},
         {"switch (a) { default: set out 3 case y: set out 2 break; }", "2"},
         {"switch (none) { default: set out 3 } switch (a) { }", "0"},
         {"set out 1 parameter_check", "0"}, // never reached

@@ -1,6 +1,5 @@
 #include "par_lines.h"
 #include "reply_server.h"
-#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_req.h"
 #include "scanner/drx_par_update.h"
 #include "scanner_sim.h"
@@ -112,7 +111,7 @@ TEST_F(drx_par_requests, come_from_the_scanners_check_program)
                                       StartsWith("GET /cgi/drxclose")));
 }
 
-TEST(drx_par_replies, that_end_early_give_no_set)
+TEST(drx_par_replies, give_a_set_unless_they_failed)
 {
     std::string body;
     reply_server scanner([&](const std::string &) { return reply(body); });
@@ -135,10 +134,18 @@ TEST(drx_par_replies, that_end_early_give_no_set)
         EXPECT_EQ(drx_par_get_all(req, par, false), each.result) << each.body;
         EXPECT_EQ(par != nullptr, each.has_set) << each.body;
     }
+}
+
+TEST(drx_par_replies, give_a_value_string_of_what_the_scanner_has)
+{
+    std::string body = "a: -5 [range] -9 9\nb: not found [enum] x\nc: \"1+\\1\" [string]\nd: \"\" [string]\n";
+    reply_server scanner([&](const std::string &) { return reply(body + "Status: OK\n"); });
+    drx_req req;
+    drx_set_host(req, scanner.address().c_str());
+    drx_set_id(req, "1");
     std::string text;
-    body = "nothing\nStatus: OK\n";
-    EXPECT_EQ(drx_par_get_str_all(req, text), DRX_API_ERR_GET_PAR);
-    body = "a: -5 [range] -9 9\nb: not found [enum] x\nc: \"1+\\1\" [string]\nd: \"\" [string]\nStatus: OK\n";
     EXPECT_EQ(drx_par_get_str_all(req, text), 0);
     EXPECT_EQ(text, "a:-5+c:1++\\1+d:");
+    body = "nothing\n";
+    EXPECT_EQ(drx_par_get_str_all(req, text), DRX_API_ERR_GET_PAR);
 }

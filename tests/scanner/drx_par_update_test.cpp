@@ -1,5 +1,4 @@
 #include "par_lines.h"
-#include "scanner/drx_par_check.h"
 #include "scanner/drx_par_update.h"
 
 #include <gmock/gmock.h>
