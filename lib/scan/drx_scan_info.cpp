@@ -1,15 +1,13 @@
+#include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/lex_name.h"
-#include "foundation/log.h"
 #include "foundation/meta_data.h"
 #include "foundation/sprintf_date.h"
-#include "platform/replace_file.h"
 #include "scan/drx_scan_run.h"
 #include "scanner/drx_par_xmp.h"
+#include "scanner/drx_receive.h"
 
-#include <cerrno>
-#include <cstring>
 #include <ctime>
 #include <glib.h>
 #include <utility>
@@ -163,8 +161,12 @@ int drx_scan_write_info(drx_scan_run &run)
 {
     std::string &path = run.engine.info.path;
     path = drx_scan_path(run.engine, DRX_SCAN_KIND_INFO, ".info");
-    if (replace_file(path.c_str(), drx_scan_info_text(run, time(nullptr))) == REPLACE_OK)
+    clv_unlink(path.c_str());
+    // Not synced, no more than the image beside it: whoever takes them into a job does that.
+    drx_file file(path.c_str());
+    bool is_written = file.is_open() && file.write(drx_scan_info_text(run, time(nullptr)));
+    if (file.is_open() && file.close() && is_written)
         return DRX_OK;
-    LogPrint(LOG_TIME, "drx_scan_write_info: ERROR: >%s<: %s\n", path.c_str(), strerror(errno));
+    clv_unlink(path.c_str());
     return DRX_API_ERR_WRITE_FILE;
 }
