@@ -7,6 +7,7 @@
 #include "foundation/lang.h"
 #include "foundation/min_lex.h"
 #include "naming/name_numbering.h"
+#include "naming/name_path.h"
 #include "naming/name_print.h"
 #include "naming/name_words.h"
 #include "platform/replace_file.h"
@@ -285,13 +286,19 @@ void do_genpath(name_script &script)
     name_ret_set_int(script, 0);
 }
 
-// The number is not used: a path is always made anew.
+// The number is not used: a path is always made anew. One that commands cannot hold ends an export.
 void do_create_path(name_script &script)
 {
     std::string types = "sis" + std::string(std::max(0, name_stack_count(script) - 3), 's');
     if (!name_check_pars(script, "create_path", types))
         return;
-    name_stack_set_str(script, 1, clv_path_to_unix(join_path(script, 3)));
+    std::string path = clv_path_to_unix(join_path(script, 3));
+    if (name_finalize_cmds(script) && !name_path_valid(path)) {
+        name_error_printf(script, "create_path: ERROR invalid path >%s<\n", path.c_str());
+        script.error = NAME_ERR_SCRIPT;
+        path.clear();
+    }
+    name_stack_set_str(script, 1, path);
     name_ret_set_int(script, 0);
 }
 
