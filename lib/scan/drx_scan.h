@@ -35,10 +35,11 @@ enum drx_scan_mode : unsigned {
     DRX_SCAN_CONTINUOUS = 0x2000, // scans on until a scanner that feeds itself has no more sheets
 };
 
-// The steps that call back. An answer other than 0 ends the run, except where it says otherwise.
+// The steps that call back, and wait for the answer. Other than 0 it ends the run, except before a file, for
+// what is ready, and where it says otherwise. An error_code that the callback has set is then reported.
 enum drx_scan_callback_type : int {
-    DRX_BEFORE_IMAGE_FUNC = 0, // the answer does not matter
-    DRX_AFTER_IMAGE_FUNC = 1,  // the answer becomes the error
+    DRX_BEFORE_IMAGE_FUNC = 0,
+    DRX_AFTER_IMAGE_FUNC = 1, // the answer becomes the error
     DRX_BEFORE_PREVIEW_FUNC = 2,
     DRX_AFTER_PREVIEW_FUNC = 3,
     DRX_BEFORE_THUMBNAIL_FUNC = 4,
@@ -52,7 +53,7 @@ enum drx_scan_callback_type : int {
     DRX_STOP_FUNC = 12,           // the run is over; a new one may be started here
     DRX_SCAN_SEQ_START_FUNC = 13, // a scan with all its images
     DRX_SCAN_SEQ_END_FUNC = 14,
-    DRX_INFO_FUNC = 15,
+    DRX_INFO_FUNC = 15,      // the answer does not matter, but the next one's
     DRX_SEQ_START_FUNC = 16, // one image with all its files
     DRX_SEQ_END_FUNC = 17,
     DRX_WARNING_FUNC = 18,     // error_code
@@ -111,7 +112,13 @@ enum drx_scan_flags : unsigned {
     DRX_SCAN_NO_CHECK_W_H = 0x2,
 };
 
-enum drx_scan_split_mode : int { SPLIT_OFF = 0, SPLIT_LEFT, SPLIT_RIGHT, SPLIT_AUTO, SPLIT_MULTI };
+enum drx_scan_split_mode : int {
+    DRX_SPLIT_OFF = 0,
+    DRX_SPLIT_LEFT,
+    DRX_SPLIT_RIGHT,
+    DRX_SPLIT_AUTO,
+    DRX_SPLIT_MULTI
+};
 
 // A file of the current image.
 struct drx_scan_file : drx_image_values {
@@ -217,19 +224,19 @@ int drx_scan_set_info(drx_scan_engine &engine, const char *name, std::variant<in
 int drx_scan_clr_info(drx_scan_engine &engine);
 
 void drx_scan_set_scan_count(drx_scan_engine &engine, int count); // of a batch. At any time; for the next run
-int drx_scan_set_image_wait(drx_scan_engine &engine, int seconds);       // between the images of a scan
-int drx_scan_set_batch_wait(drx_scan_engine &engine, int seconds);       // between the scans of a batch
-int drx_scan_set_batch_start_wait(drx_scan_engine &engine, int seconds); // before them
-int drx_scan_set_rescan_image(drx_scan_engine &engine,
-                              const char *path); // for scanners that scan a file again
+int drx_scan_set_image_wait(drx_scan_engine &engine, int seconds);        // between the images of a scan
+int drx_scan_set_batch_wait(drx_scan_engine &engine, int seconds);        // between the scans of a batch
+int drx_scan_set_batch_start_wait(drx_scan_engine &engine, int seconds);  // before them
+int drx_scan_set_rescan_image(drx_scan_engine &engine, const char *path); // a file that the scanner reads
 
 int drx_scan_set_flags(drx_scan_engine &engine, unsigned flags); // drx_scan_flags
 int drx_scan_clr_flags(drx_scan_engine &engine, unsigned flags);
-int drx_scan_set_pedantic(drx_scan_engine &engine, bool on); // a setting that the scanner refuses is an error
-int drx_scan_set_check_settings(drx_scan_engine &engine,
-                                bool on); // it has to keep them: DRX_API_ERR_SCANNER_PAR_DIFFER
-int drx_scan_set_check_w_h(drx_scan_engine &engine,
-                           bool on); // and its images their size: DRX_API_ERR_IMAGE_W_H_DIFFER
+// A setting that the scanner refuses is an error; so is one that it changes
+// (DRX_API_ERR_SCANNER_PAR_DIFFER), and an image of another size than announced
+// (DRX_API_ERR_IMAGE_W_H_DIFFER).
+int drx_scan_set_pedantic(drx_scan_engine &engine, bool on);       // off at first
+int drx_scan_set_check_settings(drx_scan_engine &engine, bool on); // on
+int drx_scan_set_check_w_h(drx_scan_engine &engine, bool on);      // off
 
 // ---- parameter strings, or "parameter" blocks (drx_scan_par.h) ----
 

@@ -72,10 +72,22 @@ private:
             throw run_ended();
     }
 
+    [[noreturn]] void fail(int error)
+    {
+        engine_.error_code = run_.stop.stop_requested() ? int(DRX_ERR_STOP_PRESSED) : error;
+        drx_scan_call(engine_, DRX_ERROR_FUNC);
+        throw run_ended();
+    }
+
+    // A callback that ends the run may leave an error to report. Without one it has told the user itself.
     void ask(drx_scan_callback_type type)
     {
-        if (drx_scan_call(engine_, type) != 0)
+        engine_.error_code = 0;
+        if (drx_scan_call(engine_, type) != 0) {
+            if (engine_.error_code != 0)
+                fail(engine_.error_code);
             throw run_ended();
+        }
         test_stop();
     }
 
@@ -105,14 +117,14 @@ private:
         int result = attempt(step, arguments...);
         if (result == DRX_OK)
             return test_stop();
-        bool is_stopped = run_.stop.stop_requested();
         bool is_warning = result == DRX_WARN_SCANNER || result == DRX_INFO_SCANNER ||
                           (result != DRX_ERR_SCANNER && run_.drx.err_typ == DRX_IS_WARNING);
-        engine_.error_code = is_stopped ? int(DRX_ERR_STOP_PRESSED) : result;
-        if (is_warning && !is_stopped)
-            return ask(DRX_WARNING_FUNC);
-        drx_scan_call(engine_, DRX_ERROR_FUNC);
-        throw run_ended();
+        if (!is_warning || run_.stop.stop_requested())
+            fail(result);
+        engine_.error_code = result;
+        if (drx_scan_call(engine_, DRX_WARNING_FUNC) != 0)
+            throw run_ended();
+        test_stop();
     }
 
     void wait(int seconds, drx_scan_callback_type countdown)
@@ -142,8 +154,12 @@ private:
         if (engine_.needs_info)
             must(+[](drx_scan_run &run) { return drx_info(run.drx); });
         engine_.needs_info = false;
-        if (const auto &config = engine_.config; drx.info.virtual_rescan && !config.rescan_image.empty())
-            drx_srv_chopt(drx, {{"imageFront", config.rescan_image}, {"pathJobTemp", config.tmp_dir}});
+        if (drx.info.virtual_rescan && !engine_.config.rescan_image.empty())
+            must(+[](drx_scan_run &run) {
+                const auto &config = run.engine.config;
+                return drx_srv_chopt(run.drx,
+                                     {{"imageFront", config.rescan_image}, {"pathJobTemp", config.tmp_dir}});
+            });
         for (const name_id &each : MODES)
             if (has(unsigned(each.id)))
                 LogPrint(LOG_TIME, "drx_scan: %s\n", each.name);
@@ -172,7 +188,7 @@ private:
         for (bool is_missing = false; engine_.split_count > 0;) {
             if (has(DRX_SCAN))
                 must(drx_scan_scan);
-            if (run_.settings.split_mode == SPLIT_AUTO && !has_image()) {
+            if (run_.settings.split_mode == DRX_SPLIT_AUTO && !has_image()) {
                 // One half may have been left out, not both.
                 if (!std::exchange(is_missing, true)) {
                     --engine_.split_count;
@@ -228,7 +244,7 @@ private:
 
     int split_page() const
     {
-        if (run_.settings.split_mode != SPLIT_AUTO)
+        if (run_.settings.split_mode != DRX_SPLIT_AUTO)
             return 0;
         bool is_first = engine_.split_count == 2;
         return is_first ? run_.settings.split_start_page : 3 - run_.settings.split_start_page;

@@ -11,10 +11,10 @@ constexpr struct {
     int S::*field;
     int meaning;
 } MEANINGS[] = {
-    {"splitting", "left", &S::split_mode, SPLIT_LEFT},
-    {"splitting", "right", &S::split_mode, SPLIT_RIGHT},
-    {"splitting", "auto", &S::split_mode, SPLIT_AUTO},
-    {"splitting", "multi", &S::split_mode, SPLIT_MULTI},
+    {"splitting", "left", &S::split_mode, DRX_SPLIT_LEFT},
+    {"splitting", "right", &S::split_mode, DRX_SPLIT_RIGHT},
+    {"splitting", "auto", &S::split_mode, DRX_SPLIT_AUTO},
+    {"splitting", "multi", &S::split_mode, DRX_SPLIT_MULTI},
     {"splitting_startpage", "right", &S::split_start_page, 2},
     {"scanmode", "direct", &S::scan_mode, S::DIRECT},
     {"scanmode", "wait", &S::scan_mode, S::WAIT},

@@ -9,13 +9,13 @@ struct drx_scan_settings {
     enum compression { NONE = 1, COMPRESSED };
     enum colours { TRUECOLOR = 1, INDEXED, GRAYSCALE, PHOTO, LINEART };
 
-    int split_mode = SPLIT_OFF;
+    int split_mode = DRX_SPLIT_OFF;
     int split_start_page = 1; // 1 left, 2 right
     int scan_mode = 0;        // scanner_mode
     int double_side = 0;
     int format = 0, tiff_compression = 0, pdf_compression = 0, colour_mode = 0;
 
-    int split_count() const { return split_mode == SPLIT_AUTO ? 2 : 1; }
+    int split_count() const { return split_mode == DRX_SPLIT_AUTO ? 2 : 1; }
     // The parameters of a TIFF that holds what the PDF does.
     const char *tiff_parameters() const;
 

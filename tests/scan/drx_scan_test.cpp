@@ -214,6 +214,9 @@ TEST_F(drx_scans, call_back_at_each_step_and_wait_for_the_answer)
         EXPECT_EQ(engine->image_number, 1) << type;
         on(type, nullptr);
     }
+    on(DRX_SEQ_START_FUNC, [](drx_scan_engine &now) { return now.error_code = DRX_API_ERR_INTERUPTED; });
+    run();
+    EXPECT_THAT(errors, ElementsAre(DRX_API_ERR_INTERUPTED));
 }
 
 TEST_F(drx_scans, stop_at_an_error_with_all_pages_before_it)
@@ -234,6 +237,23 @@ TEST_F(drx_scans, stop_at_an_error_with_all_pages_before_it)
     run(USUAL, -1);
     EXPECT_THAT(errors, IsEmpty());
     EXPECT_EQ(files().size(), 42u);
+}
+
+// The page of a book that has no second one; and a picture that takes its time.
+TEST_F(drx_scans, take_the_half_that_is_there)
+{
+    drx_scan_add_par_scan(*engine, "splitting:auto");
+    for (const char *times : {"1", "2"}) {
+        delete_files();
+        scanner.press(std::string("fault_at:check+fault:noimage+fault_count:") + times);
+        run();
+        EXPECT_THAT(errors, IsEmpty());
+        EXPECT_THAT(files(), ElementsAre("00001.image", "00001.info", "00001.preview"));
+        EXPECT_EQ(info("00001.info", "split_page"), "2");
+    }
+    scanner.press("fault_at:check+fault:noimage+fault_count:0");
+    run();
+    EXPECT_THAT(errors, ElementsAre(DRX_ERR_NO_IMAGE_AVAILABLE));
 }
 
 TEST_F(drx_scans, leave_no_piece_of_a_page)
