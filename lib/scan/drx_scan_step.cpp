@@ -153,7 +153,7 @@ int drx_scan_par_set_list(drx_scan_run &run)
     drx_scan_call_status(run.engine, DRX_SCAN_STATUS_SET_PAR);
     drx_set_side_id(run.drx, DRX_FRONT);
     for (const drx_scan_par_entry &each : run.engine.config.list_list)
-        if (int failed = drx_par_set(run.drx, each.settings.c_str()))
+        if (int failed = drx_scan_par_set_single(run, each.settings.c_str()))
             return run.engine.config.pedantic ? failed : int(DRX_OK);
     return DRX_OK;
 }

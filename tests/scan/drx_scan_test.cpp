@@ -227,16 +227,53 @@ TEST_F(drx_scans, stop_at_an_error_with_all_pages_before_it)
         text = drx_scan_build_status_text(now, "Error");
         return 0;
     });
+    drx_scan_set_capture_dir(*engine, (folder / "pages").c_str(), DRX_SCAN_KIND_IMAGE);
+    drx_scan_set_prefix(*engine, "kvn-");
     drx_scan_set_scan_count(*engine, 10);
     scanner.press("fault:paperjam+fault_after:4+fault_count:1");
     run();
     EXPECT_THAT(errors, ElementsAre(DRX_ERR_PAPERJAM));
     EXPECT_EQ(text, "Error:\nPaper jam\nOpen the cover and take the sheet out");
-    EXPECT_EQ(count(".image"), 4);
-    EXPECT_EQ(files().size(), 12u);
+    EXPECT_THAT(
+        dir_list((folder / "pages").c_str()),
+        UnorderedElementsAre("kvn-00001.image", "kvn-00002.image", "kvn-00003.image", "kvn-00004.image"));
+    EXPECT_EQ(count(".preview"), 4);
+    EXPECT_EQ(count(".info"), 4);
     run(USUAL, -1);
     EXPECT_THAT(errors, IsEmpty());
-    EXPECT_EQ(files().size(), 42u);
+    EXPECT_EQ(dir_list((folder / "pages").c_str()).size(), 14u);
+}
+
+TEST_F(drx_scans, notice_what_the_scanner_makes_of_the_settings)
+{
+    const struct {
+        const char *scan, *list;
+        bool pedantic, checks;
+        std::vector<int> errors;
+        std::vector<std::string> differences;
+    } CASES[] = {
+        {"dpi:75", "dpi:100", false, true, {}, {}}, // the later one holds
+        {"dpi:1234", nullptr, false, true, {DRX_API_ERR_SCANNER_PAR_DIFFER}, {"get:set", ">dpi< >100:1234<"}},
+        {"dpi:1234", nullptr, false, false, {}, {}},
+        {"dpi:1234", nullptr, true, false, {DRX_ERR_WRONG_SET}, {}},
+        {"dpi:75", "dpi:1234", true, false, {DRX_ERR_WRONG_SET}, {}},
+    };
+    std::vector<std::string> differences;
+    on(DRX_DEBUG_FUNC, [&](drx_scan_engine &now) {
+        differences = now.differences;
+        return 0;
+    });
+    for (const auto &each : CASES) {
+        differences.clear();
+        drx_scan_del_par_all(*engine);
+        drx_scan_add_par_scan(*engine, each.scan);
+        drx_scan_add_par_list(*engine, each.list);
+        drx_scan_set_pedantic(*engine, each.pedantic);
+        drx_scan_set_check_settings(*engine, each.checks);
+        run();
+        EXPECT_EQ(errors, each.errors) << each.scan;
+        EXPECT_EQ(differences, each.differences) << each.scan;
+    }
 }
 
 // The page of a book that has no second one; and a picture that takes its time.
@@ -298,6 +335,8 @@ TEST_F(drx_scans, end_at_once_when_stopped_and_then_go_on_as_usual)
     EXPECT_EQ(drx_scan_set_prefix(*engine, "other-"), DRX_SCAN_RUNNING);
     auto begin = std::chrono::steady_clock::now();
     drx_scan_stop(*engine);
+    drx_scan_wait(*engine);
+    EXPECT_FALSE(drx_scan_busy(*engine));
     end();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
     EXPECT_THAT(errors, ElementsAre(DRX_ERR_STOP_PRESSED));
@@ -359,6 +398,29 @@ TEST_F(drx_scans, wait_for_the_button_and_between_sheets)
     scanner.press("start");
     end();
     EXPECT_EQ(count(".image"), 3);
+}
+
+TEST_F(drx_scans, can_follow_one_another_without_a_pause)
+{
+    std::string order;
+    on(DRX_START_FUNC, [&](drx_scan_engine &) {
+        order += '(';
+        return 0;
+    });
+    on(DRX_STOP_FUNC, [&](drx_scan_engine &now) {
+        if (now.image_number < 3) {
+            EXPECT_EQ(drx_scan_start(now, -1, USUAL), 0);
+        }
+        std::this_thread::sleep_for(20ms);
+        order += ')';
+        ended.release();
+        return 0;
+    });
+    start();
+    for (int runs = 0; runs < 2; ++runs)
+        end();
+    EXPECT_EQ(order, "()()");
+    EXPECT_EQ(files().size(), 6u);
 }
 
 // The window closes while a page is on its way to it.
