@@ -5,7 +5,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "foundation/min_lex.h"
+#include "job/custom_format.h"
 #include "job/image_files_misc.h"
 
 #include <algorithm>
@@ -94,9 +94,11 @@ clv_index_entry function(const std::string &name, const std::string &body, int c
 class function_list
 {
 public:
-    function_list(image_files &files, clv_index_list &list, const custom_format_save &save_format)
-        : files_(files), list_(list), save_format_(save_format)
+    function_list(image_files &files, clv_index_list &list) : files_(files), list_(list)
     {
+        for (const image_files_entry &entry : files.entries)
+            if (entry.custom_format == FORMAT_INTERMEDIATE)
+                intermediates_.push_back({entry.prefix, entry.label_text});
     }
 
     int generate()
@@ -152,12 +154,14 @@ private:
                                                      format.location);
         if (path.empty())
             return 0;
-        if (save_format_ && save_format_(path, format) != 0) {
-            LogPrint(LOG_TIME, "%s: ERROR write >%s<\n", __func__, path.c_str());
+        custom_format_request request;
+        request.settings = format.source.c_str();
+        request.prefix = format.prefix;
+        request.sources = intermediates_;
+        request.image_file_name = format.name.c_str();
+        if (custom_magick_save_format(path.c_str(), request) != 0)
             return 1;
-        }
-        msg_list settings = min_lex_split_msg_esc_val(format.source.c_str(), '+', ':');
-        uses_image_path_ |= clv_str_same(min_lex_split_msg_get_str(settings, "use_image_path", "no"), "yes");
+        uses_image_path_ |= custom_settings(request.settings, intermediates_).yes("use_image_path");
         return clv_index_list_read_file(list_, path, "FunctionList");
     }
 
@@ -348,7 +352,7 @@ private:
 
     const image_files &files_;
     clv_index_list &list_;
-    const custom_format_save &save_format_;
+    custom_intermediates intermediates_;
 
     int active_ = 0;
     bool has_recovery_ = false, uses_image_path_ = false;
@@ -360,10 +364,9 @@ private:
 
 } // namespace
 
-int clv_image_files_get_function_list(image_files &files, clv_index_list &list,
-                                      const custom_format_save &save_format)
+int clv_image_files_get_function_list(image_files &files, clv_index_list &list)
 {
     if (int error = clv_image_files_refresh_entry(files))
         return error;
-    return function_list(files, list, save_format).generate();
+    return function_list(files, list).generate();
 }

@@ -196,23 +196,21 @@ void do_tolower(name_script &script)
 }
 
 // strcmp("a", "b") is 1: the second text is compared with the first.
-void compare(name_script &script, const std::string &first, const std::string &second)
-{
-    int order = second.compare(first);
-    name_ret_set_int(script, (order > 0) - (order < 0));
-}
+void set_order(name_script &script, int order) { name_ret_set_int(script, (order > 0) - (order < 0)); }
 
 void do_strcmp(name_script &script)
 {
     if (name_check_pars(script, "strcmp", "ss"))
-        compare(script, name_stack_get_str(script, 1), name_stack_get_str(script, 2));
+        set_order(script, name_stack_get_str(script, 2).compare(name_stack_get_str(script, 1)));
 }
 
 void do_strcmpi(name_script &script)
 {
-    if (name_check_pars(script, "strcmpi", "ss"))
-        compare(script, change_case(name_stack_get_str(script, 1), g_utf8_strdown),
-                change_case(name_stack_get_str(script, 2), g_utf8_strdown));
+    if (!name_check_pars(script, "strcmpi", "ss"))
+        return;
+    std::string first = change_case(name_stack_get_str(script, 1), g_utf8_strdown);
+    std::string second = change_case(name_stack_get_str(script, 2), g_utf8_strdown);
+    set_order(script, g_ascii_strcasecmp(second.c_str(), first.c_str())); // for those that are no UTF-8
 }
 
 void do_atoi(name_script &script)
@@ -282,7 +280,8 @@ void do_genpath(name_script &script)
 {
     if (!name_check_pars(script, "genpath", "ss+"))
         return;
-    name_stack_set_str(script, 1, join_path(script, 2));
+    bool is_root = name_stack_get_str(script, 2).empty(); // without a first part, the others begin there
+    name_stack_set_str(script, 1, (is_root ? "/" : "") + join_path(script, 2));
     name_ret_set_int(script, 0);
 }
 

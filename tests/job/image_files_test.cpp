@@ -144,7 +144,7 @@ TEST_F(job_formats, choices_and_format_files_are_kept_with_the_job)
     EXPECT_EQ(clv_image_files_refresh_entry(files), 1);
     EXPECT_EQ(read_text(folder / "image-names"), "} damaged");
     clv_index_list list;
-    EXPECT_EQ(clv_image_files_get_function_list(files, list, {}), 1);
+    EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
 }
 
 TEST_F(job_formats, custom_formats_bring_their_functions)
@@ -153,27 +153,21 @@ TEST_F(job_formats, custom_formats_bring_their_functions)
     folder.file(
         "image-formats/x.image-format",
         format_file("x",
-                    "int custom_format 1\nstring source \"use_image_path:yes\"\nstring cmd_entry \" \"\n",
-                    "\"__x_init__\" {\nstring func \"__x_init__\"\nstring body \" \"\n}\n"));
+                    "int custom_format 1\nstring source \"use_image_path:yes\"\nstring cmd_entry \" \"\n"));
     ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
     activate({"x"});
     clv_index_list list;
-    std::string saved;
-    ASSERT_EQ(clv_image_files_get_function_list(files, list,
-                                                [&](const std::string &path, const image_files_entry &entry) {
-                                                    saved = path + ' ' + entry.prefix;
-                                                    return 0;
-                                                }),
-              0);
-    EXPECT_EQ(saved, folder / "image-formats/x.image-format x");
-    EXPECT_EQ(body(list, "__x_init__"), " ");
+    ASSERT_EQ(clv_image_files_get_function_list(files, list), 0);
+    EXPECT_THAT(body(list, "__x_gen_page_file_names__"), HasSubstr("strcpy      (x_ext, \"jpg\");"));
     EXPECT_EQ(body(list, "__custom_format_init__"), "  __x_init__();\n");
     EXPECT_EQ(body(list, "__func_output_finalize_cmds__"),
               "  __x_gen_page_finalize_cmds__();\n  __x_gen_file_check__();\n ");
     EXPECT_THAT(
         body(list, "__func_generate_path_check_list__"),
         testing::StartsWith("  __x_gen_path_check_list__();\n  __append_path_check_list__(image_path);\n"));
-    EXPECT_EQ(clv_image_files_get_function_list(files, list, [](auto &, auto &) { return 1; }), 1);
+
+    std::filesystem::create_directory(folder / "image-formats/x.image-format.tmp"); // it cannot be written
+    EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
 }
 
 TEST_F(job_formats, names_are_checked)

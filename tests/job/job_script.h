@@ -40,7 +40,7 @@ protected:
     clv_index_list functions()
     {
         clv_index_list list;
-        EXPECT_EQ(clv_image_files_get_function_list(files, list, {}), 0);
+        EXPECT_EQ(clv_image_files_get_function_list(files, list), 0);
         return list;
     }
 
@@ -80,6 +80,18 @@ protected:
     }
     std::string text(const char *name) const { return name_symtab_get(script->symtab, name)->text; }
 
+    void set_page(int page)
+    {
+        std::string id = clv_strdup_printf("0000/%04d", page + 1);
+        set("file_id", id);
+        set("info_src", folder / ("info" + std::to_string(page)));
+        set("custom_info_src", folder / ("custom-info" + std::to_string(page)));
+        for (const char *name : {"image_tmp", "info_tmp"})
+            set(name, folder / ("tmp/info/" + id));
+        for (const char *name : {"image_src", "image_src_org", "preview_src"})
+            set(name, folder / ("images/" + id));
+    }
+
     // The commands that finalize gets for this many pages; their images are images/0000/0001 and so on.
     std::string commands(int pages)
     {
@@ -99,11 +111,9 @@ protected:
                                      "__func_generate_multi_page_names__"})
             run(function, 0, pages);
         for (int page = 0; page < pages; ++page) {
-            std::string id = clv_strdup_printf("0000/%04d", page + 1);
-            set("file_id", id);
-            set("info_src", folder / ("info" + std::to_string(page)));
-            for (const char *name : {"image_src", "image_src_org", "preview_src"})
-                set(name, folder / ("images/" + id));
+            fprintf(file, "position %d\n", page);
+            set_page(page);
+            set("images_processed", page + 1);
             run("__func_generate_finalize_cmds__", page, pages);
         }
         fprintf(file, "single\n");
@@ -113,6 +123,8 @@ protected:
         run("__func_generate_multi_page_postfixe__", pages, pages);
         name_multi_page_list_print_all(file, script->multi_page_lists, false);
         EXPECT_EQ(pdftk_mpage_list_print(script->pdftk_mpage, file), 0);
+        EXPECT_EQ(name_pdftk_mpage_list_print_all(file, script->pdftk_mpage_lists), 0);
+        EXPECT_EQ(name_mpage_list_list_print_all(file, script->mpage_lists), 0);
         run("__func_generate_finalize_postfix_cmds__", pages, pages);
         fclose(file);
         std::string all(out, size);
@@ -153,6 +165,8 @@ protected:
                 calls.push_back({output, gen_argv(string())});
             } else if (command == "delete_file") {
                 string();
+            } else if (command == "position") {
+                EXPECT_TRUE(lex_get_int(*lex)) << text;
             } else {
                 EXPECT_THAT(command, testing::AnyOf("single", "multi")) << text;
             }

@@ -1,6 +1,6 @@
 #include "foundation/img_files.h"
+#include "installed.h"
 #include "job/job_script.h"
-#include "platform/process.h"
 
 using testing::HasSubstr;
 
@@ -25,17 +25,6 @@ protected:
         clv_index_list_append(files.index_list, metadata);
     }
 
-    static std::string program(const std::string &name)
-    {
-        std::string ours = std::string(KVN_BIN_DIR "/") + name;
-        return std::filesystem::exists(ours) ? ours : name;
-    }
-
-    static bool is_installed(const char *name)
-    {
-        return process_run({program(name), "--version"}, {"", "/dev/null"}).end != process_end::not_started;
-    }
-
     std::string pages(const std::string &pdf)
     {
         std::filesystem::remove(folder / "pages");
@@ -50,7 +39,7 @@ protected:
         for (const call &its : read_commands(commands(2))) {
             std::filesystem::create_directories(std::filesystem::path(its.output).parent_path());
             std::vector<std::string> arguments = its.arguments;
-            arguments[0] = program(arguments[0]);
+            arguments[0] = installed_program(arguments[0]);
             EXPECT_TRUE(process_run(arguments, {"", folder / "log"}).ok())
                 << testing::PrintToString(arguments) << read_text(folder / "log");
             std::error_code missing;
