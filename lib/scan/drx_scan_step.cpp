@@ -260,8 +260,7 @@ int drx_scan_fetch_file(drx_scan_run &run, drx_scan_kind kind)
         clv_unlink(file.path.c_str());
         // Even if the scanner only warns: the page is not there.
         run.drx.status_typ = run.drx.err_typ = DRX_IS_ERROR;
-        bool is_warning = result == DRX_WARN_SCANNER || result == DRX_INFO_SCANNER;
-        return is_warning ? int(DRX_ERR_SCANNER) : result;
+        return result;
     }
     static_cast<drx_image_values &>(file) = values;
     file.type = run.drx.image_type;
