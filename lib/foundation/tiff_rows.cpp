@@ -102,7 +102,7 @@ tiff_row_writer::tiff_row_writer(TIFF *tiff, const tiff_layout &layout, uint16_t
       layout_(layout),
       plane_(plane),
       band_length_(band_length(layout)),
-      band_(band_length_ == 1 ? 0 : layout.row_size() * band_length_),
+      band_(layout.row_by_row() ? 0 : layout.row_size() * band_length_),
       tile_(layout.tiled ? TIFFTileSize64(tiff) : 0)
 {
 }

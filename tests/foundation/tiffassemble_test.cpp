@@ -127,6 +127,7 @@ TEST_F(tiffassemble_test, pages_look_the_same_however_they_are_written)
         {"4-bit palette", {.bits = 4, .photometric = PHOTOMETRIC_PALETTE}, {.tiled = true}},
         {"colours as they are", RGB},
         {"colours in planes", RGB, {.planes = PLANARCONFIG_SEPARATE}},
+        {"colours in planes of rows", RGB, {.planes = PLANARCONFIG_SEPARATE, .rows_per_strip = 1}},
         {"colours in planes of tiles", RGB, {.planes = PLANARCONFIG_SEPARATE, .tiled = true}},
         {"colours out of planes", PLANES, {.planes = PLANARCONFIG_CONTIG}},
         {"planes in one strip", PLANES, {.compression = COMPRESSION_DEFLATE, .rows_per_strip = WHOLE_PAGE}},
