@@ -286,6 +286,8 @@ TEST_F(tiffassemble_test, old_kinds_of_bmp_files_are_read)
         constexpr uint32_t RED = 0xff0000ff, BLUE = 0xffff0000;
         EXPECT_THAT(look_at(output), ElementsAre(RED, RED, BLUE, BLUE, RED, RED, RED, RED));
     }
+    folder.file("source.tif", info(8, 1) + "\4\0\0\0\2\0"s); // cut in the middle of the second row
+    EXPECT_EQ(tiffassemble({.sources = {source}, .output = output}), TIFFASSEMBLE_NO_SOURCE);
 }
 
 TEST_F(tiffassemble_test, jpeg_and_fax_data_is_never_coded_again)
