@@ -484,8 +484,13 @@ TEST_F(tiffassemble_test, a_failure_leaves_the_old_file)
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .append = true}), 2);
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .directory_offset = 5}), 1);
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = folder.path()}), 2);
-    EXPECT_EQ(tiffassemble({.sources = {fax}, .output = output, .page = {.compression = COMPRESSION_JPEG}}),
-              11);
+    const std::pair<std::string, tiff_page_settings> impossible[] = {
+        {fax, {.compression = COMPRESSION_JPEG}},
+        {good, {.compression = COMPRESSION_JBIG}},
+        {fax, {.compression = COMPRESSION_JBIG, .tiled = true}},
+    };
+    for (const auto &[page, settings] : impossible)
+        EXPECT_EQ(tiffassemble({.sources = {page}, .output = output, .page = settings}), 11);
     EXPECT_TRUE(read_text(output) == old);
 }
 
