@@ -343,6 +343,10 @@ void add_watermark(const magick_wand &image, const magick_wand &watermark, int p
     const std::string args = std::to_string(percent) + "%\n";
     magick_check(image, MagickStripImage(image.get()));
     magick_check(image, MagickSetImageArtifact(image.get(), "compose:args", args.c_str()));
+    // ImageMagick mixes the numbers of ink and of light.
+    const bool ink = MagickGetImageColorspace(image.get()) == CMYKColorspace;
+    magick_check(watermark,
+                 MagickTransformImageColorspace(watermark.get(), ink ? CMYKColorspace : sRGBColorspace));
     magick_check(
         image, MagickCompositeImageGravity(image.get(), watermark.get(), DissolveCompositeOp, CenterGravity));
 }

@@ -165,6 +165,10 @@ TEST_F(convert_image, a_watermark_shows_through_in_the_middle)
     const auto page = clv_load_image("out.ppm").image;
     EXPECT_NEAR(page->row(2)[2 * 3], 255 * 0.7, 1);
     EXPECT_EQ(page->row(2)[1 * 3], 255);
+
+    write_tiff("ink.tif", PAGE, {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED});
+    ASSERT_EQ(convert({"ink.tif", "-watermark", "white.ppm", "-watermark-opacity", "100", "out.tif"}), 0);
+    EXPECT_EQ(clv_load_image("out.tif").image->row(PAGE.height / 2)[PAGE.width / 2 * 3], 255);
 }
 
 TEST_F(convert_image, an_info_file_describes_the_picture)
