@@ -252,8 +252,9 @@ void write_checksum(const job &wanted)
         throw failure{"convert_image_checksum: ERROR read file>" + wanted.input() + "<\n"};
     if (checksum.digest && clv_str_same(wanted.checksum_file, "on")) {
         const std::string path = wanted.output() + "." + checksum.extension;
-        if (replace_file(path.c_str(), digest + " *" + clv_split_path_file(wanted.output()).file) !=
-            REPLACE_OK)
+        const auto [directory, file] = clv_split_path_file(wanted.output());
+        cre_dir(nullptr, directory.c_str()); // the output itself may come later
+        if (replace_file(path.c_str(), digest + " *" + file) != REPLACE_OK)
             throw failure{"convert_image_checksum: ERROR Create checksum file>" + path + "<\n"};
     }
     if (wanted.custom_info_file.empty())

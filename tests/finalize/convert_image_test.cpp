@@ -202,6 +202,9 @@ TEST_F(convert_image, a_checksum_file_names_the_output)
     folder.file("a/b.tif", "page");
     ASSERT_EQ(convert({"-checksum-only", "SHA256", "-checksum-file", "on", "a/b.tif"}), 0) << said;
     EXPECT_EQ(read_text("a/b.tif.sha256"), clv_sha256sum("a/b.tif") + " *b.tif");
+    // A page is described before it is copied to a place that may not be there yet.
+    ASSERT_EQ(convert({"-checksum-only", "MD5", "-checksum-file", "on", "a/b.tif", "new/c.tif"}), 0) << said;
+    EXPECT_EQ(read_text("new/c.tif.md5"), clv_md5sum("a/b.tif") + " *c.tif");
 
     EXPECT_EQ(convert({"-checksum-only", "MD5", "-checksum-file", "on", "a"}), 1); // cannot be read
     EXPECT_FALSE(std::filesystem::exists("a.md5"));
