@@ -304,7 +304,7 @@ void write_image_info(const job &wanted)
         keys.set("samples_per_pixel", channels.all);
     }
     keys.set("format", magick_format(image));
-    keys.set("ext", clv_split_ext(wanted.input()));
+    keys.set("ext", clv_split_ext(wanted.output()));
     keys.set("dpi_unit", convert_image_get_dpi_unit_str(MagickGetImageUnits(page)));
     double x = 0, y = 0;
     magick_check(image, MagickGetImageResolution(page, &x, &y));

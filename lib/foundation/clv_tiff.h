@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <tiffio.h>
 
@@ -13,6 +14,15 @@ using clv_tiff = std::unique_ptr<TIFF, tiff_close>;
 clv_tiff clv_TIFFOpen(const char *path, const char *mode);
 // The same for a file that is open already, and stays open; `name` stands in messages.
 clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode);
+
+// The value of a tag, of exactly the type that libtiff has for it. The format's own default stands for one
+// that is missing, then `otherwise`.
+template <class type>
+type tiff_tag(TIFF *tiff, uint32_t number, type otherwise)
+{
+    type value = otherwise;
+    return TIFFGetFieldDefaulted(tiff, number, &value) ? value : otherwise;
+}
 
 // Writes the first page as a JPEG file of quality 95 with the same resolution. 0, or 1 and no file.
 int clv_tiff2jpeg(const char *tiff_path, const char *jpeg_path);

@@ -1,22 +1,11 @@
-#include "foundation/img_reader.h"
+#include "foundation/img_png.h"
+
 #include "foundation/log.h"
 
 #include <algorithm>
-#include <png.h>
 
 namespace
 {
-
-// One PNG file being decoded.
-struct png_decoder {
-    png_structp png = nullptr;
-    png_infop info = nullptr;
-    library_escape escape;
-
-    png_decoder();
-    ~png_decoder() { png_destroy_read_struct(&png, &info, nullptr); }
-    bool read_header(img_file &file, clv_img_header &header);
-};
 
 [[noreturn]] void give_up(png_structp png, png_const_charp message)
 {
@@ -25,6 +14,8 @@ struct png_decoder {
 }
 
 void note(png_structp, png_const_charp message) { LogPrint(LOG_TIME, "loadPng: WARNING %s\n", message); }
+
+} // namespace
 
 png_decoder::png_decoder()
 {
@@ -52,6 +43,9 @@ bool png_decoder::read_header(img_file &file, clv_img_header &header)
     header.y_dpi = img_dpi(png_get_y_pixels_per_meter(png, info), 0.0254);
     return true;
 }
+
+namespace
+{
 
 bool read_header(img_file &file, clv_img_header &header) { return png_decoder().read_header(file, header); }
 

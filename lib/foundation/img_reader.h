@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-// What the image file readers share. Only they, the loader and the header query include this.
+// What the image file readers share, and what else takes image files apart.
 
 // An open image file, at its first byte.
 struct img_file {

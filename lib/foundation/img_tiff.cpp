@@ -19,25 +19,18 @@ struct tiff_tags {
     }
 };
 
-template <class type>
-type tag(TIFF *tiff, uint32_t number, type otherwise)
-{
-    type value = otherwise;
-    return TIFFGetFieldDefaulted(tiff, number, &value) ? value : otherwise;
-}
-
 bool read_tags(TIFF *tiff, tiff_tags &tags, clv_img_header &header)
 {
-    tags = {.bits = tag(tiff, TIFFTAG_BITSPERSAMPLE, uint16_t{1}),
-            .samples = tag(tiff, TIFFTAG_SAMPLESPERPIXEL, uint16_t{1}),
-            .photometric = tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE}),
-            .compression = tag(tiff, TIFFTAG_COMPRESSION, uint16_t{COMPRESSION_NONE}),
-            .planes = tag(tiff, TIFFTAG_PLANARCONFIG, uint16_t{PLANARCONFIG_CONTIG}),
-            .sample_format = tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}),
+    tags = {.bits = tiff_tag(tiff, TIFFTAG_BITSPERSAMPLE, uint16_t{1}),
+            .samples = tiff_tag(tiff, TIFFTAG_SAMPLESPERPIXEL, uint16_t{1}),
+            .photometric = tiff_tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE}),
+            .compression = tiff_tag(tiff, TIFFTAG_COMPRESSION, uint16_t{COMPRESSION_NONE}),
+            .planes = tiff_tag(tiff, TIFFTAG_PLANARCONFIG, uint16_t{PLANARCONFIG_CONTIG}),
+            .sample_format = tiff_tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}),
             .tiled = TIFFIsTiled(tiff) != 0};
 
-    const auto width = tag(tiff, TIFFTAG_IMAGEWIDTH, uint32_t{0});
-    const auto height = tag(tiff, TIFFTAG_IMAGELENGTH, uint32_t{0});
+    const auto width = tiff_tag(tiff, TIFFTAG_IMAGEWIDTH, uint32_t{0});
+    const auto height = tiff_tag(tiff, TIFFTAG_IMAGELENGTH, uint32_t{0});
     constexpr uint32_t LONGEST = std::numeric_limits<int>::max();
     if (width < 1 || height < 1 || width > LONGEST || height > LONGEST)
         return false;
@@ -45,11 +38,11 @@ bool read_tags(TIFF *tiff, tiff_tags &tags, clv_img_header &header)
     header.height = static_cast<int>(height);
     header.bits = tags.bits * tags.samples;
     header.palette = tags.photometric == PHOTOMETRIC_PALETTE;
-    const auto unit = tag(tiff, TIFFTAG_RESOLUTIONUNIT, uint16_t{RESUNIT_INCH});
+    const auto unit = tiff_tag(tiff, TIFFTAG_RESOLUTIONUNIT, uint16_t{RESUNIT_INCH});
     if (unit != RESUNIT_NONE) {
         const double per_inch = unit == RESUNIT_CENTIMETER ? 2.54 : 1;
-        header.x_dpi = img_dpi(tag(tiff, TIFFTAG_XRESOLUTION, 0.0f), per_inch);
-        header.y_dpi = img_dpi(tag(tiff, TIFFTAG_YRESOLUTION, 0.0f), per_inch);
+        header.x_dpi = img_dpi(tiff_tag(tiff, TIFFTAG_XRESOLUTION, 0.0f), per_inch);
+        header.y_dpi = img_dpi(tiff_tag(tiff, TIFFTAG_YRESOLUTION, 0.0f), per_inch);
     }
     return true;
 }
@@ -152,7 +145,7 @@ clv_img_load_error read_colored(TIFF *tiff, const tiff_tags &tags, const clv_img
     std::unique_ptr<TIFFRGBAImage, void (*)(TIFFRGBAImage *)> end(&converter, TIFFRGBAImageEnd);
     converter.orientation = converter.req_orientation = ORIENTATION_TOPLEFT; // as stored
 
-    const uint32_t band = tag(tiff, tags.tiled ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, uint32_t{1});
+    const uint32_t band = tiff_tag(tiff, tags.tiled ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, uint32_t{1});
     const int band_height =
         static_cast<int>(std::clamp<uint32_t>(band, 1, static_cast<uint32_t>(header.height)));
     const bool gray = tags.gray() && tags.samples == 1;

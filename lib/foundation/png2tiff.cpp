@@ -1,36 +1,12 @@
 #include "foundation/img2tiff.h"
+#include "foundation/img_png.h"
 #include "foundation/log.h"
 
 #include <bit>
-#include <png.h>
 #include <span>
 
 namespace
 {
-
-struct png_file {
-    png_structp png = nullptr;
-    png_infop info = nullptr;
-    library_escape escape;
-
-    ~png_file() { png_destroy_read_struct(&png, &info, nullptr); }
-};
-
-bool read_header(png_file &in, FILE *stream)
-{
-    auto give_up = [](png_structp png, png_const_charp message) {
-        LogPrint(0, "png2tiff: ERROR %s\n", message);
-        longjmp(static_cast<png_file *>(png_get_error_ptr(png))->escape.place, 1);
-    };
-    auto note = [](png_structp, png_const_charp message) { LogPrint(0, "png2tiff: WARNING %s\n", message); };
-    return in.escape.run([&] {
-        in.png = png_create_read_struct(PNG_LIBPNG_VER_STRING, &in, give_up, note);
-        in.info = png_create_info_struct(in.png);
-        png_set_user_limits(in.png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
-        png_init_io(in.png, stream);
-        png_read_info(in.png, in.info);
-    }) && in.info;
-}
 
 bool is_gray(const png_color &color, int level)
 {
@@ -43,13 +19,11 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out)
 {
     constexpr double EXPANSION = 1032; // the most that deflate can do
 
-    png_file in;
-    if (!read_header(in, file.stream.get()))
+    png_decoder in;
+    clv_img_header header;
+    if (!in.read_header(file, header))
         return TIFFASSEMBLE_NO_SOURCE;
     const int kind = png_get_color_type(in.png, in.info), depth = png_get_bit_depth(in.png, in.info);
-    const clv_img_header header = {.width = static_cast<int>(png_get_image_width(in.png, in.info)),
-                                   .height = static_cast<int>(png_get_image_height(in.png, in.info)),
-                                   .bits = depth * png_get_channels(in.png, in.info)};
     png_colorp colors = nullptr;
     int count = 0;
     png_get_PLTE(in.png, in.info, &colors, &count);

@@ -6,13 +6,6 @@
 namespace
 {
 
-template <class type>
-type tag(TIFF *tiff, uint32_t number, type otherwise)
-{
-    type value = otherwise;
-    return TIFFGetFieldDefaulted(tiff, number, &value) ? value : otherwise;
-}
-
 uint32_t band_length(const tiff_layout &layout) { return layout.row_by_row() ? 1 : layout.chunk_length; }
 
 // The part of a row that a tile holds.
@@ -31,25 +24,26 @@ tile_part part_of(const tiff_layout &layout, uint32_t x)
 tiff_layout tiff_read_layout(TIFF *tiff)
 {
     tiff_layout layout;
-    layout.width = tag(tiff, TIFFTAG_IMAGEWIDTH, uint32_t{0});
-    layout.length = tag(tiff, TIFFTAG_IMAGELENGTH, uint32_t{0});
-    layout.bits = tag(tiff, TIFFTAG_BITSPERSAMPLE, layout.bits);
-    layout.samples = tag(tiff, TIFFTAG_SAMPLESPERPIXEL, layout.samples);
-    layout.compression = tag(tiff, TIFFTAG_COMPRESSION, layout.compression);
+    layout.width = tiff_tag(tiff, TIFFTAG_IMAGEWIDTH, uint32_t{0});
+    layout.length = tiff_tag(tiff, TIFFTAG_IMAGELENGTH, uint32_t{0});
+    layout.bits = tiff_tag(tiff, TIFFTAG_BITSPERSAMPLE, layout.bits);
+    layout.samples = tiff_tag(tiff, TIFFTAG_SAMPLESPERPIXEL, layout.samples);
+    layout.compression = tiff_tag(tiff, TIFFTAG_COMPRESSION, layout.compression);
     if (layout.compression == COMPRESSION_ADOBE_DEFLATE)
         layout.compression = COMPRESSION_DEFLATE;
     if (layout.compression == COMPRESSION_LZW || layout.compression == COMPRESSION_DEFLATE)
-        layout.predictor = tag(tiff, TIFFTAG_PREDICTOR, layout.predictor);
+        layout.predictor = tiff_tag(tiff, TIFFTAG_PREDICTOR, layout.predictor);
     if (layout.compression == COMPRESSION_CCITTFAX3)
-        layout.fax_options = tag(tiff, TIFFTAG_GROUP3OPTIONS, layout.fax_options);
+        layout.fax_options = tiff_tag(tiff, TIFFTAG_GROUP3OPTIONS, layout.fax_options);
     if (layout.compression == COMPRESSION_CCITTFAX4)
-        layout.fax_options = tag(tiff, TIFFTAG_GROUP4OPTIONS, layout.fax_options);
-    layout.fill_order = tag(tiff, TIFFTAG_FILLORDER, layout.fill_order);
-    layout.planes = tag(tiff, TIFFTAG_PLANARCONFIG, layout.planes);
+        layout.fax_options = tiff_tag(tiff, TIFFTAG_GROUP4OPTIONS, layout.fax_options);
+    layout.fill_order = tiff_tag(tiff, TIFFTAG_FILLORDER, layout.fill_order);
+    layout.planes = tiff_tag(tiff, TIFFTAG_PLANARCONFIG, layout.planes);
     layout.tiled = TIFFIsTiled(tiff) != 0;
-    layout.chunk_width = layout.tiled ? tag(tiff, TIFFTAG_TILEWIDTH, uint32_t{0}) : layout.width;
-    layout.chunk_length = layout.tiled ? tag(tiff, TIFFTAG_TILELENGTH, uint32_t{0})
-                                       : std::min(tag(tiff, TIFFTAG_ROWSPERSTRIP, UINT32_MAX), layout.length);
+    layout.chunk_width = layout.tiled ? tiff_tag(tiff, TIFFTAG_TILEWIDTH, uint32_t{0}) : layout.width;
+    layout.chunk_length = layout.tiled
+                              ? tiff_tag(tiff, TIFFTAG_TILELENGTH, uint32_t{0})
+                              : std::min(tiff_tag(tiff, TIFFTAG_ROWSPERSTRIP, UINT32_MAX), layout.length);
     return layout;
 }
 

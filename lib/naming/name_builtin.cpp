@@ -45,12 +45,6 @@ void name_init_builtin_functions(name_script &script)
             name_symtab_install(script.symtab, row.name, name_new_value::builtin(row.run));
 }
 
-void name_builtin_missing(name_script &script)
-{
-    name_error_printf(script, "ERROR: this function is not built yet\n");
-    name_ret_set_int(script, -1);
-}
-
 int name_stack_count(const name_script &script)
 {
     return static_cast<int>(script.stack_ptr[-1].value.number);

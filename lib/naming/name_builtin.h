@@ -37,9 +37,6 @@ extern const std::span<const name_builtin> name_join_builtins;   // commands tha
 
 void name_init_builtin_functions(name_script &script);
 
-// In the place of a built-in that is still to be written: so that every name is known from the start.
-void name_builtin_missing(name_script &script);
-
 // ---- the arguments of the call that is running ----
 
 int name_stack_count(const name_script &script);

@@ -52,7 +52,7 @@ void calculate(name_slot *top, OPERATION operation)
 {
     name_value &a = top[-1].value;
     const name_value &b = top[0].value;
-    if (a.type == NAME_STRING || b.type == NAME_STRING)
+    if (a.type == NAME_STRING) // the result has the type of the left side, but is no text
         a.type = NAME_DATA;
     a.number =
         static_cast<int64_t>(operation(static_cast<uint64_t>(a.number), static_cast<uint64_t>(b.number)));

@@ -1,5 +1,6 @@
 #include "naming/name_print.h"
 
+#include "foundation/clv_args.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
@@ -16,7 +17,8 @@ namespace
 constexpr name_id ESCAPES[] = {
     {"none", NAME_ESC_NONE},       {"str", NAME_ESC_STR},           {"xml", NAME_ESC_XML},
     {"htmlstr", NAME_ESC_HTMLSTR}, {"path", NAME_ESC_PATH},         {"unixpath", NAME_ESC_UNIXPATH},
-    {"dospath", NAME_ESC_DOSPATH}, {"excelxml", NAME_ESC_EXCELXML},
+    {"dospath", NAME_ESC_DOSPATH}, {"excelxml", NAME_ESC_EXCELXML}, {"arg", NAME_ESC_ARG},
+    {"line", NAME_ESC_LINE},
 };
 
 constexpr int WIDEST = 65'535; // of a field, so that a mistyped width cannot fill the disk
@@ -202,6 +204,11 @@ void name_print_out(std::string &out, std::string_view text, name_escape escape)
     case NAME_ESC_EXCELXML:
         for (char c : text)
             out += c == '\n' ? "&#10;" : meta_data_xml_escape({&c, 1});
+        break;
+    case NAME_ESC_ARG: out += gen_argv_escape(text); break;
+    case NAME_ESC_LINE:
+        for (char c : text)
+            out += c == '\n' || c == '\r' || c == '\0' ? ' ' : c;
         break;
     }
 }

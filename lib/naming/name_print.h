@@ -18,6 +18,8 @@ enum name_escape {
     NAME_ESC_UNIXPATH = 6,
     NAME_ESC_DOSPATH = 7,
     NAME_ESC_EXCELXML = 8, // XML that keeps its line feeds in a cell
+    NAME_ESC_ARG = 9,      // one argument in a command-line file
+    NAME_ESC_LINE = 10,    // on one line of a file: line ends become blanks
 };
 
 void name_print_out(std::string &out, std::string_view text, name_escape escape);

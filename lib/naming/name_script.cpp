@@ -55,6 +55,12 @@ const std::string &name_result_str(const name_script &script)
     return script.result.value.type == NAME_STRING ? script.result.value.text() : NO_TEXT;
 }
 
+FILE *name_finalize_cmds(const name_script &script)
+{
+    const name_sym *file = name_symtab_get(script.symtab, "__var_finalize_cmd_fp__");
+    return file && file->value.type == NAME_PTR ? script.files.get(file->value.number) : nullptr;
+}
+
 void name_error_printf(name_script &script, const char *format, ...)
 {
     va_list arguments;

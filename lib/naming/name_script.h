@@ -4,6 +4,7 @@
 #include "naming/name_mpage_join.h"
 #include "naming/name_multi_page_list.h"
 #include "naming/name_symtab.h"
+#include "naming/name_var_list.h"
 
 #include <functional>
 #include <memory>
@@ -111,6 +112,7 @@ struct name_script {
     std::vector<name_multi_page_list> multi_page_lists;
     name_mpage_join pdftk_mpage;
     std::vector<name_mpage_join> pdftk_mpage_lists, mpage_lists;
+    std::vector<name_var> info_file_list; // on their way into an info file, by their ids in it
     bool has_image_msg = false;
     int image_msg_count = 0;
 };
@@ -119,6 +121,9 @@ struct name_script {
 // was ended; `error` tells. A fault of the script ends its run, never the program.
 int64_t name_exec(name_script &script, const char *function);
 const std::string &name_result_str(const name_script &script); // empty when the result is no text
+
+// Where the script prints commands for finalize; null when it runs for something else.
+FILE *name_finalize_cmds(const name_script &script);
 
 // ---- messages ----
 

@@ -7,6 +7,7 @@
 #include "foundation/lang.h"
 #include "foundation/min_lex.h"
 #include "naming/name_numbering.h"
+#include "naming/name_path.h"
 #include "naming/name_print.h"
 #include "naming/name_words.h"
 #include "platform/replace_file.h"
@@ -195,23 +196,21 @@ void do_tolower(name_script &script)
 }
 
 // strcmp("a", "b") is 1: the second text is compared with the first.
-void compare(name_script &script, const std::string &first, const std::string &second)
-{
-    int order = second.compare(first);
-    name_ret_set_int(script, (order > 0) - (order < 0));
-}
+void set_order(name_script &script, int order) { name_ret_set_int(script, (order > 0) - (order < 0)); }
 
 void do_strcmp(name_script &script)
 {
     if (name_check_pars(script, "strcmp", "ss"))
-        compare(script, name_stack_get_str(script, 1), name_stack_get_str(script, 2));
+        set_order(script, name_stack_get_str(script, 2).compare(name_stack_get_str(script, 1)));
 }
 
 void do_strcmpi(name_script &script)
 {
-    if (name_check_pars(script, "strcmpi", "ss"))
-        compare(script, change_case(name_stack_get_str(script, 1), g_utf8_strdown),
-                change_case(name_stack_get_str(script, 2), g_utf8_strdown));
+    if (!name_check_pars(script, "strcmpi", "ss"))
+        return;
+    std::string first = change_case(name_stack_get_str(script, 1), g_utf8_strdown);
+    std::string second = change_case(name_stack_get_str(script, 2), g_utf8_strdown);
+    set_order(script, g_ascii_strcasecmp(second.c_str(), first.c_str())); // for those that are no UTF-8
 }
 
 void do_atoi(name_script &script)
@@ -281,17 +280,24 @@ void do_genpath(name_script &script)
 {
     if (!name_check_pars(script, "genpath", "ss+"))
         return;
-    name_stack_set_str(script, 1, join_path(script, 2));
+    bool is_root = name_stack_get_str(script, 2).empty(); // without a first part, the others begin there
+    name_stack_set_str(script, 1, (is_root ? "/" : "") + join_path(script, 2));
     name_ret_set_int(script, 0);
 }
 
-// The number is not used: a path is always made anew.
+// The number is not used: a path is always made anew. One that commands cannot hold ends an export.
 void do_create_path(name_script &script)
 {
     std::string types = "sis" + std::string(std::max(0, name_stack_count(script) - 3), 's');
     if (!name_check_pars(script, "create_path", types))
         return;
-    name_stack_set_str(script, 1, clv_path_to_unix(join_path(script, 3)));
+    std::string path = clv_path_to_unix(join_path(script, 3));
+    if (name_finalize_cmds(script) && !name_path_valid(path)) {
+        name_error_printf(script, "create_path: ERROR invalid path >%s<\n", path.c_str());
+        script.error = NAME_ERR_SCRIPT;
+        path.clear();
+    }
+    name_stack_set_str(script, 1, path);
     name_ret_set_int(script, 0);
 }
 

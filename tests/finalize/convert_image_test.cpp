@@ -1,7 +1,7 @@
 #include "finalize/convert_image.h"
 
 #include "config/kvn_cfg.h"
-#include "finalize/convert_image_vars.h"
+#include "job/convert_image_vars.h"
 #include "foundation/checksum.h"
 #include "foundation/clv_img_check.h"
 #include "foundation/clv_img_load.h"

@@ -97,6 +97,8 @@ struct tiff_kind {
     double dots = 200;
     int unit = RESUNIT_INCH;
     const char *mode = "w";
+    int strip = 16; // rows
+    int fill_order = FILLORDER_MSB2LSB;
 };
 
 inline void write_tiff(const std::string &path, const test_page &page, const tiff_kind &kind = {})
@@ -109,6 +111,7 @@ inline void write_tiff(const std::string &path, const test_page &page, const tif
     TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, kind.channels);
     TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, kind.photometric);
     TIFFSetField(tiff, TIFFTAG_COMPRESSION, kind.compression);
+    TIFFSetField(tiff, TIFFTAG_FILLORDER, kind.fill_order);
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, kind.planes);
     TIFFSetField(tiff, TIFFTAG_ORIENTATION, kind.orientation);
     TIFFSetField(tiff, TIFFTAG_XRESOLUTION, kind.dots);
@@ -150,7 +153,7 @@ inline void write_tiff(const std::string &path, const test_page &page, const tif
             }
         return;
     }
-    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 16);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, kind.strip);
     const int planes = kind.planes == PLANARCONFIG_SEPARATE ? kind.channels : 1;
     for (int plane = 0; plane < planes; ++plane)
         for (int y = 0; y < page.height; ++y) {
@@ -221,6 +224,10 @@ inline void write_bmp(const std::string &path, const test_page &page, const bmp_
         bmp->palette.push_back({byte, byte, byte, 0});
     }
     bmp->data_offset = static_cast<uint32_t>(clv_bmp_header::SIZE + bmp->palette.size() * 4);
+    bmp->image_size =
+        static_cast<uint32_t>(clv_bmp_calc_line_size(static_cast<uint64_t>(page.width), kind.bits) *
+                              static_cast<uint64_t>(page.height));
+    bmp->file_size = bmp->data_offset + bmp->image_size;
     clv_bmp_write_header(*bmp);
     for (int y = 0; y < page.height; ++y) {
         auto row = page.row(y, kind.bits < 24 ? 1 : kind.bits / 8, std::min(kind.bits, 8), kind.white_first);

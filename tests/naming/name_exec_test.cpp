@@ -57,6 +57,7 @@ TEST(name_exec, calculates)
         {"2 >= 2", 1},          {"-1 > 0", 1},
         {"-7 / 2", -4},         {"2147483647 + 1", -2147483647 - 1},
         {"0xffffffff", -1},     {"y[5]", 2},
+        {"1 && s", 1},
     };
     for (auto &c : cases) {
         running_script script(std::string("x = ") + c.expression + ";");

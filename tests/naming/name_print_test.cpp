@@ -52,6 +52,8 @@ TEST(name_print, formats)
         {R"("%:str:s", q)", R"(say \"\\hi\"\n)"},
         {R"("%:htmlstr:s", "<b class='x'>\"&\"")", "<b class=&apos;x&apos;>&quot;&amp;&quot;"},
         {R"("%:excelxml:s", "a\n<")", "a&#10;&lt;"},
+        {R"("-title %:arg:s", q)", R"(-title "\%say %22%5Chi%22%0A")"},
+        {R"("%:line:s", "a\n-if\r\nb")", "a -if  b"},
         {R"("%:path:s %:dospath:s %:unixpath:s %:none:s", path, path, path, path)",
          R"(a\b\c a\b\c a/b/c a/b\c)"},
         {R"("%:odd:s", s)", "a<b"},

@@ -45,6 +45,7 @@ TEST(name_text_builtins, texts_and_numbers)
         {R"(n = strcmp("a", "a");)", "", 0},
         {R"(n = strcmp("", "a");)", "", 1},
         {R"(n = strcmpi("ÄB", "äb");)", "", 0},
+        {R"(n = strcmpi("AB\xff", "ab\xff");)", "", 0},
         {R"(n = substr(r, t, 2, 3);)", "bcd", 3},
         {R"(n = substr(r, t, 5, 9);)", "ef", 2},
         {R"(n = substr(r, t, 5, 0);)", "ef", 2},
@@ -81,6 +82,7 @@ TEST(name_text_builtins, paths)
     } cases[] = {
         {R"(n = genpath(r, "\\root", "/a/", "b", "", "c");)", "/root/a/b", 0},
         {R"(n = genpath(r, "c:", "");)", "c:/", 0},
+        {R"(n = genpath(r, "", "a", "b");)", "/a/b", 0},
         {R"(n = genpath(r, "/", "a\\b", "c");)", "/a\\b/c", 0},
         {R"(n = create_path(r, 0, "/scans/", "info", "info.main");)", "/scans/info/info.main", 0},
         {R"(n = create_path(r, 0, "c:\\scans", "2024\\may\\a.tif");)", "c:/scans/2024/may/a.tif", 0},

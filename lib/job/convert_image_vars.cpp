@@ -1,4 +1,4 @@
-#include "finalize/convert_image_vars.h"
+#include "job/convert_image_vars.h"
 
 namespace
 {

@@ -1,0 +1,13 @@
+#include "foundation/tool_path.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+std::string tool_path(const std::string &setting, const char *name)
+{
+    if (!setting.empty()) // a path stays right when the tool is started in another folder
+        return setting.find('/') == setting.npos ? setting : std::filesystem::absolute(setting).string();
+    std::error_code error;
+    const std::string beside = std::filesystem::read_symlink("/proc/self/exe", error).replace_filename(name);
+    return access(beside.c_str(), X_OK) == 0 ? beside : name;
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string>
+
+// The program that serves as a tool such as "convert" or "java": the one that a setting names, else the one
+// beside our own program, else the one that the PATH leads to.
+std::string tool_path(const std::string &setting, const char *name);

@@ -1,0 +1,175 @@
+#include "job/custom_format_steps.h"
+
+// The steps that write metadata. Values come from bar codes, text recognition and people: in the files that
+// the tools read their arguments from, each is one argument or one line, whatever it holds.
+
+namespace
+{
+
+// A tag of ExifTool with the setting that gives its value.
+struct tag {
+    const char *name, *setting;
+};
+constexpr tag IPTC_TAGS[] = {
+    {"-IPTC:ObjectName=", "iptc_object_name"},
+    {"-IPTC:By-line=", "iptc_by_line"},
+    {"-IPTC:By-lineTitle=", "iptc_by_line_title"},
+    {"-IPTC:CopyrightNotice=", "iptc_copyright_notice"},
+    {"-IPTC:Caption-Abstract=", "iptc_caption_abstract"},
+    {"-IPTC:Writer-Editor=", "iptc_writer_editor"},
+    {"-IPTC:Headline=", "iptc_headline"},
+    {"-IPTC:SpecialInstructions=", "iptc_special_instructions"},
+    {"-IPTC:Keywords=", "iptc_keywords"},
+    {"-IPTC:SupplementalCategories=", "iptc_supplemental_categories"},
+    {"-IPTC:Source=", "iptc_source"},
+    {"-IPTC:Credit=", "iptc_credit"},
+    {"-IPTC:City=", "iptc_city"},
+    {"-IPTC:Sub-Location=", "iptc_sub_location"},
+    {"-IPTC:Province-State=", "iptc_province_state"},
+    {"-IPTC:Country-PrimaryLocationName=", "iptc_country"},
+    {"-IPTC:OriginalTransmissionReference=", "iptc_org_trans_ref"},
+};
+constexpr tag IPTC_CORE_TAGS[] = {
+    {"-XMP-iptcCore:CountryCode=", "iptc_core_country_code"},
+    {"-XMP-iptcCore:CreatorCity=", "iptc_core_creator_city"},
+    {"-XMP-iptcCore:CreatorCountry=", "iptc_core_creator_country"},
+    {"-XMP-iptcCore:CreatorAddress=", "iptc_core_creator_address"},
+    {"-XMP-iptcCore:CreatorPostalCode=", "iptc_core_creator_postal_code"},
+    {"-XMP-iptcCore:CreatorRegion=", "iptc_core_creator_region"},
+    {"-XMP-iptcCore:CreatorWorkEmail=", "iptc_core_creator_work_email"},
+    {"-XMP-iptcCore:CreatorWorkTelephone=", "iptc_core_creator_work_telephone"},
+    {"-XMP-iptcCore:CreatorWorkUrl=", "iptc_core_creator_work_url"},
+    {"-XMP-iptcCore:IntellectualGenre=", "iptc_core_intellectual_genre"},
+    {"-XMP-iptcCore:Location=", "iptc_core_location"},
+    {"-XMP-iptcCore:Scene=", "iptc_core_scene"},
+    {"-XMP-iptcCore:SubjectCode=", "iptc_core_subject_code"},
+};
+
+// What a PDF document says of itself, in the order of the tools' arguments.
+constexpr const char *PDF_TAGS[] = {"title",        "author",   "description", "subject", "rights",
+                                    "webstatement", "keywords", "copyright",   "creator"};
+
+} // namespace
+
+// ---- pictures ----
+
+void custom_format_steps::write_tags(custom_function where, const std::string &file, bool is_jpeg)
+{
+    script.line(where, "  /* exiftool write. */");
+    run_function(where, "gen_exiftool_options", file);
+
+    custom_printf options("__func_printf_data_file__(" + file + ", \"exif\", 0, ");
+    auto add = [&](std::string_view name, const std::string &variable, const char *conversion = "%:line:s") {
+        options.text(name).value(conversion, variable).text("\n");
+    };
+    auto add_setting = [&](std::string_view name, const char *setting, const char *first = "") {
+        add(name, script.variable(GEN_EXIFTOOL_OPTIONS, setting, set[setting], first));
+    };
+    add_setting("-Make=", "exif_make", "Make");
+    add("-CreateDate=", "tifftag_create_date");
+    add("-DateTime=", "tifftag_create_date");
+    options.text("-Exif:Software=Korvane 6.02.43\n");
+    add("-Exif:ModifyDate=", "tifftag_create_date");
+    add("-Exif:DateTimeOriginal=", "tifftag_create_date");
+    if (set.on("exif"))
+        add_setting("-Exif:Artist=", "exif_artist", "Artist");
+    if (set.on("exif") && is_jpeg) {
+        add("-Exif:ImageHeight=", script.name("image_height"), "%d");
+        add("-Exif:ImageWidth=", script.name("image_width"), "%d");
+        add("-Exif:SamplesPerPixel=", script.name("samples_per_pixel"), "%d");
+        add("-Exif:BitsPerSample=", script.name("bits_per_channels"));
+        add("-Exif:Orientation#=", script.name("orientation"), "%d");
+        add("-Exif:PhotometricInterpretation#=", script.name("photometric_interpretation"), "%d");
+    }
+    add_setting("-Exif:Model=", "exif_model", "Model");
+    add("-Exif:CameraSerialNumber=", "scanner_serial_nr");
+    if (set.on("iptc")) {
+        for (const tag &row : IPTC_TAGS)
+            add_setting(row.name, row.setting);
+        std::string today =
+            script.variable(GEN_EXIFTOOL_OPTIONS, "iptc_date_created", "", "19700101", INDEX_CALL_NONE);
+        script.line(GEN_EXIFTOOL_OPTIONS, "  sprintf_date(" + today + ", \"%Y%m%d\", time(0));");
+        add("-IPTC:DateCreated=", today);
+        add_setting("-xmp:usageterms=", "xmp_usage_terms");
+    }
+    if (set.on("iptc_core"))
+        for (const tag &row : IPTC_CORE_TAGS)
+            add_setting(row.name, row.setting);
+    script.line(GEN_EXIFTOOL_OPTIONS, options.value("%:line:s", file).statement());
+
+    script.line(where, custom_command("custom_magick_exif_cmd", " delete_dst=0")
+                           .program_of("exiftool_exe")
+                           .source(file)
+                           .output(file)
+                           .options("-charset filename=utf8 -overwrite_original -codedcharacterset=utf8 -@")
+                           .argument("", file, ".exif")
+                           .statement());
+}
+
+// ---- PDF documents ----
+
+void custom_format_steps::add_xmp_variables()
+{
+    for (const char *name : {"title", "author", "keywords", "marker", "rights", "subject", "webstatement",
+                             "description", "copyright", "creator"})
+        script.variable(GEN_PAGE_VARS, "xmp_" + std::string(name), set["xmp_" + std::string(name)], "");
+}
+
+void custom_format_steps::write_pdf_tags(custom_function where, const std::string &pdf,
+                                         const std::string &parameters)
+{
+    script.line(where, "  /* exif par file ><P>< */");
+    custom_printf file("printf_file(" + parameters + ", ");
+    for (const std::string name : PDF_TAGS)
+        file.text('-' + name + '=').value("%:line:s", script.name("xmp_" + name)).text("\n");
+    script.line(where, file.statement());
+
+    script.line(where, "  /* write exif par ><P>< */");
+    script.line(where, custom_command("custom_magick_write_exif_par_cmd", " delete_dst=0")
+                           .program_of("exiftool_exe")
+                           .source(parameters)
+                           .output(pdf)
+                           .options("-charset filename=utf8 -overwrite_original -@")
+                           .argument("", parameters)
+                           .argument("", pdf)
+                           .statement());
+}
+
+void custom_format_steps::rewrite_xmp(custom_function where, const std::string &pdf,
+                                      const std::string &parameters)
+{
+    script.line(where, "  /* xmp par file ><P>< */");
+    custom_printf file("printf_file(" + parameters + ", ");
+    auto add = [&](const std::string &option, const std::string &variable) {
+        file.text('-' + option + ' ').value("%:arg:s", variable).text("\n");
+    };
+    add("pdf-file", pdf);
+    for (const std::string name : PDF_TAGS)
+        add(name, script.name("xmp_" + name));
+    add("marked", script.name("xmp_marker"));
+    add("v-1-7", "__var_tesseract_patch_1_7__");
+    script.line(where, file.statement());
+
+    script.line(where, "  /* patch xmp ><P>< */");
+    script.line(where, custom_command("custom_magick_xmp_rewrite_cmd", " delete_dst=0")
+                           .program("xmp-rewrite")
+                           .source(pdf)
+                           .output(pdf)
+                           .options("--cmd-line-file")
+                           .argument("", parameters)
+                           .statement());
+}
+
+void custom_format_steps::set_pdf_version(custom_function where, const std::string &pdf)
+{
+    script.line(where, "  /* patch xmp version ><P>< */");
+    script.line(where, custom_command("custom_magick_xmp_rewrite_version_cmd", " delete_dst=0")
+                           .program("xmp-rewrite")
+                           .source(pdf)
+                           .output(pdf)
+                           .options("-patch no -v-1-7")
+                           .argument("", "__var_tesseract_patch_1_7__")
+                           .options("-pdf-file")
+                           .argument("", pdf)
+                           .statement());
+}

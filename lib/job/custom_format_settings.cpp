@@ -1,0 +1,388 @@
+#include "job/custom_format_settings.h"
+
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "foundation/min_lex.h"
+#include "naming/clv_index_string.h"
+#include "platform/data_path.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <glib.h>
+#include <optional>
+
+namespace
+{
+
+constexpr auto ENUM = SETTING_ENUM;
+constexpr auto RANGE = SETTING_RANGE;
+constexpr auto STRING = SETTING_STRING;
+constexpr auto SEPARATOR = SETTING_SEPARATOR;
+
+constexpr const char *IMAGE_FILES = "pbm;pgm;ppm;jpg;tif;bmp;png;jp2";
+constexpr const char *PROFILE_FILES = ".icc";
+
+// Index strings, by what they make; the words are the editor's.
+constexpr const char *INDEX_IMAGE_PATH = "index no_custom_nr convert_path check_syntax check_path image_path";
+constexpr const char *INDEX_IMAGE_NAME = "index no_custom_nr convert_path check_syntax check_path image_name";
+constexpr const char *INDEX_IMAGE_TEXT = "index no_custom_nr check_syntax image_text";
+constexpr const char *INDEX_TEXT_PATH = "index no_custom_nr convert_path check_syntax check_path text_path";
+constexpr const char *INDEX_TEXT_FILE = "index no_custom_nr convert_path check_syntax check_path text_file";
+constexpr const char *INDEX_TEXT_ENTRY = "index no_custom_nr check_syntax text_entry";
+constexpr const char *INDEX_ALL = "index no_custom_nr all";
+
+constexpr const char *PATH = "%s(finalize_path)/%s(job_name)";
+constexpr const char *GRAVITY = "Center East NorthEast North NorthWest SouthEast South SouthWest West";
+
+constexpr custom_setting SETTINGS[] = {
+    {"custom_format_label", STRING, "Export File Name", ""},
+    {"label_separator", SEPARATOR, "none", ""},
+    {"image_src", ENUM, "image_src_org",
+     "image_src image_src_org"}, // and the intermediate pictures of the job
+    {"fileformat", ENUM, "jpeg", "none pdf jpeg jpeg2000 tiff tiff64 gif bmp vips intermediate"},
+    {"fileformat_lock", ENUM, "no", "yes no", 0, 0, "hidden"},
+    {"fileformat_separator", SEPARATOR, "none", ""},
+    {"use_image_path", ENUM, "no", "yes no", 0, 0, "hidden"},
+    {"custom_image_path", STRING, PATH, INDEX_IMAGE_PATH},
+    {"custom_image_path_separator", SEPARATOR, "none", ""},
+    {"image_file_use_image_path", ENUM, "on", "on custom off"},
+    {"image_file_path", STRING, PATH, INDEX_IMAGE_PATH},
+    {"image_file_name", STRING, "%s(job_name)-%04d(page_number)", INDEX_IMAGE_NAME},
+    {"image_file_separator", SEPARATOR, "none", ""},
+    {"pdf_searchable", ENUM, "no", "yes no"},
+    {"multi_page", ENUM, "no", "yes no"},
+    {"gif_delay_separator", SEPARATOR, "none", ""},
+    {"gif_delay", RANGE, "25", "", 1, 200}, // hundredths of a second
+    {"format_separator", SEPARATOR, "none", ""},
+    {"jpeg_quality", RANGE, "75", "", 25, 100},
+    {"vips_format", ENUM, "dz", "dz zoomify google iiif iiif3"},
+    {"vips_image_format", ENUM, "tiff", "tiff jpeg"},
+    {"vips_jpeg_quality", RANGE, "75", "", 25, 100},
+    {"vips_separator", SEPARATOR, "none", ""},
+    {"chroma_subsampling", ENUM, "off", "off 4:2:2 4:2:0 4:1:1"},
+    {"resample", ENUM, "off", "off on resize"},
+    {"dpi", RANGE, "300", "", 25, 2400},
+    {"resize_width", RANGE, "640", "", 8, 65535},
+    {"resize_height", RANGE, "480", "", 8, 65535},
+    {"resize_preserve_ratio", ENUM, "width", "off width height"},
+    {"profile_separator", SEPARATOR, "none", ""},
+    {"profile", ENUM, "off", "off"}, // and the colour profiles of the job
+    {"watermark_separator", SEPARATOR, "none", ""},
+    {"watermark", ENUM, "off", "off"}, // and the pictures
+    {"watermark_opacity", RANGE, "50", "", 10, 100},
+    {"watermark_gravity", ENUM, "Center", GRAVITY},
+    {"insert_text_separator", SEPARATOR, "none", ""},
+    {"insert_text", ENUM, "off", "on off"},
+    {"insert_text_text", STRING, "", INDEX_IMAGE_TEXT},
+    {"insert_text_pointsize", RANGE, "50", "", 10, 200},
+    {"insert_text_gravity", ENUM, "Center", GRAVITY},
+    {"insert_text_rotate", RANGE, "0", "", -360, 360},
+    {"insert_text_opacity", RANGE, "50", "", 10, 100},
+    {"insert_text_fg_color", STRING, "#000000", "color"},
+    {"append_text_separator", SEPARATOR, "none", ""},
+    {"append_text", ENUM, "off", "on off"},
+    {"append_text_text", STRING, "", INDEX_IMAGE_TEXT},
+    {"append_text_pointsize", RANGE, "50", "", 10, 200},
+    {"append_text_gravity", ENUM, "Center", "West Center East"},
+    {"append_text_fg_color", STRING, "#000000", "color"},
+    {"append_text_bg_color", STRING, "#ffffff", "color"},
+    {"checksum_separator", SEPARATOR, "none", ""},
+    {"checksum", ENUM, "none", "none md5 sha256 sha512"},
+    {"checksum_file", ENUM, "off", "off on"},
+    {"tiff_metadata_separator", SEPARATOR, "none", ""},
+    {"tiff_compr", ENUM, "none", "none jpeg lzw deflate"},
+    {"tiff_metadata", ENUM, "off", "off on"},
+    {"tifftag_artist", STRING, "%s(tifftag_artist)", INDEX_ALL},
+    {"tifftag_copyright", STRING, "%s(tifftag_copyright)", INDEX_ALL},
+    {"tifftag_document_name", STRING, "%s(tifftag_documentname)", INDEX_ALL},
+    {"pdf_xmp_separator", SEPARATOR, "none", ""},
+    {"pdf_metadata", ENUM, "off", "on off"},
+    {"xmp_metadata", ENUM, "off", "on off"},
+    {"xmp_author", STRING, "%s(xmp_author)", INDEX_ALL},
+    {"xmp_keywords", STRING, "%s(xmp_keywords)", INDEX_ALL},
+    {"xmp_rights", STRING, "%s(xmp_rights)", INDEX_ALL},
+    {"xmp_subject", STRING, "%s(xmp_subject)", INDEX_ALL},
+    {"xmp_title", STRING, "%s(xmp_title)", INDEX_ALL},
+    {"xmp_webstatement", STRING, "%s(xmp_webstatement)", INDEX_ALL},
+    {"xmp_description", STRING, "", INDEX_ALL},
+    {"xmp_copyright", STRING, "", INDEX_ALL},
+    {"xmp_creator", STRING, "", INDEX_ALL},
+    {"exif_separator", SEPARATOR, "none", ""},
+    {"exif", ENUM, "off", "on off"},
+    {"exif_artist", STRING, "%s(xmp_author)", "index no_custom_nr all check_syntax"},
+    {"text_file", ENUM, "off", "on off"},
+    {"text_file_use_image_path", ENUM, "on", "on custom off"},
+    {"text_file_path", STRING, PATH, INDEX_TEXT_PATH},
+    {"text_file_name", STRING, "%s(job_name)-%04d(page_number).txt", INDEX_TEXT_FILE},
+    {"text_file_entry", STRING, "", INDEX_TEXT_ENTRY},
+    {"trace_log", ENUM, "off", "on off"},
+    {"trace_log_use_image_path", ENUM, "on", "on custom off"},
+    {"trace_log_path", STRING, PATH, INDEX_TEXT_PATH},
+    {"trace_log_name", STRING, "%s(job_name).idx", INDEX_TEXT_FILE},
+    {"trace_log_entry_every", RANGE, "1", "", 1, 1'000'000, "spin"},
+    {"trace_log_prefix_postfix_entry_every", RANGE, "0", "", 0, 1'000'000, "spin"},
+    {"trace_log_prefix", STRING, "", INDEX_TEXT_ENTRY},
+    {"trace_log_entry_prefix", STRING, "", INDEX_TEXT_ENTRY},
+    {"trace_log_entry", STRING, "%s(job_name)-%04d(page_number).%s(shipyard_ext)", INDEX_TEXT_ENTRY},
+    {"trace_log_entry_postfix", STRING, "", INDEX_TEXT_ENTRY},
+    {"trace_log_postfix", STRING, "", INDEX_TEXT_ENTRY},
+    {"tess_alto", ENUM, "off", "on off"},
+    {"tess_alto_use_image_path", ENUM, "on", "on custom off"},
+    {"tess_alto_path", STRING, PATH, INDEX_TEXT_PATH},
+    {"tess_alto_name", STRING, "%s(job_name)-%04d(page_number)-alto.xml", INDEX_TEXT_FILE},
+    {"tess_alto_separator", SEPARATOR, "none", ""},
+    {"tess_hocr", ENUM, "off", "on off"},
+    {"tess_hocr_use_image_path", ENUM, "on", "on custom off"},
+    {"tess_hocr_path", STRING, PATH, INDEX_TEXT_PATH},
+    {"tess_hocr_name", STRING, "%s(job_name)-%04d(page_number).hocr", INDEX_TEXT_FILE},
+    {"tess_hocr_separator", SEPARATOR, "none", ""},
+    {"tess_tsv", ENUM, "off", "on off"},
+    {"tess_tsv_use_image_path", ENUM, "on", "on custom off"},
+    {"tess_tsv_path", STRING, PATH, INDEX_TEXT_PATH},
+    {"tess_tsv_name", STRING, "%s(job_name)-%04d(page_number).tsv", INDEX_TEXT_FILE},
+    {"tess_tsv_separator", SEPARATOR, "none", ""},
+    {"tess_text", ENUM, "off", "on off"},
+    {"tess_text_use_image_path", ENUM, "on", "on custom off"},
+    {"tess_text_path", STRING, PATH, INDEX_TEXT_PATH},
+    {"tess_text_name", STRING, "%s(job_name)-%04d(page_number).txt", INDEX_TEXT_FILE},
+    {"tess_text_separator", SEPARATOR, "none", ""},
+    {"tess_lang_count", ENUM, "2", "1 2 3 4 5 6 7 8"},
+    {"tess_lang_1", STRING, "eng", "tess_lang"},
+    {"tess_lang_2", STRING, "eng", "tess_lang"},
+    {"tess_lang_3", STRING, "eng", "tess_lang"},
+    {"tess_lang_4", STRING, "eng", "tess_lang"},
+    {"tess_lang_5", STRING, "eng", "tess_lang"},
+    {"tess_lang_6", STRING, "eng", "tess_lang"},
+    {"tess_lang_7", STRING, "eng", "tess_lang"},
+    {"tess_lang_8", STRING, "eng", "tess_lang"},
+    {"tess_lang_separator", SEPARATOR, "none", ""},
+    {"iptc_separator", SEPARATOR, "none", ""},
+    {"iptc", ENUM, "off", "on off"},
+    {"iptc_object_name", STRING, "", INDEX_ALL},
+    {"iptc_by_line", STRING, "", INDEX_ALL},
+    {"iptc_by_line_title", STRING, "", INDEX_ALL},
+    {"iptc_copyright_notice", STRING, "", INDEX_ALL},
+    {"iptc_caption_abstract", STRING, "", INDEX_ALL},
+    {"iptc_writer_editor", STRING, "", INDEX_ALL},
+    {"iptc_headline", STRING, "", INDEX_ALL},
+    {"iptc_special_instructions", STRING, "", INDEX_ALL},
+    {"iptc_keywords", STRING, "", INDEX_ALL},
+    {"iptc_supplemental_categories", STRING, "", INDEX_ALL},
+    {"iptc_source", STRING, "", INDEX_ALL},
+    {"iptc_credit", STRING, "", INDEX_ALL},
+    {"iptc_city", STRING, "", INDEX_ALL},
+    {"iptc_sub_location", STRING, "", INDEX_ALL},
+    {"iptc_province_state", STRING, "", INDEX_ALL},
+    {"iptc_country", STRING, "", INDEX_ALL},
+    {"iptc_org_trans_ref", STRING, "", INDEX_ALL},
+    {"xmp_usage_terms", STRING, "", INDEX_ALL},
+    {"iptc_core", ENUM, "off", "on off"},
+    {"iptc_core_country_code", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_city", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_country", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_address", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_postal_code", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_region", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_work_email", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_work_telephone", STRING, "", INDEX_ALL},
+    {"iptc_core_creator_work_url", STRING, "", INDEX_ALL},
+    {"iptc_core_intellectual_genre", STRING, "", INDEX_ALL},
+    {"iptc_core_location", STRING, "", INDEX_ALL},
+    {"iptc_core_scene", STRING, "", INDEX_ALL},
+    {"iptc_core_subject_code", STRING, "", INDEX_ALL},
+};
+
+// Only in files.
+constexpr custom_setting FILE_SETTINGS[] = {
+    {"tifftag_software", STRING, "Korvane 6.02.43", INDEX_ALL},
+    {"tifftag_model", STRING, "%s(scanner_device_name)", INDEX_ALL},
+    {"tifftag_make", STRING, "%s(vendor_name)", INDEX_ALL},
+    {"tifftag_hostcomputer", STRING, "Hostcomputer", INDEX_ALL},
+    {"xmp_marker", STRING, "False", INDEX_ALL},
+    {"exif_make", STRING, "%s(vendor_name)", INDEX_ALL},
+    {"exif_model", STRING, "%s(scanner_device_name)", INDEX_ALL},
+};
+constexpr const char *FILE_FORMATS = "copy png ptiff bmp2 bmp3"; // more values of "fileformat"
+
+const custom_setting *find_setting(std::string_view name)
+{
+    for (std::span<const custom_setting> table :
+         {std::span<const custom_setting>(SETTINGS), std::span<const custom_setting>(FILE_SETTINGS)})
+        for (const custom_setting &row : table)
+            if (row.type != SEPARATOR && clv_str_same(row.name, name))
+                return &row;
+    return nullptr;
+}
+
+std::string source_of(const custom_intermediate &other) { return other.prefix + "_intermediate"; }
+
+std::string quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
+
+// ---- what the form could have given ----
+
+// As the form spells it; empty: it is none of the choices.
+std::string choice(const char *choices, std::string_view value)
+{
+    for (const std::string &word : min_lex_split_str_by_sep(choices, ' '))
+        if (clv_str_same(word, value))
+            return word;
+    return {};
+}
+
+bool is_index_string(const std::string &text, bool is_path)
+{
+    clv_index_split split =
+        clv_index_string_split(nullptr, text.c_str(), INDEX_FOR_ALL, is_path ? INDEX_SPLIT_PATH : 0u);
+    return !split.error && std::ranges::all_of(split.parts, [](const clv_index_part &part) {
+        return part.data_typ == INDEX_TEXT || custom_format_is_name(part.var);
+    });
+}
+
+bool is_colour(std::string_view text)
+{
+    return text.starts_with('#') && text.size() > 1 && text.size() <= 13 && text.size() % 3 == 1 &&
+           text.find_first_not_of("0123456789abcdefABCDEF", 1) == text.npos;
+}
+
+bool is_language(std::string_view text)
+{
+    return !text.empty() && std::ranges::all_of(text, [](char c) {
+        return g_ascii_isalnum(c) || c == '_' || c == '/'; // "chi_sim", "script/Latin"
+    });
+}
+
+// The name of a file in the job's directory.
+bool is_file(std::string_view endings, std::string_view name)
+{
+    return name.find_first_of("\"/\\") == name.npos &&
+           std::ranges::none_of(name, [](char c) { return g_ascii_iscntrl(c); }) &&
+           std::ranges::any_of(min_lex_split_str_by_sep(std::string(endings).c_str(), ';'),
+                               [&](const std::string &ending) { return name.ends_with(ending); });
+}
+
+std::string checked_enum(const custom_setting &row, const std::string &value,
+                         const custom_intermediates &sources)
+{
+    std::string_view name = row.name;
+    if (std::string word = choice(row.choices, value); !word.empty())
+        return word;
+    if (name == "fileformat")
+        return choice(FILE_FORMATS, value);
+    if (name == "profile" || name == "watermark")
+        return is_file(name == "profile" ? PROFILE_FILES : IMAGE_FILES, value) ? value : "";
+    if (name == "image_src")
+        for (const custom_intermediate &other : sources)
+            if (clv_str_same(source_of(other), value))
+                return source_of(other);
+    return {};
+}
+
+// As the scripts take it; nothing: the form gives no such value.
+std::optional<std::string> checked(const custom_setting &row, const std::string &value,
+                                   const custom_intermediates &sources)
+{
+    auto only_if = [&](bool allowed) { return allowed ? std::optional(value) : std::nullopt; };
+    std::string_view choices = row.choices;
+    if (row.type == ENUM) {
+        std::string word = checked_enum(row, value, sources);
+        return word.empty() ? std::nullopt : std::optional(word);
+    }
+    if (row.type == RANGE) {
+        char *end = nullptr;
+        long number = strtol(value.c_str(), &end, 10);
+        bool allowed = end != value.c_str() && !*end && number >= row.min && number <= row.max;
+        return allowed ? std::optional(std::to_string(number)) : std::nullopt;
+    }
+    if (choices == "color")
+        return only_if(is_colour(value));
+    if (choices == "tess_lang")
+        return only_if(is_language(value));
+    if (choices.starts_with("index")) {
+        const bool is_path = choices.find("check_path") != choices.npos;
+        return only_if(is_index_string(value, is_path) && !(is_path && value.empty()));
+    }
+    return value;
+}
+
+std::string joined(const std::vector<std::string> &names)
+{
+    std::string out;
+    for (const std::string &name : names)
+        out += ' ' + quoted(name);
+    return out;
+}
+
+std::string data_text(const char *name)
+{
+    std::string path = data_path(name);
+    std::optional<std::string> text = clv_read_file(path.c_str());
+    if (!text)
+        LogPrint(LOG_TIME, "%s: ERROR open >%s<\n", __func__, path.c_str());
+    return text.value_or("");
+}
+
+} // namespace
+
+bool custom_format_is_name(std::string_view text)
+{
+    for (size_t at = 0; at < text.size(); ++at)
+        if (!lex_id_char_valid(static_cast<unsigned char>(text[at]), at > 0))
+            return false;
+    return !text.empty();
+}
+
+std::span<const custom_setting> custom_magick_settings() { return SETTINGS; }
+
+std::string custom_magick_get_par(const custom_intermediates &sources, const std::string &directory)
+{
+    constexpr const char *TYPE_WORDS[] = {"enum", "range", "string", "separator"};
+    std::string text;
+    for (const custom_setting &row : SETTINGS) {
+        std::string_view name = row.name, options = row.type == STRING ? row.choices : row.options;
+        text += row.name + std::string(": ") + (row.type == RANGE ? row.value : quoted(row.value)) + " [" +
+                TYPE_WORDS[row.type] + (options.empty() ? "" : ", ") + std::string(options) + ']';
+        if (row.type == ENUM)
+            text += joined(min_lex_split_str_by_sep(row.choices, ' '));
+        if (row.type == RANGE)
+            text += ' ' + std::to_string(row.min) + ' ' + std::to_string(row.max);
+        if (name == "image_src")
+            for (const custom_intermediate &other : sources)
+                text += ' ' + source_of(other);
+        if (name == "profile" || name == "watermark")
+            text += joined(dir_list(directory.c_str(), name == "profile" ? PROFILE_FILES : IMAGE_FILES));
+        text += '\n';
+    }
+    return text;
+}
+
+std::string custom_magick_get_check() { return data_text("custom-format/format.par-check"); }
+std::string custom_magick_get_layout() { return data_text("custom-format/format.par-layout"); }
+
+custom_settings::custom_settings(const char *source, const custom_intermediates &sources) : sources_(sources)
+{
+    for (const custom_setting &row : SETTINGS)
+        values_[row.name] = row.value;
+    for (const custom_setting &row : FILE_SETTINGS)
+        values_[row.name] = row.value;
+    const std::string text =
+        std::string(source ? source : "") + '+'; // else an empty value at the end is lost
+    for (const msg_entry &entry : min_lex_split_msg_esc_val(text.c_str(), '+', ':'))
+        set(entry.key.c_str(), entry.value.value_or(""));
+}
+
+void custom_settings::set(const char *name, std::string value)
+{
+    const custom_setting *row = find_setting(name);
+    std::optional<std::string> allowed = row ? checked(*row, value, sources_) : std::nullopt;
+    if (allowed)
+        values_[row->name] = *allowed;
+    else
+        LogPrint(LOG_TIME, "custom_settings: WARNING dropped %s >%s<\n", name, value.c_str());
+}
+
+const std::string &custom_settings::operator[](std::string_view name) const { return values_.at(name); }
+
+int custom_settings::number(std::string_view name) const { return atoi((*this)[name].c_str()); }

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "job/custom_format_script.h"
+#include "job/custom_format_settings.h"
+
+// What finalize does for a custom format, step by step. Each adds its variables and statements to the
+// format's functions, in the order of the calls. A file is named by the variable that holds its path; `where`
+// is the function that prints the step's commands.
+class custom_format_steps
+{
+public:
+    custom_format_steps(const custom_settings &settings, std::string prefix)
+        : set(settings), script{std::move(prefix), {}}
+    {
+    }
+
+    const custom_settings &set;
+    custom_format_script script;
+
+    // First: the paths and names of the files that the format makes.
+    void name_file(bool multi_page, const custom_format_file &format);
+
+    // ---- pictures ----
+
+    void convert(const std::string &format, const std::string &from, const std::string &to);
+    void make_pyramid(const std::string &from, const std::string &to);
+    void recognise_text(const std::string &from);
+    void copy(custom_function where, const std::string &from, const std::string &to,
+              std::string_view ending = "", std::string_view keys = "");
+
+    // ---- what a picture is like, for the job's texts ----
+
+    void write_info(const std::string &picture, const std::string &output = {}); // `output`: what it becomes
+    void write_profile_info();
+    void read_info();
+    // Of the finished file, if the user wants one.
+    void write_checksum(custom_function where, const std::string &file, const std::string &output);
+
+    // ---- metadata ----
+
+    void write_tags(custom_function where, const std::string &file, bool is_jpeg);
+    bool has_pdf_metadata() const { return set.on("pdf_metadata") || set.on("xmp_metadata"); }
+    void add_xmp_variables();
+    // `parameters`: where the programs find the values.
+    void write_pdf_tags(custom_function where, const std::string &pdf, const std::string &parameters);
+    void rewrite_xmp(custom_function where, const std::string &pdf, const std::string &parameters);
+    void set_pdf_version(custom_function where, const std::string &pdf);
+
+    // ---- documents ----
+
+    void make_pdf(const std::string &image, const std::string &pdf, const std::string &parameters);
+    void join_tiffs(const std::string &page, const std::string &document);
+    void join_images_to_pdf(const std::string &page, const std::string &document);
+    void join_pdfs(const std::string &page);
+    void join_images(const std::string &page, const std::string &document, const std::string &options);
+
+    // ---- texts ----
+
+    void write_text_file();
+    void write_trace_log();
+
+private:
+    enum path_checks { CHECK_AT_START, CHECK_PAGE, CHECK_DIRECTORY };
+    void add_path(const std::string &setting, const std::string &part, path_checks checks);
+    void add_page_file(const std::string &setting);
+    void run_function(custom_function where, const std::string &function, const std::string &file);
+    void add_tiff_options(custom_command &command);
+    void add_size_options(custom_command &command);
+    void add_texts(custom_command &command);
+    custom_command info_command(std::string_view debug) const;
+    void join_by_list(const std::string &program, std::string_view debug,
+                      const std::vector<std::string> &options, const std::string &page,
+                      const std::string &output_option, const std::string &document);
+
+    bool multi_page_ = false;
+};

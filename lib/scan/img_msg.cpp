@@ -1,0 +1,55 @@
+#include "scan/img_msg.h"
+
+#include "config/kvn_cfg.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
+
+std::string img_msg_create_file(const std::string &capture_path, const std::string &image)
+{
+    if (image.empty()) {
+        if (capture_path.empty())
+            LogPrint(LOG_TIME, "%s: ERROR no path\n", __func__);
+        return capture_path;
+    }
+    return (capture_path.empty() ? image : gen_path({capture_path, "info", image})) + ".kvn-msg";
+}
+
+int img_msg_create(const std::string &capture_path, const std::string &image, const std::string &name,
+                   int level, const std::string &source, const std::string &text)
+{
+    std::string path = img_msg_create_file(capture_path, image);
+    if (path.empty())
+        return 1;
+    cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
+    auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(cfg->root, name + ".src", source.c_str());
+    kvn_cfg_id_set_int(cfg->root, name + ".level", level);
+    kvn_cfg_id_set_str(cfg->root, name + ".msg", text.c_str());
+    if (kvn_cfg_write(*cfg) == CFG_OK)
+        return 0;
+    LogPrint(LOG_TIME, "%s: ERROR write >%s<\n", __func__, path.c_str());
+    return 1;
+}
+
+int img_msg_delete(const std::string &capture_path, const std::string &image, const std::string &name)
+{
+    std::string path = img_msg_create_file(capture_path, image);
+    if (path.empty())
+        return 1;
+    if (!clv_exists(path.c_str()))
+        return 0;
+    auto cfg = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
+    if (!cfg)
+        return 1;
+    if (kvn_cfg_unlink_item_by_id(cfg->root, name) != KVN_CFG_OK)
+        return 0; // there is no such message
+    return kvn_cfg_write(*cfg) == CFG_OK ? 0 : 1;
+}
+
+int img_msg_rem(const std::string &capture_path, const std::string &image)
+{
+    std::string path = img_msg_create_file(capture_path, image);
+    return path.empty() || clv_unlink(path.c_str()) != 0 ? 1 : 0;
+}

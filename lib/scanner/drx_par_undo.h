@@ -1,0 +1,35 @@
+#pragma once
+
+#include "scanner/drx_par.h"
+
+// Puts one change of an entry into the history of its undo group. What the change brings with it (values of
+// the set-list, the parameter check) belongs to the same step.
+class drx_par_undo_step
+{
+public:
+    explicit drx_par_undo_step(drx_par_entry &entry);
+    ~drx_par_undo_step();
+    drx_par_undo_step(const drx_par_undo_step &) = delete;
+    drx_par_undo_step &operator=(const drx_par_undo_step &) = delete;
+
+private:
+    drx_par_entry &entry_;
+    drx_par_history *history_ = nullptr; // null: this change is not recorded
+};
+
+// No history is kept while this lives.
+class drx_par_no_history
+{
+public:
+    explicit drx_par_no_history(drx_par &par) : par_(par), was_running_(par.check_running)
+    {
+        par.check_running = true;
+    }
+    ~drx_par_no_history() { par_.check_running = was_running_; }
+    drx_par_no_history(const drx_par_no_history &) = delete;
+    drx_par_no_history &operator=(const drx_par_no_history &) = delete;
+
+private:
+    drx_par &par_;
+    const bool was_running_;
+};

@@ -1,0 +1,133 @@
+#include "pdf_document.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
+#include "pdf_pages.h"
+#include "pdfassemble_compr.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace
+{
+
+// ---- metadata ----
+
+constexpr const char *PRODUCT = "Korvane", *COPYRIGHT = "(C) Dravex Technology";
+
+void drxpdfcopy_meta_information(pdfassemble &pdf, const pdf_options &options)
+{
+    const time_t now = time(nullptr);
+    const std::string pdf_date = pdfassemble_date(now), xmp_date = meta_date_xmp(now);
+    const std::string producer = std::string(PRODUCT) + " V" + options[VERSION] + " " + COPYRIGHT;
+    const std::string &title = options[TITLE], &author = options[AUTHOR], &subject = options[SUBJECT],
+                      &keywords = options[KEYWORDS], &device = options[DEVICENAME];
+    const meta_item items[] = {
+        {"format", "application/pdf", META_DC, META_TO_XMP},
+        {"Title", title, META_INFO, META_TO_INFO},
+        {"title", title, META_DC | META_ALT, META_TO_XMP},
+        {"Author", author, META_INFO, META_TO_INFO},
+        {"creator", author, META_DC | META_SEQ, META_TO_XMP},
+        {"Subject", subject, META_INFO, META_TO_INFO},
+        {"description", subject, META_DC | META_ALT, META_TO_XMP},
+        {"Keywords", keywords, META_INFO, META_TO_INFO},
+        {"subject", keywords, META_DC | META_BAG, META_TO_XMP},
+        {"Keywords", keywords, META_PDF, META_TO_XMP},
+        {"Creator", device, META_INFO, META_TO_INFO},
+        {"CreatorTool", device, META_XMP, META_TO_XMP},
+        {"Producer", producer, META_INFO, META_TO_INFO},
+        {"Producer", producer, META_PDF, META_TO_XMP},
+        {"CreationDate", pdf_date, META_INFO, META_TO_INFO},
+        {"CreateDate", xmp_date, META_XMP, META_TO_XMP},
+        {"ModDate", pdf_date, META_INFO, META_TO_INFO},
+        {"ModifyDate", xmp_date, META_XMP, META_TO_XMP},
+        {"Marked", options[MARKER], META_RIGHTS, META_TO_XMP},
+        {"WebStatement", "http://" + options[WEBSTATEMENT], META_RIGHTS, META_TO_XMP},
+        {"rights", options[RIGHTS], META_DC | META_ALT, META_TO_XMP},
+    };
+    const auto wanted = static_cast<unsigned>(options.number(HASPDF) | options.number(HASXMP));
+    for (meta_item item : items) {
+        item.targets &= wanted;
+        // The format knows two values here, and a document with any other is no PDF/A.
+        if (item.targets && (item.name != "Marked" || item.value == "True" || item.value == "False"))
+            pdfassemble_add_meta_item(pdf, std::move(item));
+    }
+}
+
+// The job's XMP file lies with its info files, in the temporary capture folder.
+std::string xmp_path(const pdf_options &options)
+{
+    const std::string &infos = options[INFOS];
+    return options[CAPTUREPATH_TMP].empty()
+               ? options[XMP_FILE]
+               : gen_path({options[CAPTUREPATH_TMP], infos.empty() ? "infos" : infos, options[XMP_FILE]});
+}
+
+// ---- pages ----
+
+page_file find_page(const pdf_options &options, const std::string &name)
+{
+    auto path = [&](int folder) {
+        const std::string file = options[folder].empty() ? name : options[folder] + "/" + name;
+        return options[CAPTUREPATH].empty() ? file : options[CAPTUREPATH] + "/" + file;
+    };
+    page_file page{path(IMAGES), options[INFOS].empty() ? "" : path(INFOS)};
+    const std::string recovered = options[CAPTUREPATH_TMP] + "/recover/" + name;
+    if (!options[CAPTUREPATH_TMP].empty() && clv_exists(recovered.c_str()))
+        page.image = recovered;
+    return page;
+}
+
+// The pages in their order, up to the first that fails. Gives the number of pages written.
+size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop_token &stop)
+{
+    work_folder work(options[TMP_PATH]);
+    const compr_settings compr = {options.number(COMPR) != 0, std::max(options.number(RESAMPLE), 0),
+                                  options[IMAGE_MAGICK], stop};
+    const int total = options.number(TOTAL);
+    const std::unique_ptr<FILE, int (*)(FILE *)> status(
+        total && !options[STATUS_FILE].empty() ? fopen(options[STATUS_FILE].c_str(), "we") : nullptr, fclose);
+    size_t written = 0;
+    for (const std::string &name : options.pages) {
+        if (stop.stop_requested())
+            throw std::runtime_error("pdfassemble: stopped");
+        const page_file page = find_page(options, name);
+        if (status) {
+            fprintf(status.get(), "pos=%zu total=%d\n", written, total);
+            fflush(status.get());
+        }
+        try {
+            if (!clv_exists(page.image.c_str()))
+                throw std::runtime_error("ERROR: file doesn't exist");
+            const std::string smaller = pdfassemble_compr(page, compr, work);
+            add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work);
+        } catch (const std::exception &error) {
+            if (stop.stop_requested())
+                throw;
+            LogPrint(0, "pdfassemble: %s >%s<\n", error.what(), page.image.c_str());
+            pdfassemble_page_drop(pdf);
+            break;
+        }
+        ++written;
+    }
+    return written;
+}
+
+} // namespace
+
+size_t write_document(FILE *out, const pdf_options &options, const std::stop_token &stop)
+{
+    const std::string &profile = options[PROFILE];
+    auto pdf = pdfassemble_start(out, profile.empty() ? "" : clv_read_file(profile.c_str()).value_or(""));
+    if (options[XMP_FILE].empty()) {
+        drxpdfcopy_meta_information(*pdf, options);
+    } else {
+        const std::string xmp = xmp_path(options);
+        const bool found = pdfassemble_set_xmp_file(*pdf, xmp.c_str());
+        LogPrint(0, "pdfassemble: %s xmp file %s\n", found ? "Get Meta data from" : "no", xmp.c_str());
+    }
+    const size_t pages = write_pages(*pdf, options, stop);
+    pdfassemble_finish(*pdf);
+    return pages;
+}

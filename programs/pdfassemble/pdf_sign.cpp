@@ -1,0 +1,81 @@
+#include "pdf_sign.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "foundation/tool_path.h"
+#include "platform/descriptor.h"
+#include "platform/process.h"
+
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+
+namespace
+{
+
+using words = std::vector<std::string>;
+
+// The file is there and on the disk.
+bool sync_file(const std::string &path)
+{
+    const descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    return file.fd >= 0 && fsync(file.fd) == 0;
+}
+
+} // namespace
+
+int active_signer(const pdf_options &options)
+{
+    for (int signer : {JSIGN_PDF, PORTABLE_SIGNER})
+        if (options.number(signer + SIGNER_ACTIVE))
+            return signer;
+    return 0;
+}
+
+bool sign_document(const pdf_options &options, int signer, const std::string &document,
+                   const std::stop_token &stop)
+{
+    const std::string &output = options[OUTFILE], &key_file = options[signer + SIGNER_KEY_FILE],
+                      &password = options[signer + SIGNER_PASSWORD];
+    words command = {tool_path(options[signer + SIGNER_JAVA], "java"), "-jar", options[signer + SIGNER_JAR]};
+    auto add = [&](const words &more) { command.insert(command.end(), more.begin(), more.end()); };
+    std::string signed_document = output;
+    if (signer == PORTABLE_SIGNER) {
+        add({"-n", "-t", document, "-o", output, "-s", key_file});
+        if (!password.empty())
+            add({"-p", password});
+    } else {
+        add({document, "-kst", "PKCS12", "-ksf", key_file});
+        if (!password.empty())
+            add({"-ksp", password});
+        add({"--out-directory", clv_split_path_file(output).directory, "--out-suffix", ".",
+             "--visible-signature"});
+        signed_document = document + "..pdf"; // as the program names it
+    }
+    for (const std::string &word : command)
+        LogPrint(0, "print_argv >%s<\n", !password.empty() && word == password ? "********" : word.c_str());
+
+    auto fail = [&](const std::string &reason) {
+        LogPrint(0, "pdfassemble: ERROR signing: %s\n", reason.c_str());
+        clv_unlink(signed_document.c_str()); // nobody may take it for the document
+        return false;
+    };
+    clv_unlink(signed_document.c_str()); // what is found there later is new
+    const process_result result = process_run(command, {.directory = "", .log_file = "", .stop = stop});
+    if (!result.ok())
+        return fail(clv_strdup_printf("%s %d", command[0].c_str(), result.status));
+    std::error_code missing;
+    const auto size = std::filesystem::file_size(signed_document, missing);
+    if (missing)
+        return fail("outfile does not exist");
+    if (size <= std::filesystem::file_size(document))
+        return fail("outfile <= tmpfile");
+    // The unsigned document goes when the signed one is safe.
+    if (!sync_file(signed_document) ||
+        (signed_document != output && rename(signed_document.c_str(), output.c_str()) != 0))
+        return fail(std::string("rename: ") + strerror(errno));
+    clv_unlink(document.c_str());
+    return true;
+}

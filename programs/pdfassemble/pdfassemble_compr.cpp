@@ -1,0 +1,126 @@
+#include "pdfassemble_compr.h"
+
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "foundation/tiff_rows.h"
+#include "foundation/tiff_source.h"
+#include "foundation/tool_path.h"
+#include "platform/process.h"
+
+#include <filesystem>
+#include <stdexcept>
+
+namespace
+{
+
+using words = std::vector<std::string>;
+
+const words BILEVEL = {"-compress",   "zip",    "-define", "tiff:predictor=1",
+                       "-monochrome", "-depth", "1",       "tiff:compr.tmp"};
+const words GREY = {"-compress", "zip", "-define", "tiff:predictor=1", "-depth", "8", "tiff:compr.tmp"};
+const words COLOUR = {"-background", "white", "-alpha", "remove", "-compress", "jpeg", "jpeg:compr.tmp"};
+const words AS_IT_IS = {};
+
+const words &form_of(int bits)
+{
+    return bits == 1 ? BILEVEL : bits <= 8 ? GREY : bits == 24 || bits == 32 ? COLOUR : AS_IT_IS;
+}
+
+const words &form_of(const std::string &image, const clv_img_header &header, bool resample)
+{
+    switch (header.format) {
+    case IMG_TYPE_JFIF:
+    case IMG_TYPE_JFXX:
+    case IMG_TYPE_JPEG: return resample ? COLOUR : AS_IT_IS;
+    case IMG_TYPE_TIFF:
+    case IMG_TYPE_TIFF64: {
+        const clv_tiff tiff = clv_TIFFOpen(image.c_str(), "r");
+        const int compression = tiff ? tiff_read_layout(tiff.get()).compression : COMPRESSION_NONE;
+        const bool lossless = compression == COMPRESSION_DEFLATE || compression == COMPRESSION_CCITTFAX4;
+        const bool small = compression == COMPRESSION_JPEG || (lossless && header.bits <= 8);
+        return small && !resample ? AS_IT_IS : form_of(header.bits);
+    }
+    case IMG_TYPE_BMP: return form_of(header.bits);
+    case IMG_TYPE_PNG: return header.bits == 32 ? AS_IT_IS : form_of(std::max(header.bits, 8));
+    case IMG_TYPE_PNM_P4: return BILEVEL;
+    case IMG_TYPE_PNM_P5: return GREY;
+    case IMG_TYPE_PNM_P6: return COLOUR;
+    default: return AS_IT_IS;
+    }
+}
+
+// What ImageMagick can read as it is stored: it knows no PDF files here, and mirrors some TIFF pages that are
+// marked as lying on their side.
+struct plain_image {
+    page_file file;
+    int turn = 0; // clockwise, of the page in a PDF file
+};
+
+plain_image make_plain(const page_file &page, work_folder &work)
+{
+    const int format = clv_read_img_format(page.image.c_str());
+    if (format != IMG_TYPE_PDF && format != IMG_TYPE_TIFF && format != IMG_TYPE_TIFF64)
+        return {page};
+    const tiff_source source = openSrcImage(page.image.c_str());
+    if (!source.tiff)
+        return {page}; // whoever adds it to the document will say why
+    const int lies = tiff_tag(source.tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT});
+    if (format != IMG_TYPE_PDF && lies == ORIENTATION_TOPLEFT)
+        return {page};
+
+    const page_file plain{work / "plain.tmp", page.info};
+    int page_number = -1;
+    clv_tiff copy = clv_TIFFOpen(plain.image.c_str(), "w8");
+    const bool copied = copy && copy_directory(source.tiff.get(), copy.get(), {}, page_number) &&
+                        TIFFWriteDirectory(copy.get());
+    copy.reset();
+    copy = clv_TIFFOpen(plain.image.c_str(), "r+");
+    if (!copied || !copy || !TIFFSetField(copy.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT) ||
+        !TIFFRewriteDirectory(copy.get()))
+        throw std::runtime_error("ERROR compress: copy");
+    const int turn = lies == ORIENTATION_RIGHTTOP   ? 90
+                     : lies == ORIENTATION_BOTRIGHT ? 180
+                     : lies == ORIENTATION_LEFTBOT  ? 270
+                                                    : 0;
+    return {plain, format == IMG_TYPE_PDF ? turn : 0};
+}
+
+} // namespace
+
+std::string pdfassemble_compr(const page_file &page, const compr_settings &settings, work_folder &work)
+{
+    if (!settings.compr && !settings.resample)
+        return {};
+    LogPrint(0, "pdfassemble: compr=%d resample=%d >%s<\n", settings.compr, settings.resample,
+             page.image.c_str());
+    const auto [image, turn] = make_plain(page, work);
+    const clv_img_header header = read_page_header(image);
+    const words &form = form_of(image.image, header, settings.resample > 0);
+    if (form.empty())
+        return {};
+
+    // ImageMagick finds a meaning in many characters of a file name, so it works on plain names in a folder
+    // of its own.
+    const std::string source = work / "source", target = work / "compr.tmp";
+    std::filesystem::remove(source);
+    std::filesystem::remove(target);
+    std::filesystem::create_symlink(std::filesystem::absolute(image.image), source);
+
+    words command = {tool_path(settings.converter, "convert"),
+                     std::string(clv_get_img_ext(header.format)) + ":source[0]"};
+    auto add = [&](const words &more) { command.insert(command.end(), more.begin(), more.end()); };
+    if (turn)
+        add({"-rotate", std::to_string(turn)});
+    const int x_dpi = header.x_dpi ? header.x_dpi : 300, y_dpi = header.y_dpi ? header.y_dpi : x_dpi;
+    add({"-units", "PixelsPerInch", "-density", clv_strdup_printf("%dx%d", x_dpi, y_dpi)});
+    if (const std::string dpi = std::to_string(settings.resample); settings.resample > 0)
+        add({"-resample", dpi, "-density", dpi});
+    add(form);
+
+    std::error_code missing;
+    const process_result result =
+        process_run(command, {.directory = work.path(), .log_file = "", .stop = settings.stop});
+    if (!result.ok() || std::filesystem::file_size(target, missing) == 0 || missing)
+        throw std::runtime_error(clv_strdup_printf("ERROR compress %d", result.status));
+    return target;
+}

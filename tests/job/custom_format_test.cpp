@@ -1,0 +1,89 @@
+#include "custom_format_job.h"
+#include "platform/data_path.h"
+
+namespace
+{
+
+using custom_formats = custom_format_job;
+
+// Everything that a format can do beside its picture.
+constexpr const char *ALL =
+    "+resample:on+profile:a b.icc+watermark:w.png+insert_text:on+insert_text_text:%s(barcode)"
+    "+append_text:on+append_text_text:100%%+checksum:md5+checksum_file:on+tiff_metadata:on"
+    "+pdf_metadata:on+xmp_metadata:on+exif:on+text_file:on+text_file_entry:%s(barcode)"
+    "+trace_log:on+tess_alto:on+tess_hocr:on+tess_tsv:on+tess_text:on+iptc:on+iptc_core:on"
+    "+text_file_use_image_path:custom+tess_alto_use_image_path:off";
+
+} // namespace
+
+// A job calls the functions of its formats whether they are switched on or not: one that does not compile
+// stops every export.
+TEST_F(custom_formats, functions_of_every_file_format_compile)
+{
+    for (const char *format : {"none", "pdf", "pdf+pdf_searchable:yes", "jpeg", "jpeg2000", "tiff", "tiff64",
+                               "gif", "bmp", "vips", "intermediate", "copy", "png", "ptiff", "bmp2", "bmp3"})
+        for (const char *more : {"", "+multi_page:yes", ALL}) {
+            SCOPED_TRACE(std::string(format) + more);
+            use(std::string("fileformat:") + format + more);
+            ASSERT_FALSE(HasFailure());
+        }
+}
+
+TEST_F(custom_formats, take_an_intermediate_picture)
+{
+    std::filesystem::create_directory(folder / "custom");
+    custom_format_request step;
+    step.settings = "fileformat:intermediate+resample:on";
+    step.prefix = "step";
+    ASSERT_EQ(custom_magick_save_format((folder / "custom/step.image-format").c_str(), step), 0);
+    use("fileformat:jpeg+image_src:step_intermediate");
+    const std::string text = commands(1);
+    const std::string picture = "0001.step_intermediate\"";
+    EXPECT_LT(text.find("parh=\"png:" + (folder / "tmp/info/0000/") + picture),
+              text.find("srcfile=\"" + (folder / "tmp/info/0000/") + picture));
+    EXPECT_THAT(text, testing::HasSubstr("srcfile=\"" + (folder / "tmp/info/0000/") + picture));
+}
+
+TEST_F(custom_formats, every_job_comes_with_one)
+{
+    files.job_templates_path = data_path("job-templates");
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"shipyard_01"});
+    build();
+    EXPECT_THAT(commands(1),
+                testing::HasSubstr("dstfile=\"" + (folder / "job-name/job-name-0001.jpg") + '"'));
+}
+
+TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
+{
+    for (const char *name : {"../../x", "a\" b", "a\nb"}) {
+        use("fileformat:jpeg", "%s(barcode)");
+        set("barcode", name);
+        EXPECT_EQ(commands(1).find("callext"), std::string::npos) << name;
+        EXPECT_THAT(said, testing::HasSubstr("invalid path"));
+    }
+}
+
+TEST(custom_magick_save_format, keeps_the_old_file_when_it_fails)
+{
+    temp_folder folder;
+    const std::string path = folder.file("a.image-format", "old");
+    custom_format_request request;
+    request.prefix = "a b";
+    EXPECT_EQ(custom_magick_save_format(path.c_str(), request), 1);
+    EXPECT_EQ(custom_magick_save_format((folder / "none/a.image-format").c_str(), {}), 1);
+    EXPECT_EQ(custom_magick_save_format(nullptr, {}), 1);
+    EXPECT_EQ(read_text(path), "old");
+}
+
+TEST(custom_magick_save_format, a_copy_says_so)
+{
+    custom_format_request request;
+    request.settings = "custom_format_label:My \"format\"";
+    request.copy = true;
+    auto cfg = kvn_cfg_from_mem(custom_format_create(request));
+    ASSERT_TRUE(cfg);
+    EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.label_text", ""),
+              "Copy of My \"format\"");
+    EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.source", ""), request.settings);
+}

@@ -1,0 +1,79 @@
+#include "job/meta_data_combo.h"
+#include "job/meta_data_pdf.h"
+#include "job_script.h"
+
+using testing::HasSubstr;
+
+namespace
+{
+
+clv_index_entry set(const char *function, const char *variable, const char *body, unsigned kind)
+{
+    clv_index_entry entry;
+    entry.func = function;
+    entry.var = variable;
+    entry.body = body;
+    entry.wise = kind;
+    return entry;
+}
+
+} // namespace
+
+TEST(meta_data_combo, the_jobs_choice_becomes_the_function_that_finalize_calls)
+{
+    clv_index_list sets{set("first", "v1", "1", INDEX_COMBO_PDF_META_DATA_SET),
+                        set("other", "v2", "2", INDEX_COMBO_TIF_META_DATA_SET),
+                        set("second", "v3", "3", INDEX_COMBO_PDF_META_DATA_SET)};
+    sets[2].hide = 1;
+    const meta_data_combo combo{INDEX_COMBO_PDF_META_DATA_SET, true, "Finalize.A", "Finalize.B"};
+    auto finalize = kvn_cfg_from_mem("");
+
+    EXPECT_EQ(clv_meta_data_combo_get_set(combo, sets, finalize.get()), &sets[0]);
+    kvn_cfg_id_set_str(finalize->root, "Finalize.B", "v3");
+    clv_index_list list;
+    EXPECT_TRUE(clv_meta_data_combo_get_function_list(combo, sets, finalize.get(), list));
+    EXPECT_EQ(list[0].func, "__func_mpage_meta_data_set__");
+    EXPECT_EQ(list[0].body, "3");
+    EXPECT_EQ(list[0].call_typ, PRINTF_META_DATA_FILE);
+    EXPECT_EQ(list[0].hide, 0);
+    EXPECT_EQ(kvn_cfg_id_get_str(finalize->root, "Finalize.A", ""), "second");
+
+    EXPECT_FALSE(clv_meta_data_combo_get_function_list(combo, {}, finalize.get(), list));
+    EXPECT_EQ(list[1].body, "<NoMetaDataSet></NoMetaDataSet>");
+}
+
+TEST(meta_data_pdf, a_set_is_kept_and_makes_an_xmp_packet)
+{
+    temp_folder folder;
+    meta_data_pdf set;
+    set.function = " 1 set ";
+    set.text[META_DATA_TITLE] = "%s(barcode) & more";
+    ASSERT_EQ(clv_meta_data_pdf_save(set, folder / "sets"), 0);
+    ASSERT_EQ(clv_meta_data_pdf_save({}, folder / "sets"), 0); // without a name
+    meta_data_pdf read;
+    ASSERT_EQ(clv_meta_data_pdf_read(read, folder / "sets", "1 set"), 0);
+    EXPECT_EQ(read.text, set.text);
+    EXPECT_EQ(read.function, set.function);
+    EXPECT_THAT(read_text(folder / "sets"), HasSubstr("unknown"));
+    folder.file("damaged", "{");
+    EXPECT_EQ(clv_meta_data_pdf_save(set, folder / "damaged"), 1);
+
+    clv_index_list list;
+    clv_index_get_builtin_list(list);
+    clv_meta_data_pdf_get_function(read, "set", list);
+    clv_index_entry variable;
+    variable.var = "test_meta_data_variable";
+    variable.data_typ = INDEX_STRING;
+    variable.declare = 1;
+    clv_index_list_append(list, variable);
+    ASSERT_EQ(index_build_name_script(list, folder.path(), "script"), "");
+    auto script = name_new_from_file((folder / "script").c_str());
+    ASSERT_EQ(script->error, NAME_ERR_NONE) << name_get_error_str(*script, "");
+    name_symtab_put_val(script->symtab, "barcode", "</a>\n-if");
+    name_exec(*script, "test_meta_data_function");
+    const std::string &packet = name_symtab_get(script->symtab, "test_meta_data_variable")->text;
+    EXPECT_THAT(packet, HasSubstr("<rdf:li xml:lang=\"x-default\">&lt;/a&gt;"));
+    EXPECT_THAT(packet, HasSubstr("-if &amp; more</rdf:li>\n"));
+    EXPECT_THAT(packet, HasSubstr("Korvane 6.02.43 "));
+    EXPECT_EQ(std::ranges::count(packet, '\n'), 81); // one of them from the bar code
+}

@@ -1,0 +1,193 @@
+#include "foundation/checksum.h"
+#include "installed.h"
+#include "job/convert_image_vars.h"
+#include "job/custom_format_job.h"
+#include "naming/name_sym_cfg.h"
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace
+{
+
+using words = std::vector<std::string>;
+
+// What somebody may have printed on a page.
+constexpr char BAR_CODE[] = "a\"\n-if\n<b> \\ %f @x";
+constexpr char BAR_CODE_LINE[] = "a\" -if <b> \\ %f @x\n";
+
+// Runs the commands of a custom format, as finalize does.
+class custom_format_export : public custom_format_job
+{
+protected:
+    void SetUp() override
+    {
+        for (const char *tool : {"convert", "exiftool", "pdftk", "tesseract", "vips"})
+            if (!is_installed(tool))
+                GTEST_SKIP() << "no " << tool;
+        setenv("OMP_THREAD_LIMIT", "1", 1); // on a busy machine tesseract's threads wait for each other
+        for (const char *directory : {"images/0000", "tmp/info/0000", "files"})
+            std::filesystem::create_directories(folder / directory);
+        for (const std::string page : {"1", "2"})
+            run_program({"convert", "-size", "400x100", "xc:white", "-pointsize", "40", "-gravity", "center",
+                         "-annotate", "0", "Invoice " + page,
+                         "jpeg:" + (folder / ("images/0000/000" + page))});
+        run_program({"convert", "-size", "90x40", "xc:red", folder / "files/mark.png"});
+    }
+
+    // What it says.
+    std::string run_program(words arguments)
+    {
+        arguments[0] = installed_program(arguments[0]);
+        std::filesystem::remove(folder / "log");
+        const bool done = process_run(arguments, {"", folder / "log"}).ok();
+        const std::string said_then = read_text(folder / "log");
+        EXPECT_TRUE(done) << testing::PrintToString(arguments) << said_then;
+        return said_then;
+    }
+
+    void export_pages(const std::string &settings, int pages)
+    {
+        use(settings, "x");
+        set("barcode", BAR_CODE);
+        set("image_ext_org", "jpg");
+        set("job_files_path", folder / "files");
+        for (const char *tool : {"exiftool", "pdftk", "tesseract"})
+            set((tool + std::string("_exe")).c_str(), tool);
+        const std::string text = commands(pages);
+        lex = clv_lex_new({}, LEX_ESCAPES | LEX_NEWLINE_BLANK);
+        clv_lex_set_buf(*lex, clv_lex_buf_mem_new(text));
+        while (!lex_take(*lex, LEX_END) && !HasFailure())
+            run_command(clv_next_token(*lex).text, pages);
+        EXPECT_FALSE(HasFailure()) << text;
+    }
+
+    std::string string() { return lex_get_str(*lex).value_or("no string"); }
+
+    void run_command(const std::string &name, int pages)
+    {
+        if (name == "callext") {
+            run_callext();
+        } else if (name == "call") {
+            EXPECT_TRUE(lex_get_int(*lex) && lex_get_int(*lex));
+            string();
+            run_program(gen_argv(string()));
+        } else if (name == "exec") {
+            const std::string function = string(), file = string();
+            name_exec(*script, function.c_str());
+            EXPECT_TRUE(std::filesystem::exists(file)) << function << file << said;
+        } else if (name == "position") {
+            const int page = static_cast<int>(lex_get_int(*lex).value_or(0));
+            set_page(page);
+            run("__func_finalize_exec_cmds__", page, pages);
+        } else if (name == "read_custom_info") {
+            EXPECT_EQ(name_get_job_indexe(*script, text("custom_info_src")), 0);
+        } else if (name == "custom_prefix") {
+            set("shipyard_ext", text((string() + "_ext").c_str()));
+        } else if (name == "joinfiles") {
+            const std::string file = string();
+            run_program({"joinfiles", "-cmd-file", string()});
+            EXPECT_TRUE(std::filesystem::exists(file)) << file;
+        } else {
+            EXPECT_EQ(name, "single");
+        }
+    }
+
+    void run_callext()
+    {
+        words arguments(1), outputs;
+        bool check = true;
+        while (!lex_take(*lex, ';') && !HasFailure()) {
+            const std::string key = clv_next_token(*lex).text;
+            EXPECT_TRUE(lex_take(*lex, '=')) << key;
+            const std::string value = clv_next_token(*lex).text;
+            if (key == "prg")
+                arguments[0] = value;
+            else if (key == "par")
+                std::ranges::copy(gen_argv(value), std::back_inserter(arguments));
+            else if (key == "parh" && !value.empty())
+                arguments.push_back(value);
+            else if (key == "dstfile")
+                outputs.push_back(value);
+            else if (key == "no_dst_check")
+                check = false;
+        }
+        for (const std::string &file : outputs)
+            std::filesystem::create_directories(std::filesystem::path(file).parent_path());
+        run_program(arguments);
+        for (const std::string &file : outputs)
+            EXPECT_TRUE(!check || std::filesystem::exists(file)) << testing::PrintToString(arguments) << file;
+    }
+
+    std::string result(const std::string &name) const { return folder / ("job-name/" + name); }
+
+    std::unique_ptr<clv_lex> lex;
+};
+
+} // namespace
+
+TEST_F(custom_format_export, texts_from_the_page_stay_texts)
+{
+    export_pages(
+        "fileformat:jpeg+exif:on+exif_artist:%s(barcode)+iptc:on+iptc_headline:%s(barcode)+"
+        "insert_text:on+insert_text_text:%s(barcode)+append_text:on+append_text_text:%s(barcode)+"
+        "watermark:mark.png+checksum:sha256+checksum_file:on+text_file:on+text_file_entry:%s(barcode)+"
+        "trace_log:on+tess_text:on+tess_text_name:ocr.txt",
+        1);
+    const std::string picture = result("x.jpg");
+    EXPECT_EQ(run_program({"exiftool", "-s3", "-Artist", picture}), BAR_CODE_LINE);
+    EXPECT_EQ(run_program({"exiftool", "-s3", "-Headline", picture}), BAR_CODE_LINE);
+    EXPECT_EQ(read_text(result("job-name-0001.txt")), BAR_CODE);
+    EXPECT_EQ(read_text(result("job-name.idx")), "job-name-0001.jpg\n");
+    EXPECT_THAT(read_text(result("ocr.txt")), HasSubstr("Invoice 1"));
+    EXPECT_THAT(read_text(picture + ".sha256"), StartsWith(clv_sha256sum(picture.c_str())));
+}
+
+TEST_F(custom_format_export, every_kind_of_file)
+{
+    const struct {
+        const char *format, *file;
+        std::string_view start;
+    } cases[] = {
+        {"jpeg2000", "x.jp2", {"\0\0\0\x0CjP", 6}},
+        {"tiff", "x.tif", {"II*\0", 4}},
+        {"tiff64", "x.tif", {"II+\0", 4}},
+        {"ptiff", "x.tif", {"II*\0", 4}},
+        {"gif", "x.gif", "GIF8"},
+        {"bmp", "x.bmp", "BM"},
+        {"png", "x.png", "\x89PNG"},
+        {"vips", "x.dzi", "<?xml"},
+        {"copy", "x.jpg", "\xFF\xD8"},
+        {"pdf", "x.pdf", "%PDF"},
+        {"pdf+pdf_searchable:yes", "x.pdf", "%PDF"},
+    };
+    for (const auto &row : cases) {
+        if (std::string_view(row.format) == "pdf" && !is_installed("pdfassemble"))
+            continue;
+        SCOPED_TRACE(row.format);
+        std::filesystem::remove_all(folder / "job-name");
+        export_pages(std::string("tiff_metadata:on+pdf_metadata:on+fileformat:") + row.format, 1);
+        EXPECT_THAT(read_text(result(row.file)), StartsWith(std::string(row.start)));
+    }
+}
+
+TEST_F(custom_format_export, all_pages_in_one_file)
+{
+    for (const std::string format : {"tiff", "tiff+iptc:on", "gif"}) {
+        SCOPED_TRACE(format);
+        export_pages("multi_page:yes+fileformat:" + format, 2);
+        EXPECT_EQ(run_program({"identify", "-format", "%p ", result(format == "gif" ? "x.gif" : "x.tif")}),
+                  "0 1 ");
+    }
+    for (const std::string searchable : {"no", "yes"}) {
+        if (searchable == "no" && !is_installed("pdfassemble"))
+            continue;
+        SCOPED_TRACE(searchable);
+        export_pages("multi_page:yes+fileformat:pdf+xmp_metadata:on+pdf_metadata:on+"
+                     "xmp_title:%s(barcode)+pdf_searchable:" +
+                         searchable,
+                     2);
+        EXPECT_EQ(run_program({"qpdf", "--show-npages", result("x.pdf")}), "2\n");
+        EXPECT_THAT(run_program({"exiftool", "-s3", "-PDF:Title", result("x.pdf")}), StartsWith("a\""));
+    }
+}
