@@ -285,7 +285,7 @@ void write_image_info(const job &wanted)
 {
     printf("kvn-convert-image: get image infos\n");
     const magick_wand image = magick_new();
-    magick_read(image, wanted.input().c_str());
+    magick_read(image, wanted.input().c_str(), MAGICK_FIRST_PAGE);
     MagickWand *const page = image.get();
 
     info_keys keys(wanted);
@@ -359,7 +359,7 @@ void convert(const job &wanted)
     const magick_wand image = magick_new(), watermark = magick_new();
     magick_read(image, wanted.input().c_str());
     if (!wanted.watermark.empty()) {
-        magick_read(watermark, wanted.watermark.c_str());
+        magick_read(watermark, wanted.watermark.c_str(), MAGICK_FIRST_PAGE);
         magick_check(watermark, MagickStripImage(watermark.get()));
         magick_check(watermark, MagickSetImageAlphaChannel(watermark.get(), DeactivateAlphaChannel));
     }

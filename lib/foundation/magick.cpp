@@ -125,7 +125,7 @@ void magick_check(const magick_wand &wand, MagickBooleanType result)
         throw magick_error(last_error(wand));
 }
 
-void magick_read(const magick_wand &wand, const char *path)
+void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "rbe"), fclose);
     if (!file)
@@ -133,7 +133,8 @@ void magick_read(const magick_wand &wand, const char *path)
     const std::string format = picture_format(file.get());
     if (format.empty())
         throw magick_error(std::string("no picture of a known format: ") + path);
-    const bool read = MagickReadImage(wand.get(), open_file_name(format, file.get()).c_str());
+    const std::string name = open_file_name(format, file.get()) + (pages == MAGICK_FIRST_PAGE ? "[0]" : "");
+    const bool read = MagickReadImage(wand.get(), name.c_str());
     const std::string reason = read ? damage(wand) : last_error(wand);
     if (!reason.empty())
         throw magick_error(with_path(reason, path));

@@ -1,12 +1,12 @@
 #include "finalize/convert_image.h"
 
 #include "config/kvn_cfg.h"
-#include "job/convert_image_vars.h"
 #include "foundation/checksum.h"
 #include "foundation/clv_img_check.h"
 #include "foundation/clv_img_load.h"
 #include "foundation/img_files.h"
 #include "foundation/magick_limits.h"
+#include "job/convert_image_vars.h"
 #include "temp_folder.h"
 
 #include <csignal>
@@ -99,9 +99,18 @@ TEST_F(convert_image, no_page_gets_lost)
     EXPECT_EQ(convert({"two.tif", "out.png"}), 1);
     EXPECT_THAT(said, HasSubstr("png files hold one page, not 2"));
     EXPECT_FALSE(std::filesystem::exists("out.png"));
+}
 
-    ASSERT_EQ(convert({"two.tif", "-info", "-custom-info-file", "i"}), 0);
-    EXPECT_THAT(info("i"), HasSubstr("image_width=300\n")); // of the first page
+// All pages of a long document at once would take all memory.
+TEST_F(convert_image, a_document_is_described_by_its_first_page_alone)
+{
+    write_tiff("two.tif", PAGE);
+    const size_t second = std::filesystem::file_size("two.tif");
+    write_tiff("two.tif", {.width = 40, .height = 30}, {.compression = COMPRESSION_LZW, .mode = "a"});
+    folder.file("two.tif", read_text("two.tif").replace(second, 20, 20, '\0'));
+    ASSERT_EQ(convert({"two.tif", "out.tif"}), 1); // all of it cannot be read
+    ASSERT_EQ(convert({"two.tif", "-info", "-custom-info-file", "i"}), 0) << said;
+    EXPECT_THAT(info("i"), HasSubstr("image_width=300\n"));
 }
 
 // Names that ImageMagick takes for formats, lists of files, page numbers or options.
