@@ -40,9 +40,10 @@ std::string open_file_name(const std::string &format, FILE *file)
 // What ImageMagick says of such a file, with the name that the user knows.
 std::string with_path(std::string text, const char *path)
 {
-    const size_t begin = text.find("/proc/self/fd/");
+    constexpr std::string_view OPEN_FILE = "/proc/self/fd/";
+    const size_t begin = text.find(OPEN_FILE);
     if (begin != std::string::npos)
-        text.replace(begin, text.find_first_of("'-", begin) - begin, path);
+        text.replace(begin, text.find_first_not_of("0123456789", begin + OPEN_FILE.size()) - begin, path);
     return text;
 }
 

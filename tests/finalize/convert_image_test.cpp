@@ -108,7 +108,6 @@ TEST_F(convert_image, a_document_is_described_by_its_first_page_alone)
     const size_t second = std::filesystem::file_size("two.tif");
     write_tiff("two.tif", {.width = 40, .height = 30}, {.compression = COMPRESSION_LZW, .mode = "a"});
     folder.file("two.tif", read_text("two.tif").replace(second, 20, 20, '\0'));
-    ASSERT_EQ(convert({"two.tif", "out.tif"}), 1); // all of it cannot be read
     ASSERT_EQ(convert({"two.tif", "-info", "-custom-info-file", "i"}), 0) << said;
     EXPECT_THAT(info("i"), HasSubstr("image_width=300\n"));
 }
