@@ -1,5 +1,6 @@
 #include "scanner/drx_req.h"
 
+#include "foundation/clv_lex.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
 #include "scanner/drx_status.h"
@@ -117,14 +118,14 @@ void drx_set_host(drx_req &req, const char *address)
 {
     req.hosts[0].address = text_of(address);
     if (!req.hosts[0].address.empty())
-        drx_script_record(req, "host \"" + req.hosts[0].address + "\"");
+        drx_script_record(req, drx_script_line("host", {req.hosts[0].address}));
 }
 
 void drx_set_proxy(drx_req &req, const char *proxy)
 {
     req.hosts[0].proxy = text_of(proxy);
     if (!req.hosts[0].proxy.empty())
-        drx_script_record(req, "proxy \"" + req.hosts[0].proxy + "\"");
+        drx_script_record(req, drx_script_line("proxy", {req.hosts[0].proxy}));
 }
 
 void drx_add_host(drx_req &req, const char *address, const char *proxy, int index)
@@ -285,6 +286,14 @@ int drx_close(drx_req &req)
 void drx_set_id(drx_req &req, const char *id) { current(req).session_id = text_of(id); }
 
 // ---- the session as a script ----
+
+std::string drx_script_line(const char *command, std::initializer_list<std::string_view> texts)
+{
+    std::string line = command;
+    for (std::string_view text : texts)
+        lex_write_strh(line, text);
+    return line;
+}
 
 void drx_script_record(drx_req &req, const std::string &words)
 {

@@ -303,7 +303,7 @@ bool drx_is_status_reply(const clv_http_response &reply)
 int drx_refusal(drx_req &req, clv_http_response &reply)
 {
     int result = drx_parse_status(req, reply);
-    return result == DRX_OK ? int(DRX_API_ERR_CT_IMAGE_REQUIRED) : result;
+    return result == DRX_OK || result == DRX_WARN_SCANNER ? int(DRX_API_ERR_CT_IMAGE_REQUIRED) : result;
 }
 
 int clv_http_to_drx(drx_req &req, const clv_http_response &reply)
