@@ -145,8 +145,8 @@ struct place {
 };
 
 // The document's own packet, up to its end marker. It is the last: the pages lie before it, and so do older
-// ones that a program which adds to the file's end has replaced. JPEG images can hold packets too, after a name
-// that tells them apart.
+// ones that a program which adds to the file's end has replaced. JPEG images can hold packets too, after a
+// name that tells them apart.
 place find_packet(int pdf, const std::string &path)
 {
     constexpr std::string_view IMAGE("http://ns.adobe.com/xap/1.0/\0", 29);
