@@ -121,5 +121,8 @@ int drx_script_close(drx_script &script)
         if (!stop_wait(closed, std::chrono::seconds(5)))
             drx_stop(*script.req);
     });
-    return drx_close(*script.req);
+    int result = drx_close(*script.req);
+    if (result != DRX_OK)
+        printf("drx_close: ERROR %d %s: the session may still be open\n", result, drx_err_str(result));
+    return result;
 }
