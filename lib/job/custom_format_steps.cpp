@@ -36,11 +36,8 @@ void custom_format_steps::add_path(const std::string &setting, const std::string
     std::string name = script.path_variable(GEN_INIT, part + "name", set[setting + "_name"], "name-default");
     std::string full = script.path_variable(GEN_INIT, part + "full_path",
                                             "%s(" + directory + ")/%s(" + name + ")", "full-path-default");
-    if (checks == CHECK_AT_START) {
-        script.line(GEN_INIT, "  __append_file_check_list__(" + full + ");");
-        script.line(GEN_INIT, "  __append_path_create_list__(" + directory + ");");
-        return;
-    }
+    if (checks == CREATE_DIRECTORY)
+        return script.line(GEN_INIT, "  __append_path_create_list__(" + directory + ");");
     if (checks == CHECK_PAGE)
         script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + full + ");");
     script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(" + directory + ");");
@@ -56,7 +53,8 @@ void custom_format_steps::add_page_file(const std::string &setting)
         script.path_variable(GEN_PAGE_FILE_NAMES, setting + "_name", set[setting + "_name"], "name-default");
     script.line(GEN_PAGE_FILE_NAMES,
                 "  create_path(" + full + ", 0, " + script.name(setting + "_path") + ", " + name + ");");
-    script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + full + ");");
+    // Of formats with one file for all pages, jobs do not call GEN_FILE_CHECK.
+    script.line(multi_page_ ? P : GEN_FILE_CHECK, "  __append_file_check_list__(" + full + ");");
 }
 
 void custom_format_steps::name_file(bool multi_page, const custom_format_file &format)
@@ -64,7 +62,7 @@ void custom_format_steps::name_file(bool multi_page, const custom_format_file &f
     multi_page_ = multi_page;
     const std::string part = multi_page ? "mpage_" : "";
     const auto where = multi_page ? GEN_MPAGE_FILE_NAMES : GEN_PAGE_FILE_NAMES;
-    add_path("image_file", part, multi_page ? CHECK_AT_START : CHECK_PAGE);
+    add_path("image_file", part, multi_page ? CREATE_DIRECTORY : CHECK_PAGE);
     std::string name = script.variable(where, part + "name", set["image_file_name"],
                                        multi_page ? "image-mpage-file-name" : "image-file-name");
     std::string ext = script.path_variable(GEN_INIT, "ext", "", "img-ext");

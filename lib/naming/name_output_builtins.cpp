@@ -13,6 +13,7 @@
 #include "scan/img_msg.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <fcntl.h>
 #include <utility>
@@ -92,10 +93,11 @@ struct trace_log {
             name_multi_page_list_append(script, list, "-dst-file " + gen_argv_escape(path->text), 0);
     }
 
-    void add(const std::string &kind) const
+    void add(const std::string &kind) const { add(kind, page); }
+    void add(const std::string &kind, int position) const
     {
         std::string file = text_of(script, "info_tmp") + '-' + list + '.' + kind;
-        name_multi_page_list_append(script, list, gen_argv_escape(file), page);
+        name_multi_page_list_append(script, list, gen_argv_escape(file), position);
         std::string line = "exec";
         lex_write_strh(line, "__" + name + "_gen_trace_" + kind + "__");
         lex_write_strh(line, file);
@@ -128,7 +130,7 @@ void do_generate_trace_cmds(name_script &script)
             log.add("entry_postfix");
     }
     if (images == number_of(script, "images_processed")) {
-        log.add("postfix");
+        log.add("postfix", INT_MAX); // the last page to be named need not be the job's last
         name_multi_page_list_write(script, log.list,
                                    gen_path({text_of(script, "capture_path_tmp"), log.list}).c_str());
     }
@@ -299,7 +301,7 @@ void do_info_file_write_vars(name_script &script)
             kvn_cfg_id_set_str(cfg->root, item.name, text->c_str());
         else
             kvn_cfg_id_set_int(cfg->root, item.name, static_cast<int32_t>(std::get<int64_t>(item.value)));
-    int error = kvn_cfg_write(*cfg);
+    int error = cfg->read_error ? cfg->read_error : kvn_cfg_write(*cfg); // a damaged file stays, to be mended
     if (error)
         name_error_printf(script, "__func_info_file_write_vars__: ERROR %d write >%s<\n", error,
                           path.c_str());
