@@ -87,6 +87,9 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
                     job + "-0002.pdf", "/tmp/tesseract/0000/0002.pdf", job + "-multi-page.tif",
                     job + "-multi-page.pdf", "/tmp/tesseract-mpage.tmp", job + "-multi-page.pdf"));
     EXPECT_EQ(said, "");
+    // What finalize looks for before it would overwrite anything.
+    EXPECT_EQ(std::ranges::count(script->file_check_list, folder / "job-name/job-name-multi-page.tif"), 1);
+    EXPECT_EQ(std::ranges::count(script->file_check_list, folder / "job-name/job-name-multi-page.pdf"), 2);
 
     activate({"image", "tif"});
     build();
