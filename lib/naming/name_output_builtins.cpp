@@ -7,6 +7,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "foundation/tool_path.h"
 #include "naming/clv_index_list.h"
 #include "naming/name_print.h"
 #include "platform/process.h"
@@ -61,8 +62,10 @@ void do_execute(name_script &script)
         return name_error_printf(script, "execute: ERROR command line too long >%s<\n", command.c_str());
 
     std::vector<std::string> arguments = gen_argv(command);
-    if (!arguments.empty())
-        arguments[0] = clv_del_cmp_file_ext(arguments[0], "exe"); // from a job that was made elsewhere
+    if (!arguments.empty()) {
+        std::string program = clv_del_cmp_file_ext(arguments[0], "exe"); // from a job that was made elsewhere
+        arguments[0] = program.find('/') == program.npos ? tool_path("", program.c_str()) : program;
+    }
     if (!log_file.empty())
         clv_unlink(log_file.c_str());
     process_options options;

@@ -1,6 +1,7 @@
 #include "job_script.h"
 
 #include "config/kvn_cfg.h"
+#include "job/image_files_misc.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -148,6 +149,15 @@ TEST_F(job_formats, choices_and_format_files_are_kept_with_the_job)
     EXPECT_EQ(read_text(folder / "image-names"), "} damaged");
     clv_index_list list;
     EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
+}
+
+TEST_F(job_formats, a_new_format_gets_a_name_of_its_own)
+{
+    std::filesystem::create_directories(folder / "image-formats");
+    std::filesystem::create_directories(folder / "custom");
+    folder.file("image-formats/shipyard_01.image-format", "");
+    folder.file("custom/shipyard_02.image-format", "");
+    EXPECT_EQ(clv_custom_format_new_prefix(folder.path(), folder / "custom"), "shipyard_03");
 }
 
 TEST_F(job_formats, custom_formats_bring_their_functions)
