@@ -1,6 +1,6 @@
 #include "scanner/drx_command.h"
 
-#include "foundation/log.h"
+#include <utility>
 
 namespace
 {
@@ -56,7 +56,8 @@ int drx_check_document(drx_req &req, bool &is_present)
         req.document = false;
         int result = drx_request_locked(req, {.name = "drx_check_document",
                                               .kind = DRX_FUNCTION_CHECK_DOCUMENT,
-                                              .target = "/cgi/check?$ID+document$BACK"});
+                                              .target = "/cgi/check?$ID+document$BACK",
+                                              .record = "check document"});
         is_present = req.document;
         return result;
     });
@@ -99,17 +100,19 @@ bool drx_do_move_doc(const char *address, const char *proxy, bool eject)
 
 int drx_sendcmd(drx_req &req, bool with_session, const std::string &command)
 {
+    bool is_resumed = false; // a stop that comes from now on counts
     return drx_request_all(
         req, "drx_sendcmd",
         [&] {
-            drx_set_stop(req, false);
+            if (!std::exchange(is_resumed, true))
+                drx_set_stop(req, false);
             req.event.clear();
             return drx_request_locked(
                 req, {.name = "drx_sendcmd",
                       .kind = DRX_FUNCTION_SENDCMD,
                       .target = with_session ? "/cgi/sendcmd?$ID+" : "/cgi/sendcmd?0000000000+",
                       .argument = command,
-                      .record = "sendcmd \"" + command + "\""});
+                      .record = drx_script_line("sendcmd", {command})});
         },
         with_session);
 }
@@ -141,7 +144,7 @@ int drx_reset(drx_req &req, const std::string &argument)
                              .kind = DRX_FUNCTION_RESET,
                              .target = "/cgi/reset.cgi?",
                              .argument = argument,
-                             .record = "reset \"" + argument + "\""});
+                             .record = drx_script_line("reset", {argument})});
 }
 
 int drx_chopt_raw(drx_req &req, const std::string &call, const std::string &value)
@@ -150,7 +153,7 @@ int drx_chopt_raw(drx_req &req, const std::string &call, const std::string &valu
                              .kind = DRX_FUNCTION_CHOPT_RAW,
                              .target = "",
                              .argument = call + value,
-                             .record = "chopt_raw \"" + call + "\" \"" + value + "\""});
+                             .record = drx_script_line("chopt_raw", {call, value})});
 }
 
 int drx_chopt(drx_req &req, const std::string &text)
@@ -159,7 +162,7 @@ int drx_chopt(drx_req &req, const std::string &text)
                              .kind = DRX_FUNCTION_CHOPT,
                              .target = "/cgi/chopt.cgi?",
                              .argument = text,
-                             .record = "chopt \"" + text + "\""});
+                             .record = drx_script_line("chopt_raw", {"/cgi/chopt.cgi?", text})});
 }
 
 int drx_srv_chopt(drx_req &req, std::initializer_list<drx_query_pair> pairs)

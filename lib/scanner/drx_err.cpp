@@ -8,6 +8,7 @@ const char *drx_err_str(int code)
 {
     static constexpr name_id NAMES[] = {
 #define NAME(code) {#code, code}
+        NAME(DRX_OK),
         NAME(DRX_ERR_IN_USE),
         NAME(DRX_ERR_SESSION_ID),
         NAME(DRX_ERR_INVALID_PASSWORD),

@@ -138,7 +138,7 @@ int get_all_locked(drx_req &req, std::shared_ptr<drx_par> &par, const list_row &
 int drx_par_set(drx_req &req, const char *text)
 {
     drx_call call = set_call(text);
-    call.record = std::string("set \"") + text + "\"";
+    call.record = drx_script_line("set", {text});
     return drx_request(req, call);
 }
 

@@ -1,5 +1,6 @@
 #include "scanner/drx_req.h"
 
+#include "foundation/clv_lex.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
 #include "scanner/drx_status.h"
@@ -117,14 +118,14 @@ void drx_set_host(drx_req &req, const char *address)
 {
     req.hosts[0].address = text_of(address);
     if (!req.hosts[0].address.empty())
-        drx_script_record(req, "host \"" + req.hosts[0].address + "\"");
+        drx_script_record(req, drx_script_line("host", {req.hosts[0].address}));
 }
 
 void drx_set_proxy(drx_req &req, const char *proxy)
 {
     req.hosts[0].proxy = text_of(proxy);
     if (!req.hosts[0].proxy.empty())
-        drx_script_record(req, "proxy \"" + req.hosts[0].proxy + "\"");
+        drx_script_record(req, drx_script_line("proxy", {req.hosts[0].proxy}));
 }
 
 void drx_add_host(drx_req &req, const char *address, const char *proxy, int index)
@@ -202,6 +203,9 @@ drx_lock::~drx_lock()
 int drx_request_locked(drx_req &req, const drx_call &call)
 {
     LogSpeed(SPEED_ENTRY, call.name);
+    req.err_typ = DRX_NO_ERROR;
+    req.status1.clear();
+    req.status2.clear();
     clv_http_req request;
     if (refusal refused = make_request(req, call, request); refused.code != DRX_OK) {
         LogSpeed(SPEED_ERROR, (std::string(call.name) + ": " + refused.reason).c_str());
@@ -210,9 +214,6 @@ int drx_request_locked(drx_req &req, const drx_call &call)
     if (!call.record.empty())
         drx_script_record(req, call.record);
 
-    req.err_typ = DRX_NO_ERROR;
-    req.status1.clear();
-    req.status2.clear();
     req.bytes_received = 0;
     req.function = call.kind;
     req.result = evaluate(req, call, *clv_http_do_req(request));
@@ -285,6 +286,14 @@ int drx_close(drx_req &req)
 void drx_set_id(drx_req &req, const char *id) { current(req).session_id = text_of(id); }
 
 // ---- the session as a script ----
+
+std::string drx_script_line(const char *command, std::initializer_list<std::string_view> texts)
+{
+    std::string line = command;
+    for (std::string_view text : texts)
+        lex_write_strh(line, text);
+    return line;
+}
 
 void drx_script_record(drx_req &req, const std::string &words)
 {

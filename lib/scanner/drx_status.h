@@ -16,7 +16,8 @@ int drx_parse_status(drx_req &req, clv_http_response &reply,
 // The reply is a status text, or a page for browsers: not the file that was asked for.
 bool drx_is_status_reply(const clv_http_response &reply);
 
-// The result of a status reply that came in place of a file. That all is well does not make up for it.
+// The result of a status reply that came in place of a file. That all is well, or nearly, does not make up
+// for it.
 int drx_refusal(drx_req &req, clv_http_response &reply);
 
 // What the reply's own failure is in the client's numbers. Its status text is kept for the user.

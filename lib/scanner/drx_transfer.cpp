@@ -76,7 +76,7 @@ int download(drx_req &req, const char *name, drx_function_id kind, const std::st
                              .kind = kind,
                              .target = "/cgi/download$BACK?",
                              .argument = scanner_file + (no_watermark ? "+-nowm" : ""),
-                             .record = "download",
+                             .record = drx_script_line("download", {scanner_file}),
                              .read = [&](clv_http_response &reply) {
                                  return is_answer(reply) ? drx_refusal(req, reply) : receive(reply);
                              }});

@@ -1,0 +1,141 @@
+#include "drx_script_shell.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/clv_str.h"
+#include "scanner/drx_script.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <poll.h>
+#include <termios.h>
+#include <thread>
+#include <unistd.h>
+
+#include <readline/history.h>
+#include <readline/readline.h> // needs stdio.h before it
+
+namespace
+{
+
+constexpr const char *RULE = "-------------------------------------------------------\n";
+constexpr const char *EXAMPLE = R"(host "127.0.0.1:8080"
+open
+preview
+preview
+close
+)";
+
+void help(const drx_script *script)
+{
+    printf("%s", RULE);
+    printf("help                         - this help\n"
+           "quit                         - quits the programm\n"
+           "run    filename              - Runs an drx-scan-scr file\n");
+    if (script) {
+        const drx_host &host = drx_get_host(*script->req);
+        auto text = [](const std::string &value) { return value.empty() ? "none" : value.c_str(); };
+        auto on = [](bool value) { return value ? "on" : "off"; };
+        printf("%shost      %s\nproxy     %s\nuse_curl  %s\nuse_https %s\n", RULE, text(host.address),
+               text(host.proxy), on(script->req->use_curl), on(script->req->use_https));
+    }
+    printf("%sexample                      - Print an example\n", RULE);
+    drx_script_print_commands();
+    printf("%s", RULE);
+}
+
+// Gives keys to the program one by one, and stops the run at the first.
+class key_watch
+{
+public:
+    key_watch()
+    {
+        if (tcgetattr(STDIN_FILENO, &before_) != 0)
+            return; // no terminal: what comes there are further commands
+        termios keys = before_;
+        keys.c_lflag &= ~tcflag_t(ICANON | ECHO | ISIG);
+        tcsetattr(STDIN_FILENO, TCSADRAIN, &keys);
+        if (is_pressed(0)) // so are lines that were pasted
+            tcsetattr(STDIN_FILENO, TCSADRAIN, &before_);
+        else
+            thread_ = std::jthread([this](std::stop_token end) { watch(end); });
+    }
+    ~key_watch()
+    {
+        if (!thread_.joinable())
+            return;
+        thread_.request_stop();
+        thread_.join();
+        tcsetattr(STDIN_FILENO, TCSADRAIN, &before_);
+    }
+    key_watch(const key_watch &) = delete;
+    key_watch &operator=(const key_watch &) = delete;
+
+    std::stop_token token() const { return stop_.get_token(); }
+
+private:
+    static bool is_pressed(int milliseconds)
+    {
+        pollfd input = {STDIN_FILENO, POLLIN, 0};
+        return poll(&input, 1, milliseconds) > 0;
+    }
+    void watch(const std::stop_token &end)
+    {
+        constexpr int INTERVAL = 20; // milliseconds; also how long the end of a run can wait for this
+        while (!end.stop_requested())
+            if (is_pressed(INTERVAL)) {
+                tcflush(STDIN_FILENO, TCIFLUSH);
+                printf("        drx_script_exec: Stopped by kbhit\n\n");
+                stop_.request_stop();
+                return;
+            }
+    }
+
+    termios before_;
+    std::stop_source stop_;
+    std::jthread thread_;
+};
+
+void run(drx_script &script, const std::string &text)
+{
+    script.commands.clear();
+    if (!drx_script_parse(script, text)) {
+        printf("ERROR: parse\n");
+        return;
+    }
+    key_watch keys;
+    drx_script_exec(script, keys.token());
+}
+
+} // namespace
+
+void drx_script_shell(const char *host, const char *proxy, bool use_https)
+{
+    help(nullptr);
+    auto script = drx_script_new(host, proxy);
+    script->verbose = 1;
+    script->req->use_https = use_https;
+    for (;;) {
+        fflush(stdout);
+        std::unique_ptr<char, void (*)(void *)> read(readline("cmd > "), free);
+        std::string line = clv_str_trim(read ? read.get() : "quit");
+        if (line.empty())
+            continue;
+        add_history(line.c_str());
+        std::string first = line.substr(0, line.find_first_of(" \t;"));
+        std::string rest = clv_str_trim(line.substr(first.size()));
+        if (first == "quit")
+            break;
+        if (first == "help")
+            help(script.get());
+        else if (first == "example")
+            printf("%s", EXAMPLE);
+        else if (first != "run" && first != "script")
+            run(*script, line);
+        else if (std::optional<std::string> text = clv_read_file(rest.c_str()))
+            run(*script, *text);
+        else
+            printf("ERROR: open >%s<\n", rest.c_str());
+    }
+    printf("Exit shell by quit\n");
+    drx_close(*script->req);
+}

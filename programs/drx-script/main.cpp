@@ -1,0 +1,72 @@
+#include "drx_script_shell.h"
+
+#include "foundation/clv_args.h"
+#include "scanner/drx_script.h"
+
+#include <cstdio>
+
+namespace
+{
+
+enum option { OTHER, HELP, IP, PROXY, SCRIPT, SHELL };
+
+constexpr name_id OPTIONS[] = {
+    {"-help", HELP},       {"help", HELP},
+    {"-h", HELP},          {"-?", HELP},
+    {"-proxy", PROXY},     {"-ip", IP},
+    {"-host", IP},         {"-drx-script", SCRIPT},
+    {"-shell", SHELL},     {"-interactive", SHELL},
+    {"-drx-shell", SHELL},
+};
+
+constexpr const char *USAGE = R"(Usage:
+----------------------------------------------
+drx-script                      - Interactive mode
+
+drx-script -ip address[:port] [-proxy adresse[:port]] -interactive
+drx-script -ip address[:port] [-proxy adresse[:port]] -drx-script script-file
+drx-script -drx-script script-file
+
+)";
+
+// 0, or 1 when anything went wrong.
+int run_script(const std::string &host, const std::string &proxy, const std::string &file)
+{
+    auto script = drx_script_file(host.c_str(), proxy.c_str(), file.c_str());
+    if (!script) {
+        fprintf(stderr, "drx_script: ERROR parse script file >%s<\n", file.c_str());
+        return 1;
+    }
+    int result = drx_script_exec(*script), closed = drx_close(*script->req);
+    return result != DRX_OK || closed != DRX_OK;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    drx_init("DRX Check Agent (Calvora)/0.4");
+    arg_cursor arguments(argc, argv);
+    std::string host, proxy, file;
+    if (!arguments.left())
+        drx_script_shell(nullptr, nullptr, false);
+    while (arguments.left()) {
+        argv_result read = ARGV_OK;
+        switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
+        case IP: read = argv_get_str(arguments, host); break;
+        case PROXY: read = argv_get_str(arguments, proxy); break;
+        case SHELL: drx_script_shell(host.c_str(), proxy.c_str(), false); break;
+        case SCRIPT:
+            if (argv_get_str(arguments, file) == ARGV_OK)
+                return run_script(host, proxy, file);
+            fputs(USAGE, stdout);
+            return 1;
+        default: read = ARGV_NO_STRING;
+        }
+        if (read != ARGV_OK) {
+            fputs(USAGE, stdout);
+            return 0;
+        }
+    }
+    return 0;
+}

@@ -1,0 +1,185 @@
+#include "program_test.h"
+#include "scanner/reply_server.h"
+#include "scanner_sim.h"
+
+#include <pty.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace
+{
+
+const std::string PICTURE = "\xff\xd8\xff\xe0" + std::string(2000, 'x');
+
+// Answers every command well, but for those that a test has something else for.
+std::function<std::string(const std::string &)> scanner(std::vector<std::pair<std::string, std::string>> but)
+{
+    return [but, sessions = 0](const std::string &request) mutable {
+        for (auto &[target, body] : but)
+            if (request.find(target) != request.npos)
+                return reply(body);
+        if (request.find("/drxopen") != request.npos)
+            return reply("ID: S" + std::to_string(++sessions) + "\nStatus: OK\n");
+        return request.find("/image") == request.npos ? reply("Status: OK\n") : reply(PICTURE, "image/jpeg");
+    };
+}
+
+class drx_script_program : public program_test
+{
+protected:
+    int run_script(const std::string &address, const std::string &script)
+    {
+        folder.file("script", script);
+        return run("drx-script", {"-ip", address, "-drx-script", "script"});
+    }
+    // Types into the shell, each text after the one before it was answered, and gives what it said.
+    std::string type(const std::string &address,
+                     const std::vector<std::pair<std::string, std::string>> &texts)
+    {
+        int terminal = -1;
+        pid_t process = forkpty(&terminal, nullptr, nullptr, nullptr);
+        if (process == 0) {
+            execl(KVN_BIN_DIR "/drx-script", "drx-script", "-ip", address.c_str(), "-shell", nullptr);
+            _exit(127);
+        }
+        std::string all, answer;
+        char block[4096];
+        auto wait_for = [&](const std::string &text) {
+            for (ssize_t count;
+                 answer.find(text) == answer.npos && (count = read(terminal, block, sizeof block)) > 0;)
+                answer.append(block, size_t(count));
+            all += std::exchange(answer, "");
+        };
+        wait_for("cmd > ");
+        for (auto &[text, expected] : texts) {
+            EXPECT_EQ(write(terminal, text.data(), text.size()), ssize_t(text.size()));
+            wait_for(expected);
+        }
+        wait_for("nothing: until the program has ended");
+        close(terminal);
+        int status = -1;
+        waitpid(process, &status, 0);
+        EXPECT_EQ(status, 0);
+        return all;
+    }
+};
+
+constexpr const char *SCAN = R"(open info set "dpi:300" scan path "d" image close)";
+
+} // namespace
+
+TEST_F(drx_script_program, scans_into_a_file)
+{
+    std::string first;
+    reply_server server([&, answer = scanner({})](const std::string &request) mutable {
+        first = first.empty() ? request : first;
+        return answer(request);
+    });
+    EXPECT_EQ(run_script(server.address(), SCAN), 0) << said;
+    EXPECT_EQ(first, "GET /cgi/drxopen HTTP/1.0\r\nUser-Agent: DRX Check Agent (Calvora)/0.4\r\n"
+                     "Host: 127.0.0.1\r\n\r\n");
+    EXPECT_THAT(server.requests(),
+                ElementsAre(StartsWith("GET /cgi/drxopen "), StartsWith("GET /cgi/drxinfo "),
+                            StartsWith("GET /cgi/set?S1+dpi:300 "), StartsWith("GET /cgi/scan?S1 "),
+                            StartsWith("GET /cgi/image?S1 "), StartsWith("GET /cgi/drxclose?S1 ")));
+    EXPECT_EQ(read_text("d/image-00000.jpg"), PICTURE);
+
+    EXPECT_EQ(run_script(server.address(), SCAN), 0) << said;
+    EXPECT_EQ(read_text("d/image-00001.jpg"), PICTURE) << "the next run keeps the pages of the last";
+}
+
+TEST_F(drx_script_program, a_scan_that_fails_ends_the_script_and_the_session)
+{
+    reply_server server(scanner({{"/scan", "Status: ERROR 18 Paper%20jam Open%20cover\n"}}));
+    EXPECT_EQ(run_script(server.address(), SCAN), 1);
+    for (const char *text : {"ERROR 18 DRX_ERR_PAPERJAM", "Paper jam", "Open cover"})
+        EXPECT_THAT(said, HasSubstr(text));
+    EXPECT_THAT(server.requests().back(), StartsWith("GET /cgi/drxclose?S1 "));
+    EXPECT_EQ(server.requests().size(), 5u);
+}
+
+TEST_F(drx_script_program, a_session_that_the_scanner_forgot_is_opened_anew_once)
+{
+    reply_server server(scanner({{"/scan?S1", "Status: ERROR 2\n"}}));
+    EXPECT_EQ(run_script(server.address(), "open scan"), 0) << said;
+    EXPECT_THAT(server.requests(),
+                ElementsAre(StartsWith("GET /cgi/drxopen "), StartsWith("GET /cgi/scan?S1 "),
+                            StartsWith("GET /cgi/drxopen "), StartsWith("GET /cgi/scan?S2 "),
+                            StartsWith("GET /cgi/drxclose?S2 ")));
+}
+
+TEST_F(drx_script_program, tells_every_failure)
+{
+    scanner_sim sim;
+    const struct {
+        const char *script, *says;
+        int status;
+    } CASES[] = {
+        {"open\nset scan", "line 2: expected set", 1},
+        {"open\nset \"dpi:300\nscan", "line 2: expected set", 1},
+        {"wait soon", "line 1: expected wait ms", 1},
+        {"open set \"dpi:7\"", "ERROR 11 DRX_ERR_WRONG_SET", 1},
+        {"open path \"script\" scan image", "ERROR 1003 DRX_API_ERR_FILE_OPEN", 1}, // a file, no folder
+        {"host 127.0.0.1:1 open", "ERROR 1012 DRX_API_ERR_CONNECT", 1},
+        {"loops 3 open scan exit image", "loops 3 (3)", 0},
+        {"open reset \"all\" scan", "unknown command 256 >reset<", 0}, // logs hold some that scripts lack
+    };
+    for (auto &[script, says, status] : CASES) {
+        EXPECT_EQ(run_script(sim.address(), script), status) << script << "\n" << said;
+        EXPECT_THAT(said, HasSubstr(says)) << script;
+    }
+    EXPECT_EQ(run("drx-script", {"-drx-script", "missing"}), 1);
+    EXPECT_EQ(run("drx-script", {"-drx-script"}), 1);
+}
+
+TEST_F(drx_script_program, no_command_takes_the_next_one_for_its_argument)
+{
+    scanner_sim sim;
+    EXPECT_EQ(run_script(sim.address(),
+                         "verbose host open get_str_all scan preview image check info proxy events "
+                         "movedoc rewind get close"),
+              0)
+        << said;
+    for (const char *name : {"HOST", "OPEN", "GET_STR_ALL", "SCAN", "PREVIEW", "IMAGE", "CHECK", "INFO",
+                             "PROXY", "EVENTS", "MOVEDOC: >rewind<", "GET", "CLOSE"})
+        EXPECT_THAT(said, HasSubstr(std::string("DRX_CMD_") + name));
+}
+
+TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
+{
+    scanner_sim sim;
+    EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page\" image \"a/page.jpg\""), 0) << said;
+    std::string page = read_text("a/page.jpg");
+    EXPECT_THAT(page, StartsWith("\xff\xd8"));
+    sim.press("fault:cut");
+    EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page.jpg\""), 1) << said;
+    EXPECT_EQ(read_text("a/page.jpg"), page);
+
+    reply_server warns(scanner({{"/image", "Status: WARNING 99 Dust\n"}}));
+    EXPECT_EQ(run_script(warns.address(), "open scan image \"a/page.jpg\""), 1) << said;
+    EXPECT_EQ(read_text("a/page.jpg"), page);
+}
+
+TEST_F(drx_script_program, the_shell_runs_lines_until_a_key_stops_them)
+{
+    scanner_sim sim;
+    std::string answers = type(sim.address(), {{"open; wait 60000\n", "DRX_CMD_WAIT"},
+                                               {"x", "cmd > "},
+                                               {"scan; image \"page\"\n", "cmd > "},
+                                               {"\x04", "Exit shell"}});
+    EXPECT_THAT(answers, HasSubstr("Stopped by kbhit"));
+    EXPECT_THAT(read_text("page.jpg"), StartsWith("\xff\xd8"));
+    EXPECT_THAT(sim.requests().back(), StartsWith("GET /cgi/drxclose?"));
+}
+
+TEST_F(drx_script_program, the_shell_runs_all_lines_of_a_pipe_and_ends_with_it)
+{
+    scanner_sim sim;
+    folder.file("lines", "open\nscan\nimage \"page\"\nnonsense\n");
+    EXPECT_EQ(
+        process_run({"sh", "-c", KVN_BIN_DIR "/drx-script -ip " + sim.address() + " -shell <lines"}).status,
+        0);
+    EXPECT_THAT(read_text("page.jpg"), StartsWith("\xff\xd8"));
+}

@@ -1,0 +1,41 @@
+#include "scanner/drx_script.h"
+
+#include "foundation/log.h"
+#include "scanner/drx_command.h"
+#include "scanner/drx_par_req.h"
+#include "scanner_sim.h"
+
+#include <gtest/gtest.h>
+
+TEST(drx_script, repeats_what_a_log_shows)
+{
+    temp_folder folder;
+    scanner_sim sim;
+    const std::string text = "imprint:a \"word\" \\ //";
+    LogOpen((folder / "log").c_str(), LOG_ROTATE, "test");
+    auto req = drx_new_req();
+    drx_set_host(*req, sim.address().c_str());
+    drx_open(*req);
+    drx_par_set(*req, text.c_str());
+    drx_script_record(*req, "scan");
+    drx_script_record(*req, "cmd_repeated"); // nobody pressed start
+    drx_script_record(*req, "scan");
+    drx_chopt(*req, "a=b");
+    drx_close(*req);
+    LogClose();
+
+    ASSERT_EQ(drx_script_gen((folder / "log").c_str(), (folder / "script").c_str()), 0);
+    EXPECT_EQ(read_text(folder / "script"), "  host  \"" + sim.address() + R"("
+  open
+  set  "imprint:a \"word\" \\ //"
+  scan
+  chopt_raw  "/cgi/chopt.cgi?"  "a=b"
+  close
+)");
+    size_t before = sim.requests().size();
+    auto script = drx_script_file(nullptr, nullptr, (folder / "script").c_str());
+    ASSERT_TRUE(script);
+    EXPECT_EQ(script->commands[2].argument, text);
+    EXPECT_EQ(drx_script_exec(*script), 0);
+    EXPECT_EQ(sim.requests().size(), before + 5);
+}
