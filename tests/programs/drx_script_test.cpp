@@ -199,14 +199,14 @@ TEST_F(drx_script_program, closes_the_session_when_it_is_ended)
     type(sim.address(), {{"open\n", "cmd > "}, {"ima\x03", "Exit shell"}});
     EXPECT_EQ(closes(), 1);
 
-    folder.file("script", "open wait 60000");
+    folder.file("script", "open info wait 60000");
     pid_t process = fork();
     if (process == 0) {
         execl(KVN_BIN_DIR "/drx-script", "drx-script", "-ip", sim.address().c_str(), "-drx-script", "script",
               nullptr);
         _exit(127);
     }
-    while (sim.requests().size() < 3)
+    while (sim.requests().size() < 4) // until the session is known
         usleep(10000);
     kill(process, SIGTERM);
     int status = 0;
