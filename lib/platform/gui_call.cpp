@@ -1,6 +1,7 @@
 #include "platform/gui_call.h"
 
 #include <condition_variable>
+#include <deque>
 #include <exception>
 #include <glib.h>
 #include <memory>
@@ -10,7 +11,8 @@
 namespace
 {
 
-// One call that waits for the GUI thread. The GLib source and the waiting thread share it.
+// One call that waits for the GUI thread. The waiting thread, the GLib source and the list below share it:
+// whichever the GUI thread serves first runs it.
 struct waiting_call {
     std::function<void()> work;
     enum { WAITING, RUNNING, DONE, GIVEN_UP } state = WAITING;
@@ -21,33 +23,36 @@ std::mutex mutex;
 std::condition_variable_any changed;
 std::thread::id gui_thread; // no thread: a console program
 bool ended = false;
+std::deque<std::shared_ptr<waiting_call>> waiting; // for a GUI thread that waits itself
 
 std::recursive_mutex without_gui;
 
-gboolean run_call(gpointer data)
+void run_call(const std::shared_ptr<waiting_call> &call)
 {
-    waiting_call &call = **static_cast<std::shared_ptr<waiting_call> *>(data);
     {
         std::lock_guard lock(mutex);
-        if (call.state != waiting_call::WAITING)
-            return G_SOURCE_REMOVE;
-        call.state = waiting_call::RUNNING;
+        std::erase(waiting, call);
+        if (call->state != waiting_call::WAITING)
+            return;
+        call->state = waiting_call::RUNNING;
     }
     try {
-        call.work();
+        call->work();
     } catch (...) {
-        call.thrown = std::current_exception();
+        call->thrown = std::current_exception();
     }
     std::lock_guard lock(mutex);
-    call.state = waiting_call::DONE;
+    call->state = waiting_call::DONE;
     changed.notify_all();
+}
+
+gboolean serve_call(gpointer data)
+{
+    run_call(*static_cast<std::shared_ptr<waiting_call> *>(data));
     return G_SOURCE_REMOVE;
 }
 
-void forget_call(gpointer data)
-{
-    delete static_cast<std::shared_ptr<waiting_call> *>(data);
-}
+void forget_call(gpointer data) { delete static_cast<std::shared_ptr<waiting_call> *>(data); }
 
 } // namespace
 
@@ -78,11 +83,15 @@ bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
 
     auto call = std::make_shared<waiting_call>();
     call->work = work;
-    g_main_context_invoke_full(nullptr, G_PRIORITY_DEFAULT, run_call, new std::shared_ptr(call), forget_call);
+    waiting.push_back(call);
+    changed.notify_all();
+    g_main_context_invoke_full(nullptr, G_PRIORITY_DEFAULT, serve_call, new std::shared_ptr(call),
+                               forget_call);
 
     changed.wait(lock, stop, [&] { return call->state == waiting_call::DONE || ended; });
     if (call->state == waiting_call::WAITING) {
         call->state = waiting_call::GIVEN_UP;
+        std::erase(waiting, call);
         return false;
     }
     // Work that has begun uses the caller's variables: it is waited for, whatever has been asked.
@@ -90,6 +99,32 @@ bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
     if (call->thrown)
         std::rethrow_exception(call->thrown);
     return true;
+}
+
+void gui_call_while(const std::function<void()> &wait)
+{
+    std::unique_lock lock(mutex);
+    if (gui_thread != std::this_thread::get_id()) {
+        lock.unlock();
+        return wait();
+    }
+    bool over = false;
+    std::jthread waiter([&] {
+        wait();
+        std::lock_guard at_end(mutex);
+        over = true;
+        changed.notify_all();
+    });
+    for (;;) {
+        changed.wait(lock, [&] { return over || !waiting.empty(); });
+        if (waiting.empty())
+            break;
+        std::shared_ptr<waiting_call> call = waiting.front();
+        lock.unlock();
+        run_call(call);
+        lock.lock();
+    }
+    lock.unlock(); // the waiter may still hold it for a moment
 }
 
 void gui_call_end()

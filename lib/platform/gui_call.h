@@ -15,5 +15,9 @@ void gui_call_begin();
 // has no GUI thread, one call at a time.
 bool gui_call(const std::function<void()> &work, const std::stop_token &stop = {});
 
+// Runs `wait`, which waits for a worker. On the GUI thread, calls of other threads are served meanwhile, and
+// nothing else: a worker can finish what needs the GUI, and no window acts on a click.
+void gui_call_while(const std::function<void()> &wait);
+
 // The GUI thread stops serving: every waiting and every later call of another thread returns false.
 void gui_call_end();

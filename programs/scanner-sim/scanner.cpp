@@ -257,6 +257,7 @@ http_reply scanner::scan(call &now)
         stop_ = false;
         auto over = [&] { return stop_ || ending_ || number != scans_; };
         if (mode == "wait") {
+            on_glass_ = false;
             auto patience =
                 pace > 0 ? std::chrono::milliseconds(settings.number("starttimeout") * 1000) : 100ms;
             if (!changed_.wait_for(now.lock, patience, [&] { return start_ || over(); }))
@@ -265,7 +266,14 @@ http_reply scanner::scan(call &now)
             event_.clear();
         }
         double seconds = (0.3 + 0.7 * settings.number("dpi") / 300) / settings.number("speed");
-        if (changed_.wait_for(now.lock, std::chrono::duration<double>(seconds * pace), over))
+        moving_ = true;
+        enough_ = false;
+        bool cut = changed_.wait_for(now.lock, std::chrono::duration<double>(seconds * pace),
+                                     [&] { return enough_ || over(); });
+        moving_ = false;
+        changed_.notify_all();
+        on_glass_ = !cut || enough_;
+        if (!on_glass_)
             return status("ERROR 7 Stop%20pressed");
         if (controls_["document"] == "no")
             return status("ERROR 15 No%20document");
@@ -370,7 +378,11 @@ http_reply scanner::send_command(call &now)
                 what = unescape(std::string_view(now.argument).substr(end));
     if (session != NO_SESSION && (session_.empty() || session != session_))
         return status("ERROR 2 Unknown%20session");
-    if (what == "+core+scanctl:stop") {
+    if (what == "+core+scanctl:stop" && moving_) { // the picture ends here
+        enough_ = true;
+        changed_.notify_all();
+        changed_.wait(now.lock, [&] { return !moving_; });
+    } else if (what == "+core+scanctl:stop") {
         stop_ = true;
         halves_left_ = 0;
         changed_.notify_all();

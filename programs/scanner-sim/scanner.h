@@ -66,6 +66,8 @@ private:
     int halves_left_ = 0;  // of a split scan
     int sheets_taken_ = 0; // from the tray
     int scans_ = 0;        // a new scan ends the wait of an older one
+    bool moving_ = false;  // the camera is over the sheet
+    bool enough_ = false;  // its picture is to end where the camera is now
 
     std::string event_;                 // for the next poll
     bool start_ = false, stop_ = false; // pressed

@@ -58,3 +58,27 @@ TEST(gui_call, a_stop_or_the_end_of_the_program_frees_the_caller)
     }
     EXPECT_FALSE(ran);
 }
+
+TEST(gui_call, a_gui_thread_that_waits_for_a_worker_serves_its_calls)
+{
+    gui_call_begin();
+    bool clicked = false;
+    g_idle_add(
+        [](gpointer data) -> gboolean {
+            *static_cast<bool *>(data) = true;
+            return G_SOURCE_REMOVE;
+        },
+        &clicked);
+    int served = 0;
+    std::thread worker([&] {
+        for (int count = 0; count < 100; ++count)
+            EXPECT_TRUE(gui_call([&] { ++served; }));
+    });
+    gui_call_while([&] { worker.join(); });
+    EXPECT_EQ(served, 100);
+    EXPECT_FALSE(clicked);
+    while (g_main_context_iteration(nullptr, FALSE)) {
+    }
+    EXPECT_EQ(served, 100); // what GLib has of them is over
+    EXPECT_TRUE(clicked);
+}

@@ -1,0 +1,276 @@
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "platform/stop.h"
+#include "scan/drx_scan_run.h"
+#include "scanner/drx_command.h"
+#include "scanner/drx_image.h"
+#include "scanner/drx_par_req.h"
+#include "scanner/drx_par_str.h"
+
+#include <algorithm>
+
+namespace
+{
+msg_list pairs_of(const std::string &settings)
+{
+    msg_list list;
+    for (const auto &[name, value] : drx_gen_par_list_from_str(settings.c_str()))
+        list.push_back({name, value});
+    return list;
+}
+
+void log_list(const char *name, const msg_list &list)
+{
+    for (const msg_entry &each : list)
+        LogPrint(0, "%s: %s:%s\n", name, each.key.c_str(), each.value.value_or("").c_str());
+}
+
+// ---- the files of an image ----
+
+struct file_row {
+    drx_scan_kind kind;
+    drx_scan_file drx_scan_engine::*file;
+    drx_image_values drx_req::*values;
+
+    // the test that it is ready
+    int test_status;
+    drx_scan_callback_type after_test;
+    int (*test)(drx_req &req);
+
+    // the download
+    const char *extension;
+    int status; // and one more afterwards
+    drx_scan_callback_type before, after;
+    int (*transfer)(drx_req &req, const char *path);
+    bool answer_is_error; // the after-callback's. Else it stands for an interruption
+};
+constexpr file_row FILES[] = {
+    {DRX_SCAN_KIND_IMAGE, &drx_scan_engine::image, &drx_req::image,                //
+     DRX_SCAN_STATUS_CHECK_IMAGE, DRX_AFTER_CHECK_IMAGE_FUNC, drx_check_image,     //
+     ".image", DRX_SCAN_STATUS_IMAGE, DRX_BEFORE_IMAGE_FUNC, DRX_AFTER_IMAGE_FUNC, //
+     drx_image_to_file, true},
+    {DRX_SCAN_KIND_PREVIEW, &drx_scan_engine::preview, &drx_req::preview,                  //
+     DRX_SCAN_STATUS_CHECK_PREVIEW, DRX_AFTER_CHECK_PREVIEW_FUNC, drx_check_preview,       //
+     ".preview", DRX_SCAN_STATUS_PREVIEW, DRX_BEFORE_PREVIEW_FUNC, DRX_AFTER_PREVIEW_FUNC, //
+     drx_preview_to_file, false},
+    {DRX_SCAN_KIND_THUMBNAIL, &drx_scan_engine::thumbnail, &drx_req::preview,                      //
+     DRX_SCAN_STATUS_CHECK_THUMBNAIL, DRX_AFTER_CHECK_THUMBNAIL_FUNC, drx_check_preview,           //
+     ".thumbnail", DRX_SCAN_STATUS_THUMBNAIL, DRX_BEFORE_THUMBNAIL_FUNC, DRX_AFTER_THUMBNAIL_FUNC, //
+     drx_preview_to_file, false},
+    {DRX_SCAN_KIND_SPECIAL, &drx_scan_engine::special, &drx_req::image, //
+     0, DRX_AFTER_CHECK_IMAGE_FUNC, nullptr, // the image's own                            //
+     ".pdf", DRX_SCAN_STATUS_IMAGE, DRX_BEFORE_SPECIAL_FUNC, DRX_AFTER_SPECIAL_FUNC, //
+     drx_image_to_file, true},
+};
+
+const file_row &row_of(drx_scan_kind kind) { return *std::ranges::find(FILES, kind, &file_row::kind); }
+
+bool is_truncated(int result)
+{
+    return result == DRX_API_WARN_TIFF_TRUNCATED || result == DRX_API_WARN_JPEG_TRUNCATED;
+}
+
+// A PDF does not tell its size.
+int count_differences(const char *name, const drx_scan_file &file)
+{
+    if (file.type == IMG_TYPE_PDF ||
+        (file.width == file.received_width && file.height == file.received_height))
+        return 0;
+    LogPrint(LOG_TIME, "drx_scan_check_settings: %s of %dx%d instead of %dx%d\n", name, file.received_width,
+             file.received_height, file.width, file.height);
+    return 1;
+}
+
+// ---- the scan ----
+
+void begin_scan(drx_scan_engine &engine)
+{
+    std::lock_guard lock(engine.stopping);
+    engine.is_scanning = true;
+}
+
+// True when a stop has ended the scan. After a soft one the connection goes on.
+bool end_scan(drx_scan_engine &engine)
+{
+    std::lock_guard lock(engine.stopping);
+    engine.is_scanning = false;
+    bool is_hard = engine.stop.stop_requested(), is_soft = engine.soft_stop.exchange(false);
+    if (is_soft && !is_hard)
+        drx_set_stop(*engine.drx, false);
+    return is_soft || is_hard;
+}
+
+// Asks again for as long as the scanner waits for its start button or a document.
+int scan_or_wait(drx_scan_run &run, bool &is_refused)
+{
+    for (;;) {
+        int result = drx_scan(run.drx);
+        if (result == DRX_ERR_TIMEOUT) {
+            LogPrint(LOG_TIME, "SCAN: %s\n", drx_err_str(result));
+            is_refused = drx_scan_call_status(run.engine, DRX_SCAN_STATUS_WAITING) != 0;
+            if (is_refused)
+                return result;
+            if (!run.engine.soft_stop)
+                continue;
+        }
+        return run.engine.soft_stop ? int(DRX_OK) : result;
+    }
+}
+} // namespace
+
+std::string drx_scan_path(const drx_scan_engine &engine, drx_scan_kind kind, const char *extension)
+{
+    const auto &config = engine.config;
+    bool is_captured = !config.capture_dir.empty() && config.capture_kinds & kind;
+    return gen_path({is_captured ? config.capture_dir : config.tmp_dir,
+                     clv_strdup_printf("%s%05d%s", config.prefix.c_str(), engine.image_number, extension)});
+}
+
+// ---- settings ----
+
+int drx_scan_par_set(drx_scan_run &run, const drx_scan_par_entry &entry, bool is_first)
+{
+    drx_scan_call_status(run.engine, DRX_SCAN_STATUS_SET_PAR);
+    run.info_text = entry.info;
+    run.engine.side = entry.side;
+    drx_set_side_id(run.drx, entry.side);
+    int result = drx_par_set(run.drx, entry.settings.c_str());
+    if (result != DRX_OK && run.engine.config.pedantic)
+        return result;
+    msg_list pairs = pairs_of(entry.settings);
+    if (is_first)
+        run.sent = pairs;
+    else
+        min_lex_split_msg_list_replace_id_list(run.sent, pairs);
+    return DRX_OK;
+}
+
+int drx_scan_par_set_list(drx_scan_run &run)
+{
+    drx_scan_call_status(run.engine, DRX_SCAN_STATUS_SET_PAR);
+    drx_set_side_id(run.drx, DRX_FRONT);
+    for (const drx_scan_par_entry &each : run.engine.config.list_list)
+        if (int failed = drx_scan_par_set_single(run, each.settings.c_str()))
+            return run.engine.config.pedantic ? failed : int(DRX_OK);
+    return DRX_OK;
+}
+
+int drx_scan_par_set_single(drx_scan_run &run, const char *text)
+{
+    int result = drx_par_set(run.drx, text);
+    if (result == DRX_OK)
+        min_lex_split_msg_list_replace_id_list(run.sent, pairs_of(text));
+    return result;
+}
+
+int drx_scan_check_par(drx_scan_run &run)
+{
+    int result = drx_par_get_str_all(run.drx, run.engine.settings);
+    run.settings = drx_scan_evaluate(run.engine.settings);
+    run.engine.split_count = run.settings.split_count();
+    return result;
+}
+
+int drx_scan_check_settings(drx_scan_run &run)
+{
+    drx_scan_engine &engine = run.engine;
+    drx_scan_call_status(engine, DRX_SCAN_STATUS_CHECK_SETTINGS);
+    std::string settings;
+    if (int failed = drx_par_get_str_all(run.drx, settings))
+        return failed;
+    msg_list told = pairs_of(settings);
+    min_lex_split_msg_list_remove_set_list(told,
+                                           {{"scanmode", {}}, {"bidirectional", {}}, {"docoutput", {}}});
+    engine.differences = min_lex_split_msg_cmp_list(told, run.sent);
+    if (!engine.differences.empty()) {
+        LogPrint(LOG_TIME, "drx_scan_check_settings: LOG_START \"settings-check\"\n");
+        log_list("set", run.sent);
+        log_list("get", told);
+        LogPrint(LOG_TIME, "drx_scan_check_settings: LOG_END \"settings-check\"\n");
+        engine.differences.insert(engine.differences.begin(), "get:set");
+        drx_scan_call(engine, DRX_DEBUG_FUNC);
+        engine.differences.clear();
+        return DRX_API_ERR_SCANNER_PAR_DIFFER;
+    }
+    if (!engine.config.check_w_h || engine.config.flags & DRX_SCAN_NO_CHECK_W_H)
+        return DRX_OK;
+    int differences = (engine.mode & DRX_SCAN_PREVIEW ? count_differences("preview", engine.preview) : 0) +
+                      (engine.mode & DRX_SCAN_IMAGE ? count_differences("image", engine.image) : 0);
+    return differences ? int(DRX_API_ERR_IMAGE_W_H_DIFFER) : int(DRX_OK);
+}
+
+// ---- the scan ----
+
+int drx_scan_scan(drx_scan_run &run)
+{
+    constexpr const char *KNOWS_STOP = "6.70"; // the firmware that does
+
+    drx_scan_engine &engine = run.engine;
+    begin_scan(engine);
+    drx_scan_call(engine, DRX_SCAN_BEFORE_SCAN);
+    drx_scan_call_status(engine, DRX_SCAN_STATUS_SCAN);
+    bool is_refused = false;
+    int result = scan_or_wait(run, is_refused);
+    int images = run.drx.images;
+    if (result == DRX_OK)
+        drx_scan_call_status(engine, DRX_SCAN_STATUS_READY);
+    if (!is_refused)
+        drx_scan_call(engine, DRX_SCAN_AFTER_SCAN);
+    bool is_stopped = end_scan(engine);
+    if (images > 0)
+        engine.split_count = images;
+    if (is_stopped && drx_firmware_version_cmp(drx_get_firmware_str(run.drx), KNOWS_STOP) >= 0)
+        drx_sendcmd(run.drx, true, "core+scanctl:stop");
+    if (result == DRX_OK && engine.config.flags & DRX_SCAN_REFRESH_VIEWER)
+        drx_sendcmd(run.drx, true, "AppViewer+Viewer:ref");
+    return result;
+}
+
+// ---- the files of an image ----
+
+int drx_scan_test_file(drx_scan_run &run, drx_scan_kind kind)
+{
+    const file_row &row = row_of(kind);
+    drx_scan_call_status(run.engine, row.test_status);
+    int result = row.test(run.drx);
+    static_cast<drx_image_values &>(run.engine.*row.file) = run.drx.*row.values;
+    drx_scan_call(run.engine, row.after_test);
+    return result;
+}
+
+int drx_scan_fetch_file(drx_scan_run &run, drx_scan_kind kind)
+{
+    const file_row &row = row_of(kind);
+    drx_scan_engine &engine = run.engine;
+    drx_scan_file &file = engine.*row.file;
+    drx_image_values &values = run.drx.*row.values;
+    drx_scan_call_status(engine, row.status);
+    file.path = drx_scan_path(engine, kind, row.extension);
+    clv_unlink(file.path.c_str());
+    drx_scan_call(engine, row.before);
+
+    // Other tests have come since this file's own.
+    values.width = file.width;
+    values.height = file.height;
+    int result = row.transfer(run.drx, file.path.c_str());
+    if (result != DRX_OK && !is_truncated(result)) {
+        clv_unlink(file.path.c_str());
+        // Even if the scanner only warns: the page is not there.
+        run.drx.status_typ = run.drx.err_typ = DRX_IS_ERROR;
+        bool is_warning = result == DRX_WARN_SCANNER || result == DRX_INFO_SCANNER;
+        return is_warning ? int(DRX_ERR_SCANNER) : result;
+    }
+    static_cast<drx_image_values &>(file) = values;
+    file.type = run.drx.image_type;
+    file.transfer_time = run.drx.transfer_seconds;
+    engine.format = run.has_pdf() ? int(IMG_TYPE_PDF) : file.type;
+    if (int answer = drx_scan_call(engine, row.after))
+        return row.answer_is_error ? answer : int(DRX_API_ERR_INTERUPTED);
+    drx_scan_call_status(engine, row.status + 1);
+    if (is_truncated(result)) // whatever the callbacks have asked the scanner since
+        run.drx.status_typ = run.drx.err_typ = DRX_IS_WARNING;
+    return result;
+}
