@@ -223,7 +223,7 @@ int drx_scan_scan(drx_scan_run &run)
     if (images > 0)
         engine.split_count = images;
     if (is_stopped && drx_firmware_version_cmp(drx_get_firmware_str(run.drx), KNOWS_STOP) >= 0)
-        drx_sendcmd(run.drx, true, "core+scanctl:stop");
+        drx_scan_briefly(run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); });
     if (result == DRX_OK && engine.config.flags & DRX_SCAN_REFRESH_VIEWER)
         drx_sendcmd(run.drx, true, "AppViewer+Viewer:ref");
     return result;
@@ -260,8 +260,7 @@ int drx_scan_fetch_file(drx_scan_run &run, drx_scan_kind kind)
         clv_unlink(file.path.c_str());
         // Even if the scanner only warns: the page is not there.
         run.drx.status_typ = run.drx.err_typ = DRX_IS_ERROR;
-        bool is_warning = result == DRX_WARN_SCANNER || result == DRX_INFO_SCANNER;
-        return is_warning ? int(DRX_ERR_SCANNER) : result;
+        return result;
     }
     static_cast<drx_image_values &>(file) = values;
     file.type = run.drx.image_type;
