@@ -310,14 +310,21 @@ TEST_F(drx_scans, leave_no_piece_of_a_page)
 // Nobody would miss the page if this were only a warning.
 TEST_F(drx_scans, take_a_warning_in_place_of_an_image_as_an_error)
 {
-    reply_server other([](const std::string &request) {
-        bool is_image = request.find("/cgi/image") != request.npos;
-        return reply(is_image ? "Status: WARNING 160\n" : "ID: 1\nStatus: OK\n");
-    });
-    drx_scan_set_host(*engine, other.address().c_str());
-    run(DRX_SCAN | DRX_SCAN_IMAGE);
-    EXPECT_THAT(errors, ElementsAre(DRX_API_ERR_CT_IMAGE_REQUIRED));
-    EXPECT_THAT(files(), IsEmpty());
+    const struct {
+        const char *reply;
+        int error;
+    } CASES[] = {{"Status: WARNING 144\n", DRX_WARN_SERVICE_WHITEBALANCE},
+                 {"Status: WARNING 160\n", DRX_API_ERR_CT_IMAGE_REQUIRED},
+                 {"Status: OK\n", DRX_API_ERR_CT_IMAGE_REQUIRED}};
+    for (const auto &each : CASES) {
+        reply_server other([&](const std::string &request) {
+            return reply(request.find("/cgi/image") == request.npos ? "ID: 1\nStatus: OK\n" : each.reply);
+        });
+        drx_scan_set_host(*engine, other.address().c_str());
+        run(DRX_SCAN | DRX_SCAN_IMAGE);
+        EXPECT_THAT(errors, ElementsAre(each.error)) << each.reply;
+        EXPECT_THAT(files(), IsEmpty());
+    }
 }
 
 TEST_F(drx_scans, end_at_once_when_stopped_and_then_go_on_as_usual)
