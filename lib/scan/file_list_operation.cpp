@@ -201,16 +201,21 @@ void list_operation::put_links()
         put(LOG_ENTRY, offset_of(changed.pos), bytes_of(changed));
 }
 
+void list_operation::put_base(const log_record &record)
+{
+    std::string old(record.data.size(), '\0');
+    if (file_->read(record.offset, old.data(), old.size()) == old.size())
+        list.pending.put_base({record.kind, record.offset, std::move(old)});
+}
+
 void list_operation::commit()
 {
     if (file_ && !file_->whole())
         throw list_error("the log file of " + list.path + " has to be written first");
     if (list.in_transaction)
         for (log_record &record : writes_) {
-            std::string old(record.data.size(), '\0');
-            if (file_ && record.kind != LOG_DATA && !list.pending.find(record.offset) &&
-                file_->read(record.offset, old.data(), old.size()) == old.size())
-                list.pending.put_base({record.kind, record.offset, std::move(old)});
+            if (file_ && record.kind != LOG_DATA && !list.pending.find(record.offset))
+                put_base(record);
             list.pending.put(std::move(record));
         }
     else if (!writes_.empty() && journal_commit(list.path, writes_, false) != FILE_LIST_COMMITTED)

@@ -106,6 +106,7 @@ private:
     list_file &file();
     size_t read(int64_t offset, void *to, size_t length);
     file_list_entry &keep(const file_list_entry &entry);
+    void put_base(const log_record &record); // what it replaces
 
     std::span<file_list_entry> entries() { return {entries_.data(), entry_count_}; }
 
