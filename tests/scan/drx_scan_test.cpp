@@ -358,6 +358,35 @@ TEST_F(drx_scans, end_at_once_when_stopped_and_then_go_on_as_usual)
     EXPECT_THAT(files(), ElementsAre("00001.image", "00001.info", "00001.preview"));
 }
 
+TEST_F(drx_scans, can_be_stopped_at_any_moment)
+{
+    scanner.press("delay:1");
+    drx_scan_set_scan_count(*engine, 2);
+    auto begin = std::chrono::steady_clock::now();
+    run();
+    std::chrono::duration<double> whole = std::chrono::steady_clock::now() - begin;
+    constexpr int STOPS = 15;
+    for (int stop = 0; stop < STOPS; ++stop) {
+        delete_files();
+        start();
+        std::this_thread::sleep_for(whole * stop / STOPS);
+        bool is_soft = stop % 3 == 0;
+        is_soft ? drx_scan_soft_stop(*engine) : drx_scan_stop(*engine);
+        end();
+        if (is_soft)
+            EXPECT_THAT(errors, IsEmpty()) << stop;
+        else
+            EXPECT_THAT(errors, AnyOf(IsEmpty(), ElementsAre(DRX_ERR_STOP_PRESSED))) << stop;
+        for (const std::string &each : files())
+            if (!each.ends_with(".info"))
+                EXPECT_GT(clv_img_check_get_wh((folder / each).c_str()).width, 0) << each;
+        delete_files();
+        run();
+        ASSERT_THAT(errors, IsEmpty()) << stop;
+        ASSERT_EQ(files().size(), 6u) << stop;
+    }
+}
+
 // It takes connections, but says nothing any more: not to the scan, nor to the close.
 TEST_F(drx_scans, can_be_stopped_when_the_scanner_hangs)
 {
