@@ -47,6 +47,8 @@ bool is_newer(const char *file, const char *than)
 // Of two items of one name: the one to unlink, or null.
 kvn_cfg_item *superfluous(kvn_cfg_item &first, kvn_cfg_item &second)
 {
+    if (first.unlinked() || second.unlinked())
+        return nullptr;
     if (first.type != KVN_CFG_TYP_STRING)
         return &second;
     const auto *a = std::get_if<std::string>(&first.value), *b = std::get_if<std::string>(&second.value);

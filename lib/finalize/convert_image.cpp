@@ -252,8 +252,9 @@ void write_checksum(const job &wanted)
         throw failure{"convert_image_checksum: ERROR read file>" + wanted.input() + "<\n"};
     if (checksum.digest && clv_str_same(wanted.checksum_file, "on")) {
         const std::string path = wanted.output() + "." + checksum.extension;
-        if (replace_file(path.c_str(), digest + " *" + clv_split_path_file(wanted.output()).file) !=
-            REPLACE_OK)
+        const auto [directory, file] = clv_split_path_file(wanted.output());
+        cre_dir(nullptr, directory.c_str()); // the output itself may come later
+        if (replace_file(path.c_str(), digest + " *" + file) != REPLACE_OK)
             throw failure{"convert_image_checksum: ERROR Create checksum file>" + path + "<\n"};
     }
     if (wanted.custom_info_file.empty())
@@ -284,7 +285,7 @@ void write_image_info(const job &wanted)
 {
     printf("kvn-convert-image: get image infos\n");
     const magick_wand image = magick_new();
-    magick_read(image, wanted.input().c_str());
+    magick_read(image, wanted.input().c_str(), MAGICK_FIRST_PAGE);
     MagickWand *const page = image.get();
 
     info_keys keys(wanted);
@@ -343,6 +344,10 @@ void add_watermark(const magick_wand &image, const magick_wand &watermark, int p
     const std::string args = std::to_string(percent) + "%\n";
     magick_check(image, MagickStripImage(image.get()));
     magick_check(image, MagickSetImageArtifact(image.get(), "compose:args", args.c_str()));
+    // ImageMagick mixes the numbers of ink and of light.
+    const bool ink = MagickGetImageColorspace(image.get()) == CMYKColorspace;
+    magick_check(watermark,
+                 MagickTransformImageColorspace(watermark.get(), ink ? CMYKColorspace : sRGBColorspace));
     magick_check(
         image, MagickCompositeImageGravity(image.get(), watermark.get(), DissolveCompositeOp, CenterGravity));
 }
@@ -354,7 +359,7 @@ void convert(const job &wanted)
     const magick_wand image = magick_new(), watermark = magick_new();
     magick_read(image, wanted.input().c_str());
     if (!wanted.watermark.empty()) {
-        magick_read(watermark, wanted.watermark.c_str());
+        magick_read(watermark, wanted.watermark.c_str(), MAGICK_FIRST_PAGE);
         magick_check(watermark, MagickStripImage(watermark.get()));
         magick_check(watermark, MagickSetImageAlphaChannel(watermark.get(), DeactivateAlphaChannel));
     }

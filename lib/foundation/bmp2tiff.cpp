@@ -8,7 +8,8 @@ namespace
 
 enum bmp_compression { BMP_PLAIN = 0, BMP_RLE8 = 1, BMP_RLE4 = 2 };
 
-// Run-length coded pixels, a byte each, in the order of the file. Those that it leaves out are 0.
+// Run-length coded pixels, a byte each, in the order of the file. Those that it leaves out are 0. Empty: the
+// data ends before the picture does.
 std::vector<uint8_t> expand_runs(const std::string &coded, bool nibbles, size_t width, size_t height)
 {
     std::vector<uint8_t> pixels(width * height);
@@ -27,7 +28,7 @@ std::vector<uint8_t> expand_runs(const std::string &coded, bool nibbles, size_t 
             x = 0;
             ++y;
         } else if (value == 1) { // the picture ends
-            break;
+            return pixels;
         } else if (value == 2) {
             x += next();
             y += next();
@@ -41,7 +42,8 @@ std::vector<uint8_t> expand_runs(const std::string &coded, bool nibbles, size_t 
             from += (nibbles ? (value + 1) / 2 : value) % 2;
         }
     }
-    return pixels;
+    const bool whole = y >= height || (y + 1 == height && x >= width); // some writers forget to say so
+    return whole ? pixels : std::vector<uint8_t>{};
 }
 
 // Turns a row of the file into samples, in place: blue, green and red into red, green and blue.
@@ -73,6 +75,10 @@ bool write_runs(const img_file &file, const clv_bmp &bmp, TIFF *out)
     if (!coded)
         return false;
     std::vector<uint8_t> pixels = expand_runs(*coded, bmp.compression == BMP_RLE4, width, height);
+    if (pixels.empty()) {
+        LogPrint(0, "bmp2tiff: %s: the data ends too early\n", file.path.c_str());
+        return false;
+    }
     for (size_t y = 0; y < height; ++y)
         if (TIFFWriteScanline(out, &pixels[(height - 1 - y) * width], static_cast<uint32_t>(y)) != 1)
             return false;

@@ -18,8 +18,8 @@ enum clv_copy_flags : unsigned { CLV_COPY_APPEND = 1, CLV_COPY_KEEP_EXISTING = 2
 // 0; 1 when reading or writing failed on the way; -1 when a file could not be opened. A copy that failed
 // leaves no half file behind.
 int clv_copy_file(const char *source, const char *destination, unsigned flags = 0);
-// Adds the file, from `start` on, to a stream that the caller writes. The same results; errno says why, no log
-// line.
+// Adds the file, from `start` on, to a stream that the caller writes. The same results; errno says why, no
+// log line.
 int clv_copy_to_stream(const char *source, FILE *out, int64_t start = 0);
 
 // 0, or -1. A file that is not there counts as removed.

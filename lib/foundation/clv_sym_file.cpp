@@ -60,7 +60,8 @@ std::string read_value(clv_lex &lex, clv_sym_type type)
                                       : type != SYM_STRING && id == LEX_ID;
     if (is_word)
         value += clv_next_token(lex).text;
-    return value + lex_get_concat_str(lex).value_or("");
+    bool is_whole = type == SYM_BOOL || (type == SYM_INT && is_word);
+    return is_whole ? value : value + lex_get_concat_str(lex).value_or("");
 }
 
 // After the type. False for a damaged entry; the reader goes on behind it, since the next write would

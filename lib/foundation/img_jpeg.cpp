@@ -78,6 +78,7 @@ bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
     header.width = static_cast<int>(info.image_width);
     header.height = static_cast<int>(info.image_height);
     header.bits = 8 * info.num_components;
+    header.unmarked_rgb = info.jpeg_color_space == JCS_RGB && !info.saw_Adobe_marker;
     if (info.density_unit != 0) { // 0: the densities only tell the shape of a pixel
         const double per_inch = info.density_unit == 2 ? 2.54 : 1;
         header.x_dpi = img_dpi(info.X_density, per_inch);

@@ -25,6 +25,8 @@ constexpr name_id OPTIONS[] = {
     {"-dst-file", DST_FILE},
 };
 
+constexpr int MOST_COMMAND_FILES = 100; // one that names itself must end too
+
 constexpr const char *USAGE = "joinfiles: Usage\n\n"
                               "joinfiles options file1 file2....filen\n"
                               "Options:\n"
@@ -56,6 +58,7 @@ bool read_arguments(arg_cursor arguments, job &wanted)
     };
     if (!arguments.left())
         return false;
+    int command_files = 0;
     while (arguments.left()) {
         switch (check_argv_str_to_num(arguments, OPTIONS, SOURCE)) {
         case HELP: return false;
@@ -64,7 +67,9 @@ bool read_arguments(arg_cursor arguments, job &wanted)
         case DST_FILE: wanted.destination = value(); break;
         case CMD_FILE: {
             std::string file = value();
-            auto rest = gen_argv_from_file(file.c_str());
+            errno = ELOOP;
+            auto rest =
+                ++command_files > MOST_COMMAND_FILES ? std::nullopt : gen_argv_from_file(file.c_str());
             if (!rest) {
                 say("joinfiles: ERROR open argv file >" + file + "<: " + strerror(errno) + "\n");
                 return false;

@@ -146,7 +146,8 @@ std::string recode(const std::string &jpeg)
     });
     const bool damaged = !done || errors.num_warnings > 0;
     std::string recoded(reinterpret_cast<char *>(data), damaged ? 0 : size);
-    free(data);
+    if (done) // else libjpeg may have put another in its place, without telling
+        free(data);
     jpeg_destroy_compress(&out);
     jpeg_destroy_decompress(&in);
     if (damaged)

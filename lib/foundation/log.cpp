@@ -10,6 +10,7 @@
 #include <cstdarg>
 #include <cstring>
 #include <ctime>
+#include <fcntl.h>
 #include <mutex>
 #include <string_view>
 #include <sys/stat.h>
@@ -110,8 +111,10 @@ int LogOpen(const char *path, unsigned flags, const char *version)
         return 0;
     }
     process.start = std::chrono::steady_clock::now();
-    process.to_stdout = (flags & LOG_TO_STDOUT) && fileno(stdout) >= 0;
-    process.to_stderr = (flags & LOG_TO_STDERR) && fileno(stderr) >= 0;
+    // One that is closed now is the next file that the program opens, such as a document.
+    auto is_open = [](int fd) { return fcntl(fd, F_GETFD) >= 0; };
+    process.to_stdout = (flags & LOG_TO_STDOUT) && is_open(STDOUT_FILENO);
+    process.to_stderr = (flags & LOG_TO_STDERR) && is_open(STDERR_FILENO);
     if (path && (flags & (LOG_ROTATE | LOG_APPEND))) {
         process.file = flags & LOG_ROTATE ? rotate(path) : fopen(path, "a+e");
         if (!process.file)

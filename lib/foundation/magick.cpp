@@ -40,9 +40,10 @@ std::string open_file_name(const std::string &format, FILE *file)
 // What ImageMagick says of such a file, with the name that the user knows.
 std::string with_path(std::string text, const char *path)
 {
-    const size_t begin = text.find("/proc/self/fd/");
+    constexpr std::string_view OPEN_FILE = "/proc/self/fd/";
+    const size_t begin = text.find(OPEN_FILE);
     if (begin != std::string::npos)
-        text.replace(begin, text.find_first_of("'-", begin) - begin, path);
+        text.replace(begin, text.find_first_not_of("0123456789", begin + OPEN_FILE.size()) - begin, path);
     return text;
 }
 
@@ -125,7 +126,7 @@ void magick_check(const magick_wand &wand, MagickBooleanType result)
         throw magick_error(last_error(wand));
 }
 
-void magick_read(const magick_wand &wand, const char *path)
+void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "rbe"), fclose);
     if (!file)
@@ -133,7 +134,8 @@ void magick_read(const magick_wand &wand, const char *path)
     const std::string format = picture_format(file.get());
     if (format.empty())
         throw magick_error(std::string("no picture of a known format: ") + path);
-    const bool read = MagickReadImage(wand.get(), open_file_name(format, file.get()).c_str());
+    const std::string name = open_file_name(format, file.get()) + (pages == MAGICK_FIRST_PAGE ? "[0]" : "");
+    const bool read = MagickReadImage(wand.get(), name.c_str());
     const std::string reason = read ? damage(wand) : last_error(wand);
     if (!reason.empty())
         throw magick_error(with_path(reason, path));

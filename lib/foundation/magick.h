@@ -28,10 +28,12 @@ magick_wand magick_new();
 // For the result of a call on the wand: throws when it said no.
 void magick_check(const magick_wand &wand, MagickBooleanType result);
 
-// Reads all pages of an image file and stands at the first. The first bytes tell the format, and only formats
+enum magick_pages { MAGICK_ALL_PAGES, MAGICK_FIRST_PAGE }; // a page can take 100 MB of memory
+
+// Reads an image file and stands at its first page. The first bytes tell the format, and only formats
 // that hold nothing but pixels are read: ImageMagick sees no name that it could take for a format, an option
 // or a list of files, and no file that it would have to run. Throws for damaged pictures too.
-void magick_read(const magick_wand &wand, const char *path);
+void magick_read(const magick_wand &wand, const char *path, magick_pages pages = MAGICK_ALL_PAGES);
 
 // Writes all pages in the format that the path's extension names, else in the one they came in. The file is
 // replaced whole or not at all.

@@ -13,14 +13,14 @@ namespace
 // A PDF string: readable where ASCII is enough, else UTF-16 with its byte order mark.
 std::string pdf_string(std::string_view text)
 {
+    const std::string valid = meta_data_valid_text(text);
     std::string out;
-    if (std::all_of(text.begin(), text.end(), [](char c) { return c >= ' ' && c <= '~'; })) {
-        for (char c : text)
+    if (std::all_of(valid.begin(), valid.end(), [](char c) { return c >= ' ' && c <= '~'; })) {
+        for (char c : valid)
             out.append(c == '(' || c == ')' || c == '\\' ? "\\" : "").append(1, c);
         return "(" + out + ")";
     }
     out = "<FEFF";
-    const std::string valid = meta_data_valid_text(text);
     for (const char *at = valid.c_str(); *at; at = g_utf8_next_char(at)) {
         const unsigned c = g_utf8_get_char(at);
         out += c < 0x10000 ? clv_strdup_printf("%04X", c)

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <cstring>
 #include <glib.h>
 #include <memory>
 #include <random>
@@ -15,7 +16,10 @@ std::string meta_data_valid_text(std::string_view text)
         return {};
     std::unique_ptr<char, decltype(&g_free)> valid(
         g_utf8_make_valid(text.data(), static_cast<gssize>(text.size())), g_free);
-    return valid.get();
+    std::string out = valid.get();
+    std::replace_if(
+        out.begin(), out.end(), [](unsigned char c) { return c < ' ' && !strchr("\t\n\r", c); }, ' ');
+    return out;
 }
 
 std::string meta_data_xml_escape(std::string_view text)
@@ -28,10 +32,8 @@ std::string meta_data_xml_escape(std::string_view text)
         case '<': out += "&lt;"; break;
         case '>': out += "&gt;"; break;
         case '"': out += "&quot;"; break;
-        case '\t':
-        case '\n':
-        case '\r': out += c; break;
-        default: out += static_cast<unsigned char>(c) < ' ' ? ' ' : c;
+        case '\r': out += "&#13;"; break; // or it is read as a line's end
+        default: out += c;
         }
     return out;
 }

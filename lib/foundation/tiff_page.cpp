@@ -229,6 +229,9 @@ const char *copy_fault(TIFF *source, const tiff_layout &from, const tiff_layout 
 {
     if (from.separate() != to.separate() && from.bits != 8)
         return "Cannot handle different planar configuration w/ bits/sample != 8";
+    // libtiff would write a part of the bits, or none.
+    if (to.compression == COMPRESSION_JBIG && (to.bits != 1 || to.samples != 1 || to.tiled))
+        return "JBIG holds only whole pages in black and white";
     uint16_t photometric = 0, horizontal = 1, vertical = 1;
     TIFFGetField(source, TIFFTAG_PHOTOMETRIC, &photometric);
     TIFFGetFieldDefaulted(source, TIFFTAG_YCBCRSUBSAMPLING, &horizontal, &vertical);

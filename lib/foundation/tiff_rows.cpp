@@ -96,7 +96,7 @@ tiff_row_writer::tiff_row_writer(TIFF *tiff, const tiff_layout &layout, uint16_t
       layout_(layout),
       plane_(plane),
       band_length_(band_length(layout)),
-      band_(band_length_ == 1 ? 0 : layout.row_size() * band_length_),
+      band_(layout.row_by_row() ? 0 : layout.row_size() * band_length_),
       tile_(layout.tiled ? TIFFTileSize64(tiff) : 0)
 {
 }
@@ -113,9 +113,10 @@ bool tiff_row_writer::put(uint8_t *row)
 
 bool tiff_row_writer::write_band(uint32_t top, uint32_t length)
 {
+    // libtiff gives -1 when it cannot write, but 0 when it cannot code the pixels.
     if (!layout_.tiled)
         return TIFFWriteEncodedStrip(tiff_, TIFFComputeStrip(tiff_, top, plane_), band_.get(),
-                                     static_cast<tmsize_t>(layout_.row_size() * length)) >= 0;
+                                     static_cast<tmsize_t>(layout_.row_size() * length)) > 0;
     for (uint64_t x = 0; x < layout_.width; x += layout_.chunk_width) {
         const auto left = static_cast<uint32_t>(x);
         const tile_part part = part_of(layout_, left);
@@ -123,7 +124,7 @@ bool tiff_row_writer::write_band(uint32_t top, uint32_t length)
         for (uint32_t i = 0; i < length; ++i)
             memcpy(tile_.get() + i * part.tile_row, band_.get() + i * layout_.row_size() + part.offset,
                    part.size);
-        if (TIFFWriteTile(tiff_, tile_.get(), left, top, 0, plane_) < 0)
+        if (TIFFWriteTile(tiff_, tile_.get(), left, top, 0, plane_) <= 0)
             return false;
     }
     return true;

@@ -104,6 +104,7 @@ private:
 
     void none()
     {
+        file_.has_picture = false;
         name_file("");
         do_.write_info(source());
         do_.read_info();
@@ -119,6 +120,7 @@ private:
         const std::string path =
             do_.script.variable(GEN_PAGE_VARS, "copy", "%s(" + name("full_path") + ").%s(image_ext_org)", "");
         do_.script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + path + ");");
+        do_.script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(<P>_path);");
         do_.copy(P, source(), path);
     }
 
@@ -134,6 +136,7 @@ private:
     void intermediate()
     {
         file_.intermediate = true;
+        file_.has_picture = false;
         has_texts_ = false;
         file_.image_src = "image_src_org";
         name_file("png");

@@ -126,7 +126,9 @@ void custom_format_steps::write_trace_log()
 {
     script.line(P, "  /* Write trace log file. */");
     script.line(P, " __func_generate_trace_cmds__(\"<P>\", <P>_trace_schema, <P>_trace_entry_schema);");
-    add_path("trace_log", "trace_", CHECK_AT_START);
+    add_path("trace_log", "trace_");
+    script.line(GEN_INIT, "  __append_path_create_list__(<P>_trace_path);");
+    script.line(GEN_INIT, "  __append_file_check_list__(<P>_trace_full_path);");
     script.number(GEN_PAGE_VARS, "trace_schema", set["trace_log_entry_every"]);
     script.number(GEN_PAGE_VARS, "trace_entry_schema", set["trace_log_prefix_postfix_entry_every"]);
 

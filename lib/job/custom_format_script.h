@@ -110,6 +110,7 @@ struct custom_format_file {
     std::string source; // the settings string
     std::string label, image_src, ext;
     bool intermediate = false, multi_page = false;
-    bool has_ext = true; // names end in `ext`
+    bool has_ext = true;     // names end in `ext`
+    bool has_picture = true; // the format writes one under its name
 };
 std::string custom_format_file_text(const custom_format_file &format, const custom_format_script &script);

@@ -26,7 +26,7 @@ std::string rgba(std::string_view colour, const std::string &opacity)
 // ---- names and paths ----
 
 // The variables `part`_path, _name and _full_path of one output file, from the settings of that name.
-void custom_format_steps::add_path(const std::string &setting, const std::string &part, path_checks checks)
+void custom_format_steps::add_path(const std::string &setting, const std::string &part)
 {
     const std::string &use = set[setting + "_use_image_path"];
     const std::string path = use == "custom" ? "%:unixpath:s(" + script.name("custom_image_path") + ")"
@@ -34,29 +34,23 @@ void custom_format_steps::add_path(const std::string &setting, const std::string
                                              : "%s(image_path)";
     std::string directory = script.path_variable(GEN_INIT, part + "path", path, "path-default");
     std::string name = script.path_variable(GEN_INIT, part + "name", set[setting + "_name"], "name-default");
-    std::string full = script.path_variable(GEN_INIT, part + "full_path",
-                                            "%s(" + directory + ")/%s(" + name + ")", "full-path-default");
-    if (checks == CHECK_AT_START) {
-        script.line(GEN_INIT, "  __append_file_check_list__(" + full + ");");
-        script.line(GEN_INIT, "  __append_path_create_list__(" + directory + ");");
-        return;
-    }
-    if (checks == CHECK_PAGE)
-        script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + full + ");");
-    script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(" + directory + ");");
+    script.path_variable(GEN_INIT, part + "full_path", "%s(" + directory + ")/%s(" + name + ")",
+                         "full-path-default");
 }
 
 // A text that goes beside every page's file.
 void custom_format_steps::add_page_file(const std::string &setting)
 {
-    add_path(setting, setting + '_', CHECK_DIRECTORY);
+    add_path(setting, setting + '_');
+    script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(" + script.name(setting + "_path") + ");");
     std::string full = script.name(setting + "_full_path");
     script.line(GEN_PAGE_FILE_NAMES, "  /* gen file name */");
     std::string name =
         script.path_variable(GEN_PAGE_FILE_NAMES, setting + "_name", set[setting + "_name"], "name-default");
     script.line(GEN_PAGE_FILE_NAMES,
                 "  create_path(" + full + ", 0, " + script.name(setting + "_path") + ", " + name + ");");
-    script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + full + ");");
+    // Of formats with one file for all pages, jobs do not call GEN_FILE_CHECK.
+    script.line(multi_page_ ? P : GEN_FILE_CHECK, "  __append_file_check_list__(" + full + ");");
 }
 
 void custom_format_steps::name_file(bool multi_page, const custom_format_file &format)
@@ -64,7 +58,13 @@ void custom_format_steps::name_file(bool multi_page, const custom_format_file &f
     multi_page_ = multi_page;
     const std::string part = multi_page ? "mpage_" : "";
     const auto where = multi_page ? GEN_MPAGE_FILE_NAMES : GEN_PAGE_FILE_NAMES;
-    add_path("image_file", part, multi_page ? CHECK_AT_START : CHECK_PAGE);
+    add_path("image_file", part);
+    if (multi_page) {
+        script.line(GEN_INIT, "  __append_path_create_list__(<P>_mpage_path);");
+    } else if (format.has_picture) {
+        script.line(GEN_FILE_CHECK, "  __append_file_check_list__(<P>_full_path);");
+        script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(<P>_path);");
+    }
     std::string name = script.variable(where, part + "name", set["image_file_name"],
                                        multi_page ? "image-mpage-file-name" : "image-file-name");
     std::string ext = script.path_variable(GEN_INIT, "ext", "", "img-ext");
@@ -169,6 +169,8 @@ void custom_format_steps::convert(const std::string &format, const std::string &
         command.argument("", "job_files_path", '/' + set["watermark"])
             .options("-compose dissolve -define compose:args=" + set["watermark_opacity"] + " -gravity " +
                      set["watermark_gravity"] + " -composite");
+    if (set.on("insert_text") || set.on("append_text") || set["watermark"] != "off")
+        command.options("-type Optimize"); // a grey page would take their colours away
     script.line(P, command.argument(format + ':', to).statement());
 }
 

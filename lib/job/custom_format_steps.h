@@ -60,8 +60,7 @@ public:
     void write_trace_log();
 
 private:
-    enum path_checks { CHECK_AT_START, CHECK_PAGE, CHECK_DIRECTORY };
-    void add_path(const std::string &setting, const std::string &part, path_checks checks);
+    void add_path(const std::string &setting, const std::string &part);
     void add_page_file(const std::string &setting);
     void run_function(custom_function where, const std::string &function, const std::string &file);
     void add_tiff_options(custom_command &command);

@@ -8,6 +8,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "job/convert_image_vars.h"
+#include "job/custom_format_settings.h"
 #include "naming/clv_index_string.h"
 #include "naming/name_settings.h"
 
@@ -102,6 +103,14 @@ std::shared_ptr<kvn_cfg> read_choices(const std::string &path)
         return kvn_cfg_from_mem("");
     std::shared_ptr<kvn_cfg> cfg;
     return name_settings_read(path, cfg) == 0 ? cfg : nullptr;
+}
+
+// Custom formats can be a step on the way to others, or only make texts.
+bool writes_picture(const image_files_entry &entry)
+{
+    return entry.active && !entry.name.empty() && entry.custom_format != FORMAT_INTERMEDIATE &&
+           (entry.custom_format != FORMAT_IMAGE ||
+            custom_settings(entry.source.c_str(), {})["fileformat"] != "none");
 }
 
 std::string choice_id(const image_files_entry &entry, const char *key)
@@ -209,11 +218,10 @@ int clv_image_files_refresh_entry(image_files &files)
 
 std::string clv_image_files_check_error(const image_files &files)
 {
-    auto is_written = [](const image_files_entry &entry) { return entry.active && !entry.name.empty(); };
     for (auto second = files.entries.begin(); second != files.entries.end(); ++second)
         for (auto first = files.entries.begin(); first != second; ++first)
-            if (is_written(*first) && is_written(*second) &&
-                first->name + first->ext == second->name + second->ext)
+            if (first->name + first->ext == second->name + second->ext && writes_picture(*first) &&
+                writes_picture(*second))
                 return second->label_text + ": " + lang_get_string("common", "Image name double");
     for (const image_files_entry &entry : files.entries) {
         clv_index_split split = clv_index_string_split(&files.index_list, entry.name.c_str(),

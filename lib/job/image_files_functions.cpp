@@ -225,8 +225,10 @@ private:
         if (!format.custom_format) {
             add(mpage_names_, format, "  __func_info_file_set_var__(\"%s_name\", %s_name);\n");
             add(mpage_names_, format, "  __func_info_file_set_var__(\"%s_full_path\", %s_full_path);\n");
-            if (format.active)
+            if (format.active) {
                 add(mpage_names_, format, "  __append_mpage_display_list__(%s_name);\n");
+                add(mpage_names_, format, "  __append_file_check_list__(%s_full_path);\n");
+            }
             return;
         }
         add(mpage_names_, format, "  __%s_gen_mpage_file_names__();\n");

@@ -1,6 +1,8 @@
 #include "job/image_files_misc.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "job/image_files.h"
 
 namespace
@@ -45,6 +47,21 @@ std::string create_custom_format_file(const std::string &job_path, const std::st
     case FORMAT_JOB: return gen_path({job_path, "image-formats", file});
     default: return "";
     }
+}
+
+std::string clv_custom_format_new_prefix(const std::string &job_path, const std::string &custom_formats_path)
+{
+    for (int number = 1; number <= 99; ++number) {
+        const std::string prefix = clv_strdup_printf("shipyard_%02d", number);
+        auto is_free = [&](int location) {
+            return !clv_exists(
+                create_custom_format_file(job_path, custom_formats_path, prefix + ".image-format", location)
+                    .c_str());
+        };
+        if (is_free(FORMAT_JOB) && is_free(FORMAT_CUSTOM))
+            return prefix;
+    }
+    return "";
 }
 
 std::string image_files_misc_get_revover_entry(const std::string &prefix)

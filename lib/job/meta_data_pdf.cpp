@@ -10,7 +10,8 @@ constexpr const char *KEYS[] = {"xmp_title",  "xmp_author",   "xmp_description",
                                 "xmp_rights", "xmp_keywords", "xmp_marker",      "xmp_webstatement"};
 
 // An index string, but for "@xmp_title@" and so on, where the texts of the set come. Programs change the
-// packet in place: the blanks leave them room.
+// packet in place: the blanks leave them room. A property that its schema does not have, such as a copyright
+// in Dublin Core, would keep the document from being PDF/A.
 constexpr char PACKET[] = "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
                           R"(<x:xmpmeta xmlns:x="adobe:ns:meta/" x:xmptk="DRX Metadata System">
 <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
@@ -41,11 +42,6 @@ constexpr char PACKET[] = "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreS
 <rdf:li xml:lang="x-default">@xmp_rights@</rdf:li>
 </rdf:Alt>
 </dc:rights>
-<dc:copyright>
-<rdf:Alt>
-<rdf:li xml:lang="x-default">@xmp_rights@</rdf:li>
-</rdf:Alt>
-</dc:copyright>
 </rdf:Description>
 <rdf:Description rdf:about="" xmlns:pdf="http://ns.adobe.com/pdf/1.3/">
 <pdf:Keywords>@xmp_keywords@</pdf:Keywords>

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "config/kvn_cfg.h"
-#include "naming/clv_index_list.h"
+#include "job/job_text.h"
 
 #include <array>
 
@@ -28,14 +27,7 @@ struct trace_log {
     std::array<std::string, TRACE_LOG_TEXTS> text; // index strings
 };
 
-// What the page of the job window and the editors need to know of a text.
-struct trace_log_field {
-    unsigned wise; // which variables it may use
-    bool path;
-    const char *name; // of its function and its variable: __func_<name>__ and __var_<name>__
-    const char *otherwise;
-};
-const trace_log_field &trace_log_get_field(trace_log_text text);
+const job_text_field &trace_log_get_field(trace_log_text text);
 
 // From the job's file "index-strings", where the functions are kept.
 trace_log clv_trace_log_read_index_strings(kvn_cfg &index_strings);

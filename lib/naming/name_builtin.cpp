@@ -2,6 +2,7 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "naming/name_path.h"
 
 namespace
 {
@@ -120,6 +121,15 @@ bool name_check_pars(name_script &script, const char *name, std::string_view typ
         name_ret_set_str(script, clv_strdup_printf(failure, wrong));
     else
         name_ret_set_int(script, -1);
+    return false;
+}
+
+bool name_check_path(name_script &script, const char *name, const std::string &path)
+{
+    if (!name_finalize_cmds(script) || name_path_valid(path))
+        return true;
+    name_error_printf(script, "%s: ERROR invalid path >%s<\n", name, path.c_str());
+    script.error = NAME_ERR_SCRIPT;
     return false;
 }
 

@@ -52,11 +52,14 @@ const name_slot *name_stack_get(const name_script &script, int argument); // nul
 bool name_stack_set_str(name_script &script, int argument, std::string_view text);
 
 // Whether the built-in `name` was called with arguments of these types: 's' a text, 'i' a number, 'p' a file;
-// a
-// '+' at the end lets any others follow. A wrong call is reported and has the result -1, or, for a built-in
+// a '+' at the end lets any others follow. A wrong call is reported and has the result -1, or, for a built-in
 // that gives a text, `failure`, where "%d" stands for the wrong argument (0: their count).
 bool name_check_pars(name_script &script, const char *name, std::string_view types,
                      const char *failure = nullptr);
+
+// Whether finalize may write to that path. When it may not, an export ends with an error; names that are only
+// shown may be any.
+bool name_check_path(name_script &script, const char *name, const std::string &path);
 
 // Reads the first arguments into these places: &an_int, &a_string_view (valid until its variable changes).
 // `count`: how many the call must have; 0: any. False when it has others: reported.

@@ -17,21 +17,27 @@ void append_new(std::vector<std::string> &list, const std::string &text)
         list.push_back(text);
 }
 
+// Finalize creates, empties and deletes what the lists name.
+bool takes_path(name_script &script, const char *name)
+{
+    return name_check_pars(script, name, "s") && name_check_path(script, name, name_stack_get_str(script, 1));
+}
+
 void do_append_file_check_list(name_script &script)
 {
-    if (name_check_pars(script, "__append_file_check_list__", "s"))
+    if (takes_path(script, "__append_file_check_list__"))
         script.file_check_list.push_back(name_stack_get_str(script, 1));
 }
 
 void do_append_path_check_list(name_script &script)
 {
-    if (name_check_pars(script, "__append_path_check_list__", "s"))
+    if (takes_path(script, "__append_path_check_list__"))
         append_new(script.path_check_list, name_stack_get_str(script, 1));
 }
 
 void do_append_path_create_list(name_script &script)
 {
-    if (name_check_pars(script, "__append_path_create_list__", "s"))
+    if (takes_path(script, "__append_path_create_list__"))
         append_new(script.path_create_list, name_stack_get_str(script, 1));
 }
 

@@ -7,12 +7,14 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "foundation/tool_path.h"
 #include "naming/clv_index_list.h"
 #include "naming/name_print.h"
 #include "platform/process.h"
 #include "scan/img_msg.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <fcntl.h>
 #include <utility>
@@ -60,8 +62,10 @@ void do_execute(name_script &script)
         return name_error_printf(script, "execute: ERROR command line too long >%s<\n", command.c_str());
 
     std::vector<std::string> arguments = gen_argv(command);
-    if (!arguments.empty())
-        arguments[0] = clv_del_cmp_file_ext(arguments[0], "exe"); // from a job that was made elsewhere
+    if (!arguments.empty()) {
+        std::string program = clv_del_cmp_file_ext(arguments[0], "exe"); // from a job that was made elsewhere
+        arguments[0] = program.find('/') == program.npos ? tool_path("", program.c_str()) : program;
+    }
     if (!log_file.empty())
         clv_unlink(log_file.c_str());
     process_options options;
@@ -92,10 +96,11 @@ struct trace_log {
             name_multi_page_list_append(script, list, "-dst-file " + gen_argv_escape(path->text), 0);
     }
 
-    void add(const std::string &kind) const
+    void add(const std::string &kind) const { add(kind, page); }
+    void add(const std::string &kind, int position) const
     {
         std::string file = text_of(script, "info_tmp") + '-' + list + '.' + kind;
-        name_multi_page_list_append(script, list, gen_argv_escape(file), page);
+        name_multi_page_list_append(script, list, gen_argv_escape(file), position);
         std::string line = "exec";
         lex_write_strh(line, "__" + name + "_gen_trace_" + kind + "__");
         lex_write_strh(line, file);
@@ -128,7 +133,7 @@ void do_generate_trace_cmds(name_script &script)
             log.add("entry_postfix");
     }
     if (images == number_of(script, "images_processed")) {
-        log.add("postfix");
+        log.add("postfix", INT_MAX); // the last page to be named need not be the job's last
         name_multi_page_list_write(script, log.list,
                                    gen_path({text_of(script, "capture_path_tmp"), log.list}).c_str());
     }
@@ -299,7 +304,7 @@ void do_info_file_write_vars(name_script &script)
             kvn_cfg_id_set_str(cfg->root, item.name, text->c_str());
         else
             kvn_cfg_id_set_int(cfg->root, item.name, static_cast<int32_t>(std::get<int64_t>(item.value)));
-    int error = kvn_cfg_write(*cfg);
+    int error = cfg->read_error ? cfg->read_error : kvn_cfg_write(*cfg); // a damaged file stays, to be mended
     if (error)
         name_error_printf(script, "__func_info_file_write_vars__: ERROR %d write >%s<\n", error,
                           path.c_str());

@@ -194,17 +194,18 @@ void name_print_out(std::string &out, std::string_view text, name_escape escape)
     case NAME_ESC_NONE: out += text; break;
     case NAME_ESC_STR: out += lex_esc_str(text); break;
     case NAME_ESC_XML: out += meta_data_xml_escape(text); break;
-    case NAME_ESC_HTMLSTR:
-        for (char c : text)
-            out += c == '<' || c == '>' ? std::string(1, c) : meta_data_xml_escape({&c, 1});
+    case NAME_ESC_HTMLSTR: // all but the tags
+    case NAME_ESC_EXCELXML: {
+        const bool html = escape == NAME_ESC_HTMLSTR;
+        for (size_t end; (end = text.find_first_of(html ? "<>" : "\n")) != text.npos;
+             text.remove_prefix(end + 1))
+            out += meta_data_xml_escape(text.substr(0, end)) + (html ? std::string(1, text[end]) : "&#10;");
+        out += meta_data_xml_escape(text);
         break;
+    }
     case NAME_ESC_PATH:
     case NAME_ESC_DOSPATH: out += clv_path_to_dos(text); break;
     case NAME_ESC_UNIXPATH: out += clv_path_to_unix(text); break;
-    case NAME_ESC_EXCELXML:
-        for (char c : text)
-            out += c == '\n' ? "&#10;" : meta_data_xml_escape({&c, 1});
-        break;
     case NAME_ESC_ARG: out += gen_argv_escape(text); break;
     case NAME_ESC_LINE:
         for (char c : text)

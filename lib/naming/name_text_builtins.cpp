@@ -7,7 +7,6 @@
 #include "foundation/lang.h"
 #include "foundation/min_lex.h"
 #include "naming/name_numbering.h"
-#include "naming/name_path.h"
 #include "naming/name_print.h"
 #include "naming/name_words.h"
 #include "platform/replace_file.h"
@@ -292,11 +291,8 @@ void do_create_path(name_script &script)
     if (!name_check_pars(script, "create_path", types))
         return;
     std::string path = clv_path_to_unix(join_path(script, 3));
-    if (name_finalize_cmds(script) && !name_path_valid(path)) {
-        name_error_printf(script, "create_path: ERROR invalid path >%s<\n", path.c_str());
-        script.error = NAME_ERR_SCRIPT;
+    if (!name_check_path(script, "create_path", path))
         path.clear();
-    }
     name_stack_set_str(script, 1, path);
     name_ret_set_int(script, 0);
 }

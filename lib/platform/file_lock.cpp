@@ -12,6 +12,8 @@ file_lock::result file_lock::take(const std::string &path)
     for (;;) {
         bool created = false;
         int fd = open(path.c_str(), O_RDWR | O_CLOEXEC);
+        if (fd < 0 && errno == EACCES) // left behind by another user, whose program crashed
+            fd = open(path.c_str(), O_RDONLY | O_CLOEXEC);
         if (fd < 0 && errno == ENOENT) {
             fd = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
             created = true;
@@ -19,8 +21,9 @@ file_lock::result file_lock::take(const std::string &path)
         if (fd < 0)
             return created ? CANNOT_CREATE : CANNOT_OPEN;
         if (flock(fd, LOCK_EX | LOCK_NB) != 0) {
+            bool held = errno == EWOULDBLOCK; // else the file system knows no locks
             close(fd);
-            return HELD_BY_ANOTHER;
+            return held ? HELD_BY_ANOTHER : CANNOT_OPEN;
         }
         // The holder before us may have removed the file between our open and our lock: then we hold
         // a file that no one else will ever meet, and start over.

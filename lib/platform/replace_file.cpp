@@ -64,6 +64,15 @@ private:
     bool renamed_ = false;
 };
 
+// Gives the file the owner and the permissions of the one that it will replace. Root writes other people's
+// files too, and members of a group each other's: nobody may be locked out by that.
+bool take_after(int fd, const struct stat &old)
+{
+    if (fchown(fd, old.st_uid, old.st_gid) != 0)
+        (void)!fchown(fd, static_cast<uid_t>(-1), old.st_gid);
+    return fchmod(fd, old.st_mode & 07777) == 0;
+}
+
 // True when all that `write` wrote is on the disk.
 bool fill(int fd, const std::function<int(FILE *)> &write)
 {
@@ -107,7 +116,7 @@ replace_result replace_file(const char *path, const std::function<int(FILE *)> &
     }
     temporary_file temporary(target + ".tmp", mode);
     if (temporary.fd() < 0 || ftruncate(temporary.fd(), 0) != 0 ||
-        (exists && fchmod(temporary.fd(), old.st_mode & 07777) != 0))
+        (exists && !take_after(temporary.fd(), old)))
         return REPLACE_NO_TEMPORARY;
     if (!fill(temporary.fd(), write))
         return REPLACE_NOT_WRITTEN;

@@ -17,7 +17,8 @@ enum replace_result {
 // synced and renamed over the target in one step. On any failure the target stays as it was, the
 // temporary file is gone and errno tells the reason.
 //
-// An existing target keeps its permissions, a new one gets `mode` under the umask. A symbolic link is
-// followed, not replaced. Writers of one target, in this or another process, wait for each other.
+// An existing target keeps its permissions and, as far as the system allows, its owner; a new one gets
+// `mode` under the umask. A symbolic link is followed, not replaced. Writers of one target, in this or
+// another process, wait for each other.
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode = 0666);
 replace_result replace_file(const char *path, std::string_view text, mode_t mode = 0666);

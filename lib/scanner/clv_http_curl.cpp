@@ -32,7 +32,7 @@ int http_error(CURLcode code)
         {CURLE_PARTIAL_FILE, HTTP_ERR_INET_READ},
         {CURLE_SEND_ERROR, HTTP_ERR_INET_WRITE},
         {CURLE_WEIRD_SERVER_REPLY, HTTP_ERR_INVALID_HEAD},
-        {CURLE_UNSUPPORTED_PROTOCOL, HTTP_ERR_PARSE_URL},
+        {CURLE_UNSUPPORTED_PROTOCOL, HTTP_ERR_INVALID_HEAD}, // also a reply that is not HTTP
         {CURLE_URL_MALFORMAT, HTTP_ERR_PARSE_URL},
     };
     auto found =
@@ -64,6 +64,8 @@ public:
         set(CURLOPT_BUFFERSIZE, 65536L);
         set(CURLOPT_WRITEFUNCTION, take);
         set(CURLOPT_WRITEDATA, static_cast<void *>(&block_));
+        set(CURLOPT_HEADERFUNCTION, take_header);
+        set(CURLOPT_HEADERDATA, static_cast<void *>(&is_head_whole_));
         curl_multi_add_handle(multi_.get(), easy_.get());
     }
     ~curl_response() override { curl_multi_remove_handle(multi_.get(), easy_.get()); }
@@ -97,6 +99,13 @@ private:
         if (!text.empty())
             return CURL_WRITEFUNC_PAUSE;
         text.assign(data, count);
+        return count;
+    }
+
+    // The last line of a head is empty.
+    static size_t take_header(const char *line, size_t, size_t count, void *is_whole)
+    {
+        *static_cast<bool *>(is_whole) = *line == '\r' || *line == '\n';
         return count;
     }
 
@@ -139,7 +148,7 @@ private:
         int left;
         CURLMsg *message = curl_multi_info_read(multi_.get(), &left);
         if (!message || message->data.result == CURLE_OK)
-            return HTTP_ERR_NONE;
+            return is_head_whole_ ? HTTP_ERR_NONE : HTTP_ERR_INET_READ;
         LogPrint(LOG_TIME, "clv_http: ERROR %s\n", curl_easy_strerror(message->data.result));
         return http_error(message->data.result);
     }
@@ -151,6 +160,7 @@ private:
     std::stop_token stop_;
     milliseconds receive_timeout_;
     int is_running_ = 1;
+    bool is_head_whole_ = false;
     std::string block_;
     std::string_view first_; // came with the head
     std::unique_ptr<CURLM, closer<curl_multi_cleanup>> multi_{curl_multi_init()};

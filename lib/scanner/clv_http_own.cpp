@@ -116,8 +116,11 @@ private:
             error = HTTP_ERR_INVALID_HEAD;
             return;
         }
-        while (rec_line(line) && !line.empty())
+        bool is_whole;
+        while ((is_whole = rec_line(line)) && !line.empty())
             take_header(line);
+        if (!is_whole && error == HTTP_ERR_NONE)
+            error = HTTP_ERR_INET_READ;
         if (error == HTTP_ERR_NONE) {
             status = code;
             begin_body();
@@ -133,7 +136,7 @@ private:
             return 0;
         line.remove_prefix(std::min(line.find_first_not_of(" \t", blank), line.size()));
         std::from_chars(line.data(), line.data() + line.size(), code);
-        return code;
+        return code >= 100 && code <= 999 ? code : 0;
     }
 
     void take_header(const std::string &line)

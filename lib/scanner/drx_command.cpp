@@ -1,6 +1,6 @@
 #include "scanner/drx_command.h"
 
-#include "foundation/log.h"
+#include <utility>
 
 namespace
 {
@@ -100,10 +100,12 @@ bool drx_do_move_doc(const char *address, const char *proxy, bool eject)
 
 int drx_sendcmd(drx_req &req, bool with_session, const std::string &command)
 {
+    bool is_resumed = false; // a stop that comes from now on counts
     return drx_request_all(
         req, "drx_sendcmd",
         [&] {
-            drx_set_stop(req, false);
+            if (!std::exchange(is_resumed, true))
+                drx_set_stop(req, false);
             req.event.clear();
             return drx_request_locked(
                 req, {.name = "drx_sendcmd",

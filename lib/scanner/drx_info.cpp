@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -66,9 +67,13 @@ void drx_refresh_info(drx_req &req, std::vector<drx_scanner_info> &list)
 {
     for (drx_scanner_info &scanner : list) {
         drx_set_host(req, scanner.ip.c_str());
-        if (drx_info(req) == DRX_OK)
-            scanner = req.info;
-        scanner.valid = req.result == DRX_OK;
+        scanner.valid = drx_info(req) == DRX_OK;
+        if (!scanner.valid)
+            continue;
+        std::string ip = std::exchange(scanner, req.info).ip;
+        scanner.valid = true;
+        if (scanner.ip.empty()) // the next round needs it
+            scanner.ip = ip;
     }
 }
 

@@ -102,7 +102,11 @@ private:
         switch (code.opcode) {
         case PAR_SECTION: return has_all_settings(next) ? next : target;
         case PAR_PUSH: stack_.push_back({&entry(code)->value, all_ || entry(code)->dirty}); return next;
-        case PAR_POP: stack_.pop_back(); return next;
+        case PAR_POP:
+            if (stack_.empty()) // a function within a switch that nobody has entered
+                return END;
+            stack_.pop_back();
+            return next;
         case PAR_EQUAL: stack_.back().is_true = *stack_.back().value == code.text; return next;
         case PAR_NOT_EQUAL: stack_.back().is_true = *stack_.back().value != code.text; return next;
         case PAR_AND:

@@ -117,7 +117,7 @@ std::string drx_gen_str_from_par_list(const drx_par_list &list, char separator, 
         if (!pair.name.empty())
             drx_par_str_add(text, pair, separator, assign);
     // A last name without a value stands alone. Before another pair it would be read as one with the next.
-    if (!text.empty() && list.back().value.empty())
+    if (!list.empty() && !list.back().name.empty() && list.back().value.empty())
         text.pop_back();
     return text;
 }

@@ -38,7 +38,7 @@ void restore(drx_par &par, const std::string &state)
 drx_par_undo_step::drx_par_undo_step(drx_par_entry &entry) : entry_(entry)
 {
     drx_par &par = *entry.par;
-    if (!par.undo || par.check_running || par.set_running)
+    if (!par.undo || !entry.undo_mask || par.check_running || par.set_running)
         return;
     par.set_running = true;
     history_ = &par.history[group_of(entry)];

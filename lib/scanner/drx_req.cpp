@@ -203,6 +203,9 @@ drx_lock::~drx_lock()
 int drx_request_locked(drx_req &req, const drx_call &call)
 {
     LogSpeed(SPEED_ENTRY, call.name);
+    req.err_typ = DRX_NO_ERROR;
+    req.status1.clear();
+    req.status2.clear();
     clv_http_req request;
     if (refusal refused = make_request(req, call, request); refused.code != DRX_OK) {
         LogSpeed(SPEED_ERROR, (std::string(call.name) + ": " + refused.reason).c_str());
@@ -211,9 +214,6 @@ int drx_request_locked(drx_req &req, const drx_call &call)
     if (!call.record.empty())
         drx_script_record(req, call.record);
 
-    req.err_typ = DRX_NO_ERROR;
-    req.status1.clear();
-    req.status2.clear();
     req.bytes_received = 0;
     req.function = call.kind;
     req.result = evaluate(req, call, *clv_http_do_req(request));

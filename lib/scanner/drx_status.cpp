@@ -263,8 +263,8 @@ bool drx_parse_status_line(drx_req &req, const std::string &text)
         }
         auto found = std::find_if(std::begin(KEYWORDS), std::end(KEYWORDS),
                                   [&](auto &keyword) { return clv_str_same(keyword.name, word); });
-        if (found == std::end(KEYWORDS))
-            continue;
+        if (found == std::end(KEYWORDS)) // nor do its values mean anything
+            return false;
         found->read(req, line);
         if (!found->shares_line)
             return false;
@@ -280,7 +280,10 @@ int drx_parse_status(drx_req &req, clv_http_response &reply,
     req.images = 0;
     req.status_code = 0;
     req.status_typ = req.err_typ = DRX_IS_WARNING;
-    for (std::string line; reply.rec_line(line);) {
+    // Whoever looks for scanners also meets cameras, whose pictures have no end.
+    constexpr size_t LONGEST_REPLY = 1 << 20;
+    size_t length = 0;
+    for (std::string line; length < LONGEST_REPLY && reply.rec_line(line); length += line.size() + 1) {
         if (line.empty())
             continue;
         if (take_line && !is_status_line(line)) {

@@ -65,9 +65,10 @@ int read_pdf_image_info(const std::string &info)
     return 300;
 }
 
-void write_file(const open_page &in, const pdf_page &page, FILE *rest)
+void write_file(const open_page &in, const pdf_page &page, FILE *rest, const std::string &start = "")
 {
     pdfassemble_new_page(in.pdf, page);
+    pdfassemble_write_data(in.pdf, start.data(), start.size());
     pdfassemble_write_file(in.pdf, rest);
     pdfassemble_page_end(in.pdf);
 }
@@ -122,7 +123,12 @@ void do_jpeg_image(open_page &in)
         fail("do_jpeg_image: ERROR: open");
     if (!has_end(file))
         fail("do_jpeg_image: ERROR: the image ends too early");
-    write_file(in, page, file.stream.get());
+    std::string start;
+    if (in.header.unmarked_rgb) {
+        start = JPEG_START + JPEG_RGB_MARK;
+        fseeko(file.stream.get(), static_cast<off_t>(JPEG_START.size()), SEEK_SET);
+    }
+    write_file(in, page, file.stream.get(), start);
 }
 
 // ---- PNM ----
@@ -343,6 +349,10 @@ void write_tiff(const open_page &in, clv_tiff tiff)
     pdfassemble_new_page(in.pdf, page);
     for (uint32_t strip = 0; strip < TIFFNumberOfStrips(tiff.get()); ++strip) {
         std::string data = tiff_read_strip(tiff.get(), strip);
+        if (page.filter == PDF_RAW) { // there can be a gap after its rows
+            const uint32_t rows = std::min(layout.chunk_length, layout.length - strip * layout.chunk_length);
+            data.resize(std::min<size_t>(data.size(), layout.row_size() * rows));
+        }
         if (layout.fill_order == FILLORDER_LSB2MSB)
             TIFFReverseBits(reinterpret_cast<uint8_t *>(data.data()), static_cast<tmsize_t>(data.size()));
         pdfassemble_write_data(in.pdf, data.data(), data.size());

@@ -63,6 +63,7 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
         return false;
     };
     clv_unlink(signed_document.c_str()); // what is found there later is new
+    const auto unsigned_size = std::filesystem::file_size(document);
     const process_result result = process_run(command, {.directory = "", .log_file = "", .stop = stop});
     if (!result.ok())
         return fail(clv_strdup_printf("%s %d", command[0].c_str(), result.status));
@@ -70,7 +71,7 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
     const auto size = std::filesystem::file_size(signed_document, missing);
     if (missing)
         return fail("outfile does not exist");
-    if (size <= std::filesystem::file_size(document))
+    if (size <= unsigned_size)
         return fail("outfile <= tmpfile");
     // The unsigned document goes when the signed one is safe.
     if (!sync_file(signed_document) ||

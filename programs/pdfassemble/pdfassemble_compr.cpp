@@ -104,7 +104,10 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     const std::string source = work / "source", target = work / "compr.tmp";
     std::filesystem::remove(source);
     std::filesystem::remove(target);
-    std::filesystem::create_symlink(std::filesystem::absolute(image.image), source);
+    std::error_code no_links; // on some network drives
+    std::filesystem::create_symlink(std::filesystem::absolute(image.image), source, no_links);
+    if (no_links)
+        std::filesystem::copy_file(image.image, source);
 
     words command = {tool_path(settings.converter, "convert"),
                      std::string(clv_get_img_ext(header.format)) + ":source[0]"};

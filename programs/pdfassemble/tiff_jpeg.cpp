@@ -72,7 +72,7 @@ std::string shared_head(TIFF *tiff)
     const char *tables = nullptr;
     std::string head;
     if (TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric) && photometric == PHOTOMETRIC_RGB)
-        head = "\xff\xee\0\x0e"s + "Adobe\0\x64\0\0\0\0\0"s;
+        head = JPEG_RGB_MARK;
     if (TIFFGetField(tiff, TIFFTAG_JPEGTABLES, &size, &tables) && size > 2 * MARK)
         head.append(tables + MARK, size - 2 * MARK);
     return head;
@@ -95,11 +95,11 @@ std::string tiff_read_strip(TIFF *tiff, uint32_t strip)
 std::string tiff_jpeg(TIFF *tiff, const tiff_layout &layout)
 {
     constexpr size_t LARGEST = 65535;
-    const std::string START = "\xff\xd8", END = "\xff\xd9";
+    const std::string END = "\xff\xd9";
     const uint32_t count = TIFFNumberOfStrips(tiff);
     if (layout.tiled || layout.separate() || layout.length > LARGEST)
         return {};
-    std::string jpeg = START + shared_head(tiff);
+    std::string jpeg = JPEG_START + shared_head(tiff);
     if (count == 1)
         return jpeg + tiff_read_strip(tiff, 0).substr(MARK);
 

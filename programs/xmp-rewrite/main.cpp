@@ -144,15 +144,16 @@ struct place {
     int64_t start, size;
 };
 
-// The document's own packet, up to its end marker. The pages lie before it, and JPEG images among them can
-// hold packets too, after a name that tells them apart.
+// The document's own packet, up to its end marker. It is the last: the pages lie before it, and so do older
+// ones that a program which adds to the file's end has replaced. JPEG images can hold packets too, after a
+// name that tells them apart.
 place find_packet(int pdf, const std::string &path)
 {
     constexpr std::string_view IMAGE("http://ns.adobe.com/xap/1.0/\0", 29);
     int64_t start = -1;
-    do
-        start = file_find_string(pdf, start + 1, "<?xpacket begin");
-    while (start > 0 && file_has(pdf, start - static_cast<int64_t>(IMAGE.size()), IMAGE));
+    for (int64_t at = 0; (at = file_find_string(pdf, at, "<?xpacket begin")) >= 0; ++at)
+        if (!file_has(pdf, at - static_cast<int64_t>(IMAGE.size()), IMAGE))
+            start = at;
     printf("xmp-rewrite-pdf: Pos(start) = %lld\n", static_cast<long long>(start));
     if (start <= 0)
         throw finished{NO_START_MARKER, "file-find-str: start marker not found >" + path + "<\n"};

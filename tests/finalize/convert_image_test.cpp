@@ -1,12 +1,12 @@
 #include "finalize/convert_image.h"
 
 #include "config/kvn_cfg.h"
-#include "job/convert_image_vars.h"
 #include "foundation/checksum.h"
 #include "foundation/clv_img_check.h"
 #include "foundation/clv_img_load.h"
 #include "foundation/img_files.h"
 #include "foundation/magick_limits.h"
+#include "job/convert_image_vars.h"
 #include "temp_folder.h"
 
 #include <csignal>
@@ -99,9 +99,17 @@ TEST_F(convert_image, no_page_gets_lost)
     EXPECT_EQ(convert({"two.tif", "out.png"}), 1);
     EXPECT_THAT(said, HasSubstr("png files hold one page, not 2"));
     EXPECT_FALSE(std::filesystem::exists("out.png"));
+}
 
-    ASSERT_EQ(convert({"two.tif", "-info", "-custom-info-file", "i"}), 0);
-    EXPECT_THAT(info("i"), HasSubstr("image_width=300\n")); // of the first page
+// All pages of a long document at once would take all memory.
+TEST_F(convert_image, a_document_is_described_by_its_first_page_alone)
+{
+    write_tiff("two.tif", PAGE);
+    const size_t second = std::filesystem::file_size("two.tif");
+    write_tiff("two.tif", {.width = 40, .height = 30}, {.compression = COMPRESSION_LZW, .mode = "a"});
+    folder.file("two.tif", read_text("two.tif").replace(second, 20, 20, '\0'));
+    ASSERT_EQ(convert({"two.tif", "-info", "-custom-info-file", "i"}), 0) << said;
+    EXPECT_THAT(info("i"), HasSubstr("image_width=300\n"));
 }
 
 // Names that ImageMagick takes for formats, lists of files, page numbers or options.
@@ -165,6 +173,10 @@ TEST_F(convert_image, a_watermark_shows_through_in_the_middle)
     const auto page = clv_load_image("out.ppm").image;
     EXPECT_NEAR(page->row(2)[2 * 3], 255 * 0.7, 1);
     EXPECT_EQ(page->row(2)[1 * 3], 255);
+
+    write_tiff("ink.tif", PAGE, {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED});
+    ASSERT_EQ(convert({"ink.tif", "-watermark", "white.ppm", "-watermark-opacity", "100", "out.tif"}), 0);
+    EXPECT_EQ(clv_load_image("out.tif").image->row(PAGE.height / 2)[PAGE.width / 2 * 3], 255);
 }
 
 TEST_F(convert_image, an_info_file_describes_the_picture)
@@ -198,6 +210,9 @@ TEST_F(convert_image, a_checksum_file_names_the_output)
     folder.file("a/b.tif", "page");
     ASSERT_EQ(convert({"-checksum-only", "SHA256", "-checksum-file", "on", "a/b.tif"}), 0) << said;
     EXPECT_EQ(read_text("a/b.tif.sha256"), clv_sha256sum("a/b.tif") + " *b.tif");
+    // A page is described before it is copied to a place that may not be there yet.
+    ASSERT_EQ(convert({"-checksum-only", "MD5", "-checksum-file", "on", "a/b.tif", "new/c.tif"}), 0) << said;
+    EXPECT_EQ(read_text("new/c.tif.md5"), clv_md5sum("a/b.tif") + " *c.tif");
 
     EXPECT_EQ(convert({"-checksum-only", "MD5", "-checksum-file", "on", "a"}), 1); // cannot be read
     EXPECT_FALSE(std::filesystem::exists("a.md5"));

@@ -87,6 +87,7 @@ TEST(clv_sym_file, a_damaged_entry_costs_none_of_the_others)
                                                         "int NONE =\n"
                                                         "int B = -5\n"
                                                         "bool ALSO_NONE =\n"
+                                                        "bool YES = true \"x\"\n"
                                                         "string BROKEN \"x\"\n"
                                                         "call D = \"x\"\n"
                                                         "string C = \"one\"\n  \" two\"\n")
@@ -96,6 +97,7 @@ TEST(clv_sym_file, a_damaged_entry_costs_none_of_the_others)
                                          "int     NONE =\n"
                                          "int     B = \"-5\"\n"
                                          "bool    ALSO_NONE =\n"
+                                         "bool    YES = \"true\"\n"
                                          "string  C = \"one two\"\n");
     EXPECT_FALSE(clv_sym_file_read(table, (folder / "missing").c_str()));
     EXPECT_EQ(clv_sym_file_write(table, (folder / "no/where").c_str()), 5);

@@ -56,6 +56,7 @@ struct jpeg_kind {
     int channels = 3;
     bool progressive = false;
     int density_unit = 1, density = 200;
+    bool unmarked_rgb = false; // only the names of its components tell that they are red, green and blue
 };
 
 inline void write_jpeg(const std::string &path, const test_page &page, const jpeg_kind &kind = {})
@@ -74,6 +75,10 @@ inline void write_jpeg(const std::string &path, const test_page &page, const jpe
     jpeg_set_quality(&info, 95, TRUE);
     if (kind.progressive)
         jpeg_simple_progression(&info);
+    if (kind.unmarked_rgb) {
+        jpeg_set_colorspace(&info, JCS_RGB);
+        info.write_Adobe_marker = FALSE;
+    }
     info.density_unit = static_cast<UINT8>(kind.density_unit);
     info.X_density = info.Y_density = static_cast<UINT16>(kind.density);
     jpeg_start_compress(&info, TRUE);
@@ -99,6 +104,7 @@ struct tiff_kind {
     const char *mode = "w";
     int strip = 16; // rows
     int fill_order = FILLORDER_MSB2LSB;
+    size_t gap = 0; // bytes that belong to nothing, after each strip that is not compressed
 };
 
 inline void write_tiff(const std::string &path, const test_page &page, const tiff_kind &kind = {})
@@ -154,6 +160,18 @@ inline void write_tiff(const std::string &path, const test_page &page, const tif
         return;
     }
     TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, kind.strip);
+    for (int top = 0; kind.gap && top < page.height; top += kind.strip) {
+        std::vector<uint8_t> strip;
+        for (int y = top; y < std::min(top + kind.strip, page.height); ++y) {
+            const auto row = page.row(y, kind.channels, kind.bits, white);
+            strip.insert(strip.end(), row.begin(), row.end());
+        }
+        strip.resize(strip.size() + kind.gap);
+        TIFFWriteRawStrip(tiff, static_cast<uint32_t>(top / kind.strip), strip.data(),
+                          static_cast<tmsize_t>(strip.size()));
+    }
+    if (kind.gap)
+        return;
     const int planes = kind.planes == PLANARCONFIG_SEPARATE ? kind.channels : 1;
     for (int plane = 0; plane < planes; ++plane)
         for (int y = 0; y < page.height; ++y) {

@@ -60,6 +60,7 @@ TEST_F(joinfiles, a_failure_leaves_the_destination_and_says_why)
 {
     folder.file("out", "old");
     folder.file("other.tmp", "page");
+    folder.file("loop", "-cmd-file loop");
     std::filesystem::create_directories("full/x");
     struct {
         words arguments;
@@ -70,6 +71,7 @@ TEST_F(joinfiles, a_failure_leaves_the_destination_and_says_why)
         {{"a", "-dst-file"}, "no dst file"},
         {{"-dst-file", "out", "-cmd-file"}, "open argv file"},
         {{"-dst-file", "out", "-cmd-file", "none"}, "open argv file >none<: No such file"},
+        {{"-dst-file", "out", "-cmd-file", "loop"}, "open argv file >loop<: Too many levels"},
         {{"-dst-file", "out", "a", "none", "b"}, "open >none<: No such file"},
         {{"-dst-file", "out", "a", "d"}, "copy >d<: Is a directory"},
         {{"-dst-file", "full", "a"}, ">full<: Is a directory"},

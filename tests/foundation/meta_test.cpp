@@ -14,6 +14,9 @@ TEST(meta, info_values_keep_what_the_user_typed)
         {"", "()"},
         {"A (1", "(A \\(1)"},
         {"c:\\new)", "(c:\\\\new\\))"},
+        {"01\x1d"
+         "10",
+         "(01 10)"}, // as in the packet: PDF/A wants them alike
         {"two\nlines", "<FEFF00740077006F000A006C0069006E00650073>"},
         {"\xC3\xA4\xF0\x9F\x98\x80", "<FEFF00E4D83DDE00>"},
         {"\xE4", "<FEFFFFFD>"}, // not UTF-8

@@ -127,6 +127,7 @@ TEST_F(tiffassemble_test, pages_look_the_same_however_they_are_written)
         {"4-bit palette", {.bits = 4, .photometric = PHOTOMETRIC_PALETTE}, {.tiled = true}},
         {"colours as they are", RGB},
         {"colours in planes", RGB, {.planes = PLANARCONFIG_SEPARATE}},
+        {"colours in planes of rows", RGB, {.planes = PLANARCONFIG_SEPARATE, .rows_per_strip = 1}},
         {"colours in planes of tiles", RGB, {.planes = PLANARCONFIG_SEPARATE, .tiled = true}},
         {"colours out of planes", PLANES, {.planes = PLANARCONFIG_CONTIG}},
         {"planes in one strip", PLANES, {.compression = COMPRESSION_DEFLATE, .rows_per_strip = WHOLE_PAGE}},
@@ -285,6 +286,8 @@ TEST_F(tiffassemble_test, old_kinds_of_bmp_files_are_read)
         constexpr uint32_t RED = 0xff0000ff, BLUE = 0xffff0000;
         EXPECT_THAT(look_at(output), ElementsAre(RED, RED, BLUE, BLUE, RED, RED, RED, RED));
     }
+    folder.file("source.tif", info(8, 1) + "\4\0\0\0\2\0"s); // cut in the middle of the second row
+    EXPECT_EQ(tiffassemble({.sources = {source}, .output = output}), TIFFASSEMBLE_NO_SOURCE);
 }
 
 TEST_F(tiffassemble_test, jpeg_and_fax_data_is_never_coded_again)
@@ -481,8 +484,13 @@ TEST_F(tiffassemble_test, a_failure_leaves_the_old_file)
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .append = true}), 2);
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .directory_offset = 5}), 1);
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = folder.path()}), 2);
-    EXPECT_EQ(tiffassemble({.sources = {fax}, .output = output, .page = {.compression = COMPRESSION_JPEG}}),
-              11);
+    const std::pair<std::string, tiff_page_settings> impossible[] = {
+        {fax, {.compression = COMPRESSION_JPEG}},
+        {good, {.compression = COMPRESSION_JBIG}},
+        {fax, {.compression = COMPRESSION_JBIG, .tiled = true}},
+    };
+    for (const auto &[page, settings] : impossible)
+        EXPECT_EQ(tiffassemble({.sources = {page}, .output = output, .page = settings}), 11);
     EXPECT_TRUE(read_text(output) == old);
 }
 

@@ -54,8 +54,55 @@ TEST_F(custom_formats, every_job_comes_with_one)
                 testing::HasSubstr("dstfile=\"" + (folder / "job-name/job-name-0001.jpg") + '"'));
 }
 
+// Finalize refuses a job that would write one file twice.
+TEST_F(custom_formats, every_file_is_checked_once)
+{
+    const std::string job = folder / "job-name/";
+    use("fileformat:tiff+multi_page:yes+text_file:on+text_file_name:same.txt+trace_log:on", "all.tif");
+    commands(2);
+    EXPECT_THAT(script->file_check_list, testing::UnorderedElementsAre(job + "all.tif", job + "job-name.idx",
+                                                                       job + "same.txt", job + "same.txt"));
+    use("fileformat:jpeg+text_file:on");
+    commands(2);
+    EXPECT_THAT(script->file_check_list,
+                testing::UnorderedElementsAre(job + "job-name-0001.jpg", job + "job-name-0001.txt",
+                                              job + "job-name-0002.jpg", job + "job-name-0002.txt"));
+}
+
+TEST_F(custom_formats, formats_without_a_picture_share_their_name)
+{
+    std::filesystem::create_directory(folder / "custom");
+    const struct {
+        const char *prefix, *settings;
+    } formats[] = {{"step", "fileformat:intermediate"},
+                   {"step2", "fileformat:intermediate"},
+                   {"texts", "fileformat:none"},
+                   {"texts2", "fileformat:none"},
+                   {"second", "fileformat:tiff+image_src:step2_intermediate"}};
+    for (const auto &row : formats) {
+        custom_format_request more;
+        more.settings = row.settings;
+        more.prefix = row.prefix;
+        more.sources = {{"step2", ""}};
+        const std::string path = folder / "custom/" + row.prefix + ".image-format";
+        ASSERT_EQ(custom_magick_save_format(path.c_str(), more), 0);
+    }
+    use("fileformat:jpeg+image_src:step_intermediate");
+    activate({"shipyard_01", "texts", "texts2", "second"});
+    build();
+    EXPECT_TRUE(format("step").active && format("step2").active);
+    EXPECT_EQ(clv_image_files_check_error(files), "");
+    commands(1);
+    const std::string name = folder / "job-name/job-name-0001";
+    EXPECT_THAT(script->file_check_list, testing::UnorderedElementsAre(name + ".jpg", name + ".tif"));
+}
+
 TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
 {
+    use("fileformat:jpeg+trace_log:on+trace_log_name:%s(barcode)");
+    set("barcode", "../../x");
+    commands(1);
+    EXPECT_THAT(said, testing::HasSubstr("invalid path"));
     for (const char *name : {"../../x", "a\" b", "a\nb"}) {
         use("fileformat:jpeg", "%s(barcode)");
         set("barcode", name);

@@ -1,6 +1,7 @@
 #include "job_script.h"
 
 #include "config/kvn_cfg.h"
+#include "job/image_files_misc.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -87,6 +88,9 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
                     job + "-0002.pdf", "/tmp/tesseract/0000/0002.pdf", job + "-multi-page.tif",
                     job + "-multi-page.pdf", "/tmp/tesseract-mpage.tmp", job + "-multi-page.pdf"));
     EXPECT_EQ(said, "");
+    // What finalize looks for before it would overwrite anything.
+    EXPECT_EQ(std::ranges::count(script->file_check_list, folder / "job-name/job-name-multi-page.tif"), 1);
+    EXPECT_EQ(std::ranges::count(script->file_check_list, folder / "job-name/job-name-multi-page.pdf"), 2);
 
     activate({"image", "tif"});
     build();
@@ -145,6 +149,15 @@ TEST_F(job_formats, choices_and_format_files_are_kept_with_the_job)
     EXPECT_EQ(read_text(folder / "image-names"), "} damaged");
     clv_index_list list;
     EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
+}
+
+TEST_F(job_formats, a_new_format_gets_a_name_of_its_own)
+{
+    std::filesystem::create_directories(folder / "image-formats");
+    std::filesystem::create_directories(folder / "custom");
+    folder.file("image-formats/shipyard_01.image-format", "");
+    folder.file("custom/shipyard_02.image-format", "");
+    EXPECT_EQ(clv_custom_format_new_prefix(folder.path(), folder / "custom"), "shipyard_03");
 }
 
 TEST_F(job_formats, custom_formats_bring_their_functions)

@@ -4,6 +4,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "job/image_files_functions.h"
+#include "job/job_paths.h"
 #include "job/trace_log.h"
 #include "naming/clv_index_script.h"
 #include "naming/name_builtin.h"
@@ -44,27 +45,33 @@ protected:
         return list;
     }
 
-    void build()
+    // As the job window keeps them in the job's file.
+    clv_index_list index_strings()
     {
-        clv_index_list list = files.index_list, own = functions();
-        auto add = [&](const char *function, const char *variable, const std::string &body, int call_typ) {
-            clv_index_entry entry;
+        clv_index_list list;
+        auto add = [&](const char *function, const std::string &body, int call_typ) {
+            clv_index_entry &entry = list.emplace_back();
             entry.func = function;
-            entry.var = variable;
             entry.body = body;
             entry.call_typ = call_typ;
-            clv_index_list_append(list, entry);
         };
-        add("__func_numbering_order__", "",
-            image_name_numbering_order_get_function("__numbering_order_normal__"), INDEX_CALL_NONE);
-        add("__func_text_path__", "__var_text_path__", "%s(image_path)", INDEX_CALL_SPRINTF_PATH);
-        add("__func_image_path__", "image_path", "%s(finalize_path)/%s(job_name)", INDEX_CALL_SPRINTF_PATH);
-        clv_index_entry text_file_on;
-        text_file_on.var = "__var_text_file_on__";
-        text_file_on.data_typ = INDEX_INT;
-        text_file_on.declare = 1;
-        clv_index_list_append(list, text_file_on);
-        clv_trace_log_get_function_list({}, list);
+        add("__func_meta_data_set__", "<NoMetaDataSet></NoMetaDataSet>", PRINTF_META_DATA_FILE);
+        add("__func_tag_data_set__", "<NoMetaDataSet></NoMetaDataSet>", PRINTF_TAG_DATA_FILE);
+        add("__func_numbering_order__", image_name_numbering_order_get_function(order), INDEX_CALL_NONE);
+        list.back().init = image_name_numbering_order_get_fixed(order);
+        clv_trace_log_get_function_list(trace, list);
+        job_paths_get_function_list(paths, list);
+        clv_index_list own = functions();
+        list.insert(list.end(), own.begin(), own.end());
+        EXPECT_EQ(clv_index_list_write_file(list, folder / "index-strings", "IndexStrings.Default"), 0);
+        list.clear();
+        EXPECT_EQ(clv_index_list_read_file(list, folder / "index-strings", "IndexStrings.Default"), 0);
+        return list;
+    }
+
+    void build()
+    {
+        clv_index_list list = files.index_list, own = index_strings();
         list.insert(list.end(), own.begin(), own.end());
         clv_image_files_get_index_list(files, list);
         ASSERT_EQ(index_build_name_script(list, folder.path(), "num-script"), "");
@@ -176,6 +183,9 @@ protected:
 
     temp_folder folder;
     image_files files;
+    trace_log trace;
+    job_paths paths;
+    const char *order = "__numbering_order_normal__";
     std::shared_ptr<name_script> script;
     std::string said;
     int last_error = 0;

@@ -75,5 +75,6 @@ TEST(meta_data_pdf, a_set_is_kept_and_makes_an_xmp_packet)
     EXPECT_THAT(packet, HasSubstr("<rdf:li xml:lang=\"x-default\">&lt;/a&gt;"));
     EXPECT_THAT(packet, HasSubstr("-if &amp; more</rdf:li>\n"));
     EXPECT_THAT(packet, HasSubstr("Korvane 6.02.43 "));
-    EXPECT_EQ(std::ranges::count(packet, '\n'), 81); // one of them from the bar code
+    EXPECT_THAT(packet, testing::Not(HasSubstr("dc:copyright"))); // or the document is no PDF/A
+    EXPECT_EQ(std::ranges::count(packet, '\n'), 76);              // one of them from the bar code
 }

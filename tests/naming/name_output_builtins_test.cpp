@@ -110,6 +110,19 @@ TEST_F(name_output_builtins_page, the_trace_log_is_made_of_the_pieces_of_all_pag
     EXPECT_EQ(gen_argv_from_file((folder / "log_trace").c_str()), files); // for joinfiles
 }
 
+TEST_F(name_output_builtins_page, the_trace_log_ends_after_its_last_page_whatever_their_order)
+{
+    run(R"(images_processed = images_processed + 1; page_number = 7 - images_processed;
+           n = __func_generate_trace_cmds__("log", 1, 0);)");
+    while (script->number("images_processed") < script->number("images"))
+        script->run();
+    std::vector<std::string> files =
+        gen_argv_from_file((folder / "log_trace").c_str()).value_or(std::vector<std::string>{});
+    ASSERT_EQ(files.size(), 10u);
+    EXPECT_EQ(files[2], folder / "a b-log_trace.prefix");
+    EXPECT_EQ(files[9], folder / "a b-log_trace.postfix");
+}
+
 TEST_F(name_output_builtins_page, messages_are_left_at_the_page)
 {
     run(R"(__func_image_msg__("Limits", 6, "check", "too \"dark\""); __func_image_msg__("b", 1, "c", "d");)");
@@ -140,6 +153,12 @@ TEST_F(name_output_builtins_page, values_for_an_info_file_are_written_once)
     EXPECT_EQ(kvn_cfg_id_get_int(cfg->root, "a.size", 0), -5);
     EXPECT_TRUE(script->script->info_file_list.empty());
     EXPECT_EQ(run(R"(n = __func_info_file_write_vars__(msprintf("%s/no/such", tmp));)").number("n"), 1);
+    folder.file("info", "string a \"kept\"\n} damaged");
+    EXPECT_EQ(run(R"(__func_info_file_set_var__("b", 1);
+                     n = __func_info_file_write_vars__(msprintf("%s/info", tmp));)")
+                  .number("n"),
+              1);
+    EXPECT_EQ(read_text(folder / "info"), "string a \"kept\"\n} damaged");
 }
 
 TEST_F(name_output_builtins_page, a_path_that_would_change_a_command_ends_the_export)

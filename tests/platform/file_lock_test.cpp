@@ -4,7 +4,9 @@
 
 #include <atomic>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 TEST(file_lock, one_holder_at_a_time)
 {
@@ -24,6 +26,21 @@ TEST(file_lock, a_file_left_by_a_crash_is_taken_over)
     file_lock lock;
     EXPECT_EQ(lock.take(folder.file("lock", "")), file_lock::LOCKED);
     EXPECT_EQ(file_lock().take(folder / "no/lock"), file_lock::CANNOT_CREATE);
+}
+
+TEST(file_lock, a_file_left_by_another_user_is_taken_over)
+{
+    temp_folder folder;
+    std::string path = folder.file("lock", "");
+    chmod(path.c_str(), 0444);
+    // Root may write anything, and so tries it as nobody.
+    uid_t user = geteuid();
+    ASSERT_TRUE(user != 0 || (chown(folder.path().c_str(), 65534, 65534) == 0 && seteuid(65534) == 0));
+    file_lock lock;
+    EXPECT_EQ(lock.take(path), file_lock::LOCKED);
+    lock.release();
+    EXPECT_FALSE(std::filesystem::exists(path));
+    ASSERT_EQ(seteuid(user), 0);
 }
 
 TEST(file_lock, removing_and_taking_never_gives_two_holders)

@@ -26,6 +26,20 @@ TEST(replace_file, writes_new_and_replaces_old)
     EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
 }
 
+TEST(replace_file, root_locks_nobody_out_of_a_private_file)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs root";
+    temp_folder folder;
+    std::string path = folder.file("a", "old");
+    ASSERT_EQ(chown(path.c_str(), 1234, 5678), 0);
+    EXPECT_EQ(replace_file(path.c_str(), "new"), REPLACE_OK);
+    struct stat status;
+    stat(path.c_str(), &status);
+    EXPECT_EQ(status.st_uid, 1234u);
+    EXPECT_EQ(status.st_gid, 5678u);
+}
+
 TEST(replace_file, a_failure_leaves_the_old_file)
 {
     temp_folder folder;

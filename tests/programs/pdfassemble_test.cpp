@@ -132,6 +132,7 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
         tiff_picture("4 bits, palette", {.bits = 4, .photometric = palette}),
         tiff_picture("8 bits, palette, LZW", {.photometric = palette, .compression = COMPRESSION_LZW}),
         tiff_picture("grey", {}),
+        tiff_picture("grey, gaps between strips", {.gap = 7}),
         tiff_picture("grey, 0 white, Deflate",
                      {.photometric = WHITE, .compression = COMPRESSION_ADOBE_DEFLATE}),
         tiff_picture("grey, alpha", {.channels = 2}),
@@ -204,6 +205,16 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
     for (size_t i = 0; i < drawn.size(); ++i)
         EXPECT_LE(difference(drawn[i], folder / "images/" + pictures[i].name), pictures[i].lossy)
             << pictures[i].name;
+}
+
+TEST_F(pdfassemble_program, jpeg_data_of_red_green_and_blue_keeps_its_colours)
+{
+    // Such a file does not tell its dots per inch: there are 300.
+    write_jpeg(folder / "a.jpg", {.width = 150, .height = 75}, {.unmarked_rgb = true});
+    write_png(folder / "a.png", PAGE);
+    ASSERT_EQ(pdfassemble({"-outfile", output, "a.jpg"}), 0) << log;
+    EXPECT_LE(difference(draw().at(0), folder / "a.png"), 5);
+    EXPECT_THAT(read_text(output), HasSubstr("Adobe")); // the mark without which some viewers see YCbCr
 }
 
 // ---- what is in the document ----
@@ -431,6 +442,9 @@ TEST_F(pdfassemble_program, the_document_alone_goes_to_standard_output)
     EXPECT_THAT(log, HasSubstr("title:           >T<\n"));
     EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
     EXPECT_EQ(run({"sh", "-c", command + " >/dev/full"}), 1);
+
+    EXPECT_EQ(run({"sh", "-c", KVN_BIN_DIR "/pdfassemble -outfile o.pdf a.jpg >&-"}), 0);
+    EXPECT_TRUE(read_text(output).starts_with("%PDF-")); // and not with what the log would tell
 }
 
 // ---- failures ----
@@ -575,6 +589,7 @@ protected:
                             "[ -e idle ] && exit 0\n"
                             "case $3 in -n) in=$5 out=$7 ;; *) in=$3 out=$3..pdf ;; esac\n"
                             "cat $in >$out\n"
+                            "[ -e greedy ] && rm $in\n"
                             "[ -e empty ] || echo signed >>$out\n");
         std::filesystem::permissions(folder / "java", std::filesystem::perms::owner_all);
     }
@@ -603,6 +618,10 @@ TEST_F(pdfassemble_signing, portable_signer_signs_the_document_and_its_password_
     EXPECT_THAT(log, Not(HasSubstr("s3cret")));
     EXPECT_THAT(read_text(folder / "caller"), HasSubstr("-portable-signer-passwd"));
     EXPECT_THAT(read_text(folder / "caller"), Not(HasSubstr("s3cret")));
+
+    folder.file("greedy", ""); // the signer takes the unsigned document away itself
+    EXPECT_EQ(pdfassemble(portable), 0) << log;
+    EXPECT_TRUE(read_text(output).ends_with("signed\n"));
 }
 
 TEST_F(pdfassemble_signing, jsign_pdf_comes_first_and_reads_its_parameter_file)

@@ -47,6 +47,16 @@ TEST_F(xmp_rewrite, changes_the_documents_packet_and_not_that_of_a_page)
     EXPECT_EQ(text.find_first_not_of(' ', text.find("</x:xmpmeta>\n") + 13), text.npos);
 }
 
+TEST_F(xmp_rewrite, changes_the_packet_that_replaced_an_older_one)
+{
+    write_document(20);
+    const std::string old = read_text("a.pdf");
+    folder.file("a.pdf", old + "\n" + std::string(BEGIN) + "     <?xpacket end");
+    folder.file("x", "new");
+    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 0) << said;
+    EXPECT_EQ(read_text("a.pdf"), old + "\nnew                 <?xpacket end");
+}
+
 TEST_F(xmp_rewrite, a_packet_from_a_file_has_to_fit)
 {
     write_document(100);

@@ -107,7 +107,8 @@ TEST(drx_par_check, programs)
          "return }",
          "1"},
         {"set out 1 call none set out 2", "1"},
-        {"call f function f call f", "0"}, // without end
+        {"call f function f call f", "0"},                                     // without end
+        {"call f switch (a) { case x: function f set out 1 } set out 2", "1"}, // no switch to leave
         {"if (a == x) { set out 1 exit set out 2 } ", "1"},
         {"if (a == x) { set out 1; }", "1"},
         {"if (a == x) { nop } set out 1", "1"},

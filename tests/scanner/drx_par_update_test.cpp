@@ -133,6 +133,20 @@ TEST_F(drx_par_history_of, a_group_goes_back_and_forward_one_change_at_a_time)
     EXPECT_EQ(drx_par_undo(*par, 3), 2);
 }
 
+TEST_F(drx_par_history_of, the_first_page_knows_nothing_of_settings_on_no_page)
+{
+    bright.undo_mask = drx_par_get_undo_mask(0);
+    drx_par_set_undo_group(*par, 0);
+    par->undo = true;
+    drx_par_set_par(*par, "bright", "1");
+    drx_par_set_par(*par, "colormode", "lineart");
+    drx_par_undo(*par, 0);
+    EXPECT_EQ(bright.value, "9");
+    drx_par_redo(*par, 0);
+    EXPECT_EQ(bright.value, "1");
+    EXPECT_EQ(color.value, "lineart");
+}
+
 TEST_F(drx_par_updates, call_everyone_in_order)
 {
     std::string calls;

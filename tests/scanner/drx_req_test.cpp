@@ -171,6 +171,8 @@ TEST_P(drx_requests, tell_what_went_wrong)
         {"HTTP/1.1 408 Timeout\r\n\r\n", 1505},
         {"HTTP/1.0 503 Busy\r\n\r\nStatus: OK\n", 1503},
         {"HTTP/1.0 200 OK\r\nContent-Length: 20\r\n\r\nID: 4711\n", DRX_API_ERR_TCPIP_READ},
+        {"HTTP/1.0 -1000 OK\r\n\r\n", DRX_API_ERR_INVALID_HEAD},
+        {"HTTP/1.0 200 OK\r\nServer: x", DRX_API_ERR_TCPIP_READ},
         {"HTTP/1.0 302 Moved\r\nLocation: http:///x\r\n\r\n", DRX_API_ERR_INVALID_LOCATION},
         {"HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n<html>", 0}, // the command was taken
     };

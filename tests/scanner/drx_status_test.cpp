@@ -59,6 +59,12 @@ TEST(drx_status, the_status_line_decides_the_result)
     }
 }
 
+TEST(drx_status, is_not_waited_for_without_end)
+{
+    answered camera(std::string(3 << 20, '\n') + "Status: OK\n");
+    EXPECT_EQ(drx_scan(camera.req), DRX_API_ERR_STATUS_MISSING);
+}
+
 TEST(drx_status, lines_before_it_fill_the_connection)
 {
     answered scanner("image_w: 0x100 image_h: 2000\n"
@@ -66,6 +72,7 @@ TEST(drx_status, lines_before_it_fill_the_connection)
                      "scanner: ExternalScanRequest\n"
                      "Images: 99999999999\n"
                      "side: a:\"b:c\"\n"
+                     "note: side image_w 1\n" // whatever that is, its words are no keywords
                      "Status: OK\n");
     EXPECT_EQ(drx_check_image(scanner.req), 0);
     EXPECT_EQ(scanner.req.image.width, 256);
@@ -114,4 +121,32 @@ TEST(drx_info, any_answer_counts_as_a_scanner)
     drx_req req;
     drx_set_host(req, silent.address().c_str());
     EXPECT_EQ(drx_info(req), DRX_API_ERR_TCPIP_READ);
+}
+
+// A warning lets a scan go on: what fails without the scanner must not look like the last one.
+TEST(drx_info, a_request_that_is_not_sent_has_nothing_to_do_with_the_last_reply)
+{
+    answered scanner("Status: WARNING 144 White%20balance\n");
+    EXPECT_EQ(drx_scan(scanner.req), 144);
+    drx_stop(scanner.req);
+    EXPECT_EQ(drx_scan(scanner.req), DRX_API_ERR_INTERUPTED);
+    EXPECT_EQ(scanner.req.err_typ, DRX_NO_ERROR);
+    EXPECT_EQ(scanner.req.status1, "");
+    drx_set_stop(scanner.req, false);
+    EXPECT_EQ(drx_scan(scanner.req), 144);
+    drx_set_host(scanner.req, "");
+    EXPECT_EQ(drx_info(scanner.req), DRX_API_ERR_NO_ADDR);
+}
+
+TEST(drx_info, a_list_keeps_the_address_of_a_scanner_that_does_not_say_it)
+{
+    answered scanner("hostname: scan01-001122AABBCC\nStatus: OK\n");
+    std::vector<drx_scanner_info> list(2);
+    list[0].ip = scanner.server.address();
+    for (int i = 0; i < 2; ++i) {
+        drx_refresh_info(scanner.req, list);
+        EXPECT_TRUE(list[0].valid);
+        EXPECT_FALSE(list[1].valid);
+        EXPECT_EQ(list[0].model, "scan01");
+    }
 }
