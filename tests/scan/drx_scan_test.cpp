@@ -373,13 +373,11 @@ TEST_F(drx_scans, can_be_stopped_at_any_moment)
         bool is_soft = stop % 3 == 0;
         is_soft ? drx_scan_soft_stop(*engine) : drx_scan_stop(*engine);
         end();
-        if (is_soft)
-            EXPECT_THAT(errors, IsEmpty()) << stop;
-        else
-            EXPECT_THAT(errors, AnyOf(IsEmpty(), ElementsAre(DRX_ERR_STOP_PRESSED))) << stop;
+        std::vector<int> allowed(is_soft ? 0 : errors.size(), DRX_ERR_STOP_PRESSED);
+        EXPECT_EQ(errors, allowed) << stop;
         for (const std::string &each : files())
-            if (!each.ends_with(".info"))
-                EXPECT_GT(clv_img_check_get_wh((folder / each).c_str()).width, 0) << each;
+            EXPECT_TRUE(each.ends_with(".info") || clv_img_check_get_wh((folder / each).c_str()).width > 0)
+                << each;
         delete_files();
         run();
         ASSERT_THAT(errors, IsEmpty()) << stop;
