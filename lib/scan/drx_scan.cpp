@@ -135,7 +135,11 @@ drx_scan_engine::~drx_scan_engine()
 
 int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type)
 {
-    const drx_scan_callback &callback = engine.callbacks[type];
+    return drx_scan_call(engine, type, engine.callbacks[type]);
+}
+
+int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const drx_scan_callback &callback)
+{
     if (!callback)
         return 0;
     const char *name = trans_id_str(CALLBACKS, type, nullptr); // none for what comes with every block

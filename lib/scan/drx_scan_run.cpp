@@ -19,6 +19,7 @@ struct run_ended {
 
 constexpr unsigned FILES = DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_THUMBNAIL;
 constexpr auto EVENT_PAUSE = 100ms; // between two questions for a pressed button
+constexpr auto PATIENCE = 5s;       // with a scanner that is told to stop or to close the session
 
 constexpr name_id MODES[] = {
     {"SCAN", DRX_SCAN},
@@ -345,7 +346,7 @@ void end_run(drx_scan_engine &engine)
     drx_req &drx = *engine.drx;
     drx_set_stop(drx, false);
     if (engine.owns_session)
-        drx_close(drx);
+        drx_scan_briefly(drx, [&] { drx_close(drx); });
     std::lock_guard lock(engine.stopping);
     drx_set_stop(drx, false); // a stop that came meanwhile
     engine.is_running = false;
@@ -353,6 +354,15 @@ void end_run(drx_scan_engine &engine)
     engine.busy.notify_all();
 }
 } // namespace
+
+void drx_scan_briefly(drx_req &drx, const std::function<void()> &request)
+{
+    std::jthread watch([&](const std::stop_token &done) {
+        if (!stop_wait(done, PATIENCE))
+            drx_stop(drx);
+    });
+    request();
+}
 
 void drx_scan_thread(drx_scan_engine &engine)
 {
@@ -364,8 +374,12 @@ void drx_scan_thread(drx_scan_engine &engine)
         LogPrint(LOG_TIME, "drx_scan: ended, error %d\n", engine.error_code);
     } catch (const std::exception &fault) {
         LogPrint(LOG_TIME, "drx_scan: ERROR: %s\n", fault.what());
+        engine.error_code = DRX_ERR_INTERNAL_ERROR;
+        drx_scan_call(engine, DRX_ERROR_FUNC);
     }
     engine.drx->progress = progress;
+    // Once the engine is free, its owner may change the table.
+    drx_scan_callback stopped = engine.callbacks[DRX_STOP_FUNC];
     end_run(engine);
-    drx_scan_call(engine, DRX_STOP_FUNC);
+    drx_scan_call(engine, DRX_STOP_FUNC, stopped);
 }

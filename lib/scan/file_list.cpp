@@ -174,7 +174,9 @@ file_list_commit_result file_list_commit(file_list &list)
     file_list_commit_result result = FILE_LIST_COMMITTED;
     if (list.in_transaction && !list.pending.records().empty()) {
         list_file file(list.path); // keeps others out
-        result = file.whole() ? journal_commit(list.path, list.pending.records(), true) : FILE_LIST_UNWRITTEN;
+        bool fits = !file.is_open() || list.pending.fits(file);
+        result = file.whole() && fits ? journal_commit(list.path, list.pending.records(), true)
+                                      : FILE_LIST_UNWRITTEN;
     }
     if (result == FILE_LIST_UNWRITTEN) {
         LogPrint(LOG_TIME, "file_list_commit: ERROR %s is not written, the transaction stays open\n",

@@ -65,8 +65,9 @@ void file_list_abort(file_list &list);
 enum file_list_commit_result {
     FILE_LIST_COMMITTED = 0, // also without a transaction
     FILE_LIST_KEPT = 1,      // safe in the journal; enters the list before anything else changes there
-    FILE_LIST_UNWRITTEN =
-        2, // no room at all: the transaction is still open, to be committed again or aborted
+    // No room at all, or another handle has moved the same entries meanwhile. The transaction is still open,
+    // to be committed again or aborted.
+    FILE_LIST_UNWRITTEN = 2,
 };
 file_list_commit_result file_list_commit(file_list &list);
 

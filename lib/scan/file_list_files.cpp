@@ -82,6 +82,7 @@ int file_list_unlink(const char *path)
 {
     if (!path)
         return 1;
+    list_file list(path); // a change that is under way comes to its end
     // The journal goes first: without its list it would wait for the next one of that name.
     return clv_unlink(clv_log_file_journal(path).c_str()) == 0 && clv_unlink(path) == 0 &&
                    clv_unlink(clv_log_file_trace(path).c_str()) == 0

@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace
@@ -82,6 +83,23 @@ void cut_torn_trace(const std::string &trace, const std::string &journal)
     }
 }
 
+// Whoever had the lock before may have put another list in this place.
+int open_locked(const std::string &path)
+{
+    int tries = 10; // some network file systems number a file anew each time
+    int fd;
+    while ((fd = open(path.c_str(), O_RDWR | O_CLOEXEC)) >= 0) {
+        while (flock(fd, LOCK_EX) != 0 && errno == EINTR) {
+        }
+        struct stat locked, there;
+        if (--tries == 0 || (fstat(fd, &locked) == 0 && stat(path.c_str(), &there) == 0 &&
+                             locked.st_ino == there.st_ino && locked.st_dev == there.st_dev))
+            break;
+        close(fd);
+    }
+    return fd;
+}
+
 // False: the journal that stands there could not be applied.
 bool replay(const std::string &list)
 {
@@ -123,10 +141,8 @@ file_list_commit_result journal_commit(const std::string &list, const std::vecto
     return FILE_LIST_COMMITTED;
 }
 
-list_file::list_file(const std::string &path) : file_(open(path.c_str(), O_RDWR | O_CLOEXEC))
+list_file::list_file(const std::string &path) : file_(open_locked(path))
 {
-    while (is_open() && flock(file_.fd, LOCK_EX) != 0 && errno == EINTR) {
-    }
     if (!clv_exists(clv_log_file_journal(path).c_str()))
         return;
     replayed_ = is_open() && replay(path);

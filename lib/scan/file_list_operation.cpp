@@ -28,9 +28,18 @@ void pending_writes::put(log_record record)
         data = std::move(record.data);
 }
 
+bool pending_writes::fits(list_file &file) const
+{
+    return std::ranges::all_of(base_, [&](const log_record &old) {
+        std::string now(old.data.size(), '\0');
+        return file.read(old.offset, now.data(), now.size()) == now.size() && now == old.data;
+    });
+}
+
 void pending_writes::clear()
 {
     records_.clear();
+    base_.clear();
     index_.clear();
 }
 
@@ -192,13 +201,23 @@ void list_operation::put_links()
         put(LOG_ENTRY, offset_of(changed.pos), bytes_of(changed));
 }
 
+void list_operation::put_base(const log_record &record)
+{
+    std::string old(record.data.size(), '\0');
+    if (file_->read(record.offset, old.data(), old.size()) == old.size())
+        list.pending.put_base({record.kind, record.offset, std::move(old)});
+}
+
 void list_operation::commit()
 {
     if (file_ && !file_->whole())
         throw list_error("the log file of " + list.path + " has to be written first");
     if (list.in_transaction)
-        for (log_record &record : writes_)
+        for (log_record &record : writes_) {
+            if (file_ && record.kind != LOG_DATA && !list.pending.find(record.offset))
+                put_base(record);
             list.pending.put(std::move(record));
+        }
     else if (!writes_.empty() && journal_commit(list.path, writes_, false) != FILE_LIST_COMMITTED)
         throw list_error("write " + list.path);
     list.head = head;

@@ -25,8 +25,13 @@ public:
     void clear();
     const std::vector<log_record> &records() const { return records_; }
 
+    // Links that the transaction replaces, as they are in the file. Another handle may change them before the
+    // commit, which would then cut off that one's pages.
+    void put_base(log_record old) { base_.push_back(std::move(old)); }
+    bool fits(list_file &file) const;
+
 private:
-    std::vector<log_record> records_;
+    std::vector<log_record> records_, base_;
     std::unordered_map<int64_t, size_t> index_;
 };
 
@@ -101,6 +106,7 @@ private:
     list_file &file();
     size_t read(int64_t offset, void *to, size_t length);
     file_list_entry &keep(const file_list_entry &entry);
+    void put_base(const log_record &record); // what it replaces
 
     std::span<file_list_entry> entries() { return {entries_.data(), entry_count_}; }
 

@@ -358,6 +358,51 @@ TEST_F(drx_scans, end_at_once_when_stopped_and_then_go_on_as_usual)
     EXPECT_THAT(files(), ElementsAre("00001.image", "00001.info", "00001.preview"));
 }
 
+TEST_F(drx_scans, can_be_stopped_at_any_moment)
+{
+    scanner.press("delay:1");
+    drx_scan_set_scan_count(*engine, 2);
+    auto begin = std::chrono::steady_clock::now();
+    run();
+    std::chrono::duration<double> whole = std::chrono::steady_clock::now() - begin;
+    constexpr int STOPS = 15;
+    for (int stop = 0; stop < STOPS; ++stop) {
+        delete_files();
+        start();
+        std::this_thread::sleep_for(whole * stop / STOPS);
+        bool is_soft = stop % 3 == 0;
+        is_soft ? drx_scan_soft_stop(*engine) : drx_scan_stop(*engine);
+        end();
+        std::vector<int> allowed(is_soft ? 0 : errors.size(), DRX_ERR_STOP_PRESSED);
+        EXPECT_EQ(errors, allowed) << stop;
+        for (const std::string &each : files())
+            EXPECT_TRUE(each.ends_with(".info") || clv_img_check_get_wh((folder / each).c_str()).width > 0)
+                << each;
+        delete_files();
+        run();
+        ASSERT_THAT(errors, IsEmpty()) << stop;
+        ASSERT_EQ(files().size(), 6u) << stop;
+    }
+}
+
+// It takes connections, but says nothing any more: not to the scan, nor to the close.
+TEST_F(drx_scans, can_be_stopped_when_the_scanner_hangs)
+{
+    std::binary_semaphore scanning(0);
+    reply_server other([&](const std::string &request) {
+        if (request.find("/cgi/scan") == request.npos)
+            return reply("ID: 1\nStatus: OK\n");
+        scanning.release();
+        return std::string();
+    });
+    drx_scan_set_host(*engine, other.address().c_str());
+    start();
+    ASSERT_TRUE(scanning.try_acquire_for(10s));
+    drx_scan_stop(*engine);
+    end();
+    EXPECT_THAT(errors, ElementsAre(DRX_ERR_STOP_PRESSED));
+}
+
 TEST_F(drx_scans, can_end_the_scan_or_the_batch_and_keep_the_page)
 {
     on(DRX_SCAN_BEFORE_SCAN, [](drx_scan_engine &now) {
@@ -428,6 +473,24 @@ TEST_F(drx_scans, can_follow_one_another_without_a_pause)
         end();
     EXPECT_EQ(order, "()()");
     EXPECT_EQ(files().size(), 6u);
+}
+
+TEST_F(drx_scans, report_their_end_to_the_callback_they_began_with)
+{
+    std::binary_semaphore replaced(0);
+    auto alive = std::make_shared<int>();
+    std::weak_ptr<int> watched = alive;
+    on(DRX_STOP_FUNC, [&, alive = std::move(alive)](drx_scan_engine &) {
+        EXPECT_TRUE(replaced.try_acquire_for(10s));
+        EXPECT_FALSE(watched.expired());
+        ended.release();
+        return 0;
+    });
+    start(DRX_SCAN);
+    drx_scan_wait(*engine);
+    on(DRX_STOP_FUNC, nullptr);
+    replaced.release();
+    end();
 }
 
 // The window closes while a page is on its way to it.

@@ -6,9 +6,11 @@
 
 #include <algorithm>
 #include <atomic>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
+#include <sys/file.h>
 #include <thread>
 
 namespace
@@ -280,4 +282,53 @@ TEST(file_list, threads_share_a_handle)
     reader.join();
     EXPECT_EQ(slots_of(*list).size(), 3u * EACH);
     EXPECT_EQ(slots_backwards(*list), slots_of(*list));
+}
+
+TEST(file_list, a_transaction_never_cuts_off_the_pages_of_another_handle)
+{
+    temp_folder folder;
+    std::string path = folder / "L";
+    auto list = file_list_create(path.c_str(), 0, 8), other = file_list_open(path.c_str());
+    for (const char *data : {"a", "b", "c", "d"})
+        file_list_append(*list, data);
+
+    const std::function<void()> CHANGES[] = {[&] { file_list_append(*other, "e"); },
+                                             [&] { file_list_move(*other, 2, 3, false); }};
+    for (auto &change : CHANGES) {
+        file_list_begin(*list);
+        EXPECT_EQ(file_list_move(*list, 3, 2, true), 0);
+        EXPECT_GT(file_list_append(*list, "f"), 0);
+        change();
+        std::vector<int> order = slots_of(*other);
+        EXPECT_EQ(file_list_commit(*list), FILE_LIST_UNWRITTEN);
+        file_list_abort(*list);
+        EXPECT_EQ(slots_of(*list), order);
+    }
+
+    // What another one writes on a page is no hindrance.
+    file_list_begin(*list);
+    EXPECT_EQ(file_list_append(*list, "f"), 6);
+    file_list_set_data(*other, 1, "A");
+    EXPECT_EQ(file_list_commit(*list), FILE_LIST_COMMITTED);
+    EXPECT_EQ(file_list_get_data(*list, 1), "A");
+}
+
+TEST(file_list, a_change_that_had_to_wait_finds_the_list_that_is_there_then)
+{
+    temp_folder folder;
+    std::string path = folder / "L", next = folder / "M";
+    auto list = file_list_create(path.c_str(), 0, 8);
+    file_list_append(*list, "old");
+    auto rebuilt = file_list_create(next.c_str(), 0, 8);
+    for (const char *data : {"a", "b", "c"})
+        file_list_append(*rebuilt, data);
+
+    int fd = open(path.c_str(), O_RDWR | O_CLOEXEC);
+    flock(fd, LOCK_EX);
+    std::thread waiting([&] { EXPECT_EQ(file_list_append(*list, "d"), 4); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    std::filesystem::rename(next, path);
+    close(fd);
+    waiting.join();
+    EXPECT_EQ(slots_of(*list), (std::vector{1, 2, 3, 4}));
 }
