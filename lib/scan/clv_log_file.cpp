@@ -219,7 +219,7 @@ int clv_file_list_re_construct(const std::string &trace, const std::string &list
         }
         return in.failed() ? 1 : 0;
     };
-    if (replace_file(list.c_str(), rebuild, 0600) == REPLACE_OK)
+    if (replace_file(list.c_str(), rebuild) == REPLACE_OK)
         return 0;
     LogPrint(LOG_TIME, "clv_file_list_re_construct: ERROR write file list file %s >%s<\n", list.c_str(),
              strerror(errno));

@@ -115,8 +115,8 @@ std::shared_ptr<file_list> file_list_create(const char *path, int head_data_size
         return clv_log_file_put(out, {{LOG_HEAD, 0, std::string(bytes_of(head))}}, bytes_of(now)) ? 0 : 1;
     };
     // The list comes last and whole, so that no kill leaves one that does not open.
-    if (replace_file(clv_log_file_trace(path).c_str(), trace, 0600) != REPLACE_OK ||
-        replace_file(path, bytes_of(head), 0600) != REPLACE_OK) {
+    if (replace_file(clv_log_file_trace(path).c_str(), trace) != REPLACE_OK ||
+        replace_file(path, bytes_of(head)) != REPLACE_OK) {
         LogPrint(LOG_TIME, "file_list_create: ERROR: create %s >%s<\n", path, strerror(errno));
         return nullptr;
     }

@@ -26,7 +26,7 @@ bool write_journal(const std::string &list, const std::vector<log_record> &write
         write_in_blocks(out);
         return clv_log_file_put(out, writes) ? 0 : 1;
     };
-    if (replace_file(clv_log_file_journal(list).c_str(), write, 0600) == REPLACE_OK)
+    if (replace_file(clv_log_file_journal(list).c_str(), write) == REPLACE_OK)
         return true;
     LogPrint(LOG_TIME, "file_list_commit: ERROR write log file of %s >%s<\n", list.c_str(), strerror(errno));
     // Without a new journal in its place, the removal of the last one has to be certain.
