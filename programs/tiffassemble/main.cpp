@@ -3,6 +3,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "foundation/min_lex.h"
 #include "foundation/tiffassemble.h"
 
 #include <algorithm>
@@ -83,17 +84,6 @@ constexpr struct compression {
     {"zip", COMPRESSION_DEFLATE, true},   {"jbig", COMPRESSION_JBIG, true},
 };
 
-using words = std::vector<std::string>;
-
-words split(std::string_view text, char separator)
-{
-    words parts;
-    for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))
-        parts.emplace_back(text.substr(0, end));
-    parts.emplace_back(text);
-    return parts;
-}
-
 uint16_t number(const std::string &text)
 {
     if (text.empty() || text.size() > 4 || text.find_first_not_of("0123456789") != text.npos)
@@ -122,7 +112,7 @@ void read_compression(const std::string &text, tiff_page_settings &page)
         throw usage_error{};
     page.compression = row->number;
 
-    const words options = split(text, ':');
+    const std::vector<std::string> options = min_lex_split_str_by_sep(text.c_str(), ':');
     for (size_t i = 1; i < options.size(); ++i)
         if (page.compression == COMPRESSION_CCITTFAX3)
             read_g3_option(options[i], page.g3_options ? *page.g3_options : page.g3_options.emplace(0));
