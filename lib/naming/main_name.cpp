@@ -15,9 +15,11 @@ namespace
 {
 
 constexpr name_id DEBUG_WORDS[] = {
-    {"vm", NAME_DEBUG_VM},           {"parse", NAME_DEBUG_PARSE},     {"code-gen", NAME_DEBUG_CODE},
-    {"data", NAME_DEBUG_DATA},       {"stack-use", NAME_DEBUG_STACK}, {"symbol", NAME_DEBUG_SYMBOLS},
-    {"symbols", NAME_DEBUG_SYMBOLS}, {"builtin", NAME_DEBUG_BUILTIN}, {"all", -1},
+    {"vm", NAME_DEBUG_VM},           {"parse", NAME_DEBUG_PARSE},
+    {"code-gen", NAME_DEBUG_CODE},   {"data", NAME_DEBUG_DATA},
+    {"stack-use", NAME_DEBUG_STACK}, {"symbol", NAME_DEBUG_SYMBOLS},
+    {"symbols", NAME_DEBUG_SYMBOLS}, {"lex-name", NAME_DEBUG_LEX},
+    {"builtin", NAME_DEBUG_BUILTIN}, {"all", -1},
 };
 constexpr char DEBUG_USAGE[] = "debug_flags:\n"
                                "  vm         virtual machine\n"
@@ -25,6 +27,7 @@ constexpr char DEBUG_USAGE[] = "debug_flags:\n"
                                "  code-gen   code generation\n"
                                "  stack-use  code generation with stack use\n"
                                "  symbol     symbol table\n"
+                               "  lex-name   lexical scanner\n"
                                "  data       data\n"
                                "  builtin    builtin functions\n"
                                "  all        all of them\n";
@@ -40,6 +43,7 @@ constexpr char USAGE[] = "usage: name [options] -script script\n"
                          "  -loops n           run the function for n images\n"
                          "  -loops-compile n   compile the script n times\n"
                          "  -verbose           print results\n"
+                         "  -cr                an empty line after each result\n"
                          "  -log               log to ./name.log\n"
                          "  -debug flags       trace, see below\n";
 
@@ -53,14 +57,28 @@ enum option {
     LOOPS,
     LOOPS_COMPILE,
     VERBOSE,
+    CR,
+    JOB_INFO,
     LOG,
     UNKNOWN,
 };
 constexpr name_id OPTIONS[] = {
-    {"-h", HELP},          {"/h", HELP},        {"-?", HELP},        {"/?", HELP},
-    {"-help", HELP},       {"-script", SCRIPT}, {"-func", FUNCTION}, {"-function", FUNCTION},
-    {"-debug", DEBUG},     {"-pos", POS},       {"-loops", LOOPS},   {"-loops-compile", LOOPS_COMPILE},
-    {"-verbose", VERBOSE}, {"-log", LOG},
+    {"-h", HELP},
+    {"/h", HELP},
+    {"-?", HELP},
+    {"/?", HELP},
+    {"-help", HELP},
+    {"-script", SCRIPT},
+    {"-func", FUNCTION},
+    {"-function", FUNCTION},
+    {"-debug", DEBUG},
+    {"-pos", POS},
+    {"-loops", LOOPS},
+    {"-loops-compile", LOOPS_COMPILE},
+    {"-verbose", VERBOSE},
+    {"-cr", CR},
+    {"-job-info", JOB_INFO},
+    {"-log", LOG},
 };
 
 // Options that set a variable of the script.
@@ -77,7 +95,7 @@ struct name_test {
     std::string path, function = "exec";
     unsigned debug_flags = 0;
     int position = 0, loops = 0, compilations = 0;
-    bool verbose = false;
+    bool verbose = false, empty_lines = false;
     std::vector<name_var> variables;
 };
 
@@ -123,6 +141,8 @@ name_test read_options(arg_cursor words)
         case LOOPS: expect(argv_get_int(words, test.loops)); break;
         case LOOPS_COMPILE: expect(argv_get_int(words, test.compilations)); break;
         case VERBOSE: test.verbose = true; break;
+        case CR: test.empty_lines = true; break;
+        case JOB_INFO: break; // accepted, with no effect
         case LOG: LogOpen("./name.log", LOG_ROTATE, "test"); break;
         default:
             if (test.path.empty() && words.peek()[0] != '-')
@@ -159,8 +179,11 @@ bool run_page(name_script &script, const name_test &test, int position)
         printf("Error executing numbering script no image name: %s", name_err_str(script.error));
     else if (!test.loops || test.verbose)
         printf("image_name ->%s<\n", page.image_name.c_str());
-    if (test.verbose)
+    if (test.verbose) {
         print_result(script);
+        if (test.empty_lines)
+            putchar('\n');
+    }
     return !page.error;
 }
 

@@ -40,6 +40,13 @@ constexpr name_id KEYWORDS[] = {
 
 constexpr std::string_view NOT_IN_NAMES = "-+?!\"*$%&/()= []\\#~|><.:,;{}@";
 
+int traced_token(clv_lex &lex)
+{
+    int id = clv_get_token(lex);
+    printf("token %d:%d %d >%s<\n", lex.working.at.line, lex.working.at.column, id, lex.working.text.c_str());
+    return id;
+}
+
 int finish(name_script &script, int depth)
 {
     constexpr int ROOM_TO_CALL = 100; // deeper than the source shows
@@ -76,6 +83,8 @@ int name_new_parse_and_finish(name_script &script, std::shared_ptr<clv_lex_buf> 
 {
     auto lex = clv_lex_new(KEYWORDS, LEX_ESCAPES | LEX_NEWLINE_BLANK | LEX_LINE_MARKERS);
     clv_lex_set_buf(*lex, std::move(source));
+    if (script.debug_flags & NAME_DEBUG_LEX)
+        lex->scanner = traced_token;
     std::optional<int> depth = name_parse(script, *lex);
     script.error = depth ? finish(script, *depth) : NAME_ERR_PARSE;
     if (script.error) {

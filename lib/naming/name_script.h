@@ -52,6 +52,7 @@ enum name_debug : unsigned { // what is traced on standard output
     NAME_DEBUG_PARSE = 2,
     NAME_DEBUG_CODE = 4,
     NAME_DEBUG_SYMBOLS = 8, // all of them, at the end
+    NAME_DEBUG_LEX = 0x10,
     NAME_DEBUG_DATA = 0x20,
     NAME_DEBUG_BUILTIN = 0x40,
     NAME_DEBUG_STACK = 0x80,

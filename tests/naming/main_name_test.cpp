@@ -37,9 +37,10 @@ TEST(main_name, names_pages)
                                          "Box 1", "-side", "2", "-ext", "tif"});
     EXPECT_EQ(one.status, 0);
     EXPECT_EQ(one.output, "image_name ->Box 1-07-2-tif<\n");
-    command_result two = run(main_name, {script, "-func", "name", "-loops", "2", "-ext", "x", "-verbose"});
+    command_result two =
+        run(main_name, {script, "-func", "name", "-loops", "2", "-ext", "x", "-verbose", "-cr", "-job-info"});
     EXPECT_THAT(two.output, StartsWith("image_name ->job-name-00-1-x<\n"));
-    EXPECT_THAT(two.output, HasSubstr("image_name ->job-name-01-2-x<\n"));
+    EXPECT_THAT(two.output, HasSubstr("\n\nimage_name ->job-name-01-2-x<\n"));
 
     struct {
         std::vector<std::string> words;
@@ -64,6 +65,8 @@ TEST(main_name, runs_one_function)
     command_result result = run(main_name_comp, {"-script", script, "-func", "hello"});
     EXPECT_EQ(result.status, 0);
     EXPECT_EQ(result.output, "hello 1\n");
+    command_result traced = run(main_name_comp, {"-script", script, "-func", "hello", "-debug", "lex-name"});
+    EXPECT_THAT(traced.output, HasSubstr(" >printf<\n"));
     EXPECT_NE(run(main_name_comp, {"-script", script, "-func", "none"}).status, 0);
     EXPECT_NE(run(main_name_comp, {}).status, 0);
 }
