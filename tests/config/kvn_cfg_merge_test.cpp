@@ -45,6 +45,7 @@ TEST(kvn_cfg_merge, a_shipped_file_is_merged_once_it_is_newer)
     std::string user = folder.file("user", "int A 1\n");
     std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the clock of the file system ticks slowly
     std::string shipped = folder.file("shipped", "int A 2 int B 2\n");
+    auto another_program = kvn_cfg_open(shipped.c_str(), LOCK_MODE_WRITE);
     auto cfg = kvn_cfg_new_merge_files_if_new(shipped.c_str(), user.c_str(), LOCK_MODE_WRITE);
     EXPECT_EQ(body(*cfg), "int A 1\nint B 2\n");
     kvn_cfg_unlink_item_by_id(cfg->root, "B");
