@@ -2,12 +2,12 @@
 
 #include "platform/process.h"
 #include "platform/replace_file.h"
+#include "temp_folder.h"
 
 #include <benchmark/benchmark.h>
-#include <filesystem>
 #include <memory>
 #include <sys/resource.h>
-#include <unistd.h>
+#include <vector>
 
 // A document of 200 pages of 1 MB, beside `cat` of the same files. What is in a page matters to neither.
 namespace
@@ -16,20 +16,16 @@ namespace
 constexpr int PAGES = 200, PAGE_SIZE = 1'000'000;
 
 struct page_files {
-    std::filesystem::path folder =
-        std::filesystem::temp_directory_path() / ("kvn-bench-" + std::to_string(getpid()));
+    temp_folder folder;
     std::vector<std::string> pages;
     std::string out = folder / "out";
 
     page_files()
     {
-        std::filesystem::create_directories(folder);
-        for (int i = 0; i < PAGES; ++i) {
-            pages.push_back(folder / (std::to_string(i) + ".jpg"));
-            replace_file(pages.back().c_str(), std::string(PAGE_SIZE, static_cast<char>(i)));
-        }
+        for (int i = 0; i < PAGES; ++i)
+            pages.push_back(
+                folder.file(std::to_string(i) + ".jpg", std::string(PAGE_SIZE, static_cast<char>(i))));
     }
-    ~page_files() { std::filesystem::remove_all(folder); }
 };
 
 int write_document(FILE *out, const page_files &files)
@@ -50,7 +46,7 @@ int write_document(FILE *out, const page_files &files)
 // As typed into a shell.
 void run_cat(const page_files &files, const std::string &then = "")
 {
-    const std::string command = "cat " + files.folder.string() + "/*.jpg >" + files.out + then;
+    const std::string command = "cat " + files.folder.path() + "/*.jpg >" + files.out + then;
     std::filesystem::remove(files.out);
     if (!process_run({"sh", "-c", command}).ok())
         abort();

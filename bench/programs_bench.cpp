@@ -1,10 +1,9 @@
 #include "platform/process.h"
+#include "temp_folder.h"
 
 #include <benchmark/benchmark.h>
-#include <filesystem>
-#include <fstream>
-#include <stdlib.h>
 #include <unistd.h>
+#include <vector>
 
 namespace
 {
@@ -13,34 +12,29 @@ using words = std::vector<std::string>;
 
 // 1000 pages of 1 MB, gone with the program.
 struct page_files {
-    std::string folder = (std::filesystem::temp_directory_path() / "kvn-bench-XXXXXX").string();
+    temp_folder folder;
     words pages;
 
     page_files()
     {
-        if (!mkdtemp(folder.data()))
-            abort();
-        for (int i = 0; i < 1000; ++i) {
-            pages.push_back(folder + "/" + std::to_string(i));
-            std::ofstream(pages.back()) << std::string(1 << 20, static_cast<char>(i));
-        }
+        for (int i = 0; i < 1000; ++i)
+            pages.push_back(folder.file(std::to_string(i), std::string(1 << 20, static_cast<char>(i))));
     }
-    ~page_files() { std::filesystem::remove_all(folder); }
 };
 
 // Runs a command with all pages as its last arguments, then perhaps another, from a clean start each time.
 void on_pages(benchmark::State &state, words command, const words &then = {})
 {
     static const page_files files;
-    const std::string joined = files.folder + "/joined";
+    const std::string joined = files.folder / "joined";
     command.insert(command.end(), files.pages.begin(), files.pages.end());
     for (auto _ : state) {
         state.PauseTiming();
         std::filesystem::remove(joined);
         sync();
         state.ResumeTiming();
-        bool ok = process_run(command, {files.folder, joined + ".out"}).ok() &&
-                  (then.empty() || process_run(then, {files.folder, ""}).ok());
+        bool ok = process_run(command, {files.folder.path(), joined + ".out"}).ok() &&
+                  (then.empty() || process_run(then, {files.folder.path(), ""}).ok());
         if (!ok || std::filesystem::file_size(joined) != 1000u << 20)
             state.SkipWithError("the pages were not joined");
     }
@@ -58,12 +52,12 @@ BENCHMARK_CAPTURE(on_pages, cat, CAT)->UseRealTime();
 void copy_page(benchmark::State &state, words command, const words &then = {})
 {
     static const page_files files;
-    const std::string copy = files.folder + "/copy";
+    const std::string copy = files.folder / "copy";
     command.insert(command.end(), {files.pages.front(), copy});
     sync(); // the pages themselves
     for (auto _ : state)
-        if (!process_run(command, {files.folder, copy + ".out"}).ok() ||
-            (!then.empty() && !process_run(then, {files.folder, ""}).ok()))
+        if (!process_run(command, {files.folder.path(), copy + ".out"}).ok() ||
+            (!then.empty() && !process_run(then, {files.folder.path(), ""}).ok()))
             state.SkipWithError("the page was not copied");
 }
 

@@ -1,10 +1,10 @@
 #include "foundation/clv_tiff.h"
 #include "platform/process.h"
+#include "temp_folder.h"
 
 #include <benchmark/benchmark.h>
-#include <filesystem>
 #include <random>
-#include <stdlib.h>
+#include <vector>
 
 // 200 fax pages of A4 at 300 dpi into one file, beside libtiff's own tool.
 namespace
@@ -36,32 +36,29 @@ void write_page(const std::string &path)
 }
 
 struct page_files {
-    std::string folder = (std::filesystem::temp_directory_path() / "kvn-bench-XXXXXX").string();
+    temp_folder folder;
     words pages;
 
     page_files()
     {
-        if (!mkdtemp(folder.data()))
-            abort();
         for (int i = 0; i < PAGES; ++i) {
-            pages.push_back(folder + "/" + std::to_string(i) + ".tif");
+            pages.push_back(folder / (std::to_string(i) + ".tif"));
             if (i == 0)
                 write_page(pages[0]);
             else
                 std::filesystem::copy_file(pages[0], pages.back());
         }
     }
-    ~page_files() { std::filesystem::remove_all(folder); }
 };
 
 void fax_200_pages(benchmark::State &state, words command, const words &then = {})
 {
     static const page_files files;
     command.insert(command.end(), files.pages.begin(), files.pages.end());
-    command.push_back(files.folder + "/all");
+    command.push_back(files.folder / "all");
     for (auto _ : state)
-        if (!process_run(command, {files.folder, files.folder + "/log"}).ok() ||
-            (!then.empty() && !process_run(then, {files.folder, ""}).ok()))
+        if (!process_run(command, {files.folder.path(), files.folder / "log"}).ok() ||
+            (!then.empty() && !process_run(then, {files.folder.path(), ""}).ok()))
             state.SkipWithError("no file came out; tiffcp is in the package libtiff-tools");
 }
 

@@ -174,6 +174,12 @@ std::shared_ptr<kvn_cfg> kvn_cfg_from_mem(std::string_view text)
     return kvn_cfg_read_text(*handle, clv_lex_buf_mem_new(text)) == KVN_CFG_OK ? handle : nullptr;
 }
 
+std::shared_ptr<kvn_cfg> kvn_cfg_read(const char *path)
+{
+    const auto text = clv_read_file(path);
+    return text ? kvn_cfg_from_mem(*text) : nullptr;
+}
+
 int kvn_cfg_write(kvn_cfg &cfg)
 {
     return kvn_cfg_write_as(cfg, cfg.file ? cfg.file->path().c_str() : nullptr);

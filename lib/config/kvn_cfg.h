@@ -118,6 +118,9 @@ std::shared_ptr<kvn_cfg> kvn_cfg_new(const char *path, lock_mode lock);
 std::shared_ptr<kvn_cfg> kvn_cfg_open(const char *path, lock_mode lock);
 // From a text in memory; null when it does not parse.
 std::shared_ptr<kvn_cfg> kvn_cfg_from_mem(std::string_view text);
+// From a file that is only looked at, and may be write-protected. Null when it cannot be read or does not
+// parse.
+std::shared_ptr<kvn_cfg> kvn_cfg_read(const char *path);
 
 // 0, or the cfg_error of what went wrong; the old file stays whole until the new one is on disk.
 int kvn_cfg_write(kvn_cfg &cfg);

@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
+#include <cstring>
 #include <glib.h>
 #include <memory>
 
@@ -215,4 +216,22 @@ std::string gen_argv_escape(std::string_view argument)
             out += c;
     }
     return out + '"';
+}
+
+int run_with_arguments(int argc, char **argv, int (*program)(int argc, char **argv))
+{
+    if (argc < 3 || strcmp(argv[1], "--cmd-line-file") != 0)
+        return program(argc, argv);
+    fprintf(stderr, "%s: InputFile >%s<\n", program_invocation_short_name, argv[2]);
+    auto arguments = gen_argv_from_file(argv[2]);
+    if (!arguments) {
+        fprintf(stderr, "%s: ERROR: open InputFile >%s<: %s\n", program_invocation_short_name, argv[2],
+                strerror(errno));
+        return 1;
+    }
+    std::vector<char *> words;
+    for (std::string &argument : *arguments)
+        words.push_back(argument.data());
+    words.push_back(nullptr);
+    return program(static_cast<int>(arguments->size()), words.data());
 }

@@ -62,3 +62,7 @@ std::vector<std::string> gen_argv(std::string_view text);
 std::optional<std::vector<std::string>> gen_argv_from_file(const char *path);
 // One argument as it stands in such a file, whatever characters it holds.
 std::string gen_argv_escape(std::string_view argument);
+
+// Runs a program with its own arguments or, after "--cmd-line-file", with those in the file named next, whose
+// first stands for the program. 1, which standard error explains: there is no such file.
+int run_with_arguments(int argc, char **argv, int (*program)(int argc, char **argv));

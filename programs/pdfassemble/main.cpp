@@ -88,18 +88,4 @@ int main_pdfassemble(int argc, char **argv)
 
 } // namespace
 
-int main(int argc, char **argv)
-{
-    if (argc < 3 || strcmp(argv[1], "--cmd-line-file") != 0)
-        return main_pdfassemble(argc, argv);
-    auto arguments = gen_argv_from_file(argv[2]); // the first stands for the program
-    if (!arguments) {
-        fprintf(stderr, "pdfassemble: ERROR: open InputFile >%s<: %s\n", argv[2], strerror(errno));
-        return 1;
-    }
-    std::vector<char *> words;
-    for (std::string &argument : *arguments)
-        words.push_back(argument.data());
-    words.push_back(nullptr);
-    return main_pdfassemble(static_cast<int>(arguments->size()), words.data());
-}
+int main(int argc, char **argv) { return run_with_arguments(argc, argv, main_pdfassemble); }

@@ -143,8 +143,7 @@ constexpr parameter JSIGN_PDF_PARAMETERS[] = {
 // Sets all these options, to nothing where the file has no such key. False: the file cannot be read.
 bool read_parameters(const std::string &path, std::span<const parameter> parameters, pdf_options &options)
 {
-    auto text = clv_read_file(path.c_str());
-    auto file = text ? kvn_cfg_from_mem(*text) : nullptr;
+    auto file = kvn_cfg_read(path.c_str());
     if (!file)
         return false;
     for (const parameter &row : parameters)
@@ -171,7 +170,6 @@ pdf_options read_options(int argc, char **argv, std::string &echo)
     unsetenv("POSIXLY_CORRECT"); // pages may stand before options
 
     pdf_options options;
-    options[TMP_PATH] = ".";
     for (int id; (id = getopt_long_only(argc, argv, "", names.data(), nullptr)) != -1;)
         if (id < PDF_OPTIONS) // anything else getopt has complained about
             take(OPTIONS[id], optarg, options, echo);

@@ -1,7 +1,6 @@
 #include "pdf_pages.h"
 
 #include "config/kvn_cfg.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/img_bmp.h"
 #include "foundation/img_png.h"
@@ -46,8 +45,7 @@ int read_pdf_image_info(const std::string &info)
 {
     if (info.empty())
         return 0;
-    auto text = clv_read_file(info.c_str());
-    auto file = text ? kvn_cfg_from_mem(*text) : nullptr;
+    auto file = kvn_cfg_read(info.c_str());
     if (!file) {
         LogPrint(0, "pdfassemble: ERROR: open img info file   >%s<\n", info.c_str());
         return 0;

@@ -13,7 +13,8 @@ const std::string &work_folder::path()
     if (path_.empty())
         cre_dir(nullptr, parent_.c_str());
     for (const auto &parent : {std::filesystem::path(parent_), temp_directory_path()})
-        if (std::string name = absolute(parent) / "pdfassemble-XXXXXX"; path_.empty() && mkdtemp(name.data()))
+        if (std::string name = current_path() / parent / "pdfassemble-XXXXXX";
+            path_.empty() && mkdtemp(name.data()))
             path_ = name;
     if (path_.empty())
         throw std::runtime_error("ERROR: create folder in >" + parent_ + "<: " + strerror(errno));

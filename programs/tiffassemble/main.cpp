@@ -7,7 +7,6 @@
 #include "foundation/tiffassemble.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstring>
 #include <malloc.h>
 #include <unistd.h>
@@ -234,9 +233,9 @@ std::string find_file(const std::string &name, const std::string &capture_dir_tm
 bool read_texts(const std::string &path, tiff_page_settings &page)
 {
     LogPrint(0, "tiffassemble: Open info file: >%s<\n", path.c_str());
-    auto file = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
-    if (!file || file->read_error) {
-        LogPrint(0, "ERROR: Open(%d) info file: >%s<\n", file ? 2 : 1, path.c_str());
+    auto file = kvn_cfg_read(path.c_str());
+    if (!file) {
+        LogPrint(0, "ERROR: Open info file: >%s<\n", path.c_str());
         return false;
     }
     page.texts.emplace();
@@ -283,17 +282,5 @@ int main(int argc, char **argv)
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
     LogOpen(nullptr, LOG_TO_STDOUT, "tiffassemble");
-    if (argc < 3 || strcmp(argv[1], "--cmd-line-file") != 0)
-        return main_tiffassemble(argc, argv);
-    LogPrint(0, "tiffassemble: InputFile >%s<\n", argv[2]);
-    auto arguments = gen_argv_from_file(argv[2]); // the first stands for the program
-    if (!arguments) {
-        LogPrint(0, "tiffassemble: ERROR: open InputFile >%s<: %s\n", argv[2], strerror(errno));
-        return TIFFASSEMBLE_USAGE;
-    }
-    std::vector<char *> words;
-    for (std::string &argument : *arguments)
-        words.push_back(argument.data());
-    words.push_back(nullptr);
-    return main_tiffassemble(static_cast<int>(arguments->size()), words.data());
+    return run_with_arguments(argc, argv, main_tiffassemble);
 }
