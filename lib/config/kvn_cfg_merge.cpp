@@ -1,6 +1,5 @@
 #include "config/kvn_cfg_merge.h"
 
-#include "foundation/clv_file.h"
 #include "foundation/log.h"
 
 #include <sys/stat.h>
@@ -105,7 +104,7 @@ void kvn_cfg_copy_var_list(kvn_cfg_item &source, kvn_cfg_item &destination, std:
 std::shared_ptr<kvn_cfg> kvn_cfg_new_merge_files(const char *source, const char *destination, lock_mode lock)
 {
     // Only read: a shipped file lies where the user may neither write nor lock.
-    auto from = clv_access(source) & CLV_READ ? kvn_cfg_new(source, LOCK_MODE_NONE) : nullptr;
+    auto from = kvn_cfg_read(source);
     auto to = kvn_cfg_new(destination, lock);
     if (from && to)
         kvn_cfg_merge(from->root, to->root);
