@@ -8,7 +8,6 @@
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
-#include <filesystem>
 #include <memory>
 #include <sys/stat.h>
 #include <thread>
@@ -69,9 +68,8 @@ int copy_file(const char *source, const char *destination, unsigned flags)
         return append_file(from.fd, destination);
     if ((flags & CLV_COPY_KEEP_EXISTING) && clv_exists(destination))
         return 0;
-    std::error_code ignored;
-    if (std::filesystem::equivalent(source, std::string(destination) + ".tmp", ignored)) {
-        errno = EBUSY; // it would be emptied before it is read
+    if (replace_file_would_empty(destination, source)) {
+        errno = EBUSY;
         return -1;
     }
     switch (replace_file(destination, [&](FILE *out) { return copy_bytes(from.fd, fileno(out)); })) {

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <filesystem>
 
 namespace
 {
@@ -97,14 +96,12 @@ int join(const job &wanted)
             }
         return 0;
     };
-    auto is_temporary = [&](const std::string &source) {
-        std::error_code ignored;
-        return std::filesystem::equivalent(source, temporary, ignored);
+    auto would_be_emptied = [&](const std::string &source) {
+        return replace_file_would_empty(wanted.destination.c_str(), source.c_str());
     };
 
     replace_result result = REPLACE_NO_TEMPORARY;
-    // A page of that name would be emptied before it is read.
-    if (std::ranges::any_of(wanted.sources, is_temporary))
+    if (std::ranges::any_of(wanted.sources, would_be_emptied))
         errno = EBUSY;
     else
         result = replace_file(wanted.destination.c_str(), copy_sources);

@@ -21,6 +21,13 @@ std::string follow_link(const char *path)
     return target ? target.get() : path;
 }
 
+std::string temporary_of(const std::string &target) { return target + ".tmp"; }
+
+bool same_file(const struct stat &a, const struct stat &b)
+{
+    return a.st_ino == b.st_ino && a.st_dev == b.st_dev;
+}
+
 // The file beside the target, locked and empty, and gone again unless it took the target's place. The
 // lock makes a second writer wait until the first is done.
 class temporary_file
@@ -36,8 +43,7 @@ public:
             }
             // The writer before us has renamed or removed the file that we waited for: start over.
             struct stat mine, named;
-            if (fstat(opened.fd, &mine) == 0 && stat(path_.c_str(), &named) == 0 &&
-                mine.st_ino == named.st_ino && mine.st_dev == named.st_dev) {
+            if (fstat(opened.fd, &mine) == 0 && stat(path_.c_str(), &named) == 0 && same_file(mine, named)) {
                 std::swap(file_.fd, opened.fd);
                 return;
             }
@@ -114,7 +120,7 @@ replace_result replace_file(const char *path, const std::function<int(FILE *)> &
         errno = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
         return REPLACE_NO_RENAME;
     }
-    temporary_file temporary(target + ".tmp", mode);
+    temporary_file temporary(temporary_of(target), mode);
     if (temporary.fd() < 0 || ftruncate(temporary.fd(), 0) != 0 ||
         (exists && !take_after(temporary.fd(), old)))
         return REPLACE_NO_TEMPORARY;
@@ -131,4 +137,11 @@ replace_result replace_file(const char *path, std::string_view text, mode_t mode
     return replace_file(
         path, [text](FILE *out) { return fwrite(text.data(), 1, text.size(), out) == text.size() ? 0 : 1; },
         mode);
+}
+
+bool replace_file_would_empty(const char *path, const char *source)
+{
+    struct stat temporary, other;
+    return stat(temporary_of(follow_link(path)).c_str(), &temporary) == 0 && stat(source, &other) == 0 &&
+           same_file(temporary, other);
 }

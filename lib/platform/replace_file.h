@@ -22,3 +22,7 @@ enum replace_result {
 // another process, wait for each other.
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode = 0666);
 replace_result replace_file(const char *path, std::string_view text, mode_t mode = 0666);
+
+// `source` is that temporary file: replace_file would empty it before `write` can read it. Asked by whoever
+// makes a file of others that the user names.
+bool replace_file_would_empty(const char *path, const char *source);

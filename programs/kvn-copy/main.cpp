@@ -234,9 +234,9 @@ void copy(job wanted)
         printf("kvn-copy: dst >%s<\n", wanted.destination.c_str());
     }
     std::error_code ignored;
-    for (const char *ending : {"", ".tmp"}) // under the second name the copy is written
-        if (std::filesystem::equivalent(wanted.source, wanted.destination + ending, ignored))
-            fail("src file and dst file >" + wanted.destination + ending + "< are the same");
+    if (std::filesystem::equivalent(wanted.source, wanted.destination, ignored) ||
+        replace_file_would_empty(wanted.destination.c_str(), wanted.source.c_str()))
+        fail("writing dst file >" + wanted.destination + "< would destroy the src file");
 
     const int result =
         with_xmp ? copy_with_xmp(wanted) : clv_copy_file(wanted.source.c_str(), wanted.destination.c_str());

@@ -92,6 +92,9 @@ TEST(replace_file, follows_a_symbolic_link)
     EXPECT_EQ(replace_file(link.c_str(), "new"), REPLACE_OK);
     EXPECT_TRUE(std::filesystem::is_symlink(link));
     EXPECT_EQ(read_text(real), "new");
+    // The new text grows beside the real file.
+    EXPECT_TRUE(replace_file_would_empty(link.c_str(), folder.file("real.tmp", "page").c_str()));
+    EXPECT_FALSE(replace_file_would_empty(link.c_str(), folder.file("link.tmp", "page").c_str()));
 }
 
 TEST(replace_file, writers_of_one_file_never_mix)
