@@ -68,10 +68,6 @@ int copy_file(const char *source, const char *destination, unsigned flags)
         return append_file(from.fd, destination);
     if ((flags & CLV_COPY_KEEP_EXISTING) && clv_exists(destination))
         return 0;
-    if (replace_file_would_empty(destination, source)) {
-        errno = EBUSY;
-        return -1;
-    }
     switch (replace_file(destination, [&](FILE *out) { return copy_bytes(from.fd, fileno(out)); })) {
     case REPLACE_OK: return 0;
     case REPLACE_NOT_WRITTEN: return 1;

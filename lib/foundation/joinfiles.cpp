@@ -86,7 +86,6 @@ bool read_arguments(arg_cursor arguments, job &wanted)
 
 int join(const job &wanted)
 {
-    const std::string temporary = wanted.destination + ".tmp";
     std::string step = "write >" + wanted.destination + "<";
     auto copy_sources = [&](FILE *out) {
         for (const std::string &source : wanted.sources)
@@ -96,24 +95,14 @@ int join(const job &wanted)
             }
         return 0;
     };
-    auto would_be_emptied = [&](const std::string &source) {
-        return replace_file_would_empty(wanted.destination.c_str(), source.c_str());
-    };
-
-    replace_result result = REPLACE_NO_TEMPORARY;
-    if (std::ranges::any_of(wanted.sources, would_be_emptied))
-        errno = EBUSY;
-    else
-        result = replace_file(wanted.destination.c_str(), copy_sources);
+    const replace_result result = replace_file(wanted.destination.c_str(), copy_sources);
     if (result == REPLACE_OK) {
         say("joinfiles: exit\n");
         return 0;
     }
     const char *reason = strerror(errno);
     if (result == REPLACE_NO_TEMPORARY)
-        step = "open >" + temporary + "<";
-    else if (result == REPLACE_NO_RENAME)
-        step = "rename >" + temporary + "<>" + wanted.destination + "<";
+        step = "open >" + wanted.destination + "<";
     say("joinfiles: ERROR " + step + ": " + reason + "\n");
     return 1;
 }

@@ -107,11 +107,6 @@ try {
         return bias.result;
 
     LogPrint(0, "tiffassemble: open dst file >%s<\n", job.output.c_str());
-    for (const std::string &source : job.sources)
-        if (replace_file_would_empty(job.output.c_str(), source.c_str())) {
-            LogPrint(0, "tiffassemble: Error(-2) writing it would destroy >%s<\n", source.c_str());
-            return TIFFASSEMBLE_NO_OUTPUT;
-        }
     cre_dir(nullptr, clv_split_path_file(job.output).directory.c_str());
     std::optional<tiffassemble_result> result; // none: it did not come to the pages
     const replace_result written = replace_file(job.output.c_str(), [&](FILE *out) {

@@ -21,7 +21,12 @@ std::string follow_link(const char *path)
     return target ? target.get() : path;
 }
 
-std::string temporary_of(const std::string &target) { return target + ".tmp"; }
+// Hidden, so that it is never the name of a page: what lies there is a leftover, and is emptied.
+std::string temporary_of(const std::string &target)
+{
+    const size_t name = target.rfind('/') + 1;
+    return target.substr(0, name) + '.' + target.substr(name) + ".tmp";
+}
 
 bool same_file(const struct stat &a, const struct stat &b)
 {
@@ -137,11 +142,4 @@ replace_result replace_file(const char *path, std::string_view text, mode_t mode
     return replace_file(
         path, [text](FILE *out) { return fwrite(text.data(), 1, text.size(), out) == text.size() ? 0 : 1; },
         mode);
-}
-
-bool replace_file_would_empty(const char *path, const char *source)
-{
-    struct stat temporary, other;
-    return stat(temporary_of(follow_link(path)).c_str(), &temporary) == 0 && stat(source, &other) == 0 &&
-           same_file(temporary, other);
 }

@@ -13,7 +13,7 @@ enum replace_result {
 };
 
 // Writes a file so that a reader, a full disk or a crash never meets half of it. `write` fills a
-// temporary file beside the target ("<path>.tmp") and returns 0 when all went well; the text is then
+// temporary file beside the target (".<name>.tmp") and returns 0 when all went well; the text is then
 // synced and renamed over the target in one step. On any failure the target stays as it was, the
 // temporary file is gone and errno tells the reason.
 //
@@ -22,7 +22,3 @@ enum replace_result {
 // another process, wait for each other.
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode = 0666);
 replace_result replace_file(const char *path, std::string_view text, mode_t mode = 0666);
-
-// `source` is that temporary file: replace_file would empty it before `write` can read it. Asked by whoever
-// makes a file of others that the user names.
-bool replace_file_would_empty(const char *path, const char *source);

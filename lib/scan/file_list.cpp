@@ -126,11 +126,7 @@ std::shared_ptr<file_list> file_list_create(const char *path, int head_data_size
 std::shared_ptr<file_list> file_list_open(const char *path)
 {
     auto list = std::make_shared<file_list>(path);
-    bool opened = attempt("file_list_open", *list, false, [](list_operation &op) {
-        // What a killed commit left of its journal; the lock on the list says that none is at work.
-        unlink((clv_log_file_journal(op.list.path) + ".tmp").c_str());
-        return true;
-    });
+    bool opened = attempt("file_list_open", *list, false, [](list_operation &) { return true; });
     return opened ? list : nullptr;
 }
 

@@ -234,8 +234,7 @@ void copy(job wanted)
         printf("kvn-copy: dst >%s<\n", wanted.destination.c_str());
     }
     std::error_code ignored;
-    if (std::filesystem::equivalent(wanted.source, wanted.destination, ignored) ||
-        replace_file_would_empty(wanted.destination.c_str(), wanted.source.c_str()))
+    if (std::filesystem::equivalent(wanted.source, wanted.destination, ignored))
         fail("writing dst file >" + wanted.destination + "< would destroy the src file");
 
     const int result =

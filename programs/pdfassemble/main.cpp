@@ -38,11 +38,6 @@ bool save_document(const pdf_options &options, const std::string &path, FILE *pi
     };
     if (piped)
         return write(piped) == 0 && fclose(piped) == 0 && pages == options.pages.size();
-    for (const std::string &page : options.pages)
-        if (replace_file_would_empty(path.c_str(), page.c_str())) {
-            fprintf(stderr, "pdfassemble: Writing >%s< would destroy >%s<\n", path.c_str(), page.c_str());
-            return false;
-        }
     cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
     const replace_result result = replace_file(path.c_str(), write);
     if (result == REPLACE_OK)

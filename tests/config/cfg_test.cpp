@@ -119,7 +119,7 @@ TEST(settings_file, a_full_disk_leaves_the_old_text_and_the_next_write_succeeds)
     setrlimit(RLIMIT_FSIZE, &large);
     EXPECT_EQ(kvn_cfg_write(*cfg), 0);
     EXPECT_GT(read_text(path).size(), 5000u);
-    EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
+    EXPECT_FALSE(std::filesystem::exists(folder / ".a.tmp"));
 }
 
 TEST(settings_file, is_never_written_over_by_a_handle_that_could_not_read_it)

@@ -55,9 +55,6 @@ TEST(clv_file, copies)
     EXPECT_EQ(clv_copy_file(from.c_str(), (folder / "no/where").c_str()), -1);
     // To itself it would grow until the disk is full.
     EXPECT_EQ(clv_copy_file(to.c_str(), to.c_str(), CLV_COPY_APPEND), 1);
-    const std::string temporary = folder.file("new.tmp", "page"); // where a copy named "new" is written
-    EXPECT_EQ(clv_copy_file(temporary.c_str(), (folder / "new").c_str()), -1);
-    EXPECT_EQ(read_text(temporary), "page");
     EXPECT_EQ(read_text(to), read_text(from));
 }
 

@@ -479,12 +479,8 @@ TEST_F(tiffassemble_test, a_failure_leaves_the_old_file)
         SCOPED_TRACE(row.source);
         EXPECT_EQ(tiffassemble({.sources = {good, folder / row.source}, .output = output}), row.result);
         EXPECT_TRUE(read_text(output) == old);
-        EXPECT_FALSE(std::filesystem::exists(output + ".tmp"));
+        EXPECT_FALSE(std::filesystem::exists(folder / ".output.tif.tmp"));
     }
-    const std::string beside = folder.file("output.tif.tmp", read_text(good)); // where output.tif grows
-    EXPECT_EQ(tiffassemble({.sources = {beside}, .output = output}), 2);
-    EXPECT_TRUE(read_text(beside) == read_text(good));
-    std::filesystem::remove(beside);
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .append = true}), 2);
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .directory_offset = 5}), 1);
     EXPECT_EQ(tiffassemble({.sources = {good}, .output = folder.path()}), 2);

@@ -179,7 +179,7 @@ TEST_F(job_formats, custom_formats_bring_their_functions)
         body(list, "__func_generate_path_check_list__"),
         testing::StartsWith("  __x_gen_path_check_list__();\n  __append_path_check_list__(image_path);\n"));
 
-    std::filesystem::create_directory(folder / "image-formats/x.image-format.tmp"); // it cannot be written
+    std::filesystem::create_directory(folder / "image-formats/.x.image-format.tmp"); // it cannot be written
     EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
 }
 

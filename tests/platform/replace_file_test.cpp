@@ -23,7 +23,7 @@ TEST(replace_file, writes_new_and_replaces_old)
     struct stat status;
     stat(path.c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
-    EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
+    EXPECT_FALSE(std::filesystem::exists(folder / ".a.tmp"));
 }
 
 TEST(replace_file, root_locks_nobody_out_of_a_private_file)
@@ -47,7 +47,7 @@ TEST(replace_file, a_failure_leaves_the_old_file)
     EXPECT_EQ(replace_file(path.c_str(), [](FILE *out) { return fputs("half", out) < 0 ? 0 : 1; }),
               REPLACE_NOT_WRITTEN);
     EXPECT_EQ(read_text(path), "old");
-    EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
+    EXPECT_FALSE(std::filesystem::exists(folder / ".a.tmp"));
 
     std::filesystem::create_directory(folder / "d");
     EXPECT_EQ(replace_file((folder / "d").c_str(), "x"), REPLACE_NO_RENAME);
@@ -92,9 +92,18 @@ TEST(replace_file, follows_a_symbolic_link)
     EXPECT_EQ(replace_file(link.c_str(), "new"), REPLACE_OK);
     EXPECT_TRUE(std::filesystem::is_symlink(link));
     EXPECT_EQ(read_text(real), "new");
-    // The new text grows beside the real file.
-    EXPECT_TRUE(replace_file_would_empty(link.c_str(), folder.file("real.tmp", "page").c_str()));
-    EXPECT_FALSE(replace_file_would_empty(link.c_str(), folder.file("link.tmp", "page").c_str()));
+}
+
+TEST(replace_file, may_read_any_page_beside_the_target)
+{
+    temp_folder folder;
+    const std::string page = folder.file("a.tmp", "page");
+    EXPECT_EQ(replace_file((folder / "a").c_str(),
+                           [&](FILE *out) { return fputs(read_text(page).c_str(), out) < 0; }),
+              REPLACE_OK);
+    EXPECT_EQ(read_text(folder / "a"), "page");
+    EXPECT_EQ(read_text(page), "page");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 2);
 }
 
 TEST(replace_file, writers_of_one_file_never_mix)

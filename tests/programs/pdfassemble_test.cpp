@@ -474,10 +474,6 @@ TEST_F(pdfassemble_program, a_page_that_fails_costs_no_page_before_it)
     const std::string before = read_text(output);
     EXPECT_EQ(pdfassemble({"-outfile", output, "missing"}), 1);
     EXPECT_EQ(read_text(output), before);
-    // Under this name the document grows.
-    std::filesystem::rename(folder / "a.jpg", output + ".tmp");
-    EXPECT_EQ(pdfassemble({"-outfile", output, "o.pdf.tmp"}), 1);
-    EXPECT_NE(read_text(output + ".tmp"), "");
 }
 
 TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)

@@ -131,7 +131,6 @@ TEST_P(kill_test, killed_at_any_moment_it_is_whole_or_not_there)
         ASSERT_TRUE(list == old_list || list == new_list) << "after kill " << kills;
         ASSERT_TRUE(rebuilt() == list) << "after kill " << kills;
         ASSERT_FALSE(std::filesystem::exists(path + "-log"));
-        ASSERT_FALSE(std::filesystem::exists(path + "-log.tmp"));
     }
     printf("20 kills: %d left the new list, %d of them from the journal\n", committed, replayed);
 }
