@@ -8,6 +8,7 @@
 #include "foundation/min_lex.h"
 #include "naming/clv_index_string.h"
 #include "platform/data_path.h"
+#include "scanner/drx_par_str.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -367,10 +368,8 @@ custom_settings::custom_settings(const char *source, const custom_intermediates 
         values_[row.name] = row.value;
     for (const custom_setting &row : FILE_SETTINGS)
         values_[row.name] = row.value;
-    const std::string text =
-        std::string(source ? source : "") + '+'; // else an empty value at the end is lost
-    for (const msg_entry &entry : min_lex_split_msg_esc_val(text.c_str(), '+', ':'))
-        set(entry.key.c_str(), entry.value.value_or(""));
+    for (const auto &[name, value] : drx_gen_par_list_from_str(source))
+        set(name.c_str(), value);
 }
 
 void custom_settings::set(const char *name, std::string value)

@@ -5,11 +5,11 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "foundation/min_lex.h"
 #include "naming/name_numbering.h"
 #include "naming/name_print.h"
 #include "naming/name_words.h"
 #include "platform/replace_file.h"
+#include "scanner/drx_par_str.h"
 
 #include <algorithm>
 #include <atomic>
@@ -231,9 +231,8 @@ void do_setting_value(name_script &script)
     if (!name_check_pars(script, "setting_value", "ss", ""))
         return;
     const std::string &name = name_stack_get_str(script, 2);
-    msg_list settings = min_lex_split_msg_esc_val(name_stack_get_str(script, 1).c_str(), '+', ':');
-    std::string none = ("NotFound(" + name + ")").substr(0, 74);
-    name_ret_set_str(script, min_lex_split_msg_get_str(settings, name, none.c_str()));
+    std::optional<std::string> value = drx_par_str_get_par(name_stack_get_str(script, 1).c_str(), name);
+    name_ret_set_str(script, value ? *value : ("NotFound(" + name + ")").substr(0, 74));
 }
 
 void do_lang_get_string(name_script &script)

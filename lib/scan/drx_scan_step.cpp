@@ -14,14 +14,6 @@
 
 namespace
 {
-msg_list pairs_of(const std::string &settings)
-{
-    msg_list list;
-    for (const auto &[name, value] : drx_gen_par_list_from_str(settings.c_str()))
-        list.push_back({name, value});
-    return list;
-}
-
 void log_list(const char *name, const msg_list &list)
 {
     for (const msg_entry &each : list)
@@ -140,7 +132,7 @@ int drx_scan_par_set(drx_scan_run &run, const drx_scan_par_entry &entry, bool is
     int result = drx_par_set(run.drx, entry.settings.c_str());
     if (result != DRX_OK && run.engine.config.pedantic)
         return result;
-    msg_list pairs = pairs_of(entry.settings);
+    msg_list pairs = drx_par_str_split_msg(entry.settings.c_str());
     if (is_first)
         run.sent = pairs;
     else
@@ -162,7 +154,7 @@ int drx_scan_par_set_single(drx_scan_run &run, const char *text)
 {
     int result = drx_par_set(run.drx, text);
     if (result == DRX_OK)
-        min_lex_split_msg_list_replace_id_list(run.sent, pairs_of(text));
+        min_lex_split_msg_list_replace_id_list(run.sent, drx_par_str_split_msg(text));
     return result;
 }
 
@@ -181,7 +173,7 @@ int drx_scan_check_settings(drx_scan_run &run)
     std::string settings;
     if (int failed = drx_par_get_str_all(run.drx, settings))
         return failed;
-    msg_list told = pairs_of(settings);
+    msg_list told = drx_par_str_split_msg(settings.c_str());
     min_lex_split_msg_list_remove_set_list(told,
                                            {{"scanmode", {}}, {"bidirectional", {}}, {"docoutput", {}}});
     engine.differences = min_lex_split_msg_cmp_list(told, run.sent);

@@ -102,6 +102,14 @@ drx_par_list drx_gen_par_list_from_str(const char *text, char separator, char as
     return list;
 }
 
+msg_list drx_par_str_split_msg(const char *text)
+{
+    msg_list list;
+    for (drx_par_list_entry pair; drx_par_str_get_next(text, pair);)
+        list.push_back({pair.name, pair.value});
+    return list;
+}
+
 void drx_par_str_add(std::string &text, const drx_par_list_entry &pair, char separator, char assign)
 {
     if (!text.empty())

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/min_lex.h"
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -21,6 +23,7 @@ bool drx_par_str_get_next(const char *&cursor, drx_par_list_entry &pair, char se
 std::optional<std::string> drx_par_str_get_par(const char *text, std::string_view name); // the first one's
 
 drx_par_list drx_gen_par_list_from_str(const char *text, char separator = '+', char assign = ':');
+msg_list drx_par_str_split_msg(const char *text); // the same pairs, for the functions on messages
 // Both write what reads back as the same pairs, whatever their texts.
 void drx_par_str_add(std::string &text, const drx_par_list_entry &pair, char separator = '+',
                      char assign = ':');

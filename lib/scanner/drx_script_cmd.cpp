@@ -309,8 +309,8 @@ int compare_settings(drx_script &script, const std::string &sent)
     std::string read;
     if (int failed = drx_par_get_str_all(*script.req, read))
         return failed;
-    auto split = [](const std::string &text) { return min_lex_split_msg_esc_val(text.c_str(), '+', ':'); };
-    for (const std::string &difference : min_lex_split_msg_cmp_list(split(sent), split(read)))
+    for (const std::string &difference :
+         min_lex_split_msg_cmp_list(drx_par_str_split_msg(sent.c_str()), drx_par_str_split_msg(read.c_str())))
         printf("\ndrx_script_cmd: %s\n", difference.c_str());
     return drx_par_set(*script.req, sent.c_str());
 }

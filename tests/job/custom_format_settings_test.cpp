@@ -135,7 +135,7 @@ TEST(custom_settings, drops_what_the_form_could_not_have_given)
         {"image_src", "PNG_01_intermediate", "png_01_intermediate"},
         {"image_src", "other_intermediate", "image_src_org"},
         {"image_src", "execute()", "image_src_org"},
-        {"exif_artist", "%s(barcode) ++ 1", "%s(barcode) + 1"},
+        {"exif_artist", "%s(barcode) + 1", "%s(barcode) + 1"},
         {"exif_artist", "%s(barcode", "%s(xmp_author)"},
         {"exif_artist", "%s(x, y)", "%s(xmp_author)"},
         {"image_file_name", "a?b", "%s(job_name)-%04d(page_number)"},
@@ -146,7 +146,9 @@ TEST(custom_settings, drops_what_the_form_could_not_have_given)
     };
     const custom_intermediates sources = {{"png_01", "Sharp"}};
     for (const auto &row : cases) {
-        const custom_settings settings((std::string(row.name) + ':' + row.value).c_str(), sources);
+        std::string text; // as the form gives it
+        drx_par_str_add(text, {row.name, row.value});
+        const custom_settings settings(text.c_str(), sources);
         EXPECT_EQ(settings[row.name], row.expected) << row.name << ' ' << row.value;
     }
 }

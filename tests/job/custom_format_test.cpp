@@ -126,7 +126,7 @@ TEST(custom_magick_save_format, keeps_the_old_file_when_it_fails)
 TEST(custom_magick_save_format, a_copy_says_so)
 {
     custom_format_request request;
-    request.settings = "custom_format_label:My \"format\"";
+    request.settings = R"(custom_format_label:"My \"format\"")"; // as the form gives it
     request.copy = true;
     auto cfg = kvn_cfg_from_mem(custom_format_create(request));
     ASSERT_TRUE(cfg);

@@ -60,6 +60,7 @@ TEST(name_text_builtins, texts_and_numbers)
         {R"(r = test_func();)", "test-test-func-test", -99},
         {R"(r = setting_value("Res:300+Mode:Color", "mode");)", "Color", -99},
         {R"(r = setting_value("Res:300", "mode");)", "NotFound(mode)", -99},
+        {R"(r = setting_value("Note:\"A+B\"+Mode:Color", "note");)", "A+B", -99},
         {R"(r = lang_get_string("job", "No such text");)", "No such text", -99},
         {R"(r = lang_get("here", "job", "No such text");)", "No such text", -99},
         {R"(r = md5sum("abc"); n = strlen(sha256sum("abc"));)", "900150983cd24fb0d6963f7d28e17f72", 64},
