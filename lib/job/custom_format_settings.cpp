@@ -13,6 +13,7 @@
 #include <cstdlib>
 #include <glib.h>
 #include <optional>
+#include <pango/pango.h>
 
 namespace
 {
@@ -250,10 +251,13 @@ bool is_index_string(const std::string &text, bool is_path)
     });
 }
 
-bool is_colour(std::string_view text)
+// "#rrggbb" of a colour that may be given by its name; nothing: there is no such colour.
+std::optional<std::string> checked_colour(const std::string &value)
 {
-    return text.starts_with('#') && text.size() > 1 && text.size() <= 13 && text.size() % 3 == 1 &&
-           text.find_first_not_of("0123456789abcdefABCDEF", 1) == text.npos;
+    PangoColor colour;
+    if (!pango_color_parse(&colour, value.c_str()))
+        return std::nullopt;
+    return clv_strdup_printf("#%02x%02x%02x", colour.red >> 8, colour.green >> 8, colour.blue >> 8);
 }
 
 bool is_language(std::string_view text)
@@ -306,7 +310,7 @@ std::optional<std::string> checked(const custom_setting &row, const std::string 
         return allowed ? std::optional(std::to_string(number)) : std::nullopt;
     }
     if (choices == "color")
-        return only_if(is_colour(value));
+        return checked_colour(value);
     if (choices == "tess_lang")
         return only_if(is_language(value));
     if (choices.starts_with("index")) {
