@@ -49,6 +49,21 @@ constexpr tag IPTC_CORE_TAGS[] = {
 constexpr const char *PDF_TAGS[] = {"title",        "author",   "description", "subject", "rights",
                                     "webstatement", "keywords", "copyright",   "creator"};
 
+// The programs that change a file in place. ExifTool's source is where it finds the tags.
+custom_command exiftool(std::string_view debug, const std::string &source, const std::string &file)
+{
+    return custom_command(debug, " delete_dst=0")
+        .program_of("exiftool_exe")
+        .source(source)
+        .output(file)
+        .options("-charset filename=utf8 -overwrite_original");
+}
+
+custom_command xmp_rewrite(std::string_view debug, const std::string &pdf)
+{
+    return custom_command(debug, " delete_dst=0").program("xmp-rewrite").source(pdf).output(pdf);
+}
+
 } // namespace
 
 // ---- pictures ----
@@ -97,11 +112,8 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
             add_setting(row.name, row.setting);
     script.line(GEN_EXIFTOOL_OPTIONS, options.value("%:line:s", file).statement());
 
-    script.line(where, custom_command("custom_magick_exif_cmd", " delete_dst=0")
-                           .program_of("exiftool_exe")
-                           .source(file)
-                           .output(file)
-                           .options("-charset filename=utf8 -overwrite_original -codedcharacterset=utf8 -@")
+    script.line(where, exiftool("custom_magick_exif_cmd", file, file)
+                           .options("-codedcharacterset=utf8 -@")
                            .argument("", file, ".exif")
                            .statement());
 }
@@ -125,11 +137,8 @@ void custom_format_steps::write_pdf_tags(custom_function where, const std::strin
     script.line(where, file.statement());
 
     script.line(where, "  /* write exif par ><P>< */");
-    script.line(where, custom_command("custom_magick_write_exif_par_cmd", " delete_dst=0")
-                           .program_of("exiftool_exe")
-                           .source(parameters)
-                           .output(pdf)
-                           .options("-charset filename=utf8 -overwrite_original -@")
+    script.line(where, exiftool("custom_magick_write_exif_par_cmd", parameters, pdf)
+                           .options("-@")
                            .argument("", parameters)
                            .argument("", pdf)
                            .statement());
@@ -151,10 +160,7 @@ void custom_format_steps::rewrite_xmp(custom_function where, const std::string &
     script.line(where, file.statement());
 
     script.line(where, "  /* patch xmp ><P>< */");
-    script.line(where, custom_command("custom_magick_xmp_rewrite_cmd", " delete_dst=0")
-                           .program("xmp-rewrite")
-                           .source(pdf)
-                           .output(pdf)
+    script.line(where, xmp_rewrite("custom_magick_xmp_rewrite_cmd", pdf)
                            .options("--cmd-line-file")
                            .argument("", parameters)
                            .statement());
@@ -163,10 +169,7 @@ void custom_format_steps::rewrite_xmp(custom_function where, const std::string &
 void custom_format_steps::set_pdf_version(custom_function where, const std::string &pdf)
 {
     script.line(where, "  /* patch xmp version ><P>< */");
-    script.line(where, custom_command("custom_magick_xmp_rewrite_version_cmd", " delete_dst=0")
-                           .program("xmp-rewrite")
-                           .source(pdf)
-                           .output(pdf)
+    script.line(where, xmp_rewrite("custom_magick_xmp_rewrite_version_cmd", pdf)
                            .options("-patch no -v-1-7")
                            .argument("", "__var_tesseract_patch_1_7__")
                            .options("-pdf-file")

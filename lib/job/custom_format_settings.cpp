@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <glib.h>
 #include <optional>
+#include <pango/pango.h>
 
 namespace
 {
@@ -33,95 +34,104 @@ constexpr const char *INDEX_IMAGE_TEXT = "index no_custom_nr check_syntax image_
 constexpr const char *INDEX_TEXT_PATH = "index no_custom_nr convert_path check_syntax check_path text_path";
 constexpr const char *INDEX_TEXT_FILE = "index no_custom_nr convert_path check_syntax check_path text_file";
 constexpr const char *INDEX_TEXT_ENTRY = "index no_custom_nr check_syntax text_entry";
-constexpr const char *INDEX_ALL = "index no_custom_nr all";
 
 constexpr const char *PATH = "%s(finalize_path)/%s(job_name)";
 constexpr const char *GRAVITY = "Center East NorthEast North NorthWest SouthEast South SouthWest West";
 
+// The shapes that many settings have.
+constexpr custom_setting separator(const char *name) { return {name, SEPARATOR, "none", ""}; }
+constexpr custom_setting on_off(const char *name) { return {name, ENUM, "off", "on off"}; }
+constexpr custom_setting use_path(const char *name) { return {name, ENUM, "on", "on custom off"}; }
+constexpr custom_setting text_path(const char *name) { return {name, STRING, PATH, INDEX_TEXT_PATH}; }
+constexpr custom_setting tag(const char *name, const char *value = "")
+{
+    return {name, STRING, value, "index no_custom_nr all"};
+}
+
 constexpr custom_setting SETTINGS[] = {
     {"custom_format_label", STRING, "Export File Name", ""},
-    {"label_separator", SEPARATOR, "none", ""},
+    separator("label_separator"),
     {"image_src", ENUM, "image_src_org",
      "image_src image_src_org"}, // and the intermediate pictures of the job
     {"fileformat", ENUM, "jpeg", "none pdf jpeg jpeg2000 tiff tiff64 gif bmp vips intermediate"},
     {"fileformat_lock", ENUM, "no", "yes no", 0, 0, "hidden"},
-    {"fileformat_separator", SEPARATOR, "none", ""},
+    separator("fileformat_separator"),
     {"use_image_path", ENUM, "no", "yes no", 0, 0, "hidden"},
     {"custom_image_path", STRING, PATH, INDEX_IMAGE_PATH},
-    {"custom_image_path_separator", SEPARATOR, "none", ""},
-    {"image_file_use_image_path", ENUM, "on", "on custom off"},
+    separator("custom_image_path_separator"),
+    use_path("image_file_use_image_path"),
     {"image_file_path", STRING, PATH, INDEX_IMAGE_PATH},
     {"image_file_name", STRING, "%s(job_name)-%04d(page_number)", INDEX_IMAGE_NAME},
-    {"image_file_separator", SEPARATOR, "none", ""},
+    separator("image_file_separator"),
     {"pdf_searchable", ENUM, "no", "yes no"},
     {"multi_page", ENUM, "no", "yes no"},
-    {"gif_delay_separator", SEPARATOR, "none", ""},
+    separator("gif_delay_separator"),
     {"gif_delay", RANGE, "25", "", 1, 200}, // hundredths of a second
-    {"format_separator", SEPARATOR, "none", ""},
+    separator("format_separator"),
     {"jpeg_quality", RANGE, "75", "", 25, 100},
     {"vips_format", ENUM, "dz", "dz zoomify google iiif iiif3"},
     {"vips_image_format", ENUM, "tiff", "tiff jpeg"},
     {"vips_jpeg_quality", RANGE, "75", "", 25, 100},
-    {"vips_separator", SEPARATOR, "none", ""},
+    separator("vips_separator"),
     {"chroma_subsampling", ENUM, "off", "off 4:2:2 4:2:0 4:1:1"},
     {"resample", ENUM, "off", "off on resize"},
     {"dpi", RANGE, "300", "", 25, 2400},
     {"resize_width", RANGE, "640", "", 8, 65535},
     {"resize_height", RANGE, "480", "", 8, 65535},
     {"resize_preserve_ratio", ENUM, "width", "off width height"},
-    {"profile_separator", SEPARATOR, "none", ""},
+    separator("profile_separator"),
     {"profile", ENUM, "off", "off"}, // and the colour profiles of the job
-    {"watermark_separator", SEPARATOR, "none", ""},
+    separator("watermark_separator"),
     {"watermark", ENUM, "off", "off"}, // and the pictures
     {"watermark_opacity", RANGE, "50", "", 10, 100},
     {"watermark_gravity", ENUM, "Center", GRAVITY},
-    {"insert_text_separator", SEPARATOR, "none", ""},
-    {"insert_text", ENUM, "off", "on off"},
+    separator("insert_text_separator"),
+    on_off("insert_text"),
     {"insert_text_text", STRING, "", INDEX_IMAGE_TEXT},
     {"insert_text_pointsize", RANGE, "50", "", 10, 200},
     {"insert_text_gravity", ENUM, "Center", GRAVITY},
     {"insert_text_rotate", RANGE, "0", "", -360, 360},
     {"insert_text_opacity", RANGE, "50", "", 10, 100},
     {"insert_text_fg_color", STRING, "#000000", "color"},
-    {"append_text_separator", SEPARATOR, "none", ""},
-    {"append_text", ENUM, "off", "on off"},
+    separator("append_text_separator"),
+    on_off("append_text"),
     {"append_text_text", STRING, "", INDEX_IMAGE_TEXT},
     {"append_text_pointsize", RANGE, "50", "", 10, 200},
     {"append_text_gravity", ENUM, "Center", "West Center East"},
     {"append_text_fg_color", STRING, "#000000", "color"},
     {"append_text_bg_color", STRING, "#ffffff", "color"},
-    {"checksum_separator", SEPARATOR, "none", ""},
+    separator("checksum_separator"),
     {"checksum", ENUM, "none", "none md5 sha256 sha512"},
     {"checksum_file", ENUM, "off", "off on"},
-    {"tiff_metadata_separator", SEPARATOR, "none", ""},
+    separator("tiff_metadata_separator"),
     {"tiff_compr", ENUM, "none", "none jpeg lzw deflate"},
     {"tiff_metadata", ENUM, "off", "off on"},
-    {"tifftag_artist", STRING, "%s(tifftag_artist)", INDEX_ALL},
-    {"tifftag_copyright", STRING, "%s(tifftag_copyright)", INDEX_ALL},
-    {"tifftag_document_name", STRING, "%s(tifftag_documentname)", INDEX_ALL},
-    {"pdf_xmp_separator", SEPARATOR, "none", ""},
-    {"pdf_metadata", ENUM, "off", "on off"},
-    {"xmp_metadata", ENUM, "off", "on off"},
-    {"xmp_author", STRING, "%s(xmp_author)", INDEX_ALL},
-    {"xmp_keywords", STRING, "%s(xmp_keywords)", INDEX_ALL},
-    {"xmp_rights", STRING, "%s(xmp_rights)", INDEX_ALL},
-    {"xmp_subject", STRING, "%s(xmp_subject)", INDEX_ALL},
-    {"xmp_title", STRING, "%s(xmp_title)", INDEX_ALL},
-    {"xmp_webstatement", STRING, "%s(xmp_webstatement)", INDEX_ALL},
-    {"xmp_description", STRING, "", INDEX_ALL},
-    {"xmp_copyright", STRING, "", INDEX_ALL},
-    {"xmp_creator", STRING, "", INDEX_ALL},
-    {"exif_separator", SEPARATOR, "none", ""},
-    {"exif", ENUM, "off", "on off"},
+    tag("tifftag_artist", "%s(tifftag_artist)"),
+    tag("tifftag_copyright", "%s(tifftag_copyright)"),
+    tag("tifftag_document_name", "%s(tifftag_documentname)"),
+    separator("pdf_xmp_separator"),
+    on_off("pdf_metadata"),
+    on_off("xmp_metadata"),
+    tag("xmp_author", "%s(xmp_author)"),
+    tag("xmp_keywords", "%s(xmp_keywords)"),
+    tag("xmp_rights", "%s(xmp_rights)"),
+    tag("xmp_subject", "%s(xmp_subject)"),
+    tag("xmp_title", "%s(xmp_title)"),
+    tag("xmp_webstatement", "%s(xmp_webstatement)"),
+    tag("xmp_description"),
+    tag("xmp_copyright"),
+    tag("xmp_creator"),
+    separator("exif_separator"),
+    on_off("exif"),
     {"exif_artist", STRING, "%s(xmp_author)", "index no_custom_nr all check_syntax"},
-    {"text_file", ENUM, "off", "on off"},
-    {"text_file_use_image_path", ENUM, "on", "on custom off"},
-    {"text_file_path", STRING, PATH, INDEX_TEXT_PATH},
+    on_off("text_file"),
+    use_path("text_file_use_image_path"),
+    text_path("text_file_path"),
     {"text_file_name", STRING, "%s(job_name)-%04d(page_number).txt", INDEX_TEXT_FILE},
     {"text_file_entry", STRING, "", INDEX_TEXT_ENTRY},
-    {"trace_log", ENUM, "off", "on off"},
-    {"trace_log_use_image_path", ENUM, "on", "on custom off"},
-    {"trace_log_path", STRING, PATH, INDEX_TEXT_PATH},
+    on_off("trace_log"),
+    use_path("trace_log_use_image_path"),
+    text_path("trace_log_path"),
     {"trace_log_name", STRING, "%s(job_name).idx", INDEX_TEXT_FILE},
     {"trace_log_entry_every", RANGE, "1", "", 1, 1'000'000, "spin"},
     {"trace_log_prefix_postfix_entry_every", RANGE, "0", "", 0, 1'000'000, "spin"},
@@ -130,26 +140,26 @@ constexpr custom_setting SETTINGS[] = {
     {"trace_log_entry", STRING, "%s(job_name)-%04d(page_number).%s(shipyard_ext)", INDEX_TEXT_ENTRY},
     {"trace_log_entry_postfix", STRING, "", INDEX_TEXT_ENTRY},
     {"trace_log_postfix", STRING, "", INDEX_TEXT_ENTRY},
-    {"tess_alto", ENUM, "off", "on off"},
-    {"tess_alto_use_image_path", ENUM, "on", "on custom off"},
-    {"tess_alto_path", STRING, PATH, INDEX_TEXT_PATH},
+    on_off("tess_alto"),
+    use_path("tess_alto_use_image_path"),
+    text_path("tess_alto_path"),
     {"tess_alto_name", STRING, "%s(job_name)-%04d(page_number)-alto.xml", INDEX_TEXT_FILE},
-    {"tess_alto_separator", SEPARATOR, "none", ""},
-    {"tess_hocr", ENUM, "off", "on off"},
-    {"tess_hocr_use_image_path", ENUM, "on", "on custom off"},
-    {"tess_hocr_path", STRING, PATH, INDEX_TEXT_PATH},
+    separator("tess_alto_separator"),
+    on_off("tess_hocr"),
+    use_path("tess_hocr_use_image_path"),
+    text_path("tess_hocr_path"),
     {"tess_hocr_name", STRING, "%s(job_name)-%04d(page_number).hocr", INDEX_TEXT_FILE},
-    {"tess_hocr_separator", SEPARATOR, "none", ""},
-    {"tess_tsv", ENUM, "off", "on off"},
-    {"tess_tsv_use_image_path", ENUM, "on", "on custom off"},
-    {"tess_tsv_path", STRING, PATH, INDEX_TEXT_PATH},
+    separator("tess_hocr_separator"),
+    on_off("tess_tsv"),
+    use_path("tess_tsv_use_image_path"),
+    text_path("tess_tsv_path"),
     {"tess_tsv_name", STRING, "%s(job_name)-%04d(page_number).tsv", INDEX_TEXT_FILE},
-    {"tess_tsv_separator", SEPARATOR, "none", ""},
-    {"tess_text", ENUM, "off", "on off"},
-    {"tess_text_use_image_path", ENUM, "on", "on custom off"},
-    {"tess_text_path", STRING, PATH, INDEX_TEXT_PATH},
+    separator("tess_tsv_separator"),
+    on_off("tess_text"),
+    use_path("tess_text_use_image_path"),
+    text_path("tess_text_path"),
     {"tess_text_name", STRING, "%s(job_name)-%04d(page_number).txt", INDEX_TEXT_FILE},
-    {"tess_text_separator", SEPARATOR, "none", ""},
+    separator("tess_text_separator"),
     {"tess_lang_count", ENUM, "2", "1 2 3 4 5 6 7 8"},
     {"tess_lang_1", STRING, "eng", "tess_lang"},
     {"tess_lang_2", STRING, "eng", "tess_lang"},
@@ -159,52 +169,52 @@ constexpr custom_setting SETTINGS[] = {
     {"tess_lang_6", STRING, "eng", "tess_lang"},
     {"tess_lang_7", STRING, "eng", "tess_lang"},
     {"tess_lang_8", STRING, "eng", "tess_lang"},
-    {"tess_lang_separator", SEPARATOR, "none", ""},
-    {"iptc_separator", SEPARATOR, "none", ""},
-    {"iptc", ENUM, "off", "on off"},
-    {"iptc_object_name", STRING, "", INDEX_ALL},
-    {"iptc_by_line", STRING, "", INDEX_ALL},
-    {"iptc_by_line_title", STRING, "", INDEX_ALL},
-    {"iptc_copyright_notice", STRING, "", INDEX_ALL},
-    {"iptc_caption_abstract", STRING, "", INDEX_ALL},
-    {"iptc_writer_editor", STRING, "", INDEX_ALL},
-    {"iptc_headline", STRING, "", INDEX_ALL},
-    {"iptc_special_instructions", STRING, "", INDEX_ALL},
-    {"iptc_keywords", STRING, "", INDEX_ALL},
-    {"iptc_supplemental_categories", STRING, "", INDEX_ALL},
-    {"iptc_source", STRING, "", INDEX_ALL},
-    {"iptc_credit", STRING, "", INDEX_ALL},
-    {"iptc_city", STRING, "", INDEX_ALL},
-    {"iptc_sub_location", STRING, "", INDEX_ALL},
-    {"iptc_province_state", STRING, "", INDEX_ALL},
-    {"iptc_country", STRING, "", INDEX_ALL},
-    {"iptc_org_trans_ref", STRING, "", INDEX_ALL},
-    {"xmp_usage_terms", STRING, "", INDEX_ALL},
-    {"iptc_core", ENUM, "off", "on off"},
-    {"iptc_core_country_code", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_city", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_country", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_address", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_postal_code", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_region", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_work_email", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_work_telephone", STRING, "", INDEX_ALL},
-    {"iptc_core_creator_work_url", STRING, "", INDEX_ALL},
-    {"iptc_core_intellectual_genre", STRING, "", INDEX_ALL},
-    {"iptc_core_location", STRING, "", INDEX_ALL},
-    {"iptc_core_scene", STRING, "", INDEX_ALL},
-    {"iptc_core_subject_code", STRING, "", INDEX_ALL},
+    separator("tess_lang_separator"),
+    separator("iptc_separator"),
+    on_off("iptc"),
+    tag("iptc_object_name"),
+    tag("iptc_by_line"),
+    tag("iptc_by_line_title"),
+    tag("iptc_copyright_notice"),
+    tag("iptc_caption_abstract"),
+    tag("iptc_writer_editor"),
+    tag("iptc_headline"),
+    tag("iptc_special_instructions"),
+    tag("iptc_keywords"),
+    tag("iptc_supplemental_categories"),
+    tag("iptc_source"),
+    tag("iptc_credit"),
+    tag("iptc_city"),
+    tag("iptc_sub_location"),
+    tag("iptc_province_state"),
+    tag("iptc_country"),
+    tag("iptc_org_trans_ref"),
+    tag("xmp_usage_terms"),
+    on_off("iptc_core"),
+    tag("iptc_core_country_code"),
+    tag("iptc_core_creator_city"),
+    tag("iptc_core_creator_country"),
+    tag("iptc_core_creator_address"),
+    tag("iptc_core_creator_postal_code"),
+    tag("iptc_core_creator_region"),
+    tag("iptc_core_creator_work_email"),
+    tag("iptc_core_creator_work_telephone"),
+    tag("iptc_core_creator_work_url"),
+    tag("iptc_core_intellectual_genre"),
+    tag("iptc_core_location"),
+    tag("iptc_core_scene"),
+    tag("iptc_core_subject_code"),
 };
 
 // Only in files.
 constexpr custom_setting FILE_SETTINGS[] = {
-    {"tifftag_software", STRING, "Korvane 6.02.43", INDEX_ALL},
-    {"tifftag_model", STRING, "%s(scanner_device_name)", INDEX_ALL},
-    {"tifftag_make", STRING, "%s(vendor_name)", INDEX_ALL},
-    {"tifftag_hostcomputer", STRING, "Hostcomputer", INDEX_ALL},
-    {"xmp_marker", STRING, "False", INDEX_ALL},
-    {"exif_make", STRING, "%s(vendor_name)", INDEX_ALL},
-    {"exif_model", STRING, "%s(scanner_device_name)", INDEX_ALL},
+    tag("tifftag_software", "Korvane 6.02.43"),
+    tag("tifftag_model", "%s(scanner_device_name)"),
+    tag("tifftag_make", "%s(vendor_name)"),
+    tag("tifftag_hostcomputer", "Hostcomputer"),
+    tag("xmp_marker", "False"),
+    tag("exif_make", "%s(vendor_name)"),
+    tag("exif_model", "%s(scanner_device_name)"),
 };
 constexpr const char *FILE_FORMATS = "copy png ptiff bmp2 bmp3"; // more values of "fileformat"
 
@@ -242,10 +252,13 @@ bool is_index_string(const std::string &text, bool is_path)
     });
 }
 
-bool is_colour(std::string_view text)
+// "#rrggbb" of a colour that may be given by its name; nothing: there is no such colour.
+std::optional<std::string> checked_colour(const std::string &value)
 {
-    return text.starts_with('#') && text.size() > 1 && text.size() <= 13 && text.size() % 3 == 1 &&
-           text.find_first_not_of("0123456789abcdefABCDEF", 1) == text.npos;
+    PangoColor colour;
+    if (!pango_color_parse(&colour, value.c_str()))
+        return std::nullopt;
+    return clv_strdup_printf("#%02x%02x%02x", colour.red >> 8, colour.green >> 8, colour.blue >> 8);
 }
 
 bool is_language(std::string_view text)
@@ -298,7 +311,7 @@ std::optional<std::string> checked(const custom_setting &row, const std::string 
         return allowed ? std::optional(std::to_string(number)) : std::nullopt;
     }
     if (choices == "color")
-        return only_if(is_colour(value));
+        return checked_colour(value);
     if (choices == "tess_lang")
         return only_if(is_language(value));
     if (choices.starts_with("index")) {

@@ -1,23 +1,16 @@
 #include "job/custom_format_steps.h"
 
-#include <cstdlib>
-
 namespace
 {
 
 constexpr auto P = GEN_PAGE_FINALIZE_CMDS;
 
-// `colour` is "#rgb" with one to four digits for each.
-std::string rgba(std::string_view colour, const std::string &opacity)
+// `colour` is "#rrggbb".
+std::string rgba(const std::string &colour, const std::string &opacity)
 {
     std::string text = "rgba(";
-    const size_t digits = colour.size() / 3;
-    for (size_t at = 1; at < colour.size(); at += digits) {
-        std::string high(colour.substr(at, 2));
-        if (digits == 1)
-            high = std::string(2, colour[at]);
-        text += std::to_string(strtol(high.c_str(), nullptr, 16)) + ',';
-    }
+    for (int at : {1, 3, 5})
+        text += std::to_string(std::stoi(colour.substr(at, 2), nullptr, 16)) + ',';
     return text + (opacity == "100" ? "1.0" : "0." + opacity) + ')';
 }
 

@@ -2,7 +2,6 @@
 
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
-#include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -67,14 +66,6 @@ image_files_entry read_format(kvn_cfg_item &group)
     return entry;
 }
 
-// It becomes a part of names in the job's script.
-bool is_prefix(const std::string &text)
-{
-    return !text.empty() && std::ranges::all_of(text, [&](const char &c) {
-        return lex_id_char_valid(static_cast<unsigned char>(c), &c != text.data());
-    });
-}
-
 long count(const image_files &files, int kind)
 {
     return std::ranges::count(files.entries, kind, &image_files_entry::custom_format);
@@ -82,7 +73,7 @@ long count(const image_files &files, int kind)
 
 void add_format(image_files &files, image_files_entry entry)
 {
-    if (!is_prefix(entry.prefix) ||
+    if (!custom_format_is_name(entry.prefix) || // it becomes a part of names in the job's script
         std::ranges::find(files.entries, entry.prefix, &image_files_entry::prefix) != files.entries.end()) {
         LogPrint(LOG_TIME, "%s: ERROR >%s<: prefix >%s< taken or no name\n", __func__, entry.file.c_str(),
                  entry.prefix.c_str());
