@@ -13,4 +13,3 @@ const char *convert_image_get_dpi_unit_str(int units);
 const char *convert_image_get_colorspace_str(int colorspace);
 const char *convert_image_get_compression_str(int compression);
 const char *convert_image_get_endian_str(int endian);
-const char *convert_image_get_orientation_str(int orientation);

@@ -15,13 +15,6 @@ constexpr name_id ENDIANS[] = {
     {"MSB", MSBEndian},
 };
 
-constexpr name_id ORIENTATIONS[] = {
-    {"TopLeft", TopLeftOrientation},         {"TopRight", TopRightOrientation},
-    {"BottomRight", BottomRightOrientation}, {"BottomLeft", BottomLeftOrientation},
-    {"LeftTop", LeftTopOrientation},         {"RightTop", RightTopOrientation},
-    {"RightBottom", RightBottomOrientation}, {"LeftBottom", LeftBottomOrientation},
-};
-
 constexpr name_id COLORSPACES[] = {
     {"CMY", CMYColorspace},
     {"CMYK", CMYKColorspace},
@@ -89,11 +82,6 @@ constexpr const char *UNDEFINED = "Undefined";
 
 const char *convert_image_get_dpi_unit_str(int units) { return trans_id_str(DPI_UNITS, units, UNDEFINED); }
 const char *convert_image_get_endian_str(int endian) { return trans_id_str(ENDIANS, endian, UNDEFINED); }
-
-const char *convert_image_get_orientation_str(int orientation)
-{
-    return trans_id_str(ORIENTATIONS, orientation, UNDEFINED);
-}
 
 const char *convert_image_get_colorspace_str(int colorspace)
 {

@@ -130,20 +130,6 @@ clv_bitmap_area clv_img_area(clv_img &image, int x, int y, int width, int height
     return {image.pixels.get(), image.row_size, x, y, width, height};
 }
 
-void clv_bitblt_01(const clv_bitmap_area &source, const clv_bitmap_area &destination)
-{
-    for (int y = 0; y < source.height; ++y) {
-        const uint8_t *from = source.pixels + static_cast<size_t>(source.y + y) * source.row_size;
-        uint8_t *to = destination.pixels + static_cast<size_t>(destination.y + y) * destination.row_size;
-        for (int x = 0; x < source.width; ++x) {
-            const int in = source.x + x, out = destination.x + x;
-            const bool set = from[in / 8] & (0x80 >> in % 8);
-            const auto mask = static_cast<uint8_t>(0x80 >> out % 8);
-            to[out / 8] = static_cast<uint8_t>(set ? to[out / 8] | mask : to[out / 8] & ~mask);
-        }
-    }
-}
-
 void clv_bitblt_08(const clv_bitmap_area &source, const clv_bitmap_area &destination)
 {
     copy<1>(source, destination);
@@ -158,20 +144,6 @@ void clv_bitblt_24_to_8(const clv_bitmap_area &source, const clv_bitmap_area &de
     for (int y = 0; y < source.height; ++y)
         clv_img_row_rgb_to_gray(pixel<3>(source, 0, y), pixel<1>(destination, 0, y),
                                 static_cast<size_t>(source.width));
-}
-
-void clv_bitblt_indexed_08_24(const clv_bitmap_area &source, const clv_bitmap_area &destination,
-                              const uint32_t *palette)
-{
-    for (int y = 0; y < source.height; ++y) {
-        const uint8_t *from = pixel<1>(source, 0, y);
-        uint8_t *to = pixel<3>(destination, 0, y);
-        for (int x = 0; x < source.width; ++x) {
-            const uint32_t color = palette[*from++];
-            for (int shift : {16, 8, 0})
-                *to++ = static_cast<uint8_t>(color >> shift);
-        }
-    }
 }
 
 void clv_stretch_blt_8(const clv_bitmap_area &source, const clv_bitmap_area &destination)

@@ -15,13 +15,9 @@ clv_bitmap_area clv_img_area(clv_img &image, int x, int y, int width, int height
 
 // ---- copies: the source rectangle, to the place where the destination's begins ----
 
-void clv_bitblt_01(const clv_bitmap_area &source, const clv_bitmap_area &destination); // 1 bit a pixel
 void clv_bitblt_08(const clv_bitmap_area &source, const clv_bitmap_area &destination);
 void clv_bitblt_24(const clv_bitmap_area &source, const clv_bitmap_area &destination);
 void clv_bitblt_24_to_8(const clv_bitmap_area &source, const clv_bitmap_area &destination);
-// Each byte selects one of 256 colours, 0x00RRGGBB.
-void clv_bitblt_indexed_08_24(const clv_bitmap_area &source, const clv_bitmap_area &destination,
-                              const uint32_t *palette);
 
 // ---- scaling: all of the source rectangle onto all of the destination's ----
 

@@ -111,16 +111,6 @@ std::shared_ptr<clv_img> scaled(scaler scale, clv_img &source, int width, int he
 
 TEST(clv_bitblt, copies_only_the_rectangle)
 {
-    uint8_t source[] = {0b11000000}, destination[] = {0b00011011, 0b11111111};
-    clv_bitblt_01({source, 1, 0, 0, 4, 1}, {destination, 2, 3, 0, 4, 1});
-    EXPECT_THAT(destination, ElementsAre(0b00011001, 0b11111111));
-
-    uint8_t index = 5, pixel[3] = {};
-    uint32_t palette[256] = {};
-    palette[5] = 0x112233;
-    clv_bitblt_indexed_08_24({&index, 1, 0, 0, 1, 1}, {pixel, 3, 0, 0, 1, 1}, palette);
-    EXPECT_THAT(pixel, ElementsAre(0x11, 0x22, 0x33));
-
     auto from = picture(4, 4, [](int x, int y) { return 10 * y + x; });
     auto to = picture(4, 4, [](int, int) { return 99; });
     clv_bitblt_08(clv_img_area(*from, 2, 1, 2, 2), clv_img_area(*to, 0, 2, 2, 2));
