@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+// Every program with a window runs once for each user. The first one listens under its window name, such as
+// "ClvKorvane"; a second start asks it to come to the front, and ends. Other programs send it command texts
+// the same way: "signal-kvn-single-scan" sends that signal, "signal-x a=1&b=2" one with a message.
+
+// True when another instance runs; `raise` brings it to the front. Else this program listens from now on,
+// served by the default GLib main context.
+bool app_running(const char *name, bool raise);
+void app_running_set_raise(std::function<void()> raise); // brings the main window to the front
+
+// Hands a command text to the program with that window name, and waits until it has run. -1: no such program.
+int app_command_send(const char *name, const std::string &text);
+
+// Runs a command text here, as if it had come from outside.
+void app_command(const std::string &text);
+
+std::string clv_kvn_create_job_id();                          // never the same twice
+std::string clv_kvn_extract_job_id(const char *path_or_name); // empty: too short to be one

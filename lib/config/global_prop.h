@@ -1,0 +1,71 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+// The switches of the running program: its options set them before the environment is built, windows change
+// them later. Written on the GUI thread; other threads read the plain switches, never the texts.
+struct global_properties {
+    uint32_t debug_flags = 0;  // see global_debug_flag; all bits: the developers' mode
+    uint32_t disable_mask = 0; // parts of the windows switched off; 0x2: the settings
+    bool reopen_par_boxes = false;
+    bool error_collection_mode = false; // collect errors instead of showing each
+    bool pedantic = false;
+    bool korva_test = false;
+    std::atomic<bool> exiting = false; // the program ends: nobody waits any more
+    bool exit_requested = false;
+    std::atomic<bool> image_thread_active = false;
+    bool asplit = false, msplit = false;
+    int asplit_debug_level = 0, msplit_debug_level = 0;
+    bool enter_leave_debug = false;
+    bool verbose = false; // traces of the signal bus and of the layout scripts
+    int icon_width = 24, icon_height = 24;
+    double dialog_scale = 1.0;
+    int numbering_offset_in_job_page = 0;
+    bool edip_user_script = false, gtk_user_script = false;
+    bool finalize_enabled = true;
+    bool test_scan = false; // also starts more than one instance
+    bool no_job_index_dialog = false, no_ask = false;
+    bool start_finalize_auto = true;
+    bool finalize_standalone = false;
+    bool file_with_scanner_id = false;
+    int rotation_scale = 100;    // angles count in 1/100 degree
+    bool cfg_under_home = false; // settings lie in the home instead of the user's settings folder
+    bool save_mask = false;
+    bool scanner_events = false;
+    bool portable = false; // carried along with its data on a removable drive
+    bool start_remote_ctrl_server = false;
+
+    // Names chosen on the command line; they win over the environment's variables. Empty: none.
+    std::string user_view, user_icon_set, user_theme, user_language;
+    std::string workspace = "01";
+};
+extern global_properties global_prop;
+
+enum global_debug_flag : uint32_t {
+    DEBUG_NO_JOB_VERSION_CONTROL = 0x2,
+    DEBUG_NO_USER_MODE_CHECK = 0x4,
+    DEBUG_REPORT_NAME_CHANGES = 0x8,
+    DEBUG_SIGNAL_TEST = 0x10,
+    DEBUG_NO_TEMPLATE_SAVING = 0x20,
+    DEBUG_FUNCTION_EDITOR = 0x40,
+    DEBUG_JOB_EXPORT = 0x80,
+    DEBUG_NO_LOGIN = 0x100,
+    DEBUG_DELETE_ALL_FINALIZED = 0x1000,
+    DEBUG_EXTENDED_FINDER = 0x10000,
+    DEBUG_LUA = 0x40000,
+};
+
+void global_set_workspace(const char *id); // null: "00"
+
+// What the program is doing right now. Any thread sets and clears its own bits.
+enum global_activity : uint32_t {
+    ACTIVE_SCAN = 0x01, // also an import or a virtual rescan
+    ACTIVE_QUICK_SCAN = 0x02,
+    ACTIVE_SCAN_TOOL = 0x04,
+    ACTIVE_HOTKEY = 0x08,
+    ACTIVE_LUA = 0x10,
+    ACTIVE_ANY = 0x1f,
+};
+extern std::atomic<uint32_t> global_flags;

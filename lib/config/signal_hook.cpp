@@ -1,0 +1,28 @@
+#include "config/signal_hook.h"
+
+#include "foundation/log.h"
+
+namespace
+{
+
+signal_hooks bus;
+
+}
+
+void signal_hook_set(signal_hooks hooks)
+{
+    bus = std::move(hooks);
+}
+
+int signal_hook_send(const char *signal, const char *message, int origin)
+{
+    if (bus.send)
+        return bus.send(signal, message, origin);
+    LogPrint(LOG_TIME, "Nobody listens to signal >%s<\n", signal);
+    return 0;
+}
+
+int signal_hook_script_remote(const char *name, const char *message)
+{
+    return bus.script_remote ? bus.script_remote(name, message) : 0;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+
+// Commands travel as named signals. The bus that carries them belongs to the windows; code without windows
+// hands it a signal here. Any thread may send; the call returns when the handlers have run.
+
+enum signal_origin {
+    SIGNAL_FROM_PROGRAM = 0,
+    SIGNAL_FROM_OUTSIDE = 1, // command texts, hotkey programs, the test player
+    SIGNAL_FROM_SCRIPT = 3,  // the embedded API
+    SIGNAL_NO_WAIT = 0x20,   // added to one of the above: return at once
+};
+
+// `message` is null or pairs such as "file=a&side=1". The result is the last handler's; 0 when nobody
+// listens.
+int signal_hook_send(const char *signal, const char *message, int origin);
+// The remote entry of a layout script.
+int signal_hook_script_remote(const char *name, const char *message);
+
+struct signal_hooks {
+    std::function<int(const char *signal, const char *message, int origin)> send;
+    std::function<int(const char *name, const char *message)> script_remote;
+};
+void signal_hook_set(signal_hooks hooks); // the bus does, once

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <string>
+#include <vector>
+
+// The choosers for files and folders. `parent` may be any widget of the asking window, or null; so may every
+// text. An empty result: the user cancelled.
+
+struct file_filter {
+    std::string name, patterns; // "Log file (*.log)", "*.log"; more than one pattern: joined by ';'
+};
+
+std::string dir_sel(GtkWidget *parent, const char *title, const char *folder);
+std::string file_sel_read(GtkWidget *parent, const char *title, const char *folder, const char *file,
+                          const std::vector<file_filter> &filters = {});
+// Asks before a file is replaced.
+std::string file_sel_write(GtkWidget *parent, const char *title, const char *folder, const char *file,
+                           const std::vector<file_filter> &filters = {});
+std::vector<std::string> file_sel_multiple(GtkWidget *parent, const char *title, const char *folder,
+                                           const std::vector<file_filter> &filters = {});

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <string>
+
+// The named icons of all programs. An icon set of the user may replace each; the others come from data/icons.
+
+GtkWidget *icon_get(const char *name);        // a new GtkImage; null: there is no such icon
+GdkPixbuf *icon_get_pixbuf(const char *name); // stays with the table; null: none
+
+struct icon_row {
+    const char *name, *file_base; // "exit", "ICON_exit"
+    bool listed;                  // in the overview of icons
+};
+const icon_row *icon_first();
+const icon_row *icon_next(bool listed); // null: that was the last
+
+GList *kvn_get_logo_list(); // for the corner of every window; stays with the table
+
+// The pointer shapes of the image views and tools, by number; 0 and unknown ones give the default.
+void cursor_set(GtkWidget *widget, int index);

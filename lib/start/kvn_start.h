@@ -1,0 +1,28 @@
+#pragma once
+
+#include "config/kvn_env.h"
+
+#include <functional>
+
+// The start and the end of a program, in the order that everything else relies on: the portable layout, the
+// directories and variables, the language, the question after a crash, the log, the shipped templates, the
+// users and their rights, the scanners.
+
+struct kvn_start_options {
+    const char *log_variable = nullptr; // names the program's log file, such as "KVN_LOG_FILE"; null: no log
+    bool log_to_stdout = false;
+    // The first start of an installation shows the user its directories and scanner. Null: it asks nothing.
+    std::function<void()> setup;
+    std::function<void()> save_crash_log; // when the user wants the logs of the run that crashed
+};
+
+// Builds KVN_ENV. False when the program cannot run; the user has then been told why.
+bool kvn_read_env(const kvn_start_options &options);
+
+// Stops what the environment runs: remote control, scanner events, user rights.
+void kvn_env_deinit();
+// Writes the settings and ends KVN_ENV and the log.
+void kvn_env_free();
+
+inline constexpr char KVN_VERSION[] = "6.02.43";
+inline constexpr int KVN_VERSION_ID = 602043;

@@ -1,0 +1,65 @@
+#include "dialog/kvn_gtk.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// The main program of tests with windows: a display of their own, so that they see no other windows, and run
+// where there is none.
+
+namespace
+{
+
+class display
+{
+public:
+    display()
+    {
+        int number[2];
+        if (pipe(number) != 0)
+            abort();
+        server_ = fork();
+        if (server_ == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            close(number[0]);
+            const std::string out = std::to_string(number[1]);
+            execlp("Xvfb", "Xvfb", "-displayfd", out.c_str(), "-screen", "0", "1280x800x24", "-nolisten",
+                   "tcp", "-noreset", nullptr);
+            _exit(127);
+        }
+        close(number[1]);
+        std::string name = ":";
+        char digit;
+        while (read(number[0], &digit, 1) == 1 && digit != '\n')
+            name += digit;
+        close(number[0]);
+        setenv("DISPLAY", name.c_str(), 1);
+    }
+    ~display()
+    {
+        kill(server_, SIGTERM);
+        waitpid(server_, nullptr, 0);
+    }
+
+private:
+    pid_t server_;
+};
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    if (testing::GTEST_FLAG(list_tests))
+        return RUN_ALL_TESTS();
+    const display own;
+    if (!kvn_gtk_init(&argc, &argv)) {
+        fprintf(stderr, "There is no display. Is Xvfb installed?\n");
+        return 1;
+    }
+    return RUN_ALL_TESTS();
+}
