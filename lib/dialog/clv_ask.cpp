@@ -19,19 +19,11 @@ namespace
 
 constexpr int closed = -1;
 
-GType popup_type(const char *name)
-{
-    if (const GType known = g_type_from_name(name))
-        return known;
-    return g_type_register_static_simple(clv_popup_get_type(), name, sizeof(ClvEditClass), nullptr,
-                                         sizeof(ClvEdit), nullptr, GTypeFlags(0));
-}
-
 // A pop-up with its buttons. `answer` is told which one was pressed; the window is then gone.
 GtkWidget *new_popup(const char *type, GtkWidget *icon, const char *text,
                      const std::vector<clv_answer> &answers, const std::function<void(int)> &answer)
 {
-    GtkWidget *popup = GTK_WIDGET(g_object_new(popup_type(type), nullptr));
+    GtkWidget *popup = widget_new(widget_subclass(type, clv_popup_get_type()));
     gtk_window_set_position(GTK_WINDOW(popup), GTK_WIN_POS_CENTER_ON_PARENT);
     gtk_window_set_resizable(GTK_WINDOW(popup), FALSE);
     clv_popup_set_icon(popup, icon);
