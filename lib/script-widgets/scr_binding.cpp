@@ -3,6 +3,7 @@
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
 #include "foundation/log.h"
+#include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
 #include "script/signal_program.h"
 
@@ -109,6 +110,19 @@ void follow(GtkWidget *widget, scr_binding &binding, unsigned flags)
         kvn_script_signal_add_widget(owner, widget, group, binding.signal.c_str(), UPDATE_OFF, update_value);
 }
 
+// As if the user had done it, and only where he could. An on/off switch takes the state asked for.
+void press(GtkWidget *widget, bool on)
+{
+    if (!gtk_widget_is_sensitive(widget))
+        return;
+    if (GTK_IS_TOGGLE_BUTTON(widget))
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget), on);
+    else if (GTK_IS_BUTTON(widget))
+        gtk_button_clicked(GTK_BUTTON(widget));
+    else if (GTK_IS_MENU_ITEM(widget))
+        gtk_menu_item_activate(GTK_MENU_ITEM(widget));
+}
+
 void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget *widget,
                 const scr_binding &binding)
 {
@@ -188,6 +202,28 @@ void scr_bind_signal(GtkWidget *widget, const char *signal, const char *message,
     binding.properties = nullptr;
     if (signal)
         follow(widget, binding, flags);
+}
+
+void scr_bind_remote(GtkWidget *widget, const char *name, unsigned flags)
+{
+    scr_binding &binding = scr_binding_get(widget);
+    kvn_remote_ctrl_rem_obj_all(widget);
+    binding.remote = name ? name : "";
+    if (!name)
+        return;
+    remote_ctrl_obj object;
+    object.id = name;
+    object.kind = flags & BIND_SWITCH ? REMOTE_TOGGLE : REMOTE_BUTTON;
+    object.object = widget;
+    object.set = [widget](int code, const char *) -> std::string {
+        if (code == REMOTE_SET_ON || code == REMOTE_SET_OFF)
+            press(widget, code == REMOTE_SET_ON);
+        else
+            press(widget, true);
+        return {};
+    };
+    kvn_remote_ctrl_add_obj(std::move(object));
+    on_signal(widget, "destroy", [widget] { kvn_remote_ctrl_rem_obj_all(widget); });
 }
 
 void scr_bind_visible(GtkWidget *widget, bool visible)

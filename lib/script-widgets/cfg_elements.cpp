@@ -1,3 +1,0 @@
-#include "script-widgets/elements.h"
-
-std::span<const kvn_script_element> scr_cfg_elements() { return {}; }
