@@ -145,6 +145,9 @@ struct signal_properties {
 };
 const signal_properties &
 script_signal_get_properties(const char *name); // unknown names have one of their own
+// A row for a signal that the table does not know, with the values of `properties`; null: those of any
+// signal.
+const signal_properties &script_signal_add_properties(const char *name, const signal_properties *properties);
 const std::vector<signal_properties> &script_signal_get_properties_table();
 int kvn_script_signal_enable(const char *name, bool on);    // shows or hides its widgets
 void kvn_script_signal_check_config_file(const char *path); // null: the defaults again
@@ -154,11 +157,13 @@ int script_signal_cfg_write(const char *path); // the table as a settings file; 
 
 // ---- texts ----
 
-// The next pair of a message. False at the end.
-bool script_msg_get_next(std::string_view &rest, std::string &key, std::string &value);
-std::string script_msg_get(const char *message, const char *key); // decoded; empty: none
-bool script_signal_check_on_off(const char *message);             // "1", "on", "state=on"
-std::string kvn_script_get_signal_group_id(const char *prefix);   // never the same twice
+// Messages are read with min_lex_split_msg (foundation/min_lex.h) and written with
+// drx_encode_querry_fmt_strdup (scanner/drx_encode.h). Scanner parameters have other separators:
+// "dpi:300+duplex:on" is "dpi=300&duplex=on".
+std::string drx_par_str_to_signal_msg(const char *parameters);
+std::string signal_msg_to_drx_par_str(const char *message);
+bool script_signal_check_on_off(const char *message);           // "1", "on", "state=on"
+std::string kvn_script_get_signal_group_id(const char *prefix); // never the same twice
 
 void kvn_script_signal_init();   // the built-in signals; the first registration does it too
 void kvn_script_signal_deinit(); // all of it
