@@ -71,12 +71,12 @@ void list_files(std::vector<std::string> &files, const std::string &directory, c
     });
 }
 
-bool same_text(const std::string &a, const std::string &b)
+bool same_text(const char *source, const char *target)
 {
-    std::error_code missing;
-    const auto size = std::filesystem::file_size(b, missing);
-    return !missing && size == std::filesystem::file_size(a, missing) && !missing &&
-           clv_read_file(a.c_str()) == clv_read_file(b.c_str());
+    if (!clv_exists(target))
+        return false;
+    auto text = clv_read_file(source);
+    return text && clv_same_text(target, *text);
 }
 
 enum class find { PRESENT, MISSING };
@@ -171,7 +171,7 @@ int copy_dir(const char *source, const char *target, unsigned flags)
         const std::string from = entry.path(), to = target + ("/" + entry.path().filename().string());
         if (may_enter(entry))
             failures += copy_dir(from.c_str(), to.c_str(), flags);
-        else if (flags || !same_text(from, to))
+        else if (flags || !same_text(from.c_str(), to.c_str()))
             failures += clv_copy_file(from.c_str(), to.c_str(), flags) != 0;
     });
     return failures;
