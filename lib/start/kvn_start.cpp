@@ -32,8 +32,7 @@ bool may_connect(const std::string &address)
         return false;
     if (kvn_remote_ctrl_is_listed(kvn_env_cfg_get_str("RemoteCtrl.AllowedHosts", ""), address))
         return true;
-    return std::ranges::any_of(dir_list(KVN_ENV->path_cfg_scanner.c_str()), [&](const std::string &id) {
-        const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, id.c_str());
+    return std::ranges::any_of(kvn_scanner_cfg_read_all(nullptr), [&](const kvn_scanner_cfg &scanner) {
         clv_url url;
         return scanner.ip2 == address || (clv_http_parse_url(scanner.host, url) && url.host == address);
     });

@@ -91,7 +91,7 @@ TEST_F(kvn_start, an_update_brings_new_templates_and_rights_and_keeps_the_users_
     start();
     EXPECT_EQ(read_text(templates + "/letter"), "shipped");
     EXPECT_EQ(read_text(templates + "/mine"), "mine");
-    EXPECT_THAT(read_text(users), testing::AllOf(HasSubstr("enable 1"), HasSubstr("added 5")));
+    EXPECT_THAT(read_text(users), testing::AllOf(HasSubstr("\"enable\" 1"), HasSubstr("added 5")));
     end();
 }
 
