@@ -18,9 +18,13 @@ void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on);
 bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed);
 void scr_cfg_box_refresh(GtkWidget *box);
 void scr_cfg_box_lock(GtkWidget *box, bool on); // locked: its signals do nothing
-bool scr_cfg_box_vertical(GtkWidget *box);      // labels stand above the entries
-bool scr_cfg_box_edit_mode(GtkWidget *box);     // an existing record: counters keep their number
-unsigned scr_cfg_box_get_flags(GtkWidget *box); // 0x1: a change wants a restart
+struct scr_cfg_sizes {                          // in pixels; -1: natural
+    int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1;
+};
+const scr_cfg_sizes &scr_cfg_box_sizes(GtkWidget *box); // of rows that name none themselves
+bool scr_cfg_box_vertical(GtkWidget *box);              // labels stand above the entries
+bool scr_cfg_box_edit_mode(GtkWidget *box);             // an existing record: counters keep their number
+unsigned scr_cfg_box_get_flags(GtkWidget *box);         // 0x1: a change wants a restart
 
 // All values, data texts or codes of the rows, one after the other.
 std::string scr_cfg_box_get_values(GtkWidget *box);
