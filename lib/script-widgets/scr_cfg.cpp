@@ -229,7 +229,8 @@ bool scr_cfg_script(GtkWidget *row, GtkWidget *parent, kvn_script &script, kvn_s
             cfg.value_default = value;
     cfg.use_previous = kvn_script_get_int(item, "use_previous", 1) != 0;
     cfg.env_var = kvn_script_get_int(item, "kvn_env_var", 0) != 0;
-    cfg.typ = kvn_script_get_cfg_typ_int(kvn_script_get_str(item, "typ"));
+    if (const char *typ = kvn_script_get_str(item, "typ"))
+        cfg.typ = kvn_script_get_cfg_typ_int(typ);
     cfg.focus = kvn_script_get_int(item, "focus", 0) != 0;
     cfg.restart = kvn_script_get_int(item, "restart", 0) != 0;
     cfg.editable = kvn_script_get_int(item, "editable", 1) != 0;

@@ -3,7 +3,6 @@
 #include "config/kvn_env.h"
 #include "foundation/min_lex.h"
 #include "scanner/drx_par_str.h"
-#include "script-widgets/elements.h"
 #include "script/script_signal.h"
 
 #include <cstdlib>
@@ -129,6 +128,8 @@ int size_of(const kvn_script &script, const kvn_script_item &item, const char *n
     return wanted && g_ascii_isdigit(*wanted) ? atoi(wanted) : kvn_script_get_int(item, name, -1);
 }
 
+} // namespace
+
 GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     if (!parent || !GTK_IS_CONTAINER(parent)) {
@@ -184,8 +185,6 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
     gtk_widget_show(box);
     return kvn_script_add(script, item, parent, box, "cfg_box", PACK_CONTAINER) ? box : nullptr;
 }
-
-} // namespace
 
 GType scr_cfg_box_get_type()
 {
@@ -315,14 +314,4 @@ void scr_cfg_box_set_val(GtkWidget *box, const char *var, const char *value)
     for (GtkWidget *row : rows_of(box))
         if (scr_cfg_get(row).var == var)
             scr_cfg_set_val(row, value);
-}
-
-// ---- elements ----
-
-std::span<const kvn_script_element> scr_cfg_elements()
-{
-    static constexpr kvn_script_element rows[] = {
-        {"cfg_box", clv_cfg_box_script},
-    };
-    return rows;
 }

@@ -8,6 +8,7 @@
 GType scr_cfg_box_get_type();
 #define SCR_IS_CFG_BOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_cfg_box_get_type())
 GtkWidget *scr_cfg_box_new();
+GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent); // the element
 
 void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg); // null: only what the environment holds
 void scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg); // writes the file too
