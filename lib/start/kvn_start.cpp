@@ -57,7 +57,6 @@ void open_log(const kvn_start_options &options)
         user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
         options.save_crash_log();
     LogOpen(path.c_str(), LOG_ROTATE | (options.log_to_stdout ? LOG_TO_STDOUT : 0u), KVN_VERSION);
-    LogSetFlags(8);
     crash_dump_install(clv_split_path_file(path).directory + "/scan.dump");
 }
 
