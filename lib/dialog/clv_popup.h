@@ -23,6 +23,16 @@ GtkWidget *clv_popup_new();
 void clv_popup_set_policy(GtkWidget *popup, int bits);
 int clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon); // null: none
 
-// The one message box of the program, and the modal question. `parent` may be null.
+// Adds a text as wide as it reads well, and a button. Return presses the default button.
+GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text);
+GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, bool is_default);
+
+// The one message box of the program, and the modal question. `parent` may be null. A second call brings the
+// open one to the front; the question then answers no.
 GtkWidget *clv_msg_box(GtkWidget *parent, const char *text);
 bool clv_yes_no(GtkWidget *parent, const char *text);
+
+// What code without windows tells and asks, from any thread (config/user_talk.h): each in a window of its
+// own, and each returns when the user has read or answered it, or the program ends.
+void popup_tell(const char *text);
+bool popup_ask(const char *text, bool otherwise); // `otherwise`: the default button
