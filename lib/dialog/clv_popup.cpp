@@ -30,7 +30,6 @@ gboolean close_on_escape(GtkWidget *popup, GdkEventKey *event, gpointer)
 void clv_popup_init(GTypeInstance *instance, gpointer)
 {
     auto *self = reinterpret_cast<ClvEdit *>(instance);
-    GtkWidget *widget = GTK_WIDGET(self);
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
     gtk_window_set_icon_list(window, kvn_get_logo_list());
@@ -62,8 +61,10 @@ void clv_popup_init(GTypeInstance *instance, gpointer)
     gtk_box_pack_end(GTK_BOX(self->vbox), gtk_hseparator_new(), FALSE, TRUE, 0);
     gtk_widget_show_all(self->frame);
 
-    gtk_widget_realize(widget);
-    gdk_window_set_functions(gtk_widget_get_window(widget), GdkWMFunction(GDK_FUNC_MOVE | GDK_FUNC_CLOSE));
+    on_signal(self, "realize", [self] {
+        gdk_window_set_functions(gtk_widget_get_window(GTK_WIDGET(self)),
+                                 GdkWMFunction(GDK_FUNC_MOVE | GDK_FUNC_CLOSE));
+    });
 }
 
 // Whoever asks without a window of its own stands above the one in use, but does not go with it.
@@ -76,11 +77,11 @@ void stand_above_active(GtkWidget *box)
     g_list_free(windows);
 }
 
-GtkWidget *message(GtkWidget *parent, const char *text)
+GtkWidget *message(GtkWidget *parent, const char *text, const char *icon)
 {
     GtkWidget *box = clv_popup_new();
     clv_popup_set_policy(box, 0x1);
-    clv_popup_set_icon(box, icon_get("dlg_info"));
+    clv_popup_set_icon(box, icon_get(icon));
     clv_popup_add_text(box, text ? text : "Info");
     GtkWidget *ok = clv_popup_add_button(box, lang_get_string("common", "Ok"), true);
     g_signal_connect_swapped(ok, "clicked", G_CALLBACK(gtk_widget_destroy), box);
@@ -165,7 +166,7 @@ GtkWidget *clv_msg_box(GtkWidget *parent, const char *text)
 {
     LogPrint(LOG_TIME, "clv_msg_box: >%s<\n", text ? text : "Info");
     if (!open_message) {
-        open_message = message(parent, text);
+        open_message = message(parent, text, "dlg_info");
         g_signal_connect(open_message, "destroy", G_CALLBACK(gtk_widget_destroyed), &open_message);
         gtk_window_set_modal(GTK_WINDOW(open_message), TRUE);
     }
@@ -189,7 +190,7 @@ bool clv_yes_no(GtkWidget *parent, const char *text)
 void popup_tell(const char *text)
 {
     gui_call([text] {
-        GtkWidget *box = message(nullptr, text);
+        GtkWidget *box = message(nullptr, text, "dlg_warning"); // code without windows has no other news
         stand_above_active(box);
         modal_ask(box, 0);
     });

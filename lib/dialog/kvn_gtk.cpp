@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
+#include "dialog/icon.h"
 #include "dialog/modal_run.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -31,6 +32,58 @@ void use_theme(std::string file)
     gtk_rc_set_default_files(files);
 }
 
+// GTK's own buttons and questions get our icons.
+void use_icons()
+{
+    constexpr struct {
+        const char *stock, *icon;
+    } ICONS[] = {
+        {GTK_STOCK_APPLY, "ok"},
+        {GTK_STOCK_CANCEL, "close"},
+        {GTK_STOCK_CLOSE, "close"},
+        {GTK_STOCK_DELETE, "delete_file"},
+        {GTK_STOCK_DIALOG_ERROR, "dlg_error"},
+        {GTK_STOCK_DIALOG_INFO, "dlg_info"},
+        {GTK_STOCK_DIALOG_QUESTION, "dlg_question"},
+        {GTK_STOCK_DIALOG_WARNING, "dlg_warning"},
+        {GTK_STOCK_HELP, "help"},
+        {GTK_STOCK_INFO, "info"},
+        {GTK_STOCK_OK, "ok"},
+        {GTK_STOCK_OPEN, "file_open"},
+        {GTK_STOCK_QUIT, "exit"},
+        {GTK_STOCK_SAVE, "file_save"},
+        {GTK_STOCK_SAVE_AS, "file_save_as"},
+        {GTK_STOCK_STOP, "stop"},
+        {GTK_STOCK_UNDO, "undo-changes"},
+    };
+    GtkIconFactory *icons = gtk_icon_factory_new();
+    for (const auto &row : ICONS)
+        if (GdkPixbuf *picture = icon_get_pixbuf(row.icon)) {
+            GtkIconSet *set = gtk_icon_set_new_from_pixbuf(picture);
+            gtk_icon_factory_add(icons, row.stock, set);
+            gtk_icon_set_unref(set);
+        }
+    gtk_icon_factory_add_default(icons); // the last one added wins
+    g_object_unref(icons);
+}
+
+void follow_environment()
+{
+    static std::string look;
+    const std::string wanted =
+        KVN_ENV->theme.active + "\n" + KVN_ENV->icon.active + "\n" + KVN_ENV->additional_language;
+    if (wanted == look)
+        return;
+    look = wanted;
+    use_icons();
+    use_theme(KVN_ENV->theme.active);
+    gtk_rc_reparse_all_for_settings(gtk_settings_get_default(), TRUE);
+    if (khmer())
+        gtk_rc_parse_string(("style \"custom-font\" { font_name = \"" + std::string(KHMER_FONT) +
+                             "\" }\nwidget_class \"*\" style \"custom-font\"")
+                                .c_str());
+}
+
 void open_link(GtkLinkButton *, const gchar *address, gpointer) { open_document(address); }
 
 } // namespace
@@ -48,20 +101,8 @@ bool kvn_gtk_init(int *argc, char ***argv)
     g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE,
                  "gtk-theme-name", "", nullptr);
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
-    user_talk_set({popup_tell, popup_ask});
+    user_talk_set({popup_tell, popup_ask, follow_environment});
     return true;
-}
-
-void kvn_gtk_set_theme()
-{
-    if (!KVN_ENV)
-        return;
-    use_theme(KVN_ENV->theme.active);
-    gtk_rc_reparse_all_for_settings(gtk_settings_get_default(), TRUE);
-    if (khmer())
-        gtk_rc_parse_string(("style \"custom-font\" { font_name = \"" + std::string(KHMER_FONT) +
-                             "\" }\nwidget_class \"*\" style \"custom-font\"")
-                                .c_str());
 }
 
 void kvn_gtk_main()

@@ -3,10 +3,9 @@
 #include <gtk/gtk.h>
 
 // Starts GTK once for each process, on the thread that is the GUI thread from now on, and puts windows in
-// place of what code without windows asks and tells. False: there is no display.
+// place of what code without windows asks and tells. They have the look that ships, and that of the
+// environment once there is one. False: there is no display.
 bool kvn_gtk_init(int *argc, char ***argv);
-// The theme and font that the environment names; until then windows have the theme that ships.
-void kvn_gtk_set_theme();
 void kvn_gtk_main(); // until misc_destroy or gtk_main_quit; then no thread waits for the GUI any more
 
 void misc_destroy(); // a "destroy" handler that ends the main loop and every open question
