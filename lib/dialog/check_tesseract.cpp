@@ -3,7 +3,6 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
-#include "dialog/modal_run.h"
 #include "foundation/lang.h"
 
 namespace
@@ -39,10 +38,8 @@ int check_tesseract_options(GtkWidget *parent, bool needs_pdf, uint32_t present)
     if (no_pdf)
         add_tool(popup, lang_get_string("kvn-options", "INFO: Please install PDFtk"),
                  "https://packages.debian.org/stable/pdftk-java");
-    GtkWidget *ok = clv_popup_add_button(popup, lang_get_string("common", "Ok"), true);
-    g_signal_connect_swapped(ok, "clicked", G_CALLBACK(gtk_widget_destroy), popup);
+    clv_popup_add_button(popup, lang_get_string("common", "Ok"), 0, true);
     gtk_widget_show_all(CLV_POPUP(popup)->content_box);
-    modal_set_parent(popup, parent);
-    modal_ask(popup, 0);
+    clv_popup_run(popup, parent);
     return no_ocr + no_pdf;
 }

@@ -1,7 +1,7 @@
 #include "dialog/clv_popup.h"
 
 #include "dialog/icon.h"
-#include "dialog/modal_run.h"
+#include "dialog/modal_loop.h"
 #include "dialog/widget_class.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -30,6 +30,7 @@ gboolean close_on_escape(GtkWidget *popup, GdkEventKey *event, gpointer)
 void clv_popup_init(GTypeInstance *instance, gpointer)
 {
     auto *self = reinterpret_cast<ClvEdit *>(instance);
+    self->answer = -1;
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
     gtk_window_set_icon_list(window, kvn_get_logo_list());
@@ -67,38 +68,40 @@ void clv_popup_init(GTypeInstance *instance, gpointer)
     });
 }
 
-// Whoever asks without a window of its own stands above the one in use, but does not go with it.
-void stand_above_active(GtkWidget *box)
+// Whoever asks without a window of its own asks above the one in use.
+GtkWidget *active_window()
 {
+    GtkWidget *active = nullptr;
     GList *windows = gtk_window_list_toplevels();
     for (GList *one = windows; one; one = one->next)
         if (gtk_window_is_active(GTK_WINDOW(one->data)))
-            gtk_window_set_transient_for(GTK_WINDOW(box), GTK_WINDOW(one->data));
+            active = GTK_WIDGET(one->data);
     g_list_free(windows);
+    return active;
 }
 
-GtkWidget *message(GtkWidget *parent, const char *text, const char *icon)
+void place(GtkWidget *popup, GtkWidget *parent)
+{
+    gtk_window_set_position(GTK_WINDOW(popup), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
+}
+
+GtkWidget *message(const char *text, const char *icon)
 {
     GtkWidget *box = clv_popup_new();
     clv_popup_set_policy(box, 0x1);
     clv_popup_set_icon(box, icon_get(icon));
     clv_popup_add_text(box, text ? text : "Info");
-    GtkWidget *ok = clv_popup_add_button(box, lang_get_string("common", "Ok"), true);
-    g_signal_connect_swapped(ok, "clicked", G_CALLBACK(gtk_widget_destroy), box);
-    modal_set_parent(box, parent);
+    clv_popup_add_button(box, lang_get_string("common", "Ok"), YES, true);
     return box;
 }
 
-GtkWidget *question(GtkWidget *parent, const char *text, bool otherwise)
+GtkWidget *question(const char *text, bool otherwise)
 {
     GtkWidget *box = clv_popup_new();
     clv_popup_set_icon(box, icon_get("dlg_question"));
     clv_popup_add_text(box, text ? text : "message");
-    GtkWidget *yes = clv_popup_add_button(box, lang_get_string("common", "Yes"), otherwise);
-    GtkWidget *no = clv_popup_add_button(box, lang_get_string("common", "No"), !otherwise);
-    on_signal(yes, "clicked", [box] { modal_end(box, YES); });
-    on_signal(no, "clicked", [box] { modal_end(box, NO); });
-    modal_set_parent(box, parent);
+    clv_popup_add_button(box, lang_get_string("common", "Yes"), YES, otherwise);
+    clv_popup_add_button(box, lang_get_string("common", "No"), NO, !otherwise);
     return box;
 }
 
@@ -141,6 +144,8 @@ GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text)
     // A label that may wrap asks for an odd shape: it is given its width, which a line of text fills well.
     GtkRequisition natural;
     gtk_widget_size_request(label, &natural);
+    gtk_label_set_selectable(GTK_LABEL(label), TRUE); // to be copied into a mail
+    gtk_widget_set_can_focus(label, FALSE);
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
     gtk_label_set_line_wrap_mode(GTK_LABEL(label), PANGO_WRAP_WORD_CHAR); // paths have no blanks
     gtk_widget_set_size_request(label, std::clamp(natural.width + 1, 280, 560), -1);
@@ -149,9 +154,9 @@ GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text)
     return label;
 }
 
-GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, bool is_default)
+GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer, bool is_default)
 {
-    GtkWidget *button = gtk_button_new_with_label(label);
+    GtkWidget *button = gtk_button_new_with_mnemonic(label);
     gtk_widget_set_can_default(button, TRUE);
     gtk_container_add(GTK_CONTAINER(CLV_POPUP(popup)->button_box), button);
     gtk_widget_show(button);
@@ -159,16 +164,41 @@ GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, bool is_def
         gtk_widget_grab_default(button);
         gtk_widget_grab_focus(button);
     }
+    on_signal(button, "clicked", [popup, answer] {
+        CLV_POPUP(popup)->answer = answer;
+        gtk_widget_destroy(popup);
+    });
     return button;
+}
+
+int clv_popup_run(GtkWidget *popup, GtkWidget *parent)
+{
+    g_object_ref(popup); // the answer outlives the window
+    place(popup, parent);
+    {
+        modal_loop loop(popup, parent);
+        gtk_widget_show(popup);
+        loop.run();
+    }
+    const int answer = CLV_POPUP(popup)->answer;
+    gtk_widget_destroy(popup);
+    g_object_unref(popup);
+    return answer;
 }
 
 GtkWidget *clv_msg_box(GtkWidget *parent, const char *text)
 {
     LogPrint(LOG_TIME, "clv_msg_box: >%s<\n", text ? text : "Info");
     if (!open_message) {
-        open_message = message(parent, text, "dlg_info");
+        open_message = message(text, "dlg_info");
         g_signal_connect(open_message, "destroy", G_CALLBACK(gtk_widget_destroyed), &open_message);
+        place(open_message, parent);
         gtk_window_set_modal(GTK_WINDOW(open_message), TRUE);
+        if (parent) {
+            gtk_window_set_transient_for(GTK_WINDOW(open_message),
+                                         GTK_WINDOW(gtk_widget_get_toplevel(parent)));
+            gtk_window_set_destroy_with_parent(GTK_WINDOW(open_message), TRUE);
+        }
     }
     gtk_window_present(GTK_WINDOW(open_message));
     return open_message;
@@ -180,29 +210,22 @@ bool clv_yes_no(GtkWidget *parent, const char *text)
         gtk_window_present(GTK_WINDOW(open_question));
         return false;
     }
-    open_question = question(parent, text, true);
+    open_question = question(text, true);
     g_signal_connect(open_question, "destroy", G_CALLBACK(gtk_widget_destroyed), &open_question);
-    const bool yes = modal_ask(open_question, NO) == YES;
+    const bool yes = clv_popup_run(open_question, parent) == YES;
     LogPrint(LOG_TIME, "clv_yes_no: >%s< %s\n", text ? text : "message", yes ? "yes" : "no");
     return yes;
 }
 
+// Code without windows mostly has bad news.
 void popup_tell(const char *text)
 {
-    gui_call([text] {
-        GtkWidget *box = message(nullptr, text, "dlg_warning"); // code without windows has no other news
-        stand_above_active(box);
-        modal_ask(box, 0);
-    });
+    gui_call([text] { clv_popup_run(message(text, "dlg_warning"), active_window()); });
 }
 
 bool popup_ask(const char *text, bool otherwise)
 {
     bool yes = false;
-    gui_call([&] {
-        GtkWidget *box = question(nullptr, text, otherwise);
-        stand_above_active(box);
-        yes = modal_ask(box, NO) == YES;
-    });
+    gui_call([&] { yes = clv_popup_run(question(text, otherwise), active_window()) == YES; });
     return yes;
 }

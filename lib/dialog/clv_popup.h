@@ -10,6 +10,7 @@ struct ClvEdit {
     GtkWidget *icon; // null: none
     GtkWidget *icon_box, *content_box, *button_box;
     int policy; // 0x1: it only tells
+    int answer; // of the button pressed; -1: none yet
 };
 struct ClvEditClass {
     GtkWindowClass parent_class;
@@ -23,9 +24,13 @@ GtkWidget *clv_popup_new();
 void clv_popup_set_policy(GtkWidget *popup, int bits);
 int clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon); // null: none
 
-// Adds a text as wide as it reads well, and a button. Return presses the default button.
+// Adds a text as wide as it reads well; and a button that gives the answer and closes the window. Return
+// presses the default one, Escape closes without an answer.
 GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text);
-GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, bool is_default);
+GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer, bool is_default);
+// Shows it above the window of `parent` (null: in the middle of the screen), waits, and destroys it. -1:
+// closed without an answer, also with its parent or at the end of the program.
+int clv_popup_run(GtkWidget *popup, GtkWidget *parent);
 
 // The one message box of the program, and the modal question. `parent` may be null. A second call brings the
 // open one to the front; the question then answers no.

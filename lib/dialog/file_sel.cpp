@@ -1,6 +1,6 @@
 #include "dialog/file_sel.h"
 
-#include "dialog/modal_run.h"
+#include "dialog/modal_loop.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -29,15 +29,20 @@ void add_filter(GtkFileChooser *chooser, const file_filter &filter)
     gtk_file_chooser_add_filter(chooser, wanted);
 }
 
-// Read before the run ends: afterwards the chooser may have gone with its parent.
-void take_response(GtkWidget *dialog, int response, std::vector<std::string> *chosen)
+struct choice {
+    modal_loop &loop;
+    std::vector<std::string> files = {};
+};
+
+// Read at once: after the loop the chooser may have gone with its parent.
+void take_response(GtkWidget *dialog, int response, choice *taken)
 {
     GSList *names =
         response == GTK_RESPONSE_ACCEPT ? gtk_file_chooser_get_filenames(GTK_FILE_CHOOSER(dialog)) : nullptr;
     for (GSList *name = names; name; name = name->next)
-        chosen->emplace_back(static_cast<char *>(name->data));
+        taken->files.emplace_back(static_cast<char *>(name->data));
     g_slist_free_full(names, g_free);
-    modal_end(dialog, response);
+    taken->loop.quit();
 }
 
 struct wish {
@@ -73,14 +78,26 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
             gtk_file_chooser_select_filename(chooser, gen_path({folder, wish.file}).c_str());
     }
 
-    std::vector<std::string> chosen;
-    g_signal_connect(dialog, "response", G_CALLBACK(take_response), &chosen);
     gtk_window_set_default_size(GTK_WINDOW(dialog), 860, 560);
-    modal_set_parent(dialog, parent);
-    modal_ask(dialog, GTK_RESPONSE_CANCEL);
-    for (const std::string &file : chosen)
+    gtk_window_set_position(GTK_WINDOW(dialog), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
+
+    g_object_ref(dialog);
+    std::vector<std::string> files;
+    {
+        modal_loop loop(dialog, parent);
+        choice taken{loop};
+        const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(take_response), &taken);
+        gtk_widget_show(dialog);
+        loop.run();
+        if (g_signal_handler_is_connected(dialog, handler))
+            g_signal_handler_disconnect(dialog, handler);
+        files = std::move(taken.files);
+    }
+    gtk_widget_destroy(dialog);
+    g_object_unref(dialog);
+    for (const std::string &file : files)
         LogPrint(LOG_TIME, "file_sel: >%s<\n", file.c_str());
-    return chosen;
+    return files;
 }
 
 std::string first(const std::vector<std::string> &chosen) { return chosen.empty() ? "" : chosen.front(); }

@@ -11,10 +11,13 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
+#include "foundation/speed_log.h"
 #include "naming/clv_index_print.h"
+#include "platform/process.h"
 #include "platform/replace_file.h"
 #include "scanner/drx_encode.h"
 #include "scanner/drx_script.h"
+#include "script/script_module.h"
 #include "script/script_signal.h"
 #include "start/log_collection.h"
 
@@ -49,12 +52,33 @@ void gen_drx_script()
         user_message(clv_strdup_printf("ERROR open >%s<", script.c_str()).c_str());
 }
 
+void speed_log()
+{
+    std::string log = kvn_env_get("KVN_LOG_FILE"), report = kvn_env_get("SPEED_LOG_FILE"),
+                command = "speed-log";
+    char *const arguments[] = {command.data(), log.data(), report.data(), nullptr};
+    if (!log.empty() && !report.empty() && main_speed_log(3, arguments) != 0)
+        user_message(clv_strdup_printf("ERROR open >%s<", report.c_str()).c_str());
+}
+
+// A page of the scanner's own web server.
+void scanner_page(const char *page)
+{
+    if (const auto scanner = script_module_get_drx_par(SLOT_MAIN); scanner && !scanner->scanner.host.empty())
+        open_document(("http://" + scanner->scanner.host + "/" + page).c_str());
+}
+
 constexpr struct {
     const char *name;
     void (*run)();
 } COMMANDS[] = {
     {"gen-drx-script", gen_drx_script},
+    {"scanner-admin", [] { scanner_page("cgi/slogin.cgi?setup+Admin"); }},
+    {"scanner-main", [] { scanner_page(""); }},
+    {"scanner-poweruser", [] { scanner_page("cgi/slogin.cgi?setup+Poweruser"); }},
+    {"scanner-user", [] { scanner_page("cgi/setupmenu.cgi"); }},
     {"signal-list", signal_list},
+    {"speed-log", speed_log},
     {"var-list", var_list},
 };
 
@@ -90,7 +114,8 @@ void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const cha
     if (target != chosen && clv_exists(target.c_str()) &&
         !clv_yes_no(parent, clv_strdup_printf(replace, target.c_str()).c_str()))
         return;
-    if (const int error = log_collection_write(log_file, target.c_str(), nullptr, note))
+    const std::string job = script_module_get_job_capture_path();
+    if (const int error = log_collection_write(log_file, target.c_str(), job.c_str(), note))
         user_message(
             clv_strdup_printf(lang_get_string_fmt("status", "The logs could not be saved in >%s<: %s"),
                               target.c_str(), strerror(error))

@@ -5,7 +5,7 @@
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
-#include "dialog/modal_run.h"
+#include "dialog/modal_loop.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/data_path.h"
@@ -115,7 +115,7 @@ void kvn_gtk_main()
 
 void misc_destroy()
 {
-    modal_end_all();
+    modal_loop_quit_all();
     if (gtk_main_level() > 0)
         gtk_main_quit();
 }
