@@ -14,18 +14,10 @@
 namespace
 {
 
-GType popup_type(const char *name)
-{
-    if (const GType known = g_type_from_name(name))
-        return known;
-    return g_type_register_static_simple(clv_popup_get_type(), name, sizeof(ClvEditClass), nullptr,
-                                         sizeof(ClvEdit), nullptr, GTypeFlags(0));
-}
-
 GtkWidget *new_popup(const char *type, GtkWidget *icon, const char *text,
                      const std::vector<clv_answer> &answers)
 {
-    GtkWidget *popup = GTK_WIDGET(g_object_new(popup_type(type), nullptr));
+    GtkWidget *popup = widget_new(widget_subclass(type, clv_popup_get_type()));
     clv_popup_set_icon(popup, icon);
     clv_popup_add_text(popup, text);
     for (const clv_answer &row : answers)
