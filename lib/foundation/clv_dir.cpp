@@ -72,12 +72,12 @@ void list_files(std::vector<std::string> &files, const std::string &directory, c
     });
 }
 
-bool same_text(const std::string &a, const std::string &b)
+bool same_text(const char *source, const char *target)
 {
-    std::error_code missing;
-    const auto size = std::filesystem::file_size(b, missing);
-    return !missing && size == std::filesystem::file_size(a, missing) && !missing &&
-           clv_read_file(a.c_str()) == clv_read_file(b.c_str());
+    if (!clv_exists(target))
+        return false;
+    auto text = clv_read_file(source);
+    return text && clv_same_text(target, *text);
 }
 
 bool remove_entry(const std::string &path)
@@ -182,20 +182,20 @@ int cre_dir(const char *base, const char *path)
 
 int copy_dir(const char *source, const char *target, unsigned flags)
 {
-    if (!source || !target || !clv_is_dir(source)) {
-        LogPrint(LOG_TIME, "copy_dir: ERROR no directory >%s<\n", source ? source : "");
+    std::vector<dir_entry> entries; // all of them before the first copy: the target may lie in the source
+    if (!target || !for_each_entry(source, [&](const dir_entry &entry) { entries.push_back(entry); }) ||
+        cre_dir(nullptr, target) != CRE_DIR_OK) {
+        LogPrint(LOG_TIME, "copy_dir: ERROR >%s< to >%s<\n", source ? source : "", target ? target : "");
         return 1;
     }
-    if (cre_dir(nullptr, target) != CRE_DIR_OK)
-        return 1;
     int failures = 0;
-    for_each_entry(source, [&](const dir_entry &entry) {
+    for (const dir_entry &entry : entries) {
         const std::string from = entry.path(), to = target + ("/" + entry.path().filename().string());
         if (may_enter(entry))
             failures += copy_dir(from.c_str(), to.c_str(), flags);
-        else if (flags || !same_text(from, to))
+        else if (flags || !same_text(from.c_str(), to.c_str()))
             failures += clv_copy_file(from.c_str(), to.c_str(), flags) != 0;
-    });
+    }
     return failures;
 }
 
