@@ -6,22 +6,6 @@
 
 #include <gmock/gmock.h>
 
-namespace
-{
-
-// Presses the chooser's button once it has read the folder.
-void accept(GtkWidget *chooser)
-{
-    for (int waited = 0; waited < 50; ++waited) {
-        while (gtk_events_pending())
-            gtk_main_iteration();
-        g_usleep(4000);
-    }
-    gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
-}
-
-} // namespace
-
 TEST(file_sel, gives_the_chosen_files)
 {
     const temp_folder folder;

@@ -82,3 +82,14 @@ inline GtkWidget *find_button(GtkWidget *widget, const char *text)
     GtkWidget *label = find_label(widget, text);
     return label ? gtk_widget_get_ancestor(label, GTK_TYPE_BUTTON) : nullptr;
 }
+
+// Presses the chooser's button once it has read the folder.
+inline void accept(GtkWidget *chooser)
+{
+    for (int waited = 0; waited < 50; ++waited) {
+        while (gtk_events_pending())
+            gtk_main_iteration();
+        g_usleep(4000);
+    }
+    gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
+}
