@@ -20,7 +20,11 @@ using run = finalize_exec_run;
 int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs)
 {
     is_repeating_ = false;
-    return journal_.begin(kind, outputs);
+    const int error = journal_.begin(kind, outputs);
+    if (error)
+        clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
+                      strerror(errno));
+    return error;
 }
 
 int run::create_directory_of(const std::string &path, int error)

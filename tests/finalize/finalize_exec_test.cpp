@@ -399,6 +399,11 @@ protected:
         const std::string copy = script("copy.sh", "cat \"$1\" >\"$2\"\n"),
                           stamp = script("stamp.sh", "text=$(cat \"$1\")\n>\"$1\"\n"
                                                      "echo \"$text\" >>\"$1\"\necho stamped >>\"$1\"\n");
+        auto call = [](const std::string &program, const std::string &from, const std::string &to,
+                       const std::string &more = "") {
+            return "callext dstfile=\"" + to + "\" prg=\"" + program + "\" parh=\"" + from + "\" parh=\"" +
+                   to + "\" " + more + ";\n";
+        };
         std::string body = "delete_file \"@/o/moved-0\"\n"; // an older one, in the place of the new
         folder.file("o/moved-0", "old");
         for (int i = 0; i < PAGES; ++i) {
@@ -408,13 +413,13 @@ protected:
             body += "copy \"@/c/images/a" + n + "\" \"@/o/copied-" + n + "\"\n";
             body += "move_file \"images/b" + n + "\" \"moved-" + n + "\"\n";
             if (i % 3 == 0)
-                body += "callext dstfile=\"@/t/shared\" prg=\"" + copy + "\" parh=\"@/c/images/a" + n +
-                        "\" parh=\"@/t/shared\";\n" + "callext dstfile=\"@/o/made-" + n + "\" prg=\"" + copy +
-                        "\" parh=\"@/t/shared\" parh=\"@/o/made-" + n + "\";\n";
-            if (i % 6 == 0)
-                body += "callext dstfile=\"@/o/made-" + n + "\" delete_dst=0 prg=\"" + stamp +
-                        "\" parh=\"@/o/made-" + n + "\";\ndelete_file \"@/t/shared\"\n";
-            body += "echo append \"" + n + " \" \"@/o/index\"\n";
+                body += call(stamp, "@/o/copied-" + n, "@/o/copied-" + n, "delete_dst=0") +
+                        "delete_file \"@/t/shared\"\n";
+        }
+        for (int i = 0; i < PAGES; ++i) {
+            const std::string n = std::to_string(i);
+            body += call(copy, "@/c/images/a" + n, "@/t/shared") + call(copy, "@/t/shared", "@/o/made-" + n) +
+                    "echo append \"" + n + " \" \"@/o/index\"\n";
         }
         commands(body + "deleted delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\"\neof");
         write_request();
@@ -426,10 +431,9 @@ protected:
         std::string index;
         for (int i = 0; i < PAGES; ++i) {
             const std::string n = std::to_string(i);
-            expected["copied-" + n] = page(i);
+            expected["copied-" + n] = page(i) + (i % 3 == 0 ? "stamped\n" : "");
             expected["moved-" + n] = page(1000 + i);
-            if (i % 3 == 0)
-                expected["made-" + n] = page(i) + (i % 6 == 0 ? "stamped\n" : "");
+            expected["made-" + n] = page(i);
             index += n + ' ';
         }
         expected["index"] = index;
