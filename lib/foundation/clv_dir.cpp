@@ -17,10 +17,10 @@ namespace
 
 using dir_entry = std::filesystem::directory_entry;
 
-void for_each_entry(const char *directory, const std::function<void(const dir_entry &)> &visit)
+bool for_each_entry(const char *directory, const std::function<void(const dir_entry &)> &visit)
 {
     if (!directory)
-        return;
+        return false;
     std::error_code error;
     std::filesystem::directory_iterator entry(directory, error), end;
     for (; !error && entry != end; entry.increment(error))
@@ -28,6 +28,7 @@ void for_each_entry(const char *directory, const std::function<void(const dir_en
     if (error)
         LogPrint(LOG_TIME, "dir_list: ERROR %d >%s< read dir >%s<\n", error.value(), error.message().c_str(),
                  directory);
+    return !error;
 }
 
 // Not for a directory behind a symbolic link, which may lead back up. The directory itself tells the kind of
@@ -69,6 +70,27 @@ void list_files(std::vector<std::string> &files, const std::string &directory, c
         else if (!entry.is_directory(gone))
             files.push_back(below + name);
     });
+}
+
+bool remove_entry(const std::string &path)
+{
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    if (error)
+        LogPrint(LOG_TIME, "del_dir: ERROR delete >%s< %s\n", path.c_str(), error.message().c_str());
+    return !error;
+}
+
+// False when something stays.
+bool clear_dir(const std::string &directory, bool keeps_files)
+{
+    bool is_clear = true;
+    bool is_read = for_each_entry(directory.c_str(), [&](const dir_entry &entry) {
+        bool may_go = may_enter(entry) ? clear_dir(entry.path(), keeps_files) : !keeps_files;
+        if (!may_go || !remove_entry(entry.path()))
+            is_clear = false;
+    });
+    return is_read && is_clear;
 }
 
 enum class find { PRESENT, MISSING };
@@ -148,6 +170,22 @@ int cre_dir(const char *base, const char *path)
         return error == EACCES || error == EROFS ? CRE_DIR_NO_WRITE_RIGHT : CRE_DIR_FAILED;
     }
     return CRE_DIR_OK;
+}
+
+int del_dir(const char *directory, unsigned flags)
+{
+    std::string path = directory ? directory : "";
+    while (path.size() > 1 && path.ends_with('/')) // behind which a link counts as what it leads to
+        path.pop_back();
+    std::error_code missing;
+    if (!may_enter(dir_entry(path, missing))) {
+        LogPrint(LOG_TIME, "del_dir: ERROR no directory >%s<\n", path.c_str());
+        return 1;
+    }
+    bool is_clear = clear_dir(path, flags & DEL_DIR_EMPTY);
+    if (flags & DEL_DIR_EMPTY)
+        return 0;
+    return is_clear && (flags & DEL_DIR_KEEP || remove_entry(path)) ? 0 : 1;
 }
 
 void dir_check(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
