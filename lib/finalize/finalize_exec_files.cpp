@@ -88,10 +88,12 @@ int run::create_dir(finalize_command &command)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
-    if (errors_ || lost_)
-        return fail(errors_ ? FINALIZE_ERR_COLLECTED : FINALIZE_ERR_MISSING_FILES, command,
-                    "the pages stay: not all could be finalized");
-    return 0;
+    const int error = errors_    ? FINALIZE_ERR_COLLECTED
+                      : lost_    ? FINALIZE_ERR_MISSING_FILES
+                      : unknown_ ? FINALIZE_ERR_PARSE
+                                 : 0;
+    errno = 0;
+    return error ? fail(error, command, "the pages stay: not all could be finalized") : 0;
 }
 
 int run::delete_dir(finalize_command &command)

@@ -200,12 +200,16 @@ int run::perform()
             clv_log_print(log_, "INFO: Stop pressed at pos %d\n", command.at);
             break;
         }
-        ended = command.word == CMD_EOF || command.word == CMD_STOP || command.word == LEX_END;
-        if (row)
+        ended = command.word == CMD_EOF || command.word == CMD_STOP;
+        if (row) {
             error = perform_one(*row, command);
-        else if (!ended && command.word != '}')
+        } else if (command.word == LEX_END) {
+            error = fail(FINALIZE_ERR_PARSE, command, "the command file is not complete");
+        } else if (!ended && command.word != '}') {
+            ++unknown_;
             clv_log_print(log_, "ERROR(%d): line %d unexpected token %d\n", FINALIZE_ERR_PARSE, command.line,
                           command.word);
+        }
     }
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
