@@ -72,6 +72,14 @@ void list_files(std::vector<std::string> &files, const std::string &directory, c
     });
 }
 
+bool same_text(const char *source, const char *target)
+{
+    if (!clv_exists(target))
+        return false;
+    auto text = clv_read_file(source);
+    return text && clv_same_text(target, *text);
+}
+
 bool remove_entry(const std::string &path)
 {
     std::error_code error;
@@ -170,6 +178,25 @@ int cre_dir(const char *base, const char *path)
         return error == EACCES || error == EROFS ? CRE_DIR_NO_WRITE_RIGHT : CRE_DIR_FAILED;
     }
     return CRE_DIR_OK;
+}
+
+int copy_dir(const char *source, const char *target, unsigned flags)
+{
+    std::vector<dir_entry> entries; // all of them before the first copy: the target may lie in the source
+    if (!target || !for_each_entry(source, [&](const dir_entry &entry) { entries.push_back(entry); }) ||
+        cre_dir(nullptr, target) != CRE_DIR_OK) {
+        LogPrint(LOG_TIME, "copy_dir: ERROR >%s< to >%s<\n", source ? source : "", target ? target : "");
+        return 1;
+    }
+    int failures = 0;
+    for (const dir_entry &entry : entries) {
+        const std::string from = entry.path(), to = target + ("/" + entry.path().filename().string());
+        if (may_enter(entry))
+            failures += copy_dir(from.c_str(), to.c_str(), flags);
+        else if (flags || !same_text(from.c_str(), to.c_str()))
+            failures += clv_copy_file(from.c_str(), to.c_str(), flags) != 0;
+    }
+    return failures;
 }
 
 int del_dir(const char *directory, unsigned flags)

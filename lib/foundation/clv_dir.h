@@ -17,6 +17,10 @@ bool if_files_in_dir(const char *directory);
 enum cre_dir_result { CRE_DIR_OK = 0, CRE_DIR_FAILED = 8, CRE_DIR_NO_WRITE_RIGHT = 10 };
 int cre_dir(const char *base, const char *path);
 
+// Copies what lies in a directory into another, with clv_copy_file's flags. A file that is there with the
+// same text is left alone. Tells how many files and directories could not be copied: the others are.
+int copy_dir(const char *source, const char *target, unsigned flags = 0);
+
 // Removes the directory with all that is below it. What a symbolic link leads to is never touched. What
 // cannot be removed is logged and stays, the rest goes: then 1, as for a path that is no directory itself.
 enum del_dir_flags : unsigned {

@@ -1,0 +1,204 @@
+#include "job/modes.h"
+
+#include "config/kvn_env.h"
+#include "config/signal_hook.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+
+#include <glib.h>
+#include <mutex>
+#include <utility>
+
+namespace
+{
+struct {
+    bool user_management = true; // of this program
+    bool enable_modes = false;   // users are managed in this installation
+    bool login_check = false;    // a missing right may be had by a login for one action
+    std::shared_ptr<kvn_cfg> list;
+
+    std::mutex mutex; // guards what follows
+    uint32_t mode = MODE_NOBODY, prev_mode = MODE_NOBODY;
+    std::string user = "None";
+} modes;
+
+// What every question does first. False: there is no modes list, and nobody has any right.
+bool have_list()
+{
+    if (!modes.list)
+        modes_init();
+    return modes.list != nullptr;
+}
+
+uint32_t get_mask(const char *right)
+{
+    const std::string id = clv_strdup_printf("UserMode.%s.mask", right);
+    // An unlisted right belongs to the groups of whoever asks for it first. Nobody is no such group: it would
+    // be refused to everybody from then on.
+    const uint32_t mode = modes_get_mode();
+    if (!mode && !kvn_cfg_search_item(modes.list->root, id))
+        return 0;
+    return kvn_cfg_id_get_uint(modes.list->root, id, mode);
+}
+} // namespace
+
+void modes_enable_user_management(bool on) { modes.user_management = on; }
+
+void modes_reinit()
+{
+    if (!modes.user_management || !KVN_ENV)
+        return;
+    const std::string &file = KVN_ENV->file_dst_modes_list;
+    modes.list = kvn_cfg_open(file.c_str(), LOCK_MODE_NONE);
+    if (modes.list && modes.list->read_error)
+        modes.list = nullptr;
+    if (!modes.list)
+        LogPrint(LOG_TIME, "modes_reinit: ERROR: can't open >%s<: nobody has any right\n", file.c_str());
+}
+
+void modes_init()
+{
+    if (modes.list)
+        return;
+    modes_reinit();
+    if (!modes.user_management || !KVN_ENV)
+        return;
+    {
+        std::lock_guard lock(modes.mutex);
+        modes.mode = modes.prev_mode = MODE_NOBODY;
+        modes.user = "None";
+    }
+    modes_init_user_check();
+}
+
+void modes_init_user_check()
+{
+    if (!modes.user_management || !KVN_ENV)
+        return;
+    modes.login_check = kvn_env_cfg_get_int("KvnProperties.ModesCheckLogin", 0);
+    const std::string &file = KVN_ENV->file_dst_user_list;
+    if (auto users = kvn_cfg_open(file.c_str(), LOCK_MODE_NONE); users && !users->read_error)
+        modes.enable_modes = kvn_cfg_id_get_int(users->root, "UserList.enable", 0);
+    else
+        LogPrint(LOG_TIME, "modes_init_user_check: can't open >%s<\n", file.c_str());
+}
+
+void modes_deinit() { modes.list = nullptr; }
+
+uint32_t modes_check(const char *right)
+{
+    if (!modes.user_management)
+        return 1;
+    if (!have_list())
+        return 0;
+    if (!modes.enable_modes)
+        return 1;
+    if (!right)
+        return modes_is_supervisor();
+    if (!(get_mask(right) & modes_get_mode())) {
+        LogPrint(LOG_TIME, "modes_check: >%s< refused to >%s<\n", right, modes_get_user().c_str());
+        return 0;
+    }
+    const std::string flags = clv_strdup_printf("UserMode.%s.flags", right);
+    return std::max(1u, kvn_cfg_id_get_uint(modes.list->root, flags, 1));
+}
+
+bool modes_check_login(const char *right)
+{
+    const uint32_t granted = modes_check(right);
+    if (granted || !right || !modes.login_check || !modes.list)
+        return granted;
+    signal_hook_send("signal-kvn-login-temp", "0x00000002", SIGNAL_FROM_PROGRAM); // 2: may be cancelled
+    return modes_check(right);
+}
+
+bool modes_mode_exist(const char *right)
+{
+    if (!modes.user_management)
+        return true;
+    const std::string id = clv_strdup_printf("UserMode.%s.mask", right);
+    return have_list() && kvn_cfg_search_item(modes.list->root, id) &&
+           kvn_cfg_id_get_uint(modes.list->root, id, 0);
+}
+
+bool modes_is_supervisor()
+{
+    if (!modes.user_management)
+        return true;
+    have_list();
+    return modes_get_mode() & MODE_SUPERVISOR;
+}
+
+uint32_t modes_get_mode()
+{
+    std::lock_guard lock(modes.mutex);
+    return modes.mode;
+}
+
+uint32_t modes_get_prev_mode()
+{
+    std::lock_guard lock(modes.mutex);
+    return modes.prev_mode;
+}
+
+uint32_t modes_set_mode(uint32_t mode)
+{
+    have_list(); // opening it later would log out
+    LogPrint(LOG_TIME, "modes_set_mode: %08x\n", mode);
+    std::lock_guard lock(modes.mutex);
+    return modes.prev_mode = std::exchange(modes.mode, mode);
+}
+
+std::string modes_get_user()
+{
+    std::lock_guard lock(modes.mutex);
+    return modes.user;
+}
+
+void modes_set_user(const char *name)
+{
+    have_list();
+    std::lock_guard lock(modes.mutex);
+    modes.user = name ? name : g_get_user_name();
+}
+
+bool modes_check_enabled() { return modes.enable_modes; }
+
+void modes_set_enable_modes(bool on) { modes.enable_modes = on; }
+
+modes_guard::modes_guard() : mode_(modes_get_mode()), user_(modes_get_user()) {}
+
+modes_guard::~modes_guard()
+{
+    if (modes_get_mode() != mode_)
+        modes_set_mode(mode_);
+    modes_set_user(user_.c_str());
+}
+
+void modes_user_changed(const std::function<void(const char *signal, bool sensitive)> &set_sensitive)
+{
+    static constexpr struct {
+        const char *right, *signal;
+    } commands[] = {
+        {"SaveAsTemplate", "signal-kvn-job-create-template"},
+        {"signal-kvn-job-create", "signal-kvn-job-create"},
+        {"signal-kvn-job-create", "signal-kvn-job-create-with-template"},
+        {"signal-kvn-job-create", "signal-kvn-job-create-quick"},
+        {"signal-kvn-job-edit", "signal-kvn-job-edit"},
+        {"DeleteJob", "signal-kvn-job-delete"},
+        {"DeleteJob", "signal-kvn-job-browser-delete"},
+        {"Scanner", "signal-kvn-scanner-select"},
+        {"EnableFinalize", "signal-kvn-finalize"},
+        {"EnableFinalize", "signal-kvn-finalize-and-delete"},
+        {"EnableFinalize", "signal-kvn-finalize-marked"},
+        {"EnableFinalize", "signal-kvn-finalize-marked-normal"},
+        {"EnableFinalize", "signal-kvn-finalize-without-placeholder"},
+        {"EnableFinalize", "signal-kvn-finalize-without-place-holder"},
+        {"EnableParameterBox", "signal-kvn-settings"},
+        {"ChangeTemplate", "signal-kvn-save-template-settings"},
+        {"ChangeTemplate", "signal-kvn-load-template-settings"},
+    };
+    if (modes.user_management)
+        for (auto &command : commands)
+            set_sensitive(command.signal, modes_check(command.right));
+}
