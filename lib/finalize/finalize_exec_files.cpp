@@ -68,7 +68,7 @@ int run::copy_dir(finalize_command &command)
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
         if (create_directory_of(to, 1) || journal_.copy(gen_path({command.source, file}), to))
-            fail(FINALIZE_ERR_COPY, command, file.c_str());
+            fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
 }
@@ -251,8 +251,9 @@ int run::exec(finalize_command &command)
     if (int stopped = stop_test())
         return stopped;
     journal_.changed(command.target);
+    errno = 0;
     if (script_->error)
-        return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0].c_str());
+        return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);
     return clv_exists(command.target.c_str()) ? 0 : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }
 

@@ -58,7 +58,7 @@ private:
     int open(clv_lex &lex, finalize_head &head);
     int read(clv_lex &lex, finalize_command &command, const command_row *&row);
     std::string path_of(place where, const finalize_command &command);
-    int fail(int error, const finalize_command &command, const char *what);
+    int fail(int error, const finalize_command &command, const std::string &what);
 
     // ---- going on where an earlier run was ----
     struct event {
