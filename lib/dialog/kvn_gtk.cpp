@@ -12,8 +12,12 @@ bool kvn_gtk_init(int *argc, char ***argv)
     if (ready)
         return true;
     ready = gtk_init_check(argc, argv);
-    if (ready)
+    if (ready) {
         g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE, nullptr);
+        // Hotkeys may be pressed with AltGr.
+        gtk_accelerator_set_default_mod_mask(
+            GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
+    }
     return ready;
 }
 
