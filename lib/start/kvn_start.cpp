@@ -58,7 +58,7 @@ void open_log(const kvn_start_options &options)
         options.save_crash_log();
     LogOpen(path.c_str(), LOG_ROTATE | (options.log_to_stdout ? LOG_TO_STDOUT : 0u), KVN_VERSION);
     LogSetFlags(8);
-    crash_dump_install(clv_split_path_file(path).directory + "/scan.dump");
+    crash_dump_install(clv_del_cmp_file_ext(path, "log") + ".dump");
 }
 
 void copy_templates()
