@@ -226,7 +226,7 @@ void clv_dialog_quit(GtkWidget *dialog, int result)
         self.loop->quit();
 }
 
-void clv_dialog_cancel(GtkWidget *dialog) { end(dialog, 1); }
+void clv_dialog_cancel(GtkWidget *dialog, int result) { end(dialog, result); }
 
 void clv_dialog_set_changed(GtkWidget *dialog, bool changed) { self_of(dialog).changed = changed; }
 

@@ -89,7 +89,7 @@ const test_row *find_test(std::string_view name)
 {
     for (std::span<const test_row> table :
          {std::span<const test_row>(OPTIONS), TEXT_TESTS, FILE_TESTS, PARAMETER_TESTS, JOB_TESTS,
-          SCANNER_TESTS, SIGNAL_TESTS, WINDOW_TESTS})
+          SCANNER_TESTS, SIGNAL_TESTS, DIALOG_TESTS, WINDOW_TESTS})
         for (const test_row &row : table)
             if (row.name == name)
                 return &row;
