@@ -299,7 +299,7 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
     self.form.emplace(settings_form{name ? name : "dialog-root", script, nullptr});
     if (script)
         kvn_script_exec(*script, ("script-" + self.form->name).c_str(), self.user_area);
-    kvn_script_signal_add(nullptr, dialog, nullptr, self.form->signal("-changed").c_str(),
+    kvn_script_signal_add(script.get(), dialog, nullptr, self.form->signal("-changed").c_str(),
                           [dialog](const script_signal_call &) {
                               clv_dialog_set_changed(dialog, true);
                               return 0;
