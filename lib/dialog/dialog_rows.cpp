@@ -25,8 +25,6 @@ GtkWidget *add_row(GtkWidget *box, const char *caption, GtkWidget *value)
         gtk_widget_set_size_request(label, dialog_get_label_x_size(), -1);
         gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 2);
     }
-    if (GTK_IS_ENTRY(value))
-        gtk_entry_set_activates_default(GTK_ENTRY(value), TRUE);
     gtk_box_pack_start(GTK_BOX(row), value, FALSE, FALSE, 2);
     gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 2);
     gtk_widget_show_all(row);
