@@ -40,6 +40,7 @@ struct global_properties {
     // Names chosen on the command line; they win over the environment's variables. Empty: none.
     std::string user_view, user_icon_set, user_theme, user_language;
     std::string workspace = "01";
+    std::string script_name; // of the layout script that a program runs; names its log and its settings
 };
 extern global_properties global_prop;
 

@@ -43,7 +43,8 @@ struct kvn_env {
     std::shared_ptr<kvn_cfg> cfg; // the program's settings; null until kvn_env_cfg_open
     std::string vendor_name = "Calvora";
 
-    // The program's own directories
+    // The program directory, and below it what is read at run time. Programs lie in its "bin", the data
+    // folder in "share/korvane": an installation and the build folder look the same from here.
     std::string path_kvn_root, path_bin, path_docu, path_scripte, path_drx, path_config, path_lib, path_share;
     std::string path_script_shared, path_lua_kvn_lib;
 
@@ -101,6 +102,8 @@ extern std::unique_ptr<kvn_env> KVN_ENV;
 // tells that there was no environment file.
 bool kvn_env_init_def(bool &first_start);
 void kvn_env_cre_dirs(); // ends the program with a message when a directory cannot be made
+// Tells the user why the program cannot go on, and ends it in order.
+[[noreturn]] void kvn_env_fatal(const std::string &text);
 std::string kvn_env_log_file(const char *variable); // the log a program keeps; empty: none
 
 // ---- variables ----
@@ -112,7 +115,7 @@ int kvn_env_volatile_set(clv_sym_type type, const char *name, const char *value)
 // A variable the program cannot do without: an unset one is told to the user, and ends the program if fatal.
 std::string kvn_read_env_var(const char *name, bool fatal);
 int kvn_write_env();
-void kvn_env_log();
+void kvn_env_log(); // writes them to the log
 
 // ---- the program's settings file: ids such as "KvnProperties.ScannerAddress" ----
 
@@ -135,6 +138,8 @@ std::string kvn_env_get_global_capture_path();
 std::string kvn_env_get_global_finalize_path();
 // A file of the active view, such as ("scripts", "main.kvn-scr"); empty when there is none.
 std::string kvn_env_check_view_file(const char *directory, const char *file);
+void kvn_env_find_look(); // the active view, icons, theme and language, again
+void kvn_env_log_paths();
 int kvn_env_read_properties();     // look, colours and switches, again; 1 without settings
 int kvn_env_read_global_symbols(); // paths of the outside tools, again
 void kvn_env_check_tesseract();    // which tools there are, again

@@ -14,11 +14,14 @@ std::string kvn_get_home_560();
 std::string kvn_get_home_510();
 std::string kvn_get_home_500();
 std::string kvn_get_home_classic();
+// The disk or folder that holds them all where nothing else is set: the user's own home directory.
+std::string kvn_get_dravex_drive();
 std::string kvn_get_exe_path();      // the program directory; empty: not set by anybody
 std::string kvn_get_cfg_path();      // settings of all users
 std::string kvn_get_user_cfg_path(); // settings of this user
 
 void kvn_set_home(const char *path);
+void kvn_set_dravex_drive(const char *directory); // only one that is there
 void kvn_set_exe_path(const char *path);
 void kvn_set_cfg_path(const char *path);
 void kvn_set_user_cfg_path(const char *path);

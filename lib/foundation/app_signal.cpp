@@ -3,22 +3,57 @@
 #include "foundation/app_stop.h"
 
 #include <csignal>
+#include <glib-unix.h>
 #include <thread>
+#include <utility>
+#include <vector>
+
+namespace
+{
+
+std::vector<int> end_signals()
+{
+    std::vector<int> signals;
+    for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
+        struct sigaction before;
+        if (sigaction(signal, nullptr, &before) == 0 && before.sa_handler != SIG_IGN) // as nohup wants it
+            signals.push_back(signal);
+    }
+    return signals;
+}
+
+} // namespace
 
 std::stop_token app_stop_on_signal()
 {
     static const auto slot = app_stop_new();
     sigset_t signals;
     sigemptyset(&signals);
-    for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
-        struct sigaction before;
-        if (sigaction(signal, nullptr, &before) == 0 && before.sa_handler != SIG_IGN) // as nohup wants it
-            sigaddset(&signals, signal);
-    }
+    for (int signal : end_signals())
+        sigaddset(&signals, signal);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
     std::thread([signals] {
         for (int signal; sigwait(&signals, &signal) == 0;)
             app_stop_set();
     }).detach();
     return slot->get_token();
+}
+
+void app_end_on_signal(std::function<void()> end)
+{
+    static std::function<void()> at_end;
+    static bool ending = false;
+    at_end = std::move(end);
+    for (int signal : end_signals())
+        g_unix_signal_add(
+            signal,
+            [](gpointer) -> gboolean {
+                // The end of a session sends two different ones, and the first may still run a main loop.
+                if (!std::exchange(ending, true)) {
+                    at_end();
+                    ending = false;
+                }
+                return G_SOURCE_CONTINUE;
+            },
+            nullptr);
 }

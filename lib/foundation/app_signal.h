@@ -1,8 +1,13 @@
 #pragma once
 
+#include <functional>
 #include <stop_token>
 
-// From now on a signal that asks the program to end (SIGTERM, SIGINT, SIGHUP) is an app_stop_set instead, so
-// that loops can leave no half files behind. Called once, before any thread is started. The token is one that
-// such a stop reaches.
+// What a signal does that asks the program to end (SIGTERM, SIGINT, SIGHUP). One of these for each program.
+
+// It is an app_stop_set, so that loops can leave no half files behind. Called once, before any thread is
+// started. The token is one that such a stop reaches.
 std::stop_token app_stop_on_signal();
+
+// For programs with windows: it calls `end` on the thread that serves the default GLib main context.
+void app_end_on_signal(std::function<void()> end);

@@ -71,6 +71,14 @@ void list_files(std::vector<std::string> &files, const std::string &directory, c
     });
 }
 
+bool same_text(const std::string &a, const std::string &b)
+{
+    std::error_code missing;
+    const auto size = std::filesystem::file_size(b, missing);
+    return !missing && size == std::filesystem::file_size(a, missing) && !missing &&
+           clv_read_file(a.c_str()) == clv_read_file(b.c_str());
+}
+
 enum class find { PRESENT, MISSING };
 
 void check_path(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags,
@@ -148,6 +156,25 @@ int cre_dir(const char *base, const char *path)
         return error == EACCES || error == EROFS ? CRE_DIR_NO_WRITE_RIGHT : CRE_DIR_FAILED;
     }
     return CRE_DIR_OK;
+}
+
+int copy_dir(const char *source, const char *target, unsigned flags)
+{
+    if (!source || !target || !clv_is_dir(source)) {
+        LogPrint(LOG_TIME, "copy_dir: ERROR no directory >%s<\n", source ? source : "");
+        return 1;
+    }
+    if (cre_dir(nullptr, target) != CRE_DIR_OK)
+        return 1;
+    int failures = 0;
+    for_each_entry(source, [&](const dir_entry &entry) {
+        const std::string from = entry.path(), to = target + ("/" + entry.path().filename().string());
+        if (may_enter(entry))
+            failures += copy_dir(from.c_str(), to.c_str(), flags);
+        else if (flags || !same_text(from, to))
+            failures += clv_copy_file(from.c_str(), to.c_str(), flags) != 0;
+    });
+    return failures;
 }
 
 void dir_check(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,

@@ -17,6 +17,10 @@ bool if_files_in_dir(const char *directory);
 enum cre_dir_result { CRE_DIR_OK = 0, CRE_DIR_FAILED = 8, CRE_DIR_NO_WRITE_RIGHT = 10 };
 int cre_dir(const char *base, const char *path);
 
+// Copies what lies in a directory into another, with clv_copy_file's flags. A file that is there with the
+// same text is left alone. Tells how many files and directories could not be copied: the others are.
+int copy_dir(const char *source, const char *target, unsigned flags = 0);
+
 // What the entries of a tree allow, for the lists that show missing permissions to the user.
 enum dir_check_flags : unsigned { DIR_CHECK_EXISTS = 1, DIR_CHECK_ALL = 8 };
 struct dir_check_action { // a button that the list shows beside an entry, and the signal that it sends

@@ -114,11 +114,12 @@ std::optional<in_addr> resolve(const std::string &host, const std::stop_token &s
     return asked->answer;
 }
 
-uint32_t own_address(int fd)
+// `which` end: getsockname or getpeername.
+uint32_t address_of(int fd, decltype(getsockname) which)
 {
     sockaddr_in address{};
     socklen_t size = sizeof address;
-    getsockname(fd, reinterpret_cast<sockaddr *>(&address), &size);
+    which(fd, reinterpret_cast<sockaddr *>(&address), &size);
     return address.sin_addr.s_addr;
 }
 
@@ -158,7 +159,8 @@ void trace(const char *direction, std::string_view bytes)
 void begin_connection(clv_inet &inet)
 {
     keep_alive(inet.data->fd());
-    inet.local_address = own_address(inet.data->fd());
+    inet.local_address = address_of(inet.data->fd(), getsockname);
+    inet.peer_address = address_of(inet.data->fd(), getpeername);
     inet.unread = {};
     inet.received = inet.sent = 0;
 }

@@ -39,6 +39,7 @@ struct clv_inet {
 
     clv_inet_err error = CLV_INET_OK; // of the last connect, listen, accept or receive
     uint32_t local_address = 0;       // of our end, in network byte order
+    uint32_t peer_address = 0;        // of the other one
     int64_t received = 0, sent = 0;   // bytes since the connection was made
 
     clv_inet(std::string its_host, uint16_t its_port, std::stop_token its_stop = {});

@@ -12,8 +12,8 @@ struct kvn_start_options {
     const char *log_variable = nullptr; // names the program's log file, such as "KVN_LOG_FILE"; null: no log
     bool log_to_stdout = false;
     // The first start of an installation shows the user its directories and scanner. Null: it asks nothing.
-    std::function<void()> setup;
-    std::function<void()> save_crash_log; // when the user wants the logs of the run that crashed
+    std::function<void()> setup = {};
+    std::function<void()> save_crash_log = {}; // when the user wants the logs of the run that crashed
 };
 
 // Builds KVN_ENV. False when the program cannot run; the user has then been told why.

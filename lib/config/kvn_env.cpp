@@ -1,0 +1,146 @@
+#include "config/kvn_env.h"
+
+#include "config/global_prop.h"
+#include "config/user_talk.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+
+#include <cstdlib>
+
+std::unique_ptr<kvn_env> KVN_ENV;
+
+void kvn_env_fatal(const std::string &text)
+{
+    user_message(text.c_str());
+    LogClose(); // the next start need not ask about a crash
+    exit(EXIT_FAILURE);
+}
+
+std::string kvn_env_get(const char *name) { return KVN_ENV ? kvn_sym_get(*KVN_ENV->sym, name) : ""; }
+
+std::string kvn_env_get_raw(const char *name)
+{
+    const clv_sym *symbol = KVN_ENV && name ? clv_sym_file_select(KVN_ENV->sym->table, name) : nullptr;
+    return symbol ? symbol->value : "";
+}
+
+int kvn_env_set(clv_sym_type type, const char *name, const char *value)
+{
+    return KVN_ENV ? kvn_sym_set(*KVN_ENV->sym, type, name, value) : 1;
+}
+
+int kvn_env_volatile_set(clv_sym_type type, const char *name, const char *value)
+{
+    return KVN_ENV ? kvn_sym_volatile_set(*KVN_ENV->sym, type, name, value) : 1;
+}
+
+std::string kvn_read_env_var(const char *name, bool fatal)
+{
+    std::string value = kvn_env_get(name);
+    if (value.empty()) {
+        const std::string text = clv_strdup_printf("ERROR: in kvn.cfg \"%s\" not set", name);
+        fatal ? kvn_env_fatal(text + " -> exit") : user_message(text.c_str());
+    }
+    return value;
+}
+
+std::string kvn_env_log_file(const char *variable)
+{
+    return variable ? kvn_read_env_var(variable, true) : "";
+}
+
+int kvn_write_env() { return KVN_ENV ? kvn_sym_write(*KVN_ENV->sym) : 1; }
+
+void kvn_env_log()
+{
+    if (KVN_ENV)
+        LogPrint(LOG_TIME, "kvn-env:\n%s\n", clv_sym_file_print(KVN_ENV->sym->table).c_str());
+}
+
+void kvn_env_cfg_open(const char *variable)
+{
+    if (!KVN_ENV || KVN_ENV->cfg)
+        return;
+    const std::string path = kvn_env_get(variable);
+    if (path.empty())
+        return;
+    auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_WRITE);
+    if (cfg->read_error == CFG_LOCKED)
+        kvn_env_fatal(
+            clv_strdup_printf("Error: read cfg file >%s<\nAnother program is using it", path.c_str()));
+    if (cfg->read_error)
+        kvn_env_fatal(clv_strdup_printf("Error: read cfg file >%s<\nCheck permissions", path.c_str()));
+    KVN_ENV->cfg = std::move(cfg);
+    kvn_env_read_properties();
+}
+
+int kvn_env_cfg_write() { return KVN_ENV && KVN_ENV->cfg ? kvn_cfg_write(*KVN_ENV->cfg) : 1; }
+
+void kvn_env_cfg_close()
+{
+    kvn_env_cfg_write();
+    if (KVN_ENV)
+        KVN_ENV->cfg.reset();
+}
+
+namespace
+{
+
+auto cfg_get(auto get, const char *id, auto otherwise)
+{
+    using value = decltype(get(KVN_ENV->cfg->root, id, otherwise, nullptr));
+    return KVN_ENV && KVN_ENV->cfg ? get(KVN_ENV->cfg->root, id, otherwise, nullptr) : value(otherwise);
+}
+
+int cfg_set(auto set, const char *id, auto value)
+{
+    return KVN_ENV && KVN_ENV->cfg ? set(KVN_ENV->cfg->root, id, value) : 1;
+}
+
+} // namespace
+
+int kvn_env_cfg_get_int(const char *id, int otherwise) { return cfg_get(kvn_cfg_id_get_int, id, otherwise); }
+unsigned kvn_env_cfg_get_uint(const char *id, unsigned otherwise)
+{
+    return cfg_get(kvn_cfg_id_get_uint, id, otherwise);
+}
+double kvn_env_cfg_get_double(const char *id, double otherwise)
+{
+    return cfg_get(kvn_cfg_id_get_double, id, otherwise);
+}
+std::string kvn_env_cfg_get_str(const char *id, const char *otherwise)
+{
+    return cfg_get(kvn_cfg_id_get_str, id, otherwise ? otherwise : "");
+}
+int kvn_env_cfg_set_int(const char *id, int value) { return cfg_set(kvn_cfg_id_set_int, id, value); }
+int kvn_env_cfg_set_uint(const char *id, unsigned value) { return cfg_set(kvn_cfg_id_set_uint, id, value); }
+int kvn_env_cfg_set_double(const char *id, double value) { return cfg_set(kvn_cfg_id_set_double, id, value); }
+int kvn_env_cfg_set_str(const char *id, const char *value) { return cfg_set(kvn_cfg_id_set_str, id, value); }
+
+namespace
+{
+
+// The user's choice from the settings; one that was never made is the variable's, and is kept.
+std::string chosen_path(const char *id, const char *variable)
+{
+    std::string path = kvn_env_cfg_get_str(id, "");
+    if (path.empty()) {
+        path = kvn_env_get(variable);
+        kvn_env_cfg_set_str(id, path.c_str());
+    }
+    return path;
+}
+
+} // namespace
+
+std::string kvn_env_get_global_capture_path()
+{
+    return global_prop.portable && KVN_ENV ? KVN_ENV->home + "/Dravex/capture"
+                                           : chosen_path("KvnProperties.CapturePath", "DEFAULT_IMAGE_PATH");
+}
+
+std::string kvn_env_get_global_finalize_path()
+{
+    return chosen_path("KvnProperties.FinalizePath", "DEFAULT_FINALIZED_IMAGES_PATH");
+}

@@ -1,0 +1,439 @@
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "config/kvn_home.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "foundation/tool_path.h"
+#include "platform/data_path.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <glib.h>
+#include <unistd.h>
+
+namespace
+{
+
+// ---- the paths of the record, each below one that stands before it ----
+
+struct path_row {
+    const char *name; // for the log
+    std::string kvn_env::*path, kvn_env::*parent;
+    const char *leaf;
+};
+#define PATH(path, parent, leaf)                                                                             \
+    {                                                                                                        \
+#path, &kvn_env::path, &kvn_env::parent, leaf                                                        \
+    }
+constexpr path_row PATHS[] = {
+    PATH(path_bin, path_kvn_root, "bin"),
+    PATH(path_script_shared, path_kvn_root, "bin"),
+    PATH(path_docu, path_share, "doc"),
+    PATH(path_scripte, path_share, "scripte"),
+    PATH(path_drx, path_share, "drx"),
+    PATH(path_config, path_share, "config"),
+    PATH(path_lib, path_share, "lib"),
+    PATH(path_lua_kvn_lib, path_lib, "lua/lua-kvn-lib.lua"),
+    PATH(path_tesseract_tessdata, path_share, "tessdata"),
+
+    PATH(path_drx_jobs, home, "jobs"),
+    PATH(path_jobs_660, home_660, "jobs"),
+    PATH(path_jobs_600, home_600, "jobs"),
+    PATH(path_jobs_560, home_560, "jobs"),
+    PATH(path_jobs_510, home_510, "jobs"),
+    PATH(path_jobs_500, home_500, "jobs"),
+    PATH(path_drx_job_templates, home, "job-templates"),
+    PATH(path_job_templates_660, home_660, "job-templates"),
+    PATH(path_job_templates_600, home_600, "job-templates"),
+    PATH(path_job_templates_560, home_560, "job-templates"),
+    PATH(path_job_templates_510, home_510, "job-templates"),
+    PATH(path_job_templates_500, home_500, "job-templates"),
+    PATH(path_settings_files, home, "templates/settings-files"),
+    PATH(path_settings_files_660, home_660, "templates/settings-files"),
+    PATH(path_settings_files_600, home_600, "templates/settings-files"),
+    PATH(path_settings_files_560, home_560, "templates/settings-files"),
+    PATH(path_settings_files_510, home_510, "templates/settings-files"),
+    PATH(path_settings_files_500, home_500, "templates/settings-files"),
+    PATH(path_custom, home, "custom"),
+    PATH(path_custom_image_formats, path_custom, "image-formats"),
+    PATH(path_custom_watermarks, path_custom, "watermarks"),
+    PATH(path_custom_profiles, path_custom, "profiles"),
+    PATH(path_custom_misc, path_custom, "misc"),
+    PATH(path_custom_functions, path_custom, "functions"),
+    PATH(path_image_formats_660, home_660, "custom/image-formats"),
+    PATH(path_image_formats_600, home_600, "custom/image-formats"),
+    PATH(path_image_formats_560, home_560, "custom/image-formats"),
+    PATH(path_image_formats_510, home_510, "custom/image-formats"),
+    PATH(path_image_formats_500, home_500, "custom/image-formats"),
+    PATH(path_drx_templates, home, "templates"),
+    PATH(path_drx_pad_sessions, home, "pad-sessions"),
+    PATH(path_tool_templates, home, "tool-templates"),
+    PATH(path_drx_finalize, home, "finalize"),
+    PATH(path_drx_tmp, home, "tmp"),
+    PATH(path_drx_tmp_job, path_drx_tmp, "job"),
+    PATH(path_tesseract_script, path_drx_tmp, "tesseract-lang-combo-script"),
+    PATH(path_drx_add_ons, home, "add-ons"),
+    PATH(path_drx_share, home, "share"),
+
+    PATH(home_user, path_userprofile, "AppData/Roaming/Calvora/Dravex 6.00"),
+    PATH(path_user_cfg, home_user, "cfg"),
+    PATH(path_allhome, path_allusersprofile, "Calvora/Dravex"),
+    PATH(path_all_user_cfg, path_allhome, "cfg"),
+    PATH(path_cfg_scanner, path_all_user_cfg, "scanner"),
+    PATH(path_cfg_scanner_old, home_510, "cfg/scanner"),
+    PATH(path_cfg_scanner_list, path_cfg_scanner, "scanner-list.kvn-cfg"),
+    PATH(path_cfg_job_counter, path_all_user_cfg, "job_counter"),
+    PATH(path_kvn_midi_devices, path_all_user_cfg, "kvn-midi-devices.kvn-cfg"),
+    PATH(file_src_user_list, path_scripte, "user-list"),
+    PATH(file_src_modes_list, path_scripte, "modes-list"),
+    PATH(file_dst_user_list, path_all_user_cfg, "user-list"),
+    PATH(file_dst_modes_list, path_all_user_cfg, "modes-list"),
+    PATH(file_global_symbols, path_all_user_cfg, "global-symbols"),
+    PATH(file_global_vars, path_all_user_cfg, "global-vars"),
+};
+#undef PATH
+
+struct share_row {
+    const char *name;
+    kvn_share_path kvn_env::*share;
+};
+constexpr share_row SHARES[] = {{"views", &kvn_env::view},
+                                {"icons", &kvn_env::icon},
+                                {"themes", &kvn_env::theme},
+                                {"languages", &kvn_env::language}};
+
+// ---- the variables ----
+
+struct variable {
+    const char *name, *value;
+};
+
+constexpr variable KEPT_WHEN_SET[] = {
+    // by the user in the environment file
+    {"DEFAULT_KVN_HOTKEY_FILE", "$(KVN_PATH_KVN_HOTKEY_FILES)/default.$(KVN_HOTKEY_EXT)"},
+    {"DEFAULT_PAD_HOTKEY_FILE", "$(KVN_PATH_PAD_HOTKEY_FILES)/default.$(PAD_HOTKEY_EXT)"},
+    {"DEFAULT_TOOL_HOTKEY_FILE", "$(KVN_PATH_TOOL_HOTKEY_FILES)/default.$(TOOL_HOTKEY_EXT)"},
+    {"LANGUAGE_FILE", "english"},
+    {"ADDITIONAL_LANGUAGE", "none"},
+};
+
+constexpr variable VOLATILE[] = {
+    {"KVN_LOG_FILE", "$(KVN_PATH_LOG)/scan.log"},
+    {"KVN_GDB_LOG_FILE", "$(KVN_PATH_LOG)/kvn-gdb.log"},
+    {"KVN_TEST_LOG_FILE", "$(KVN_PATH_LOG)/kvn-test.log"},
+    {"KVN_DEVICE_FINDER_LOG_FILE", "$(KVN_PATH_LOG)/kvn-device-finder.log"},
+    {"SPEED_LOG_FILE", "$(KVN_PATH_LOG)/speed.log"},
+    {"DRX_SCRIPT_FILE", "$(KVN_PATH_LOG)/scan.drx-script"},
+    {"NAME_LOG_FILE", "$(KVN_PATH_LOG)/name.log"},
+    {"SCRIPT_VIEW_LOG_FILE", "$(KVN_PATH_LOG)/script-view.log"},
+    {"JOB_LOG_FILE", "$(KVN_PATH_LOG)/job.log"},
+    {"VIEW_LOG_FILE", "$(KVN_PATH_LOG)/view.log"},
+    {"IMG_MNG_LOG_FILE", "$(KVN_PATH_LOG)/img_mng.log"},
+    {"SET_LOG_FILE", "$(KVN_PATH_LOG)/set.log"},
+    {"SCAN_THREAD_LOG_FILE", "$(KVN_PATH_LOG)/scan_thread.log"},
+    {"FTP_SRV_LOG_FILE", "$(KVN_PATH_LOG)/ftp_srv.log"},
+    {"SCANNER_LOG_FILE", "$(KVN_PATH_LOG)/scanner.log"},
+    {"SETUP_LOG_FILE", "$(KVN_PATH_LOG)/setup.log"},
+    {"IBROWSE_LOG_FILE", "$(KVN_PATH_LOG)/ibrowse.log"},
+    {"QUICK_SCAN_LOG_FILE", "$(KVN_PATH_LOG)/QuickScan.log"},
+    {"SCAN_TOOL_LOG_FILE", "$(KVN_PATH_LOG)/ScanTool.log"},
+    {"FINALIZE_LOG_FILE", "$(KVN_PATH_LOG)/finalize.log"},
+    {"PRUNE_LOG_FILE", "$(KVN_PATH_LOG)/prune.log"},
+    {"KVN_SCRIPT_LOG_FILE", "$(KVN_PATH_LOG)/$(KVN_SCRIPT_NAME).log"},
+
+    {"JOB_CFG_FILE", "$(KVN_PATH_CFG)/job.kvn-cfg"},
+    {"SCANNER_CFG_FILE", "$(KVN_PATH_CFG)/scanner.kvn-cfg"},
+    {"KVN_CFG_FILE", "$(KVN_PATH_CFG)/kvn.kvn-cfg"},
+    {"SCRIPT_VIEW_CFG_FILE", "$(KVN_PATH_CFG)/script-view.kvn-cfg"},
+    {"VIEW_CFG_FILE", "$(KVN_PATH_CFG)/kvn-view.kvn-cfg"},
+    {"KVN_FINALIZE_CFG_FILE", "$(KVN_PATH_CFG)/finalize.kvn-cfg"},
+    {"QUICK_SCAN_CFG_FILE", "$(KVN_PATH_CFG)/quickscan.kvn-cfg"},
+    {"FTP_SRV_CFG_FILE", "$(KVN_PATH_CFG)/ftp_srv.kvn-cfg"},
+    {"IBROWSE_LIST", "$(KVN_PATH_CFG)/$(KVN_FILE_I_BROWSE_LIST)"},
+    {"SETTING_CFG_FILE", "$(KVN_PATH_CFG)/setting.kvn-cfg"},
+    {"CLASSIC_CFG_FILE", "$(KVN_PATH_CFG)/classic.cfg"},
+    {"SCAN_TOOL_CFG_FILE", "$(KVN_PATH_CFG)/scantool.kvn-cfg"},
+    {"DEVICE_FINDER_CFG_FILE", "$(KVN_PATH_CFG)/device-finder.kvn-cfg"},
+    {"KVN_TEST_CFG_FILE", "$(KVN_PATH_CFG)/kvn-test.kvn-cfg"},
+    {"QUICK_SCAN_CFG", "$(KVN_PATH_CFG)/QuickScan.cfg"},
+    {"SCAN_TOOL_CFG", "$(KVN_PATH_CFG)/ScanTool.cfg"},
+    {"KVN_SCRIPT_CFG_FILE", "$(KVN_PATH_CFG)/$(KVN_SCRIPT_NAME).cfg"},
+
+    {"KVN_JOB_EXT", "drx-kvn-job"},
+    {"KVN_JOB_TEMPL_EXT", "drx-job-templ"},
+    {"KVN_KVN_TEMPL_EXT", "drx-kvn-templ"},
+    {"KVN_SET_TEMPL_EXT", "drx-set-templ"},
+    {"KVN_FTP_SRV_EXT", "drx-ftp-srv"},
+    {"KVN_SCANNER_EXT", "drx-scanner"},
+    {"KVN_FIN_JOB_EXT", "drx-fin-job"},
+    {"KVN_HOTKEY_EXT", "kvn-hotkeys"},
+    {"PAD_HOTKEY_EXT", "pad-hotkeys"},
+    {"TOOL_HOTKEY_EXT", "tool-hotkeys"},
+    {"KVN_CFG_EXT", "kvn-cfg"},
+    {"KVN_PROPERTIES_EXT", "kvn-properties"},
+    {"PAD_PROPERTIES_EXT", "pad-properties"},
+
+    {"KVN_DIR_CFG", "cfg"},
+    {"KVN_DIR_TRACE", "trace"},
+    {"KVN_DIR_CAPTURE", "capture"},
+    {"KVN_DIR_LOG", "log"},
+    {"KVN_DIR_THEMES", "themes"},
+    {"KVN_DIR_TEMPLATES", "templates"},
+    {"KVN_DIR_JOB_TEMPLATES", "job-templates"},
+    {"KVN_DIR_SCRIPT", "script"},
+    {"KVN_DIR_PREVIEWS", "previews"},
+    {"KVN_DIR_IMAGES", "images"},
+    {"KVN_DIR_PRUNE", "prune"},
+    {"KVN_DIR_TMP", "tmp"},
+    {"KVN_DIR_FINALIZE", "finalize"},
+    {"KVN_DIR_FINALIZE_BATCH", "finalize-batch"},
+    {"KVN_DIR_JOB_TEMPL", "job-templates"},
+    {"KVN_DIR_KVN_TEMPL", "kvn"},
+    {"KVN_DIR_SETTINGS_FILES", "settings-files"},
+    {"KVN_DIR_EDIP_SCRIPT", "edip-script"},
+    {"KVN_DIR_NUM_SCRIPT_TEMPL", "num-script"},
+    {"KVN_DIR_FTP_SRV_TEMPL", "ftp-srv"},
+    {"KVN_DIR_HOTKEY_TEMPL", "kvn-hotkey"},
+    {"PAD_DIR_HOTKEY_TEMPL", "pad-hotkey"},
+    {"TOOL_DIR_HOTKEY_TEMPL", "tool-hotkey"},
+    {"KVN_DIR_EXTRA_TEMPL", "kvn-extra"},
+    {"KVN_DIR_SCANNER_TEMPL", "scanner"},
+    {"KVN_DIR_TRACE_LOG_TEMPL", "trace-log"},
+    {"KVN_DIR_KVN_PROPERTIES", "kvn-properties"},
+    {"KVN_DIR_PAD_PROPERTIES", "pad-properties"},
+
+    {"KVN_FILE_SCAN_LOG", "scan.log"},
+    {"KVN_FILE_KVN_CFG", "kvn.kvn-cfg"},
+    {"KVN_FILE_I_BROWSE_LIST", "ibrowse.list"},
+    {"KVN_FILE_I_BROWSE_LOG", "ibrowse.log"},
+
+    {"KVN_PATH_IMAGE", "$(KVN_HOME)/$(KVN_DIR_CAPTURE)"},
+    {"KVN_PATH_FINALIZED_IMAGES", "$(KVN_HOME)/$(KVN_DIR_IMAGES)"},
+    {"KVN_PATH_FINALIZED_IMAGES_ALT", "$(KVN_HOME)/$(KVN_DIR_IMAGES)"},
+    {"KVN_PATH_TRACE", "$(KVN_HOME)/$(KVN_DIR_TRACE)"},
+    {"KVN_PATH_LOG", "$(KVN_HOME_USER)/$(KVN_DIR_LOG)"},
+    {"KVN_PATH_THEMES", "$(KVN_HOME)/$(KVN_DIR_THEMES)"},
+    {"KVN_PATH_TEMPLATES", "$(KVN_HOME)/$(KVN_DIR_TEMPLATES)"},
+    {"KVN_PATH_JOB_TEMPLATES", "$(KVN_HOME)/$(KVN_DIR_JOB_TEMPLATES)"},
+    {"KVN_PATH_PRUNE", "$(KVN_HOME)/$(KVN_DIR_PRUNE)"},
+    {"KVN_PATH_JOB_TMP", "$(KVN_HOME)/$(KVN_DIR_TMP)/job"},
+    {"KVN_PATH_KVN_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_KVN_TEMPL)"},
+    {"KVN_PATH_JOB_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_JOB_TEMPL)"},
+    {"KVN_PATH_SET_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_SETTINGS_FILES)"},
+    {"KVN_PATH_FTP_SRV", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_FTP_SRV_TEMPL)"},
+    {"KVN_PATH_KVN_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_HOTKEY_TEMPL)"},
+    {"KVN_PATH_PAD_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(PAD_DIR_HOTKEY_TEMPL)"},
+    {"KVN_PATH_TOOL_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(TOOL_DIR_HOTKEY_TEMPL)"},
+    {"KVN_PATH_TRACE_LOG_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_TRACE_LOG_TEMPL)"},
+    {"KVN_PATH_FINALIZE_BATCH_FILES", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_FINALIZE_BATCH)"},
+    {"PRUNE_JOB_PATH", "$(KVN_HOME)/$(KVN_DIR_FINALIZE)"},
+    {"SYSTEM_BROWSER", ""},
+    {"SYSTEM_IMAGE_VIEWER", ""},
+};
+
+void set(const char *name, const std::string &value) { kvn_env_set(SYM_PATH, name, value.c_str()); }
+
+void set_volatile(const char *name, const char *value)
+{
+    if (value)
+        kvn_env_volatile_set(SYM_PATH, name, value);
+}
+
+void set_if_absent(clv_sym_type type, const char *name, const char *value)
+{
+    if (!clv_sym_file_select(KVN_ENV->sym->table, name))
+        kvn_env_set(type, name, value);
+}
+
+// ---- the parts of the builder ----
+
+std::string program_directory(const std::string &program)
+{
+    if (std::string set_by_somebody = kvn_get_exe_path(); !set_by_somebody.empty())
+        return set_by_somebody;
+    const std::string directory = clv_split_path_file(program).directory;
+    const auto [parent, name] = clv_split_path_file(directory);
+    return clv_str_same(name, "bin") ? parent : directory;
+}
+
+// The data folder that belongs to the program directory; a program that runs from elsewhere finds its own.
+std::string share_directory(const std::string &root)
+{
+    std::string share = root + "/share/korvane";
+    return clv_is_dir(share.c_str()) ? share : clv_split_path_file(data_path("")).directory;
+}
+
+void set_paths(kvn_env &env)
+{
+    std::error_code error;
+    env.path_kvn_root = program_directory(std::filesystem::read_symlink("/proc/self/exe", error));
+    env.path_share = share_directory(env.path_kvn_root);
+    for (const path_row &row : PATHS)
+        env.*row.path = env.*row.parent + "/" + row.leaf;
+    for (const share_row &row : SHARES)
+        env.*row.share = {env.path_drx_share + "/" + row.name, env.path_share + "/" + row.name, ""};
+    const char *tmp = getenv("TMP");
+    env.path_tmp =
+        global_prop.portable ? env.path_drx_tmp : clv_path_to_unix(tmp && *tmp ? tmp : g_get_tmp_dir());
+    env.path_kvn_convert_exe = tool_path("", "kvn-convert");
+    env.path_image_magick_exe = tool_path("", "convert");
+    env.path_drx_srv_exe = tool_path("", "drx-srv");
+}
+
+void set_machine_variables(kvn_env &env)
+{
+    std::error_code error;
+    set_volatile("EXE_FILE", std::filesystem::read_symlink("/proc/self/exe", error).c_str());
+    set_volatile("EXE_DIR", env.path_kvn_root.c_str());
+    set_volatile("DOC_DIR", env.path_docu.c_str());
+    const char *pictures = g_get_user_special_dir(G_USER_DIRECTORY_PICTURES);
+    env.path_my_pictures = pictures ? pictures : g_get_home_dir();
+    const char *profile = getenv("USERPROFILE");
+    set_volatile("USER_PROFILE", profile ? profile : g_get_home_dir());
+    set_volatile("USER_NAME", g_get_user_name());
+    set_volatile("DESKTOP", g_get_user_special_dir(G_USER_DIRECTORY_DESKTOP));
+    set_volatile("PERSONAL", g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS));
+    set_volatile("MY_PICTURES_PATH", env.path_my_pictures.c_str());
+    const char *host = g_get_host_name();
+    kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", host && *host ? host : "workstation unknown");
+    if (!global_prop.script_name.empty())
+        set_volatile("KVN_SCRIPT_NAME", global_prop.script_name.c_str());
+}
+
+void set_variables(const kvn_env &env)
+{
+    set("KVN_HOME", env.home);
+    set("KVN_HOME_USER", env.home_user);
+    set("KVN_PATH_ALLHOME", env.path_allhome);
+    set("KVN_PATH_USER_CFG", env.path_user_cfg);
+    set("KVN_PATH_ALL_USER_CFG", env.path_all_user_cfg);
+    set("KVN_PATH_SETUP", env.home);
+    set_if_absent(SYM_IP, "DEFAULT_SCANNER_NAME", "default");
+    set_if_absent(SYM_IP, "DEFAULT_SCANNER", "127.0.0.1:8080");
+    set_if_absent(SYM_IP, "DEFAULT_PROXY", "");
+    set("DEFAULT_IMAGE_PATH", "$(KVN_PATH_IMAGE)");
+    set("DEFAULT_FINALIZED_IMAGES_PATH", "$(KVN_PATH_FINALIZED_IMAGES)");
+    set("DEFAULT_TEMPL_PATH", "$(KVN_PATH_TEMPLATES)");
+    for (const variable &kept : KEPT_WHEN_SET)
+        set_if_absent(SYM_PATH, kept.name, kept.value);
+    set_volatile("KVN_PATH_CFG",
+                 global_prop.cfg_under_home ? "$(KVN_HOME)/$(KVN_DIR_CFG)" : "$(KVN_PATH_USER_CFG)");
+    for (const variable &row : VOLATILE)
+        set_volatile(row.name, row.value);
+    if (const std::string viewer = kvn_env_get("SYSTEM_IMAGE_VIEWER"); !viewer.empty())
+        set_if_absent(SYM_PATH, "USER_IMAGE_VIEWER", viewer.c_str());
+}
+
+void put_first_on_path(const std::string &directory)
+{
+    const char *path = getenv("PATH");
+    if (clv_is_dir(directory.c_str()))
+        setenv("PATH", (directory + (path ? ":" : "") + (path ? path : "")).c_str(), 1);
+}
+
+bool usable(const char *path) { return clv_is_dir(path) && access(path, R_OK | W_OK | X_OK) == 0; }
+
+// 1: it cannot be made, 2: nor used.
+int cre_usable_dir(const std::string &path)
+{
+    if (usable(path.c_str()))
+        return 0;
+    if (cre_dir(nullptr, path.c_str()) != CRE_DIR_OK)
+        return 1;
+    return usable(path.c_str()) ? 0 : 2;
+}
+
+void kvn_env_cre_dir(const std::string &path)
+{
+    switch (cre_usable_dir(path)) {
+    case 0: return;
+    case 1: kvn_env_fatal(clv_strdup_printf("ERROR:(1) can't create dir >%s< exit", path.c_str()));
+    default: kvn_env_fatal(clv_strdup_printf("ERROR:(2) permission denied >%s< exit", path.c_str()));
+    }
+}
+
+// Data of an older release, where nothing new has taken its place.
+void take_over(const std::string &from, const std::string &to)
+{
+    if (clv_is_dir(from.c_str()))
+        copy_dir(from.c_str(), to.c_str(), CLV_COPY_KEEP_EXISTING);
+}
+
+} // namespace
+
+bool kvn_env_init_def(bool &first_start)
+{
+    auto env = std::make_unique<kvn_env>();
+    env->home = env->home_start = kvn_get_home();
+    env->home_660 = kvn_get_home_660();
+    env->home_600 = kvn_get_home_600();
+    env->home_560 = kvn_get_home_560();
+    env->home_510 = kvn_get_home_510();
+    env->home_500 = kvn_get_home_500();
+    env->path_allusersprofile = kvn_get_cfg_path();
+    env->path_userprofile = kvn_get_user_cfg_path();
+    set_paths(*env);
+    const std::string file = env->path_user_cfg + "/kvn.cfg";
+    first_start = !clv_exists(file.c_str());
+    env->sym = kvn_sym_open(file.c_str(), LOCK_MODE_NONE);
+
+    KVN_ENV = std::move(env);
+    kvn_env &record = *KVN_ENV;
+    set_machine_variables(record);
+    set_variables(record);
+    kvn_env_cre_dir(record.home);
+    kvn_env_cre_dir(record.path_user_cfg);
+    // What the user's file holds wins over what was worked out, unless all of it moves with a removable
+    // drive.
+    if (!first_start && !kvn_env_check_home_file().root)
+        clv_sym_file_read(record.sym->table, file.c_str());
+    else
+        kvn_write_env();
+    put_first_on_path(record.path_bin);
+    kvn_env_find_look();
+    record.path_log = kvn_read_env_var("KVN_PATH_LOG", false);
+    const std::string additional = kvn_env_get("ADDITIONAL_LANGUAGE");
+    record.additional_language = additional.empty() ? "none" : additional;
+    return true;
+}
+
+void kvn_env_cre_dirs()
+{
+    if (!KVN_ENV)
+        return;
+    const kvn_env &env = *KVN_ENV;
+    for (auto path :
+         {&kvn_env::path_all_user_cfg, &kvn_env::path_log, &kvn_env::path_drx_tmp_job,
+          &kvn_env::path_drx_jobs, &kvn_env::path_drx_templates, &kvn_env::path_drx_job_templates,
+          &kvn_env::path_drx_pad_sessions, &kvn_env::path_drx_add_ons, &kvn_env::path_custom_functions,
+          &kvn_env::path_custom_misc, &kvn_env::path_custom_image_formats, &kvn_env::path_custom_watermarks,
+          &kvn_env::path_custom_profiles, &kvn_env::path_settings_files, &kvn_env::path_cfg_scanner,
+          &kvn_env::path_cfg_job_counter, &kvn_env::path_drx_finalize})
+        kvn_env_cre_dir(env.*path);
+    for (const share_row &row : SHARES)
+        kvn_env_cre_dir((env.*row.share).custom);
+    for (const char *name : {"KVN_HOME", "KVN_PATH_CFG", "KVN_PATH_IMAGE", "KVN_PATH_TRACE",
+                             "DEFAULT_TEMPL_PATH", "KVN_PATH_JOB_TEMPL", "KVN_PATH_SET_TEMPL",
+                             "KVN_PATH_KVN_HOTKEY_FILES", "KVN_PATH_PAD_HOTKEY_FILES",
+                             "KVN_PATH_TOOL_HOTKEY_FILES", "KVN_PATH_FINALIZE_BATCH_FILES", "PRUNE_JOB_PATH"})
+        kvn_env_cre_dir(kvn_read_env_var(name, true));
+    // May lie on a network share that is away today: scanning goes on without it.
+    const std::string finalized = kvn_env_get("KVN_PATH_FINALIZED_IMAGES");
+    if (cre_usable_dir(finalized) != 0)
+        LogPrint(LOG_TIME | LOG_STDOUT, "kvn_env_cre_dirs: ERROR can't use >%s<\n", finalized.c_str());
+    take_over(env.path_allusersprofile + "/Calvora/Dravex 5.10/cfg", env.path_all_user_cfg);
+    take_over(env.path_cfg_scanner_old, env.path_cfg_scanner);
+}
+
+void kvn_env_log_paths()
+{
+    if (!KVN_ENV)
+        return;
+    for (const path_row &row : PATHS)
+        LogPrint(LOG_TIME, "kvn-env: %-28s >%s<\n", row.name, ((*KVN_ENV).*row.path).c_str());
+    for (const share_row &row : SHARES)
+        LogPrint(LOG_TIME, "kvn-env: %-28s >%s<\n", row.name, ((*KVN_ENV).*row.share).active.c_str());
+}

@@ -1,0 +1,158 @@
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/tool_path.h"
+
+#include <cstdlib>
+#include <glib.h>
+#include <pango/pango.h>
+
+namespace
+{
+
+using endings = std::initializer_list<const char *>;
+
+// The user's own before the shipped one. What has one of the endings is it.
+std::string find_share(const kvn_share_path &share, const std::string &name, endings wanted)
+{
+    for (const std::string &directory : {share.custom, share.system})
+        for (const char *ending : wanted)
+            if (std::string path = directory + "/" + name + ending; !name.empty() && clv_exists(path.c_str()))
+                return path;
+    return "";
+}
+
+// The name chosen on the command line, else the variable's, else the default: the first that exists.
+std::string active(const kvn_share_path &share, const std::string &chosen, const char *variable,
+                   const char *otherwise, endings wanted = {""})
+{
+    for (const std::string &name : {chosen, kvn_env_get(variable), std::string(otherwise)})
+        if (std::string path = find_share(share, name, wanted); !path.empty())
+            return path;
+    return share.system + "/" + otherwise + *wanted.begin();
+}
+
+// Set only to what is there: with a wrong directory the system's own tools no longer start.
+void set_environment(const char *name, const std::string &directory)
+{
+    if (clv_is_dir(directory.c_str()))
+        setenv(name, directory.c_str(), 1);
+}
+
+void set_color(kvn_color &color, const std::string &name)
+{
+    PangoColor parsed;
+    if (pango_color_parse(&parsed, name.c_str()))
+        color = {parsed.red, parsed.green, parsed.blue};
+}
+
+} // namespace
+
+void kvn_env_find_look()
+{
+    if (!KVN_ENV)
+        return;
+    kvn_env &env = *KVN_ENV;
+    env.view.active = active(env.view, global_prop.user_view, "USER_VIEW", "default");
+    env.icon.active = active(env.icon, global_prop.user_icon_set, "USER_ICON_SET", "2023");
+    env.theme.active = active(env.theme, global_prop.user_theme, "USER_THEME", "default", {"/gtk-2.0/gtkrc"});
+    // A folder of language files, or a single one.
+    env.language.active = clv_del_cmp_file_ext(
+        active(env.language, global_prop.user_language, "LANGUAGE_FILE", "english", {"", ".lang"}), "lang");
+}
+
+int kvn_env_read_properties()
+{
+    if (!KVN_ENV || !KVN_ENV->cfg)
+        return 1;
+    kvn_env &env = *KVN_ENV;
+    kvn_env_find_look();
+
+    constexpr struct {
+        kvn_status_color color;
+        const char *id, *otherwise;
+    } BACKGROUNDS[] = {
+        {COLOR_WORK, "KvnProperties.BgWorkColor", "lightblue"},
+        {COLOR_INFO, "KvnProperties.BgInfoColor", "yellow"},
+        {COLOR_WARNING, "KvnProperties.BgWarningColor", "orange"},
+        {COLOR_ERROR, "KvnProperties.BgErrorColor", "red"},
+        {COLOR_QUESTION, "KvnProperties.BgQuestionColor", "cyan"},
+        {COLOR_READY, "KvnProperties.BgReadyColor", "light sea green"},
+        {COLOR_WORK_AGAIN, "KvnProperties.BgWorkColor", "lightblue"},
+    };
+    for (const auto &row : BACKGROUNDS)
+        set_color(env.color[row.color].background, kvn_env_cfg_get_str(row.id, row.otherwise));
+    set_color(env.color[COLOR_HIGHLIGHT].foreground, "#ffffff");
+    set_color(env.color[COLOR_HIGHLIGHT].background, env.highlight_color_name);
+
+    constexpr struct {
+        int kvn_env::*field;
+        const char *id;
+        int otherwise;
+    } SWITCHES[] = {
+        {&kvn_env::display_direction, "KvnProperties.DisplayDirection", 0},
+        {&kvn_env::scrollbar_gravity, "KvnProperties.ScrollbarGravity", 1},
+        {&kvn_env::var_box_hide_open_close, "KvnProperties.VarBoxHideOpenClose", 0},
+        {&kvn_env::check_file_list, "KvnProperties.CheckFileList", 1},
+        {&kvn_env::save_workspace_immediately, "KvnProperties.SaveWorkspaceImmediately", 0},
+        {&kvn_env::save_workspace_img_view_tabs, "KvnProperties.SaveWorkspaceImgViewTabs", 1},
+        {&kvn_env::check_image_sizes, "KvnProperties.CheckImageSizes", 1},
+        {&kvn_env::check_hotkey_busy, "KvnProperties.CheckHotkeyBusy", 0},
+    };
+    for (const auto &row : SWITCHES)
+        env.*row.field = kvn_env_cfg_get_int(row.id, row.otherwise);
+    env.warnings_off = kvn_env_cfg_get_int("KvnProperties.DisableScannerWarning148", 0) ? 0x1 : 0;
+    return 0;
+}
+
+int kvn_env_read_global_symbols()
+{
+    if (!KVN_ENV)
+        return 1;
+    kvn_env &env = *KVN_ENV;
+    auto cfg = kvn_cfg_new(env.file_global_symbols.c_str(), LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error)
+        return 1;
+    kvn_cfg_item *symbols = kvn_cfg_get_add_group(cfg->root, "GlobalSymbols");
+    if (!symbols)
+        return 1;
+    const size_t known = symbols->children().size();
+    env.drx_srv_port = kvn_cfg_id_get_int(*symbols, "DrxSrvPort", 8080);
+    auto tool = [&](const char *id, const char *name) {
+        return tool_path(kvn_cfg_id_get_str(*symbols, id, name), name);
+    };
+    env.path_abbyy_finereader = tool("abbyy_finereader_exe", "CommandLineInterface");
+    env.path_exif_tool_exe = tool("exiftool_exe", "exiftool");
+    env.path_pdftk_exe = tool_path("", "pdftk");
+    env.path_tesseract_exe = tool_path("", "tesseract");
+    env.path_python_home = kvn_cfg_id_get_str(*symbols, "python_home", "");
+    env.path_python_lib = kvn_cfg_id_get_str(*symbols, "python_lib", "");
+    set_environment("TESSDATA_PREFIX", env.path_tesseract_tessdata);
+    set_environment("PYTHONHOME", env.path_python_home);
+    set_environment("PYTHONPATH", env.path_python_lib);
+    kvn_env_check_tesseract();
+    return symbols->children().size() == known ? 0 : kvn_cfg_write(*cfg);
+}
+
+void kvn_env_check_tesseract()
+{
+    if (!KVN_ENV)
+        return;
+    kvn_env &env = *KVN_ENV;
+    auto present = [](const std::string &tool, uint32_t bit) {
+        g_autofree char *path = g_find_program_in_path(tool.c_str());
+        return path ? bit : 0;
+    };
+    env.tool_present = present(env.path_tesseract_exe, TOOL_OCR) |
+                       present(env.path_abbyy_finereader, TOOL_OCR_ALTERNATIVE) |
+                       present(env.path_pdftk_exe, TOOL_PDF);
+}
+
+std::string kvn_env_check_view_file(const char *directory, const char *file)
+{
+    if (!KVN_ENV || !directory || !file)
+        return "";
+    std::string path = KVN_ENV->view.active + "/" + directory + "/" + file;
+    return clv_exists(path.c_str()) ? path : "";
+}

@@ -1,0 +1,139 @@
+#include "config/kvn_home.h"
+
+#include "config/global_prop.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <glib.h>
+#include <optional>
+
+namespace
+{
+
+using known_place = std::optional<std::string>; // nothing: not asked for yet
+
+struct known_places {
+    known_place drive, home, home_660, home_560, home_510, home_500, home_classic, exe, cfg, user_cfg;
+};
+known_places known;
+
+std::string environment(const char *name)
+{
+    const char *value = getenv(name);
+    return value ? clv_path_to_unix(value) : "";
+}
+
+const std::string &once(known_place &place, const auto &work_out)
+{
+    if (!place)
+        place = work_out();
+    return *place;
+}
+
+void set(known_place &place, const char *path)
+{
+    if (path)
+        place = clv_path_to_unix(path);
+}
+
+const std::string &versioned_home(known_place &place, const char *name)
+{
+    return once(place, [&] {
+        const std::string base = environment("KVN_HOME");
+        return (base.empty() ? kvn_get_dravex_drive() : base) + "/" + name;
+    });
+}
+
+const std::string &settings_directory(known_place &place, const char *variable)
+{
+    return once(place, [&]() -> std::string {
+        for (const char *moved : {"KVN_DATA", "KVN_CFG"})
+            if (std::string base = environment(moved); !base.empty())
+                return base + "/DravexData";
+        const std::string directory = environment(variable);
+        return directory.empty() ? kvn_get_home() : directory;
+    });
+}
+
+kvn_portable find_markers()
+{
+    std::error_code error;
+    std::string root = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+    if (!clv_str_same(clv_split_path_file(root).file, "bin") || root.size() <= 4)
+        return {};
+    root.resize(root.size() - 4);
+    auto marked = [&](const char *name) { return clv_exists((root + "/" + name).c_str()); };
+
+    kvn_portable found;
+    if (marked("kvn-to-go")) {
+        found = {true, true, true, true};
+        global_prop.portable = true;
+    } else {
+        found = {marked("kvn-root"), marked("kvn-home"), marked("kvn-data"), marked("kvn-user")};
+    }
+    if (found.root)
+        kvn_set_exe_path(root.c_str());
+    // The data lies beside the program directory where that has a folder of its own.
+    if (root.size() > 8 && clv_str_same(clv_split_path_file(root).file, "Program"))
+        root.resize(root.size() - 8);
+    if (found.home)
+        kvn_set_home((root + "/Dravex").c_str());
+    if (found.data)
+        kvn_set_cfg_path((root + "/ProgramData").c_str());
+    if (found.user && (found.home || found.data))
+        kvn_set_user_cfg_path((root + "/ProgramData").c_str());
+    return found;
+}
+
+} // namespace
+
+std::string kvn_get_home() { return kvn_get_home_600(); }
+std::string kvn_get_home_660() { return versioned_home(known.home_660, "Dravex 6.60"); }
+std::string kvn_get_home_600() { return versioned_home(known.home, "Dravex 6.00"); }
+std::string kvn_get_home_560() { return versioned_home(known.home_560, "Dravex 5.60"); }
+std::string kvn_get_home_510() { return versioned_home(known.home_510, "Dravex 5.10"); }
+std::string kvn_get_home_500() { return versioned_home(known.home_500, "Dravex"); }
+std::string kvn_get_home_classic()
+{
+    return once(known.home_classic, [] { return kvn_get_dravex_drive() + "/DRX"; });
+}
+
+std::string kvn_get_dravex_drive()
+{
+    return once(known.drive, [] {
+        const std::string drive = environment("KVN_DRAVEX_DRIVE");
+        return drive.empty() ? g_get_home_dir() : drive;
+    });
+}
+
+void kvn_set_dravex_drive(const char *directory)
+{
+    if (directory && *directory == '/' && clv_is_dir(directory))
+        known.drive = directory;
+}
+
+std::string kvn_get_exe_path()
+{
+    return once(known.exe, [] {
+        const std::string root = environment("KVN_ROOT");
+        return root.empty() ? environment("KVN_PROGRAM_FILES") : root;
+    });
+}
+
+std::string kvn_get_cfg_path() { return settings_directory(known.cfg, "ALLUSERSPROFILE"); }
+std::string kvn_get_user_cfg_path() { return settings_directory(known.user_cfg, "USERPROFILE"); }
+
+void kvn_set_home(const char *path) { set(known.home, path); }
+void kvn_set_exe_path(const char *path) { set(known.exe, path); }
+void kvn_set_cfg_path(const char *path) { set(known.cfg, path); }
+void kvn_set_user_cfg_path(const char *path) { set(known.user_cfg, path); }
+void kvn_home_free() { known = {}; }
+
+const kvn_portable &kvn_env_check_home_file()
+{
+    static const kvn_portable found = find_markers();
+    return found;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "dialog/clv_status.h"
+
+#include <string>
+#include <vector>
+
+// Messages and questions in a small window above the parent's, which waits. GUI thread; workers use
+// clv_status_put. `icon` comes from icon_get and may be null; so may `parent`.
+
+struct clv_msg_options {
+    const char *info = nullptr; // goes into the saved log, not on the screen
+    bool save_log = false;      // offers to save the log
+};
+void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
+                    const clv_msg_options &options = {});
+
+// ANSWER_YES or ANSWER_NO. Without a parent it does not wait, and gives `otherwise`.
+int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO,
+                      const char *title = nullptr);
+
+struct clv_answer {
+    const char *label; // translated by the caller
+    int id;
+};
+// The id of the button pressed; -1: the window was closed otherwise.
+int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
+                   const std::vector<clv_answer> &answers);

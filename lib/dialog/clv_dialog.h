@@ -1,0 +1,56 @@
+#pragma once
+
+#include "config/kvn_cfg.h"
+#include "dialog/widget_class.h"
+
+#include <memory>
+
+// The frame of all dialogs: an icon, the user area with the content, a status line, and rows of buttons. It
+// runs on a loop of its own and ends with a result: by convention 0 for OK and 1 for everything else. A
+// changed dialog asks before it drops the changes. Size and place are kept in the program's settings, under
+// the widget's name.
+//
+//     GtkWidget *dialog = clv_dialog_new();
+//     ... fill clv_dialog_get_user_area(dialog), add buttons (dialog_rows.h) ...
+//     if (clv_dialog_run_with_toplevel(dialog, parent, false) == 0)
+//         ... read the widgets ...
+//     gtk_widget_destroy(dialog);
+
+enum clv_dialog_policy {
+    DIALOG_ASK_ON_DELETE = 1, // the window manager's close button asks before changes are dropped
+    DIALOG_CENTER = 2,        // always in the middle, in its own size
+    DIALOG_NO_ESCAPE = 4,
+    DIALOG_NO_RETURN = 8, // set at the start: Return does nothing
+};
+
+GType clv_dialog_get_type();
+#define CLV_IS_DIALOG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_dialog_get_type())
+
+GtkWidget *clv_dialog_new();
+int clv_dialog_run(GtkWidget *dialog); // shown before; also ends when the dialog is destroyed
+// Above the window of `widget`, which waits. A dialog that was destroyed meanwhile gives 1.
+int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy);
+void clv_dialog_quit(GtkWidget *dialog, int result); // ends the run; the dialog stays
+void clv_dialog_cancel(GtkWidget *dialog);           // as Escape: asks when changed
+void clv_dialog_set_changed(GtkWidget *dialog, bool changed);
+bool clv_dialog_get_changed(GtkWidget *dialog);
+bool clv_dialog_check_discard(GtkWidget *dialog); // true: it may close
+
+void clv_dialog_set_policy(GtkWidget *dialog, int bits);
+void clv_dialog_clr_policy(GtkWidget *dialog, int bits);
+void clv_dialog_set_title(GtkWidget *dialog, const char *title);
+void clv_dialog_set_icon(GtkWidget *dialog, GtkWidget *icon); // null: no icon column
+void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text);
+void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool modal);
+
+GtkWidget *clv_dialog_get_user_area(GtkWidget *dialog);
+GtkWidget *clv_dialog_get_button_area(GtkWidget *dialog, int row = 0); // four rows
+GtkWidget *clv_dialog_get_status_line_widget(GtkWidget *dialog);
+
+// A dialog around a settings form of a layout script. For the name "x" the script has an item "script-x", a
+// variable "cfg-x" of type "kvn-cfg-t", and a form with the signals "signal-x-set-cfg", "signal-x-get-cfg"
+// and "signal-x-changed". OK stores into the settings in memory; writing the file is the caller's.
+GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name);
+GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name);
+void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg);
+void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path);

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "dialog/widget_class.h"
+
+#include <cstdint>
+#include <functional>
+
+// How everything reports to the user: a text with flags goes to a window's status widget, which shows it in
+// its line and, when asked to, in a pop-up that waits for the answer. From any thread; a worker waits for an
+// answer, and gets "no" when the window or the program ends first.
+
+enum clv_status_flag : uint32_t {
+    CLV_STATUS_DISPLAY = 0x1,
+    CLV_STATUS_POPUP_YES_NO = 0x2,
+    CLV_STATUS_POPUP_OK = 0x4,
+    CLV_STATUS_NONE = 0x8,
+    CLV_STATUS_IDLE = 0x10,
+    CLV_STATUS_WORK = 0x20,
+    CLV_STATUS_INFO = 0x40,
+    CLV_STATUS_WARNING = 0x80,
+    CLV_STATUS_ERROR = 0x100,
+    CLV_STATUS_QUESTION = 0x200,
+    CLV_STATUS_ANIMATE_ON = 0x400, // the activity bar moves from now on
+    CLV_STATUS_ANIMATE_OFF = 0x800,
+};
+enum clv_status_answer { ANSWER_OK = 0, ANSWER_YES = 2, ANSWER_NO = 3 };
+
+GType clv_status_get_type();
+#define CLV_IS_STATUS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_status_get_type())
+
+GtkWidget *clv_status_new(); // from now on the one that null stands for
+// `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0.
+int clv_status_put(GtkWidget *status, const char *text, uint32_t flags);
+
+// Which programs' messages the widget shows when they come as "signal-kvn-status-put".
+enum clv_status_app {
+    STATUS_APP_KVN = 0x8,
+    STATUS_APP_QUICK_SCAN = 0x10,
+    STATUS_APP_SCAN_TOOL = 0x20,
+    STATUS_APP_FINALIZE = 0x40
+};
+void clv_status_set_app(GtkWidget *status, int mask);
+void clv_status_follow_signal(GtkWidget *status, const char *signal); // shows the messages of that signal too
+
+GtkWidget *clv_status_get_icon(uint32_t flags);
+
+// How the owner of a module hears its messages; an empty one stands for the status widget.
+using clv_status_func = std::function<int(const char *text, uint32_t flags)>;
+int clv_status_func_call(const clv_status_func &status, const char *text, uint32_t flags);

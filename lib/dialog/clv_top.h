@@ -1,0 +1,9 @@
+#pragma once
+
+#include "dialog/widget_class.h"
+
+// A main window: remembers its place and size in the program's settings, under the widget's name.
+
+GType clv_top_get_type();
+#define CLV_IS_TOP(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_top_get_type())
+GtkWidget *clv_top_new(int width, int height); // the size of the first start

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "dialog/clv_dialog.h"
+#include "foundation/name_table.h"
+
+#include <string>
+#include <vector>
+
+// Rows of dialogs: a caption and, beside it, an entry, combo, spin button or check button, all of common
+// widths. `box` may be null: the dialog's user area, for buttons its first button row. What the user changes
+// marks the dialog changed. Each returns the value widget.
+
+int dialog_get_label_x_size();
+int dialog_get_entry_x_size();
+int dialog_get_combo_x_size();
+int dialog_get_button_x_size();
+
+GtkWidget *clv_dialog_add_widget(GtkWidget *dialog, GtkWidget *box, GtkWidget *widget, const char *caption);
+GtkWidget *clv_dialog_add_label(GtkWidget *dialog, GtkWidget *box, const char *caption, const char *text,
+                                GtkJustification justification = GTK_JUSTIFY_LEFT);
+GtkWidget *clv_dialog_add_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, bool visible = true);
+GtkWidget *clv_dialog_add_spin_button(GtkWidget *dialog, GtkWidget *box, const char *caption, double value,
+                                      double minimum, double maximum, int digits);
+GtkWidget *clv_dialog_add_check_button(GtkWidget *dialog, GtkWidget *box, const char *caption,
+                                       const char *tooltip = nullptr);
+GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *label, const char *tooltip,
+                                 std::function<void()> clicked);
+GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
+                                      const char *address, const char *tooltip);
+// The same in any box, outside dialogs.
+GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *tooltip,
+                              std::function<void()> clicked);
+GtkWidget *clv_box_add_spin_button(GtkWidget *box, const char *caption, double value, double minimum,
+                                   double maximum, int digits);
+GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const char *tooltip = nullptr);
+
+// ---- combos whose rows can be filtered ----
+
+struct clv_combo_row {
+    std::string display, string, help;
+    int id = 0;
+    unsigned mask = 0; // 0: always shown
+    std::shared_ptr<void> data;
+};
+
+GtkWidget *clv_dialog_add_combo_box(GtkWidget *dialog, GtkWidget *box, const char *caption);
+void clv_dialog_combo_add_entry(GtkWidget *combo, clv_combo_row row);
+void clv_dialog_combo_clr(GtkWidget *combo);
+void clv_dialog_combo_box_refilter(GtkWidget *combo, unsigned mask); // shows rows that share a bit
+const clv_combo_row *clv_dialog_combo_get(GtkWidget *combo);         // null: none is active
+void clv_dialog_combo_set_entry_by_string(GtkWidget *combo, const char *string); // else the first one shown
+void clv_dialog_combo_set_entry_by_id(GtkWidget *combo, int id);
+void clv_dialog_combo_set_active(GtkWidget *combo, int index);

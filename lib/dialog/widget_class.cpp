@@ -1,0 +1,29 @@
+#include "dialog/widget_class.h"
+
+namespace
+{
+
+// The handler lives as long as its connection; GLib keeps it while it runs, also when it ends its own widget.
+template <class Handler>
+gulong connect(gpointer object, const char *signal, GCallback call, Handler handler)
+{
+    return g_signal_connect_data(
+        object, signal, call, new Handler(std::move(handler)),
+        [](gpointer data, GClosure *) { delete static_cast<Handler *>(data); }, G_CONNECT_SWAPPED);
+}
+
+} // namespace
+
+gulong on_signal(gpointer object, const char *signal, std::function<void()> handler)
+{
+    return connect(object, signal, G_CALLBACK(+[](std::function<void()> *call) { (*call)(); }),
+                   std::move(handler));
+}
+
+gulong on_event(gpointer object, const char *signal, std::function<bool(GdkEvent *event)> handler)
+{
+    return connect(object, signal, G_CALLBACK(+[](std::function<bool(GdkEvent *)> *call, GdkEvent *event) {
+                       return static_cast<gboolean>((*call)(event));
+                   }),
+                   std::move(handler));
+}

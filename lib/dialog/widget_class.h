@@ -1,0 +1,70 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <functional>
+
+// Widget classes whose members are C++. `Members` is made with the widget, its constructor builds the
+// content, and it is deleted with the widget:
+//
+//     struct clv_status_line {
+//         explicit clv_status_line(GtkWidget *self);
+//         GtkWidget *label;
+//     };
+//     GType clv_status_line_get_type()
+//     {
+//         static const GType type = widget_class<clv_status_line>("ClvStatusLine", GTK_TYPE_FRAME);
+//         return type;
+//     }
+//     ... members<clv_status_line>(widget).label ...
+//
+// A base class has its own members; each class sees those of its own. `init` may add signals and key
+// bindings. A widget can be destroyed long before its last reference goes: what must end with the window
+// (timers, bus entries) ends on "destroy", which may come twice.
+
+template <class Members>
+struct widget_members_place {
+    static inline gsize offset = 0; // behind the parent's part of the instance
+};
+
+template <class Members>
+Members &members(gpointer widget)
+{
+    return **reinterpret_cast<Members **>(static_cast<char *>(widget) +
+                                          widget_members_place<Members>::offset);
+}
+
+template <class Members>
+GType widget_class(const char *name, GType parent, void (*init)(GtkWidgetClass *klass) = nullptr)
+{
+    GTypeQuery size;
+    g_type_query(parent, &size);
+    widget_members_place<Members>::offset = size.instance_size;
+
+    GTypeInfo info = {};
+    info.class_size = static_cast<guint16>(size.class_size);
+    info.instance_size = static_cast<guint16>(size.instance_size + sizeof(Members *));
+    info.class_data = reinterpret_cast<gconstpointer>(init);
+    info.class_init = [](gpointer klass, gpointer data) {
+        static const auto parent_finalize =
+            G_OBJECT_CLASS(g_type_class_peek_parent(klass))->finalize; // one class for each Members
+        G_OBJECT_CLASS(klass)->finalize = [](GObject *object) {
+            delete &members<Members>(object);
+            parent_finalize(object);
+        };
+        if (data)
+            reinterpret_cast<void (*)(GtkWidgetClass *)>(data)(GTK_WIDGET_CLASS(klass));
+    };
+    info.instance_init = [](GTypeInstance *instance, gpointer) {
+        auto *place = reinterpret_cast<Members **>(reinterpret_cast<char *>(instance) +
+                                                   widget_members_place<Members>::offset);
+        *place = new Members(reinterpret_cast<GtkWidget *>(instance));
+    };
+    return g_type_register_static(parent, name, &info, GTypeFlags(0));
+}
+
+// Calls `handler` whenever the object emits a signal such as "clicked" or "changed", as long as it lives. For
+// signals that want no answer.
+gulong on_signal(gpointer object, const char *signal, std::function<void()> handler);
+// The same for events such as "delete-event" and "key-press-event". True: the event goes no further.
+gulong on_event(gpointer object, const char *signal, std::function<bool(GdkEvent *event)> handler);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+// At most one process of a user holds a name, such as that of a program. Other processes of this user, and
+// nobody else, can hand it texts. The names are sockets in the user's runtime folder.
+class one_instance
+{
+public:
+    enum result { HELD, HELD_BY_ANOTHER, NOT_POSSIBLE }; // errno tells why not
+
+    // What comes of a text; the sender gets it. Runs on the thread that serves the default GLib main context,
+    // also while an earlier text still runs a main loop of its own.
+    using receiver = std::function<int(const std::string &text)>;
+
+    one_instance() = default;
+    ~one_instance() { release(); }
+    one_instance(const one_instance &) = delete;
+    one_instance &operator=(const one_instance &) = delete;
+
+    // One attempt, never a wait. A killed holder leaves nothing that keeps the next one out.
+    result take(const std::string &name, receiver receive);
+    void release();
+
+private:
+    int fd_ = -1;
+    unsigned source_ = 0; // of GLib
+    std::string path_;
+};
+
+// Waits for what the holder of the name makes of the text. Nothing: nobody holds it, or the holder ended
+// before it answered.
+std::optional<int> one_instance_ask(const std::string &name, const std::string &text);
+// Hands over the text and goes on. False: nobody holds the name, or the holder is too busy to take any more.
+bool one_instance_tell(const std::string &name, const std::string &text);

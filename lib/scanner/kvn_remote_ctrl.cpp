@@ -1,0 +1,76 @@
+#include "scanner/kvn_remote_ctrl.h"
+
+#include "config/signal_hook.h"
+#include "foundation/log.h"
+
+#include <sstream>
+
+namespace
+{
+
+std::shared_ptr<remote_ctrl> remote; // of the GUI thread
+
+void stop_received()
+{
+    LogPrint(LOG_TIME, "kvn_remote_ctrl_stop: stop received\n");
+    signal_hook_send("signal-stop", nullptr, SIGNAL_FROM_PROGRAM);
+}
+
+} // namespace
+
+void kvn_remote_ctrl_server_init(uint16_t port, std::function<bool(const std::string &address)> may_connect)
+{
+    if (!remote)
+        remote = remote_ctrl_server_new(port, {std::move(may_connect), stop_received, nullptr});
+}
+
+void kvn_remote_ctrl_client_init(const char *host, uint16_t port)
+{
+    if (!remote)
+        remote = remote_ctrl_client_new(host, port, {nullptr, stop_received, nullptr});
+}
+
+void kvn_remote_ctrl_deinit() { remote.reset(); }
+
+int kvn_remote_ctrl_set_port(uint16_t port)
+{
+    if (remote)
+        remote_ctrl_set_port(*remote, port);
+    return !remote;
+}
+
+int kvn_remote_ctrl_start() { return remote ? remote_ctrl_start(*remote) : 1; }
+
+int kvn_remote_ctrl_stop()
+{
+    if (remote)
+        remote_ctrl_stop(*remote);
+    return !remote;
+}
+
+int kvn_remote_ctrl_add_obj(remote_ctrl_obj object)
+{
+    if (remote)
+        remote_ctrl_add_obj(*remote, std::move(object));
+    return !remote;
+}
+
+int kvn_remote_ctrl_rem_obj(const void *object) { return remote ? remote_ctrl_rem_obj(*remote, object) : 1; }
+
+int kvn_remote_ctrl_rem_obj_all(const void *object)
+{
+    if (remote)
+        remote_ctrl_rem_obj_all(*remote, object);
+    return !remote;
+}
+
+int remote_send(std::string_view text) { return remote ? remote_ctrl_send(*remote, text) : 1; }
+
+bool kvn_remote_ctrl_is_listed(std::string_view hosts, std::string_view address)
+{
+    std::istringstream words{std::string(hosts)};
+    for (std::string word; words >> word;)
+        if (word == address)
+            return true;
+    return false;
+}

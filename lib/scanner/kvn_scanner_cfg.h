@@ -1,0 +1,48 @@
+#pragma once
+
+#include "scanner/drx_info.h"
+
+#include <cstdio>
+#include <string>
+
+// The scanners that this user knows: each a settings file in one directory, named by the scanner's id.
+// Without a directory (null) the functions take the environment's path_cfg_scanner.
+
+struct kvn_scanner_cfg {
+    std::string id;   // the file's name
+    std::string name; // as the user calls it
+    std::string smb_name;
+    bool use_smb_name = false;
+    std::string host, ip2, gateway, netmask, proxy, mac, mac2, device_name, hostname, firmware_version;
+    std::string lfp_version, hp_version, sc_version; // of its printing programs
+    bool quick_select_combo = false;                 // offered in the quick selection
+    bool hidden = false;                             // not listed to the user
+};
+
+// A plain file name: an id that comes from outside leads to no other directory.
+bool kvn_scanner_id_valid(const char *id);
+
+bool kvn_scanner_cfg_exist(const char *directory, const char *id);
+// Its `id` is empty when there is no such scanner, or its file cannot be read.
+kvn_scanner_cfg kvn_scanner_cfg_read_file(const char *directory, const char *id);
+enum kvn_scanner_cfg_result : int {
+    SCANNER_CFG_OK = 0,
+    SCANNER_CFG_NO_ID = 2, // none, or not a valid one
+    SCANNER_CFG_NO_DIRECTORY = 3,
+    SCANNER_CFG_NOT_WRITTEN = 5,
+};
+int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *directory); // under its id
+
+// The scanner through which images are scanned again, on this port of this machine. Hidden.
+int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port);
+
+kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name); // without an id
+void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file);
+
+// ---- by name: "Reading room - 00:11:22:33:44:55" ----
+
+// Writes "scanner-name-list.kvn-cfg", where other programs find the id to a name.
+int kvn_scanner_cfg_create_scanner_list(const char *directory);
+// In any case of letters; the name alone will do. Empty: no such scanner.
+std::string kvn_scanner_cfg_get_id(const char *directory, const char *name);
+kvn_scanner_cfg kvn_scanner_cfg_get_scanner(const char *directory, const char *name); // as ..._read_file

@@ -1,0 +1,19 @@
+#include "script-widgets/elements.h"
+
+#include <string_view>
+#include <unordered_map>
+
+const kvn_script_element *kvn_script_search_element(std::string_view name)
+{
+    static const auto all = [] {
+        std::unordered_map<std::string_view, const kvn_script_element *> rows;
+        for (const auto &table :
+             {scr_layout_elements(), scr_button_elements(), scr_menu_elements(), scr_container_elements(),
+              scr_cfg_elements(), scr_cfg_list_elements(), scr_cfg_timed_elements(), scr_script_elements()})
+            for (const kvn_script_element &row : table)
+                rows.emplace(row.name, &row);
+        return rows;
+    }();
+    const auto found = all.find(name);
+    return found == all.end() ? nullptr : found->second;
+}

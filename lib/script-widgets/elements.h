@@ -1,0 +1,26 @@
+#pragma once
+
+#include "script/kvn_script.h"
+
+#include <span>
+
+// The elements of the layout language: each is built by one function, which packs its widget into the parent
+// and returns it. Null: it could not, and has told the script's errors why.
+using kvn_script_builder = GtkWidget *(*)(kvn_script &script, kvn_script_item &item, GtkWidget *parent);
+
+struct kvn_script_element {
+    const char *name;
+    kvn_script_builder build;
+};
+
+// Each file of builders has its table; elements.cpp joins them.
+std::span<const kvn_script_element> scr_layout_elements();    // boxes, frames, windows, pictures
+std::span<const kvn_script_element> scr_button_elements();    // buttons and labels that follow signals
+std::span<const kvn_script_element> scr_menu_elements();      // menus and tool bars
+std::span<const kvn_script_element> scr_container_elements(); // notebooks, scrolled areas, debug panels
+std::span<const kvn_script_element> scr_cfg_elements();       // settings forms and their entries
+std::span<const kvn_script_element> scr_cfg_list_elements();  // entries that offer what lies in a folder
+std::span<const kvn_script_element> scr_cfg_timed_elements(); // dates, counters, delays
+std::span<const kvn_script_element> scr_script_elements();    // dialogs, and scripts in scripts
+
+const kvn_script_element *kvn_script_search_element(std::string_view name); // null: there is none

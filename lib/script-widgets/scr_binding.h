@@ -1,0 +1,46 @@
+#pragma once
+
+#include "script/kvn_script.h"
+#include "script/script_signal.h"
+
+#include <string>
+
+// What ties a widget of a layout script to the signal bus: the signal that it sends and follows, the hotkey
+// program that it runs instead, and the names under which keys, devices and other programs reach it. Buttons,
+// toggles, menu items, tool buttons and notebooks all have one, kept with the widget.
+
+struct scr_binding {
+    kvn_script_ptr script; // null: made by code
+    std::string signal, group, message;
+    std::string program;   // text of a hotkey program that runs instead of the signal
+    std::string remote;    // name for the remote control
+    std::string remote_id; // id for keys and MIDI
+    const signal_properties *properties = nullptr;
+    bool visible = true, sensitive = true; // as the script's scanner parameters want it
+    bool changing = false; // the change comes from the bus or from outside: do not send it back
+};
+
+enum scr_bind_flags : unsigned {
+    BIND_PRESS = 0x1,       // reached from outside as a button
+    BIND_SWITCH = 0x2,      // reached from outside as an on/off switch, and shows the signal's value
+    BIND_GROUP = 0x4,       // without "signal_group" it takes the script's own group
+    BIND_FIXED = 0x8,       // its sensitivity does not follow the program's state
+    BIND_NO_PICTURE = 0x10, // no image from the item or the signal
+};
+
+scr_binding &scr_binding_get(GtkWidget *widget); // made when it has none
+
+// Reads the item's attributes (label, tooltip, picture, signal, signal_group, msg, signal_prg, remote,
+// remote_id, update_list_id, hotkey) and binds the widget.
+void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsigned flags);
+
+// For widgets that code makes. Null: unbound.
+void scr_bind_signal(GtkWidget *widget, const char *signal, const char *message, unsigned flags);
+void scr_bind_remote(GtkWidget *widget, const char *name, unsigned flags);
+void scr_bind_visible(GtkWidget *widget, bool visible);
+
+// The user worked the widget: runs its program, or sends its signal. `message` replaces the bound one.
+int scr_binding_send(GtkWidget *widget, const char *message = nullptr);
+
+// Switches a toggle, radio button or check item without sending.
+void scr_binding_set_active(GtkWidget *widget, bool on);

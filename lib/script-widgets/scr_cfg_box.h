@@ -1,0 +1,33 @@
+#pragma once
+
+#include "script-widgets/scr_cfg.h"
+
+// A settings form, the element "cfg_box": its rows are scr_cfg widgets, bound to one settings file. The
+// dialog around it only sends the signals that the layout script names: load, store, defaults, focus.
+
+GType scr_cfg_box_get_type();
+#define SCR_IS_CFG_BOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_cfg_box_get_type())
+GtkWidget *scr_cfg_box_new();
+
+void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg); // null: only what the environment holds
+void scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg); // writes the file too
+void scr_cfg_box_default(GtkWidget *box);
+void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on);
+// After an edit of `changed` (null: none): moves the focus on when it is full, and sends the form's signals.
+// True: every row's length is acceptable.
+bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed);
+void scr_cfg_box_refresh(GtkWidget *box);
+void scr_cfg_box_lock(GtkWidget *box, bool on); // locked: its signals do nothing
+bool scr_cfg_box_vertical(GtkWidget *box);      // labels stand above the entries
+bool scr_cfg_box_edit_mode(GtkWidget *box);     // an existing record: counters keep their number
+unsigned scr_cfg_box_get_flags(GtkWidget *box); // 0x1: a change wants a restart
+
+// All values, data texts or codes of the rows, one after the other.
+std::string scr_cfg_box_get_values(GtkWidget *box);
+std::string scr_cfg_box_get_data(GtkWidget *box);
+std::string scr_cfg_box_get_code(GtkWidget *box);
+// "Width=210&Unit=mm" of the rows in use. What is written reads back the same.
+std::string scr_cfg_box_get_var_val_str(GtkWidget *box);
+void scr_cfg_box_set_var_val_str(GtkWidget *box, const char *text);
+std::string scr_cfg_box_get_val(GtkWidget *box, const char *var);
+void scr_cfg_box_set_val(GtkWidget *box, const char *var, const char *value);

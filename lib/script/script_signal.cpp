@@ -1,0 +1,442 @@
+#include "script/script_signal.h"
+
+#include "config/global_prop.h"
+#include "foundation/log.h"
+#include "foundation/min_lex.h"
+#include "platform/gui_call.h"
+#include "scanner/drx_par_str.h"
+#include "script/script_module.h"
+#include "script/script_record.h"
+#include "script/signal_program.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <set>
+#include <strings.h>
+#include <unordered_map>
+
+namespace
+{
+
+struct attachment {
+    GtkWidget *widget;
+    int kinds;
+    kvn_script_signal_update_func update; // empty: its sensitivity follows the signal
+};
+
+// A registration. Without a handler it only holds the widgets that wait for one.
+struct entry {
+    std::string name, group;
+    const void *owner;
+    void *object;
+    std::shared_ptr<const kvn_script_signal_func> handler; // null: none. Shared with a call that runs it
+    const signal_properties *properties;
+    bool sensitive;
+    std::vector<attachment> widgets;
+};
+
+// Handlers are called in the order of their slots. A new entry takes the lowest free one.
+std::vector<std::unique_ptr<entry>> slots;
+std::set<size_t> free_slots;
+std::unordered_map<std::string, std::set<size_t>> slots_of; // of each name
+bool ready = false;
+
+const char *text_or_empty(const char *text) { return text ? text : ""; }
+
+const std::set<size_t> &slots_named(const std::string &name)
+{
+    static const std::set<size_t> none;
+    const auto found = slots_of.find(name);
+    return found == slots_of.end() ? none : found->second;
+}
+
+entry *first_slot(const std::string &name)
+{
+    const std::set<size_t> &named = slots_named(name);
+    return named.empty() ? nullptr : slots[*named.begin()].get();
+}
+
+// The entry that a registration or a switch means. `object` null: any.
+entry *find_entry(const void *object, const std::string &group, const std::string &name)
+{
+    for (size_t slot : slots_named(name)) {
+        entry &candidate = *slots[slot];
+        if (candidate.properties->flags & SIGNAL_SINGLE ||
+            (candidate.group == group && (!candidate.handler || !object || candidate.object == object)))
+            return &candidate;
+    }
+    return nullptr;
+}
+
+entry &new_entry(const std::string &group, const std::string &name, const signal_properties &properties)
+{
+    size_t slot = slots.size();
+    if (free_slots.empty()) {
+        slots.emplace_back();
+    } else {
+        slot = *free_slots.begin();
+        free_slots.erase(free_slots.begin());
+    }
+    slots[slot] = std::make_unique<entry>(
+        entry{name, group, nullptr, nullptr, nullptr, &properties, properties.default_sensitive != 0, {}});
+    slots_of[name].insert(slot);
+    return *slots[slot];
+}
+
+void free_slot(size_t slot)
+{
+    const auto named = slots_of.find(slots[slot]->name);
+    named->second.erase(slot);
+    if (named->second.empty())
+        slots_of.erase(named);
+    slots[slot].reset();
+    free_slots.insert(slot);
+}
+
+// Calls `change` for each slot in use. It may free the slot.
+template <class Change>
+void each_slot(Change change)
+{
+    for (size_t slot = 0; slot < slots.size(); ++slot)
+        if (slots[slot])
+            change(slot, *slots[slot]);
+}
+
+void update_widget(const entry &signal, const attachment &attached, int kinds, const char *message)
+{
+    const signal_update update{kinds, message, *signal.properties, signal.sensitive};
+    if (attached.update)
+        attached.update(attached.widget, update);
+    else if (kinds & UPDATE_ON)
+        kvn_script_update_states(attached.widget, update);
+}
+
+// An update may end widgets, and attach others: each is looked up again before its turn.
+void update_widgets(entry &signal, int kinds, const char *message, const GtkWidget *source = nullptr)
+{
+    const std::vector<attachment> all = signal.widgets;
+    const std::string name = signal.name;
+    for (const attachment &attached : all) {
+        if (attached.widget == source || !(attached.kinds & kinds))
+            continue;
+        for (size_t slot : slots_named(name)) {
+            const auto &now = slots[slot]->widgets;
+            if (std::any_of(now.begin(), now.end(), [&](const attachment &other) {
+                    return other.widget == attached.widget && other.kinds == attached.kinds;
+                })) {
+                update_widget(*slots[slot], attached, kinds, message);
+                break;
+            }
+        }
+    }
+}
+
+void set_sensitive(entry &signal, bool on)
+{
+    signal.sensitive = on;
+    for (const attachment &attached : std::vector(signal.widgets))
+        gtk_widget_set_sensitive(attached.widget, on);
+}
+
+// The handler of a slot has gone. Its widgets follow another one of that name, or wait.
+void leave_slot(size_t slot)
+{
+    entry &left = *slots[slot];
+    left.handler = nullptr;
+    left.object = nullptr;
+    if (left.widgets.empty())
+        return free_slot(slot);
+    for (size_t other : slots_named(left.name))
+        if (slots[other]->handler && slots[other]->group == left.group) {
+            auto &widgets = slots[other]->widgets;
+            widgets.insert(widgets.end(), left.widgets.begin(), left.widgets.end());
+            return free_slot(slot);
+        }
+    if (!global_prop.exiting)
+        set_sensitive(left, false);
+}
+
+void forget_widget(const GtkWidget *widget, const char *name)
+{
+    each_slot([&](size_t slot, entry &signal) {
+        if (name && signal.name != name)
+            return;
+        std::erase_if(signal.widgets, [&](const attachment &attached) { return attached.widget == widget; });
+        if (signal.widgets.empty() && !signal.handler)
+            free_slot(slot);
+    });
+}
+
+int send(const script_signal &signal)
+{
+    // Copies: a handler may end the button whose texts these are.
+    const std::string name = signal.name, group = text_or_empty(signal.group),
+                      message = text_or_empty(signal.message);
+    script_signal copy = signal;
+    copy.name = name.c_str();
+    copy.group = group.c_str();
+    copy.message = signal.message ? message.c_str() : nullptr;
+    LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND: \"%s\" >%s<\n", copy.name, message.c_str());
+
+    int result = 0;
+    bool recorded = false;
+    // Handlers that are added behind this one while it runs are called too.
+    for (size_t next = 0;;) {
+        const std::set<size_t> &named = slots_named(name);
+        const auto found = named.lower_bound(next);
+        if (found == named.end())
+            return result;
+        next = *found + 1;
+        const entry &listener = *slots[*found];
+        if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
+            continue;
+        if (!recorded && kvn_script_signal_get_record() && listener.properties->flags & SIGNAL_RECORD) {
+            recorded = true;
+            kvn_script_signal_record_add(copy.name, copy.message);
+            if (listener.properties->flags & SIGNAL_WAIT_READY)
+                kvn_script_signal_record_add_command("wait scan_ready");
+        }
+        const script_signal_call call{copy, listener.owner, listener.object};
+        const auto handler = listener.handler;
+        result = (*handler)(call);
+        if (result != 0)
+            LogPrint(LOG_TIME, "Signal >%s< failed: %d\n", name.c_str(), result);
+    }
+}
+
+// A send that nobody waits for owns what it carries.
+int send_later(const script_signal &signal)
+{
+    struct posted {
+        script_signal signal;
+        std::string name, message, group;
+    };
+    auto *later = new posted{signal, signal.name, text_or_empty(signal.message), text_or_empty(signal.group)};
+    later->signal.name = later->name.c_str();
+    later->signal.message = signal.message ? later->message.c_str() : nullptr;
+    later->signal.group = later->group.c_str();
+    later->signal.sender = nullptr; // may be gone by then, as may be the record
+    later->signal.record = {};
+    later->signal.result = nullptr;
+    g_idle_add_full(
+        G_PRIORITY_DEFAULT,
+        [](gpointer data) -> gboolean {
+            if (!global_prop.exiting)
+                send(static_cast<posted *>(data)->signal);
+            return G_SOURCE_REMOVE;
+        },
+        later, [](gpointer data) { delete static_cast<posted *>(data); });
+    return 0;
+}
+
+} // namespace
+
+int kvn_script_signal_send(const script_signal &signal)
+{
+    if (!signal.name || !*signal.name) {
+        LogPrint(LOG_TIME, "A signal without a name is not sent\n");
+        return 1;
+    }
+    if (signal.origin & SIGNAL_NO_WAIT)
+        return send_later(signal);
+    int result = 0;
+    gui_call([&] { result = send(signal); });
+    return result;
+}
+
+int kvn_script_signal_send(const char *name, const char *message)
+{
+    return kvn_script_signal_send({.name = name, .message = message});
+}
+
+int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
+                          kvn_script_signal_func handler, const signal_properties *properties)
+{
+    kvn_script_signal_init();
+    if (!name || !*name) {
+        LogPrint(LOG_TIME, "A handler without a signal is not added\n");
+        return 1;
+    }
+    const signal_properties &row = script_signal_add_properties(name, properties);
+    entry *signal = find_entry(object, text_or_empty(group), name);
+    if (signal && signal->handler) {
+        LogPrint(LOG_TIME, "Signal >%s< has that handler already\n", name);
+        return 1;
+    }
+    if (!signal)
+        signal = &new_entry(text_or_empty(group), name, row);
+    signal->owner = owner;
+    signal->object = object;
+    signal->handler = std::make_shared<const kvn_script_signal_func>(std::move(handler));
+    set_sensitive(*signal, true);
+    return 0;
+}
+
+void kvn_script_signal_rem(void *object, const char *name)
+{
+    each_slot([&](size_t slot, entry &signal) {
+        if (signal.handler && signal.object == object && signal.name == name)
+            leave_slot(slot);
+    });
+}
+
+void kvn_script_signal_rem_obj(void *object)
+{
+    each_slot([&](size_t slot, entry &signal) {
+        std::erase_if(signal.widgets, [&](const attachment &attached) { return attached.widget == object; });
+        if ((signal.handler && signal.object == object) || (!signal.handler && signal.widgets.empty()))
+            leave_slot(slot);
+    });
+}
+
+void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const char *group, const char *name,
+                                  int kinds, kvn_script_signal_update_func update)
+{
+    kvn_script_signal_init();
+    if (!name || !*name)
+        return;
+    entry *signal = find_entry(nullptr, text_or_empty(group), name);
+    if (!signal) {
+        signal = &new_entry(text_or_empty(group), name, script_signal_get_properties(name));
+        signal->owner = owner;
+        signal->sensitive = false; // until somebody listens
+    }
+    for (const attachment &attached : signal->widgets)
+        if (attached.widget == widget && attached.kinds == kinds)
+            return;
+    signal->widgets.push_back({widget, kinds, std::move(update)});
+
+    static const GQuark follows = g_quark_from_static_string("kvn-script-signal");
+    if (!g_object_get_qdata(G_OBJECT(widget), follows)) {
+        g_object_set_qdata(G_OBJECT(widget), follows, widget);
+        g_signal_connect(widget, "destroy",
+                         G_CALLBACK(+[](GtkWidget *gone) { forget_widget(gone, nullptr); }), nullptr);
+    }
+}
+
+void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name) { forget_widget(widget, name); }
+
+void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
+{
+    const bool while_recording = update.properties.flags & (SIGNAL_RECORD | SIGNAL_RECORD_KEY);
+    gtk_widget_set_sensitive(widget, update.sensitive &&
+                                         (update.properties.states & kvn_script_signal_get_current_state()) &&
+                                         (while_recording || !kvn_script_signal_get_record()));
+}
+
+bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message)
+{
+    entry *signal = name ? first_slot(name) : nullptr;
+    if (signal && signal->sensitive)
+        update_widgets(*signal, kinds, message, source);
+    return signal;
+}
+
+void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on)
+{
+    gui_call([&] {
+        entry *signal = global_prop.exiting ? nullptr : find_entry(nullptr, text_or_empty(group), name);
+        if (signal)
+            set_sensitive(*signal, on);
+    });
+}
+
+void kvn_script_signal_update_sensitive()
+{
+    each_slot([](size_t, entry &signal) {
+        if (!signal.widgets.empty())
+            update_widgets(signal, UPDATE_ON, nullptr);
+    });
+}
+
+void kvn_script_signal_update_active()
+{
+    each_slot([](size_t, entry &signal) {
+        for (const attachment &attached : std::vector(signal.widgets))
+            (signal.properties->active ? gtk_widget_show : gtk_widget_hide)(attached.widget);
+    });
+}
+
+// ---- texts ----
+
+std::string drx_par_str_to_signal_msg(const char *parameters)
+{
+    return drx_gen_str_from_par_list(drx_gen_par_list_from_str(parameters), '&', '=');
+}
+
+std::string signal_msg_to_drx_par_str(const char *message)
+{
+    return drx_gen_str_from_par_list(drx_gen_par_list_from_str(message, '&', '='));
+}
+
+bool script_signal_check_on_off(const char *message)
+{
+    for (const char *on : {"1", "on", "state=on"})
+        if (message && strcasecmp(message, on) == 0)
+            return true;
+    return false;
+}
+
+std::string kvn_script_get_signal_group_id(const char *prefix)
+{
+    static unsigned number = 0;
+    char id[16];
+    snprintf(id, sizeof id, "-%04x", number++);
+    return std::string(prefix ? prefix : "pre-") + id;
+}
+
+// ---- the life of the bus ----
+
+void kvn_script_signal_init()
+{
+    if (ready)
+        return;
+    ready = true;
+    signal_hook_set({[](const char *name, const char *message, int origin) {
+                         return kvn_script_signal_send({.name = name, .message = message, .origin = origin});
+                     },
+                     [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; }});
+
+    const auto done = [](const script_signal_call &) { return 0; };
+    for (const char *name :
+         {"signal-state-ready-viewer", "signal-state-job-ready-viewer", "signal-state-none-ready-viewer",
+          "signal-prg-vr-before-scan", "signal-prg-vr-after-scan"})
+        kvn_script_signal_add(nullptr, nullptr, nullptr, name, done);
+    kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-script-change-state",
+                          [](const script_signal_call &call) {
+                              kvn_script_change_state(call.handler_owner, call.message);
+                              return 0;
+                          });
+    kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-stop", [](const script_signal_call &) {
+        signal_program_stop();
+        return 0;
+    });
+    kvn_script_signal_add(
+        nullptr, nullptr, nullptr, "signal-script-print-added-signals", [](const script_signal_call &call) {
+            std::string wanted;
+            min_lex_split_msg_get_ext(call.message, '&', '=', {msg_request::str("signal", wanted)});
+            each_slot([&](size_t, const entry &signal) {
+                if (wanted.empty() || wanted == signal.name)
+                    printf(">%-16s<>%-32s< %p\n", signal.group.c_str(), signal.name.c_str(), signal.object);
+            });
+            return 0;
+        });
+    script_record_init();
+}
+
+void kvn_script_signal_deinit()
+{
+    signal_hook_set({});
+    slots.clear();
+    free_slots.clear();
+    slots_of.clear();
+    ready = false;
+}
+
+void kvn_script_print_signals(FILE *file)
+{
+    each_slot([&](size_t, const entry &signal) {
+        fprintf(file, "signal: %-48s%s\n", signal.name.c_str(), signal.handler ? "" : "nobody listens");
+    });
+}

@@ -1,0 +1,171 @@
+#pragma once
+
+#include "config/signal_hook.h"
+
+#include <gtk/gtk.h>
+
+#include <cstdio>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <typeinfo>
+#include <vector>
+
+// The signal bus: every command and event of the programs is a named signal, such as
+// "signal-kvn-single-scan", with a text of pairs such as "file=a&side=1". Code registers handlers for a name;
+// widgets attach themselves and follow its state; buttons, keys, scripts, other programs and the network
+// send.
+//
+// The bus lives on the GUI thread. Sends and state changes from other threads are handed over and waited for.
+// A handler may do everything: open a dialog, send, register, remove.
+
+// A record that goes with a signal inside the program; who takes it out must name its type.
+class signal_record
+{
+public:
+    signal_record() = default;
+    template <class T>
+    signal_record(T *record) : type_(&typeid(T)), record_(record)
+    {
+    } // not owned
+    template <class T>
+    T *get() const // null: none, or another type
+    {
+        return type_ && *type_ == typeid(T) ? static_cast<T *>(record_) : nullptr;
+    }
+
+private:
+    const std::type_info *type_ = nullptr;
+    void *record_ = nullptr;
+};
+
+// One send. Without a group only handlers without one hear it; with an owner only those it registered.
+struct script_signal {
+    const char *name;
+    const char *message = nullptr;
+    const char *group = nullptr;
+    const void *owner = nullptr;
+    GtkWidget *sender = nullptr;
+    signal_record record = {};
+    std::string *result = nullptr; // where a handler may leave a text for a script
+    int origin = SIGNAL_FROM_PROGRAM;
+};
+
+// What a handler gets: the send, and what it was registered with.
+struct script_signal_call : script_signal {
+    const void *handler_owner;
+    void *object;
+};
+using kvn_script_signal_func = std::function<int(const script_signal_call &call)>; // 0: done
+
+// From any thread. The last handler's result; 0 when nobody listens.
+int kvn_script_signal_send(const script_signal &signal);
+int kvn_script_signal_send(const char *name, const char *message = nullptr);
+
+struct signal_properties;
+
+// `owner` is the script or window that registers; `object` is what the handler acts on, whose registrations
+// go with it (kvn_script_signal_rem_obj on "destroy"). 1: there is one already.
+int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
+                          kvn_script_signal_func handler, const signal_properties *properties = nullptr);
+void kvn_script_signal_rem(void *object, const char *name);
+void kvn_script_signal_rem_obj(void *object); // handlers and attached widgets
+
+// ---- widgets that follow a signal ----
+
+enum signal_update_kind {
+    UPDATE_OFF = 1, // for a widget that shows a value: the message is the new one
+    UPDATE_ON = 2,  // sensitivity, by the signal's states and its own switch
+    UPDATE_HIDE = 4,
+    UPDATE_SHOW = 8,
+    UPDATE_TEXT = 16,
+    UPDATE_VALUE = 32,
+};
+struct signal_update {
+    int kinds;
+    const char *message; // null: none
+    const signal_properties &properties;
+    bool sensitive; // the signal's own switch
+};
+using kvn_script_signal_update_func = std::function<void(GtkWidget *widget, const signal_update &update)>;
+
+// Without a function the widget's sensitivity follows the signal. Gone with the widget.
+void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const char *group, const char *name,
+                                  int kinds, kvn_script_signal_update_func update = {});
+void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name);
+void kvn_script_update_states(GtkWidget *widget, const signal_update &update); // the usual rule
+
+// Tells the widgets of a signal, but not `source`. False: there is no such signal.
+bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message);
+void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on); // from any thread
+void kvn_script_signal_update_sensitive();
+void kvn_script_signal_update_active();
+
+// ---- states: what the program is doing decides which signals may be sent ----
+
+enum script_state : unsigned {
+    STATE_NONE = 1,
+    STATE_TEST = 2,
+    STATE_SCAN_READY = 4,
+    STATE_SCAN_ACTIVE = 8,
+    STATE_JOB_MODE = 16,
+    STATE_VIEWER = 32,
+    STATE_HOTKEY = 64,
+    STATE_ALL = ~0u,
+};
+unsigned kvn_script_get_state_mask(const char *name); // "state-scan-ready"; unknown ones give STATE_NONE
+void kvn_script_change_state(const void *owner, const char *name);
+void kvn_script_change_state_by_id(const void *owner, unsigned state);
+unsigned kvn_script_signal_get_current_state();
+void script_signal_set_default_state(unsigned state);
+const char *script_signal_get_default_state(); // its name
+void kvn_script_signal_set_hotkey_active(bool on);
+bool kvn_script_signal_get_hotkey_active();
+
+// ---- what is known of each signal ----
+
+enum signal_flag : unsigned {
+    SIGNAL_SINGLE = 0x1,      // one handler a name, whatever its group or object
+    SIGNAL_TEST = 0x2,        // the random test may send it
+    SIGNAL_RECORD = 0x4,      // recorded while recording is on
+    SIGNAL_RECORD_KEY = 0x8,  // works the recording itself
+    SIGNAL_WAIT_READY = 0x20, // a replay waits for the end of the scan
+};
+struct signal_properties {
+    const char *name;
+    const char *icon; // null: none
+    int app;
+    int since_version;
+    int default_active, active; // its widgets are shown
+    int default_sensitive;
+    int typ; // 1 push button, 2 toggle, 3 a toggle that only another one switches off
+    unsigned states;
+    unsigned key, modifier; // the default hotkey; 0: none
+    unsigned flags;
+};
+const signal_properties &
+script_signal_get_properties(const char *name); // unknown names have one of their own
+// A row for a signal that the table does not know, with the values of `properties`; null: those of any
+// signal.
+const signal_properties &script_signal_add_properties(const char *name, const signal_properties *properties);
+const std::vector<signal_properties> &script_signal_get_properties_table();
+int kvn_script_signal_enable(const char *name, bool on);    // shows or hides its widgets
+void kvn_script_signal_check_config_file(const char *path); // null: the defaults again
+const char *kvn_script_app_id_to_str(int app);
+
+int script_signal_cfg_write(const char *path); // the table as a settings file; keeps what else it holds
+
+// ---- texts ----
+
+// Messages are read with min_lex_split_msg (foundation/min_lex.h) and written with
+// drx_encode_querry_fmt_strdup (scanner/drx_encode.h). Scanner parameters have other separators:
+// "dpi:300+duplex:on" is "dpi=300&duplex=on".
+std::string drx_par_str_to_signal_msg(const char *parameters);
+std::string signal_msg_to_drx_par_str(const char *message);
+bool script_signal_check_on_off(const char *message);           // "1", "on", "state=on"
+std::string kvn_script_get_signal_group_id(const char *prefix); // never the same twice
+
+void kvn_script_signal_init();   // the built-in signals; the first registration does it too
+void kvn_script_signal_deinit(); // all of it
+void kvn_script_print_signals(FILE *file);
+void kvn_script_print_signal_list(FILE *file);

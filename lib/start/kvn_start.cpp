@@ -1,0 +1,118 @@
+#include "start/kvn_start.h"
+
+#include "config/kvn_cfg_merge.h"
+#include "config/kvn_home.h"
+#include "config/user_talk.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "foundation/os_info.h"
+#include "naming/name_predefined.h"
+#include "start/crash_dump.h"
+
+#include <glib.h>
+
+namespace
+{
+
+void load_language()
+{
+    std::string path = KVN_ENV->language.active;
+    if (!clv_is_dir(path.c_str()))
+        path += ".lang";
+    if (clv_exists(path.c_str())) // none: English, as the texts stand in the programs
+        lang_load_file(path.c_str());
+    lang_sym_system_set("KVN_VERSION", KVN_VERSION);
+}
+
+void open_log(const kvn_start_options &options)
+{
+    const std::string path = kvn_env_log_file(options.log_variable);
+    if (path.empty())
+        return;
+    if (LogCheckCrash(path.c_str()) && options.save_crash_log &&
+        user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
+        options.save_crash_log();
+    LogOpen(path.c_str(), LOG_ROTATE | (options.log_to_stdout ? LOG_TO_STDOUT : 0u), KVN_VERSION);
+    LogSetFlags(8);
+    crash_dump_install(clv_split_path_file(path).directory + "/scan.dump");
+}
+
+void copy_templates()
+{
+    const kvn_env &env = *KVN_ENV;
+    const struct {
+        const char *name;
+        const std::string &home;
+    } shipped[] = {{"templates", env.path_drx_templates},
+                   {"job-templates", env.path_drx_job_templates},
+                   {"add-ons", env.path_drx_add_ons}};
+    int failures = 0;
+    for (const auto &row : shipped)
+        if (const std::string from = env.path_share + "/" + row.name; clv_is_dir(from.c_str()))
+            failures += copy_dir(from.c_str(), row.home.c_str());
+    if (failures)
+        user_message(lang_get_string("startup", "WARNING: can't copy templates"));
+}
+
+// New users and rights of this release are added to the list in use; what was changed there stays.
+void update_list(const std::string &shipped, const std::string &used)
+{
+    if (!clv_exists(shipped.c_str()))
+        return;
+    if (!clv_exists(used.c_str()))
+        clv_copy_file(shipped.c_str(), used.c_str(), CLV_COPY_KEEP_EXISTING);
+    else if (auto list = kvn_cfg_new_merge_files_if_new(shipped.c_str(), used.c_str(), LOCK_MODE_NONE))
+        kvn_cfg_write(*list);
+}
+
+name_host tell_naming_scripts()
+{
+    const kvn_env &env = *KVN_ENV;
+    name_host host;
+    host.vendor_name = env.vendor_name;
+    host.operating_system = get_os_string();
+    host.login_name = host.kvn_login_name = g_get_user_name();
+    host.dravex_tmp_dir = env.path_drx_tmp;
+    host.dravex_dir = env.home;
+    host.tesseract_exe = env.path_tesseract_exe;
+    host.tesseract_tessdata = env.path_tesseract_tessdata;
+    host.exiftool_exe = env.path_exif_tool_exe;
+    host.pdftk_exe = env.path_pdftk_exe;
+    host.global_symbols_file = env.file_global_symbols;
+    return host;
+}
+
+} // namespace
+
+bool kvn_read_env(const kvn_start_options &options)
+{
+    kvn_env_check_home_file();
+    bool first_start = false;
+    if (!kvn_env_init_def(first_start))
+        return false;
+    if (first_start && options.setup)
+        options.setup();
+    kvn_env_cre_dirs();
+    load_language();
+    kvn_env_read_global_symbols();
+    name_get_host = tell_naming_scripts;
+    open_log(options);
+    copy_templates();
+    update_list(KVN_ENV->file_src_user_list, KVN_ENV->file_dst_user_list);
+    update_list(KVN_ENV->file_src_modes_list, KVN_ENV->file_dst_modes_list);
+    kvn_env_log();
+    kvn_env_log_paths();
+    return true;
+}
+
+void kvn_env_deinit() {}
+
+void kvn_env_free()
+{
+    kvn_env_cfg_close();
+    KVN_ENV.reset();
+    LogClose();
+}

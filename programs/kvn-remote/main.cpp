@@ -1,0 +1,71 @@
+#include "config/app_running.h"
+#include "foundation/clv_args.h"
+#include "foundation/log.h"
+
+#include <cstdio>
+#include <glib.h>
+
+// Hands a command text to the running main program, for batch files and other programs.
+
+namespace
+{
+
+enum option { OTHER, HELP, LOG, SEND_TO_KVN };
+
+constexpr name_id OPTIONS[] = {
+    {"-help", HELP}, {"-h", HELP}, {"-?", HELP}, {"-log", LOG}, {"send-to-kvn", SEND_TO_KVN},
+};
+
+constexpr const char *USAGE = "kvn-remote: options\n"
+                              "Usage:\n"
+                              "kvn-remote send-to-kvn string - send string to kvn\n"
+                              "kvn-remote -log               - Logging on\n";
+
+// On the stream, and in the log when there is one.
+void say(FILE *stream, const std::string &line)
+{
+    fprintf(stream, "%s\n", line.c_str());
+    LogPrint(0, "%s\n", line.c_str());
+}
+
+int send_to_kvn(arg_cursor &arguments)
+{
+    std::string text;
+    if (argv_get_str(arguments, text) != ARGV_OK) {
+        say(stderr, "send to kvn result ERROR parameter");
+        return 1;
+    }
+    if (!g_utf8_validate(text.c_str(), -1, nullptr)) {
+        say(stderr, "send to kvn result ERROR: the text is not UTF-8");
+        return 1;
+    }
+    const int result = app_command_send("ClvKorvane", text);
+    if (result < 0)
+        say(stderr, "kvn-remote: ERROR: Korvane does not run");
+    say(stdout, "send to kvn result=" + std::to_string(result) + " >" + text + "<");
+    return result != 0;
+}
+
+int run(arg_cursor arguments)
+{
+    if (!arguments.left()) {
+        printf("%s", USAGE);
+        return 1;
+    }
+    while (arguments.left())
+        switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
+        case LOG: LogOpen("kvn-remote.log", LOG_ROTATE, "Kvn Remote"); break;
+        case SEND_TO_KVN: return send_to_kvn(arguments);
+        default: printf("%s", USAGE); return 1;
+        }
+    return 0;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    const int status = run(arg_cursor(argc, argv));
+    LogClose();
+    return status;
+}

@@ -1,0 +1,152 @@
+#include "config/app_running.h"
+#include "config/global_prop.h"
+#include "config/misc_check_scan_hotkey_active.h"
+#include "config/signal_hook.h"
+
+#include "temp_folder.h"
+
+#include <csignal>
+#include <glib.h>
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using testing::ElementsAre;
+
+namespace
+{
+
+// Another program, as it is at its start, that waits for its turn.
+class other_program
+{
+public:
+    explicit other_program(const std::function<int()> &work)
+    {
+        if (pipe(turn_) != 0)
+            abort();
+        child_ = fork();
+        if (child_ != 0)
+            return;
+        char byte;
+        _exit(read(turn_[0], &byte, 1) == 1 ? work() : 99);
+    }
+
+    // Its exit status. This program serves meanwhile.
+    int run()
+    {
+        int status;
+        if (write(turn_[1], "", 1) != 1)
+            return -1;
+        while (waitpid(child_, &status, WNOHANG) == 0)
+            g_main_context_iteration(nullptr, FALSE);
+        while (g_main_context_iteration(nullptr, FALSE)) {
+        }
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+private:
+    int turn_[2];
+    pid_t child_;
+};
+
+class app_running_test : public testing::Test
+{
+protected:
+    app_running_test()
+    {
+        setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
+        signal_hook_set({[this](const char *signal, const char *message, int origin) {
+                             heard.push_back(std::to_string(origin) + " " + signal +
+                                             (message ? " >" + std::string(message) + "<" : ""));
+                             return 7;
+                         },
+                         [this](const char *name, const char *message) {
+                             heard.push_back("script " + std::string(name) + " >" + message + "<");
+                             return 7;
+                         }});
+    }
+
+    temp_folder folder;
+    std::vector<std::string> heard;
+};
+
+} // namespace
+
+TEST_F(app_running_test, a_second_start_brings_the_first_to_the_front)
+{
+    other_program early([] { return app_running("ClvKorvane", true); }),
+        quiet([] { return app_running("ClvKorvane", false); }),
+        second([] { return app_running("ClvKorvane", true); }),
+        another([] { return app_running("ClvQuickScan", true); }), testing([] {
+            global_prop.test_scan = true;
+            return app_running("ClvKorvane", true);
+        });
+    int raised = 0;
+    EXPECT_FALSE(app_running("ClvKorvane", true));
+    EXPECT_FALSE(app_running("ClvKorvane", true)); // that is this program itself
+    EXPECT_EQ(early.run(), 1);                     // there is no window yet
+    app_running_set_raise([&] { ++raised; });
+    EXPECT_EQ(quiet.run(), 1);
+    EXPECT_EQ(raised, 0);
+    EXPECT_EQ(second.run(), 1);
+    EXPECT_EQ(raised, 1);
+    EXPECT_EQ(another.run(), 0);
+    EXPECT_EQ(testing.run(), 0);
+    EXPECT_EQ(raised, 1);
+}
+
+TEST_F(app_running_test, command_texts_become_signals)
+{
+    const struct {
+        const char *text, *signal;
+    } CASES[] = {
+        {"signal-a", "1 signal-a"},
+        {"signal-a b=1&c=2", "1 signal-a >b=1&c=2<"},
+        {"signal-a \"file=/a b/ü.tif\"", "1 signal-a >file=/a b/ü.tif<"},
+        {"http send-signal signal-a&b=1&c=2", "1 signal-a >b=1&c=2<"},
+        {"http send-signal signal-a ignored", "1 signal-a ><"},
+        {"http script-remote name&b=1", "script name >b=1<"},
+        {"http other signal-a", ""},
+        {"ftp send-signal signal-a", ""},
+        {"", ""},
+    };
+    ASSERT_FALSE(app_running("ClvKorvane", false));
+    for (const auto &[text, signal] : CASES) {
+        heard.clear();
+        EXPECT_EQ(other_program([&] { return app_command_send("ClvKorvane", text); }).run(), 0);
+        EXPECT_EQ(heard, *signal ? std::vector<std::string>{signal} : std::vector<std::string>{}) << text;
+    }
+    EXPECT_EQ(app_command_send("ClvQuickScan", "signal-a"), -1);
+}
+
+TEST_F(app_running_test, the_end_of_the_session_closes_the_program)
+{
+    app_running_set_raise([] {});
+    for (int signal : {SIGTERM, SIGHUP}) {
+        heard.clear();
+        raise(signal);
+        while (heard.empty())
+            g_main_context_iteration(nullptr, TRUE);
+        EXPECT_THAT(heard, ElementsAre("0 signal-kvn-exit >quick<"));
+    }
+}
+
+TEST(misc_check_scan_hotkey_active, names_what_runs)
+{
+    constexpr struct {
+        uint32_t active;
+        bool scan;
+        unsigned flags;
+        const char *text;
+    } CASES[] = {
+        {ACTIVE_HOTKEY | ACTIVE_LUA, true, 0, "Hotkey script active"},
+        {ACTIVE_HOTKEY | ACTIVE_LUA, true, MISC_HOTKEY_MAY_RUN, "Scan active"},
+        {ACTIVE_HOTKEY | ACTIVE_LUA, false, MISC_HOTKEY_MAY_RUN, "Lua script active"},
+        {ACTIVE_HOTKEY | ACTIVE_LUA, false, MISC_HOTKEY_MAY_RUN | MISC_LUA_MAY_RUN, ""},
+        {ACTIVE_SCAN, false, 0, ""},
+    };
+    for (const auto &[active, scan, flags, text] : CASES) {
+        global_flags = active;
+        EXPECT_EQ(misc_check_scan_hotkey_active(scan, flags), text);
+    }
+}

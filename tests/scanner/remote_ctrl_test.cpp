@@ -1,0 +1,262 @@
+#include "platform/descriptor.h"
+#include "platform/gui_call.h"
+#include "scanner/clv_inet.h"
+#include "scanner/kvn_remote_ctrl.h"
+
+#include <arpa/inet.h>
+#include <atomic>
+#include <cstring>
+#include <glib.h>
+#include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+namespace
+{
+
+uint16_t free_port()
+{
+    clv_inet inet("", 0);
+    clv_inet_listen(inet, 0);
+    return inet.port;
+}
+
+// The peer of a server.
+class peer
+{
+public:
+    explicit peer(uint16_t port) : inet_("127.0.0.1", port)
+    {
+        while (clv_inet_connect(inet_) != CLV_INET_OK) // it is starting
+            std::this_thread::sleep_for(1ms);
+        inet_.receive_timeout = 10s;
+    }
+
+    void say(std::string_view text) { clv_inet_snd(inet_, text); }
+    // So much of the answer as is expected; less at its end.
+    std::string hear(size_t size)
+    {
+        while (heard_.size() < size) {
+            const std::string_view block = clv_inet_rec(inet_);
+            if (block.empty())
+                break;
+            heard_ += block;
+        }
+        std::string answer = heard_.substr(0, size);
+        heard_.erase(0, size);
+        return answer;
+    }
+
+private:
+    clv_inet inet_;
+    std::string heard_;
+};
+
+class remote_ctrl_test : public testing::Test
+{
+protected:
+    remote_ctrl_obj object(const char *id, int kind, const char *value = "")
+    {
+        const std::string name = std::string(id) + value;
+        return {id,
+                kind,
+                this,
+                [this, name](int code, const char *text) {
+                    called.push_back(name + " " + std::to_string(code) +
+                                     (text ? " " + std::string(text) : ""));
+                    return "";
+                },
+                [name](int code) { return "RET " + name + " " + std::to_string(code) + ";"; },
+                value};
+    }
+
+    const uint16_t port = free_port();
+    std::vector<std::string> called;
+};
+
+} // namespace
+
+TEST_F(remote_ctrl_test, statements_work_the_registered_objects)
+{
+    std::string errors;
+    auto server = remote_ctrl_server_new(
+        port, {.may_connect = {},
+               .stop = [&] { called.push_back("stop"); },
+               .error = [&](int code, const char *text) { errors += text + std::to_string(code); }});
+    for (const auto &each : {object("t", REMOTE_TOGGLE), object("r", REMOTE_RADIO),
+                             object("b", REMOTE_BUTTON), object("e", REMOTE_ENTRY), object("g", REMOTE_RANGE),
+                             object("m", REMOTE_COMBO, "a"), object("m", REMOTE_COMBO, "b")})
+        remote_ctrl_add_obj(*server, each);
+    remote_ctrl_add_obj(*server, {"none", REMOTE_ENTRY, nullptr, nullptr, nullptr, ""});
+    ASSERT_EQ(remote_ctrl_start(*server), 0);
+    EXPECT_EQ(remote_ctrl_start(*server), 4);
+
+    constexpr struct {
+        const char *statement, *call, *answer;
+    } CASES[] = {
+        {"set toggle \"t\" on;", "t 3", "tRET default OK;"},
+        {"set toggle \"t\" off;", "t 4", "tRET default OK;"},
+        {"set radio \"r\"\n on ;", "r 3", "rRET default OK;"},
+        {"set button \"b\";", "b 5", "bRET default OK;"},
+        {"set entry \"e\" \"a \\\"b\\\" ü\";", "e 0 a \"b\" ü", "eRET default OK;"},
+        {"set range \"g\" up;", "g 1", "gRET default OK;"},
+        {"set range \"g\" down;", "g 2", "gRET default OK;"},
+        {"set combo \"m\" \"b\";", "mb 0 b", "mRET default OK;"},
+        {"set combo \"m\" \"c\";", "ma 0 c", "mRET default OK;"},
+        {"get range \"g\";", "", "RET g 6;"},
+        {"get range \"g\" list;", "", "RET g 7;"},
+        {"get range \"g\" minmax;", "", "RET g 8;"},
+        {"get toggle \"t\" state;", "", "RET t 9;"},
+        {"set toggle \"not \\\"here\" on;", "", "error \"not \\\"here\" 4;"},
+        {"set entry \"none\" \"x\";", "", "noneERROR \"x\" 3;"},
+        {"get entry \"none\";", "", "ERROR \"no function\" 3;"},
+        // What is no whole statement of ours is passed over, up to the next one.
+        {"set toggle \"t\" 5; ; nop; ret toggle \"t\" on; RET default OK; set \"t\" on; set button \"b\";",
+         "b 5", "bRET default OK;"},
+        {"set toggle \"t\" maybe set button \"b\";", "b 5", "bRET default OK;"},
+        {"error \"their trouble\" 3; get range \"g\";", "", "RET g 6;"},
+        {"stop; get range \"g\";", "stop", "RET g 6;"},
+    };
+    peer with(port);
+    for (const auto &[statement, call, answer] : CASES) {
+        called.clear();
+        with.say(statement);
+        EXPECT_EQ(with.hear(strlen(answer)), answer) << statement;
+        EXPECT_EQ(called, *call ? std::vector<std::string>{call} : std::vector<std::string>{}) << statement;
+    }
+    EXPECT_EQ(errors, "their trouble3");
+
+    EXPECT_EQ(remote_ctrl_send(*server, "set toggle \"x\" on;"), 0);
+    EXPECT_EQ(with.hear(18), "set toggle \"x\" on;");
+    remote_ctrl_rem_obj(*server, this);
+    with.say("set toggle \"t\" on;");
+    EXPECT_EQ(with.hear(12), "error \"t\" 4;");
+    remote_ctrl_rem_obj_all(*server, this);
+    EXPECT_EQ(remote_ctrl_rem_obj(*server, this), 1);
+}
+
+TEST_F(remote_ctrl_test, the_next_peer_gets_its_turn)
+{
+    auto server = remote_ctrl_server_new(port, {});
+    remote_ctrl_add_obj(*server, object("b", REMOTE_BUTTON));
+    EXPECT_EQ(remote_ctrl_send(*server, "nop;"), 1); // to nobody
+    remote_ctrl_start(*server);
+    auto first = std::make_unique<peer>(port);
+    first->say("get button \"b\";");
+    EXPECT_EQ(first->hear(8), "RET b 6;");
+    peer second(port);
+    second.say("get button \"b\" state;");
+    first->say("set toggle"); // it ends in the middle of a statement
+    first.reset();
+    EXPECT_EQ(second.hear(8), "RET b 9;");
+
+    const auto begin = std::chrono::steady_clock::now();
+    remote_ctrl_stop(*server);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+    EXPECT_FALSE(remote_ctrl_active(*server));
+    EXPECT_EQ(second.hear(1), "");
+    EXPECT_EQ(remote_ctrl_start(*server), 0); // again, on the same port
+    peer(port).say("nop;");
+}
+
+TEST_F(remote_ctrl_test, a_client_works_a_server)
+{
+    std::atomic<int> code = 0;
+    auto client = remote_ctrl_client_new(
+        "127.0.0.1", port, {.may_connect = {}, .stop = {}, .error = [&](int its, auto) { code = its; }});
+    remote_ctrl_start(*client); // there is no server yet
+    std::this_thread::sleep_for(10ms);
+    auto server = remote_ctrl_server_new(port, {});
+    std::atomic<bool> pressed = false;
+    remote_ctrl_add_obj(*server, {"b", REMOTE_BUTTON, nullptr,
+                                  [&](int, const char *) {
+                                      pressed = true;
+                                      return "";
+                                  },
+                                  nullptr, ""});
+    remote_ctrl_start(*server);
+    while (remote_ctrl_send(*client, "set button \"b\";") != 0)
+        std::this_thread::sleep_for(1ms);
+    while (!pressed)
+        std::this_thread::sleep_for(1ms);
+    server.reset();
+    while (remote_ctrl_active(*client))
+        std::this_thread::sleep_for(1ms);
+    EXPECT_EQ(code, REMOTE_LOST);
+}
+
+TEST_F(remote_ctrl_test, another_machine_needs_leave)
+{
+    // A connection to the loopback address from our own network address looks like one of another machine.
+    const std::string own = clv_inet_get_local_ip();
+    if (own.empty())
+        GTEST_SKIP() << "there is no network";
+    std::atomic<bool> may = false;
+    auto server = remote_ctrl_server_new(port, {.may_connect =
+                                                    [&](const std::string &address) {
+                                                        EXPECT_EQ(address, own);
+                                                        return may.load();
+                                                    },
+                                                .stop = {},
+                                                .error = {}});
+    remote_ctrl_add_obj(*server, object("b", REMOTE_BUTTON));
+    remote_ctrl_start(*server);
+    peer(port).say("nop;"); // it listens now
+    for (const bool answered : {false, true}) {
+        may = answered;
+        const descriptor fd(socket(AF_INET, SOCK_STREAM, 0));
+        sockaddr_in from{}, to{};
+        from.sin_family = to.sin_family = AF_INET;
+        from.sin_addr.s_addr = inet_addr(own.c_str());
+        to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        to.sin_port = htons(port);
+        ASSERT_EQ(bind(fd.fd, reinterpret_cast<sockaddr *>(&from), sizeof from), 0);
+        ASSERT_EQ(connect(fd.fd, reinterpret_cast<sockaddr *>(&to), sizeof to), 0);
+        send(fd.fd, "set button \"b\";", 15, MSG_NOSIGNAL);
+        char byte;
+        EXPECT_EQ(recv(fd.fd, &byte, 1, 0) == 1, answered);
+        EXPECT_EQ(called.size(), size_t{answered});
+    }
+}
+
+TEST(kvn_remote_ctrl, a_list_of_hosts_holds_whole_addresses)
+{
+    EXPECT_TRUE(kvn_remote_ctrl_is_listed(" 10.0.0.1  10.0.0.12 ", "10.0.0.12"));
+    EXPECT_FALSE(kvn_remote_ctrl_is_listed("10.0.0.12", "10.0.0.1"));
+    EXPECT_FALSE(kvn_remote_ctrl_is_listed("", "10.0.0.1"));
+}
+
+TEST_F(remote_ctrl_test, objects_run_on_the_gui_thread_and_may_end_the_server)
+{
+    gui_call_begin();
+    const auto gui = std::this_thread::get_id();
+    std::atomic<bool> done = false;
+    kvn_remote_ctrl_server_init(port, {});
+    kvn_remote_ctrl_add_obj({"end", REMOTE_BUTTON, nullptr,
+                             [&](int, const char *) {
+                                 EXPECT_EQ(std::this_thread::get_id(), gui);
+                                 kvn_remote_ctrl_deinit();
+                                 done = true;
+                                 return "";
+                             },
+                             nullptr, ""});
+    kvn_remote_ctrl_start();
+    peer with(port);
+    with.say("set button \"end\";");
+    while (!done)
+        g_main_context_iteration(nullptr, TRUE);
+    with.hear(100);
+    EXPECT_EQ(kvn_remote_ctrl_start(), 1);
+
+    // A stop does not wait for a call that waits for the GUI thread.
+    kvn_remote_ctrl_server_init(port, {});
+    kvn_remote_ctrl_add_obj({"b", REMOTE_BUTTON, nullptr, nullptr, nullptr, ""});
+    kvn_remote_ctrl_start();
+    peer last(port);
+    last.say("get button \"b\";");
+    std::this_thread::sleep_for(20ms);
+    kvn_remote_ctrl_deinit();
+}
