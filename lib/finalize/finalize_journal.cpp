@@ -137,6 +137,22 @@ int finalize_journal::wait_with_copy(const std::string &from, const std::string 
     return 0;
 }
 
+int finalize_journal::write(const std::string &path, std::string_view text)
+{
+    const std::string temporary = finalize_temporary(path);
+    unlink(temporary.c_str());
+    std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(temporary.c_str(), "wxe"), fclose);
+    if (!out || fwrite(text.data(), 1, text.size(), out.get()) != text.size() || fclose(out.release()) != 0 ||
+        rename(temporary.c_str(), path.c_str()) != 0) {
+        const int error = errno;
+        unlink(temporary.c_str());
+        errno = error;
+        return FINALIZE_ERR_OPEN_FILE;
+    }
+    changed(path);
+    return 0;
+}
+
 int finalize_journal::append(const std::string &path, std::string_view text)
 {
     if (int error = appended_ != path && !appended_.empty() ? settle() : begin(CREATE))
@@ -154,7 +170,7 @@ int finalize_journal::append(const std::string &path, std::string_view text)
         appended_ = path;
     }
     changed(path);
-    return write(file.fd, text.data(), text.size()) == static_cast<ssize_t>(text.size())
+    return ::write(file.fd, text.data(), text.size()) == static_cast<ssize_t>(text.size())
                ? 0
                : FINALIZE_ERR_OPEN_FILE;
 }

@@ -45,6 +45,8 @@ public:
     // The destination gets its name when the group ends.
     int copy(const std::string &from, const std::string &to);
     int move(const std::string &from, const std::string &to);
+    // A text that the job can write again: it has its name at once.
+    int write(const std::string &path, std::string_view text);
     // Once, however often the command runs.
     int append(const std::string &path, std::string_view text);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/kvn_env.h"
+#include "config/kvn_version.h"
 
 #include <functional>
 
@@ -23,6 +24,3 @@ bool kvn_read_env(const kvn_start_options &options);
 void kvn_env_deinit();
 // Writes the settings and ends KVN_ENV and the log.
 void kvn_env_free();
-
-inline constexpr char KVN_VERSION[] = "6.02.43";
-inline constexpr int KVN_VERSION_ID = 602043;
