@@ -5,6 +5,7 @@
 #include "config/kvn_version.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_exec.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_pages.h"
@@ -87,9 +88,8 @@ private:
     {
         if (!finalize_job_id_valid(job_id_))
             fail(FINALIZE_ERR_NO_JOB_ID, "No job id");
-        auto ended = kvn_cfg_read(request_file_.c_str());
-        if (ended && kvn_cfg_search_item(ended->root, "FinalizeJob.Ended"))
-            return; // the executor has to tidy up, nothing more
+        if (finalize_exec_has_ended(job_id_.c_str()))
+            return;
         if (int error = finalize_request_read(request_file_, job_id_, request_))
             fail(error, "Read request >%s<", request_file_.c_str());
         if (!name_path_valid(request_.capture_path) ||

@@ -18,6 +18,7 @@
 #include <filesystem>
 #include <glib.h>
 #include <mutex>
+#include <utility>
 
 namespace
 {
@@ -85,8 +86,8 @@ struct finalize_queue::mailbox {
     finalize_queue *queue = nullptr; // used on its own thread only
 };
 
-finalize_queue::finalize_queue(events its_events)
-    : events_(std::move(its_events)),
+finalize_queue::finalize_queue(finalize_queue_events events)
+    : events_(std::move(events)),
       start_auto_(global_prop.start_finalize_auto),
       mailbox_(std::make_shared<mailbox>())
 {

@@ -26,17 +26,18 @@ enum finalize_action : unsigned {
 };
 unsigned finalize_get_actions(int status); // of a row with that status
 
+// What a window wants to know. None may end the queue.
+struct finalize_queue_events {
+    std::function<void()> changed = {};                                // the rows
+    std::function<void(const char *text, bool is_error)> message = {}; // for its status line
+    std::function<void()> failed = {};                                 // a job: somebody should look
+    std::function<void(power_action)> power_changed = {};
+};
+
 class finalize_queue
 {
 public:
-    // What a window wants to know. None may end the queue.
-    struct events {
-        std::function<void()> changed = {};                                // the rows
-        std::function<void(const char *text, bool is_error)> message = {}; // for its status line
-        std::function<void()> failed = {};                                 // a job: somebody should look
-        std::function<void(power_action)> power_changed = {};
-    };
-    explicit finalize_queue(events its_events = {});
+    explicit finalize_queue(finalize_queue_events events = {});
     ~finalize_queue(); // a running job ends at its next command; the next queue goes on with it
     finalize_queue(const finalize_queue &) = delete;
     finalize_queue &operator=(const finalize_queue &) = delete;
@@ -81,7 +82,7 @@ private:
     void list_changed(); // ranks, file and window
     void tell(const char *text, bool is_error = true) const;
 
-    const events events_;
+    const finalize_queue_events events_;
     std::vector<finalize_row> rows_;
     file_lock lock_;
     bool start_auto_, remove_ready_ = false;
