@@ -10,9 +10,12 @@
 // True when another instance runs; `raise` brings it to the front. Else this program listens from now on,
 // served by the default GLib main context.
 bool app_running(const char *name, bool raise);
-void app_running_set_raise(std::function<void()> raise); // brings the main window to the front
+// The main window is there: `raise` brings it to the front. From now on a signal that asks the program to
+// end, such as at the end of the session, sends "signal-kvn-exit" with "quick".
+void app_running_set_raise(std::function<void()> raise);
 
-// Hands a command text to the program with that window name, and waits until it has run. -1: no such program.
+// Hands a command text to the program with that window name, and waits until it has run. -1: no such program,
+// or it ended first.
 int app_command_send(const char *name, const std::string &text);
 
 // Runs a command text here, as if it had come from outside.

@@ -16,8 +16,7 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
                     const clv_msg_options &options = {});
 
 // ANSWER_YES or ANSWER_NO. Without a parent it does not wait, and gives `otherwise`.
-int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO,
-                      const char *title = nullptr);
+int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO);
 
 struct clv_answer {
     const char *label; // translated by the caller

@@ -3,10 +3,7 @@
 #ifdef __SANITIZE_ADDRESS__
 // GTK and its fonts keep much until the program ends, and each of it would count as a leak.
 extern "C" const char *__lsan_default_options();
-const char *__lsan_default_options()
-{
-    return "detect_leaks=0";
-}
+const char *__lsan_default_options() { return "detect_leaks=0"; }
 #endif
 
 bool kvn_gtk_init(int *argc, char ***argv)
@@ -20,12 +17,6 @@ bool kvn_gtk_init(int *argc, char ***argv)
     return ready;
 }
 
-void kvn_gtk_main()
-{
-    gtk_main();
-}
+void kvn_gtk_main() { gtk_main(); }
 
-void misc_destroy()
-{
-    gtk_main_quit();
-}
+void misc_destroy() { gtk_main_quit(); }

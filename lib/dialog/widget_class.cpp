@@ -14,6 +14,16 @@ gulong connect(gpointer object, const char *signal, GCallback call, Handler hand
 
 } // namespace
 
+GType widget_subclass(const char *name, GType parent)
+{
+    if (const GType known = g_type_from_name(name))
+        return known;
+    GTypeQuery size;
+    g_type_query(parent, &size);
+    return g_type_register_static_simple(parent, name, size.class_size, nullptr, size.instance_size, nullptr,
+                                         GTypeFlags(0));
+}
+
 gulong on_signal(gpointer object, const char *signal, std::function<void()> handler)
 {
     return connect(object, signal, G_CALLBACK(+[](std::function<void()> *call) { (*call)(); }),

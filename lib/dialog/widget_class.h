@@ -63,6 +63,11 @@ GType widget_class(const char *name, GType parent, void (*init)(GtkWidgetClass *
     return g_type_register_static(parent, name, &info, GTypeFlags(0));
 }
 
+// A class without members of its own, for the name that themes and settings know it by. The same one each
+// time.
+GType widget_subclass(const char *name, GType parent);
+inline GtkWidget *widget_new(GType type) { return GTK_WIDGET(g_object_new(type, nullptr)); }
+
 // Calls `handler` whenever the object emits a signal such as "clicked" or "changed", as long as it lives. For
 // signals that want no answer.
 gulong on_signal(gpointer object, const char *signal, std::function<void()> handler);

@@ -17,10 +17,10 @@ namespace
 
 using dir_entry = std::filesystem::directory_entry;
 
-void for_each_entry(const char *directory, const std::function<void(const dir_entry &)> &visit)
+bool for_each_entry(const char *directory, const std::function<void(const dir_entry &)> &visit)
 {
     if (!directory)
-        return;
+        return false;
     std::error_code error;
     std::filesystem::directory_iterator entry(directory, error), end;
     for (; !error && entry != end; entry.increment(error))
@@ -28,6 +28,7 @@ void for_each_entry(const char *directory, const std::function<void(const dir_en
     if (error)
         LogPrint(LOG_TIME, "dir_list: ERROR %d >%s< read dir >%s<\n", error.value(), error.message().c_str(),
                  directory);
+    return !error;
 }
 
 // Not for a directory behind a symbolic link, which may lead back up. The directory itself tells the kind of
@@ -71,12 +72,33 @@ void list_files(std::vector<std::string> &files, const std::string &directory, c
     });
 }
 
-bool same_text(const std::string &a, const std::string &b)
+bool same_text(const char *source, const char *target)
 {
-    std::error_code missing;
-    const auto size = std::filesystem::file_size(b, missing);
-    return !missing && size == std::filesystem::file_size(a, missing) && !missing &&
-           clv_read_file(a.c_str()) == clv_read_file(b.c_str());
+    if (!clv_exists(target))
+        return false;
+    auto text = clv_read_file(source);
+    return text && clv_same_text(target, *text);
+}
+
+bool remove_entry(const std::string &path)
+{
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    if (error)
+        LogPrint(LOG_TIME, "del_dir: ERROR delete >%s< %s\n", path.c_str(), error.message().c_str());
+    return !error;
+}
+
+// False when something stays.
+bool clear_dir(const std::string &directory, bool keeps_files)
+{
+    bool is_clear = true;
+    bool is_read = for_each_entry(directory.c_str(), [&](const dir_entry &entry) {
+        bool may_go = may_enter(entry) ? clear_dir(entry.path(), keeps_files) : !keeps_files;
+        if (!may_go || !remove_entry(entry.path()))
+            is_clear = false;
+    });
+    return is_read && is_clear;
 }
 
 enum class find { PRESENT, MISSING };
@@ -160,21 +182,37 @@ int cre_dir(const char *base, const char *path)
 
 int copy_dir(const char *source, const char *target, unsigned flags)
 {
-    if (!source || !target || !clv_is_dir(source)) {
-        LogPrint(LOG_TIME, "copy_dir: ERROR no directory >%s<\n", source ? source : "");
+    std::vector<dir_entry> entries; // all of them before the first copy: the target may lie in the source
+    if (!target || !for_each_entry(source, [&](const dir_entry &entry) { entries.push_back(entry); }) ||
+        cre_dir(nullptr, target) != CRE_DIR_OK) {
+        LogPrint(LOG_TIME, "copy_dir: ERROR >%s< to >%s<\n", source ? source : "", target ? target : "");
         return 1;
     }
-    if (cre_dir(nullptr, target) != CRE_DIR_OK)
-        return 1;
     int failures = 0;
-    for_each_entry(source, [&](const dir_entry &entry) {
+    for (const dir_entry &entry : entries) {
         const std::string from = entry.path(), to = target + ("/" + entry.path().filename().string());
         if (may_enter(entry))
             failures += copy_dir(from.c_str(), to.c_str(), flags);
-        else if (flags || !same_text(from, to))
+        else if (flags || !same_text(from.c_str(), to.c_str()))
             failures += clv_copy_file(from.c_str(), to.c_str(), flags) != 0;
-    });
+    }
     return failures;
+}
+
+int del_dir(const char *directory, unsigned flags)
+{
+    std::string path = directory ? directory : "";
+    while (path.size() > 1 && path.ends_with('/')) // behind which a link counts as what it leads to
+        path.pop_back();
+    std::error_code missing;
+    if (!may_enter(dir_entry(path, missing))) {
+        LogPrint(LOG_TIME, "del_dir: ERROR no directory >%s<\n", path.c_str());
+        return 1;
+    }
+    bool is_clear = clear_dir(path, flags & DEL_DIR_EMPTY);
+    if (flags & DEL_DIR_EMPTY)
+        return 0;
+    return is_clear && (flags & DEL_DIR_KEEP || remove_entry(path)) ? 0 : 1;
 }
 
 void dir_check(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,

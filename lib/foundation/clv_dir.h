@@ -21,6 +21,14 @@ int cre_dir(const char *base, const char *path);
 // same text is left alone. Tells how many files and directories could not be copied: the others are.
 int copy_dir(const char *source, const char *target, unsigned flags = 0);
 
+// Removes the directory with all that is below it. What a symbolic link leads to is never touched. What
+// cannot be removed is logged and stays, the rest goes: then 1, as for a path that is no directory itself.
+enum del_dir_flags : unsigned {
+    DEL_DIR_KEEP = 1,  // the directory itself stays
+    DEL_DIR_EMPTY = 2, // and so do all files: only directories without any go
+};
+int del_dir(const char *directory, unsigned flags = 0);
+
 // What the entries of a tree allow, for the lists that show missing permissions to the user.
 enum dir_check_flags : unsigned { DIR_CHECK_EXISTS = 1, DIR_CHECK_ALL = 8 };
 struct dir_check_action { // a button that the list shows beside an entry, and the signal that it sends

@@ -104,6 +104,14 @@ bool clv_if_ext(std::span<const std::string> extensions, std::string_view path)
     return !own.empty() && std::find(extensions.begin(), extensions.end(), own) != extensions.end();
 }
 
+misc_file_nr misc_split_file_nr(std::string_view name)
+{
+    name = name.substr(0, name.find_last_not_of(" \t\r\n") + 1);
+    size_t digits = name.find_last_not_of("0123456789") + 1;
+    return {std::string(name.substr(0, digits)),
+            digits == name.size() ? "00000" : std::string(name.substr(digits))};
+}
+
 std::string clv_path_get_drive(const char *path)
 {
     std::error_code unresolved;

@@ -75,7 +75,7 @@ bool is_of_this_user(int fd)
     return getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
 }
 
-using shared_receiver = std::shared_ptr<one_instance::receiver>;
+using shared_receiver = std::shared_ptr<one_instance::receiver>; // empty once the name is released
 
 struct sender {
     descriptor socket;
@@ -90,13 +90,13 @@ void forget(gpointer data)
 
 gboolean receive_text(int fd, GIOCondition, gpointer data)
 {
-    const shared_receiver receive = static_cast<sender *>(data)->receive;
+    const one_instance::receiver receive = *static_cast<sender *>(data)->receive; // it may release the name
     const ssize_t size = recv(fd, nullptr, 0, MSG_PEEK | MSG_TRUNC);
-    if (size <= 0) // one that only looked whether somebody is here
+    if (size <= 0 || !receive) // it only looked whether somebody is here; or nobody is any more
         return G_SOURCE_REMOVE;
     std::string text(static_cast<size_t>(size), '\0');
     if (recv(fd, text.data(), text.size(), 0) == size) {
-        const int answer = (*receive)(text);
+        const int answer = receive(text);
         send(fd, &answer, sizeof answer, MSG_NOSIGNAL);
     }
     return G_SOURCE_REMOVE;
@@ -148,9 +148,9 @@ one_instance::result one_instance::take(const std::string &name, receiver receiv
     }
     fd_ = fd;
     path_ = path;
+    receive_ = std::make_shared<receiver>(std::move(receive));
     source_ = g_unix_fd_add_full(G_PRIORITY_DEFAULT, fd, G_IO_IN, accept_sender,
-                                 new shared_receiver(std::make_shared<receiver>(std::move(receive))),
-                                 forget<shared_receiver>);
+                                 new shared_receiver(receive_), forget<shared_receiver>);
     return HELD;
 }
 
@@ -160,6 +160,7 @@ void one_instance::release()
         return;
     unlink(path_.c_str()); // while it still listens: nobody else has taken the name
     g_source_remove(source_);
+    *receive_ = nullptr;
     close(fd_);
     fd_ = -1;
 }

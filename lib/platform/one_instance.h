@@ -29,6 +29,7 @@ private:
     int fd_ = -1;
     unsigned source_ = 0; // of GLib
     std::string path_;
+    std::shared_ptr<receiver> receive_;
 };
 
 // Waits for what the holder of the name makes of the text. Nothing: nobody holds it, or the holder ended

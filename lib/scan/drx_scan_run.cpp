@@ -19,7 +19,6 @@ struct run_ended {
 
 constexpr unsigned FILES = DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_THUMBNAIL;
 constexpr auto EVENT_PAUSE = 100ms; // between two questions for a pressed button
-constexpr auto PATIENCE = 5s;       // with a scanner that is told to stop or to close the session
 
 constexpr name_id MODES[] = {
     {"SCAN", DRX_SCAN},
@@ -346,7 +345,7 @@ void end_run(drx_scan_engine &engine)
     drx_req &drx = *engine.drx;
     drx_set_stop(drx, false);
     if (engine.owns_session)
-        drx_scan_briefly(drx, [&] { drx_close(drx); });
+        drx_briefly(drx, [&] { drx_close(drx); });
     std::lock_guard lock(engine.stopping);
     drx_set_stop(drx, false); // a stop that came meanwhile
     engine.is_running = false;
@@ -354,15 +353,6 @@ void end_run(drx_scan_engine &engine)
     engine.busy.notify_all();
 }
 } // namespace
-
-void drx_scan_briefly(drx_req &drx, const std::function<void()> &request)
-{
-    std::jthread watch([&](const std::stop_token &done) {
-        if (!stop_wait(done, PATIENCE))
-            drx_stop(drx);
-    });
-    request();
-}
 
 void drx_scan_thread(drx_scan_engine &engine)
 {

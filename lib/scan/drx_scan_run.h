@@ -30,9 +30,6 @@ int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type);
 int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const drx_scan_callback &callback);
 int drx_scan_call_status(drx_scan_engine &engine, int status);
 
-// For what the scanner is still told after a stop: nobody stops that again if it has ceased to answer.
-void drx_scan_briefly(drx_req &drx, const std::function<void()> &request);
-
 // ---- steps: each returns 0 or what went wrong ----
 
 int drx_scan_par_set(drx_scan_run &run, const drx_scan_par_entry &entry, bool is_first);

@@ -215,7 +215,7 @@ int drx_scan_scan(drx_scan_run &run)
     if (images > 0)
         engine.split_count = images;
     if (is_stopped && drx_firmware_version_cmp(drx_get_firmware_str(run.drx), KNOWS_STOP) >= 0)
-        drx_scan_briefly(run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); });
+        drx_briefly(run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); });
     if (result == DRX_OK && engine.config.flags & DRX_SCAN_REFRESH_VIEWER)
         drx_sendcmd(run.drx, true, "AppViewer+Viewer:ref");
     return result;

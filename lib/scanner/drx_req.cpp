@@ -3,14 +3,17 @@
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
+#include "platform/stop.h"
 #include "scanner/drx_status.h"
 
 #include <algorithm>
+#include <thread>
 #include <utility>
 
 namespace
 {
-constexpr size_t LONGEST_URL = 2047; // that a scanner takes
+constexpr size_t LONGEST_URL = 2047;        // that a scanner takes
+constexpr std::chrono::seconds PATIENCE{5}; // with a scanner that is told to stop or to close the session
 constexpr const char *SERVER = "Dravex Technology";
 
 std::atomic<bool> use_curl_global = false, use_https_global = false;
@@ -27,6 +30,12 @@ void replace(std::string &text, std::string_view word, std::string_view by)
 {
     if (size_t at = text.find(word); at != text.npos)
         text.replace(at, word.size(), by);
+}
+
+void log_speed_of(const drx_req &req, log_speed type, const std::string &text)
+{
+    if (!req.silent)
+        LogSpeed(type, text.c_str());
 }
 
 bool needs_session(const drx_call &call)
@@ -52,7 +61,7 @@ refusal make_request(drx_req &req, const drx_call &call, clv_http_req &request)
 
     std::string url = host.address + call.target;
     replace(url, "$BACK", req.side == DRX_BACK ? "-back" : "");
-    LogSpeed(SPEED_URL, (url + call.argument).c_str()); // the session is nobody else's business
+    log_speed_of(req, SPEED_URL, url + call.argument); // the session is nobody else's business
     replace(url, "$ID", host.session_id);
     if (url.find("://") == url.npos)
         url = std::string(drx_get_http_protocol(req)) + "://" + url;
@@ -181,6 +190,15 @@ std::stop_token drx_stop_token(drx_req &req)
     return req.stop.get_token();
 }
 
+void drx_briefly(drx_req &req, const std::function<void()> &request)
+{
+    std::jthread watch([&](const std::stop_token &done) {
+        if (!stop_wait(done, PATIENCE))
+            drx_stop(req);
+    });
+    request();
+}
+
 drx_lock::drx_lock(drx_req &req) : req_(req)
 {
     std::unique_lock lock(req.mutex);
@@ -202,13 +220,13 @@ drx_lock::~drx_lock()
 
 int drx_request_locked(drx_req &req, const drx_call &call)
 {
-    LogSpeed(SPEED_ENTRY, call.name);
+    log_speed_of(req, SPEED_ENTRY, call.name);
     req.err_typ = DRX_NO_ERROR;
     req.status1.clear();
     req.status2.clear();
     clv_http_req request;
     if (refusal refused = make_request(req, call, request); refused.code != DRX_OK) {
-        LogSpeed(SPEED_ERROR, (std::string(call.name) + ": " + refused.reason).c_str());
+        log_speed_of(req, SPEED_ERROR, std::string(call.name) + ": " + refused.reason);
         return req.result = refused.code;
     }
     if (!call.record.empty())
@@ -218,8 +236,8 @@ int drx_request_locked(drx_req &req, const drx_call &call)
     req.function = call.kind;
     req.result = evaluate(req, call, *clv_http_do_req(request));
     req.function = DRX_FUNCTION_NONE;
-    LogSpeed(SPEED_EXIT, call.name);
-    if (req.result != DRX_OK)
+    log_speed_of(req, SPEED_EXIT, call.name);
+    if (req.result != DRX_OK && !req.silent)
         LogPrint(LOG_TIME, "%s: %d %s >%s< >%s<\n", call.name, req.result, drx_err_str(req.result),
                  req.status1.c_str(), req.status2.c_str());
     return req.result;
@@ -235,7 +253,8 @@ int drx_request_all(drx_req &req, const char *name, const std::function<int()> &
     int result = exchanges();
     if (result != DRX_ERR_SESSION_ID || !reopen || !req.reopen)
         return result;
-    LogPrint(LOG_TIME, "%s: reopen\n", name);
+    if (!req.silent)
+        LogPrint(LOG_TIME, "%s: reopen\n", name);
     result = drx_open_locked(req);
     return result == DRX_OK ? exchanges() : result;
 }
@@ -297,7 +316,8 @@ std::string drx_script_line(const char *command, std::initializer_list<std::stri
 
 void drx_script_record(drx_req &req, const std::string &words)
 {
-    LogPrint(LOG_TIME, "DRX_SCRIPT: %s\n", words.c_str());
+    if (!req.silent)
+        LogPrint(LOG_TIME, "DRX_SCRIPT: %s\n", words.c_str());
     std::lock_guard lock(req.mutex);
     if (req.is_recording)
         req.recorded.push_back("DRX_SCRIPT: " + words);

@@ -83,6 +83,7 @@ struct drx_req {
     bool use_curl, use_https; // https needs libcurl. New connections take the defaults below
     bool reopen = true;       // when the scanner has forgotten the session, open another one and go on
     bool http_verbose = false;
+    bool silent = false;         // leaves nothing in the log: for one that asks the same again and again
     unsigned policy = 0;         // drx_policy
     unsigned customer_flags = 0; // drx_customer_flags
     std::string home_path, par_check_file;
@@ -167,6 +168,8 @@ void drx_stop(drx_req &req);
 void drx_set_stop(drx_req &req, bool stop);
 bool drx_get_stop(drx_req &req);
 std::stop_token drx_stop_token(drx_req &req); // for waits between requests: stop_wait
+// For what the scanner is still told after a stop: nobody stops that again if it has ceased to answer.
+void drx_briefly(drx_req &req, const std::function<void()> &request);
 
 // ---- requests ----
 

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <string>
+#include <vector>
 
 // The scanners that this user knows: each a settings file in one directory, named by the scanner's id.
 // Without a directory (null) the functions take the environment's path_cfg_scanner.
@@ -25,6 +26,8 @@ bool kvn_scanner_id_valid(const char *id);
 bool kvn_scanner_cfg_exist(const char *directory, const char *id);
 // Its `id` is empty when there is no such scanner, or its file cannot be read.
 kvn_scanner_cfg kvn_scanner_cfg_read_file(const char *directory, const char *id);
+std::vector<kvn_scanner_cfg> kvn_scanner_cfg_read_all(const char *directory); // hidden ones too
+
 enum kvn_scanner_cfg_result : int {
     SCANNER_CFG_OK = 0,
     SCANNER_CFG_NO_ID = 2, // none, or not a valid one

@@ -11,6 +11,7 @@
 #include <arpa/inet.h>
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <vector>
 

@@ -29,6 +29,8 @@ enum scr_cfg_typ {
     CFG_EXEC = 10,
 };
 
+int kvn_script_get_cfg_typ_int(const char *name); // "int", "str" ...; others are CFG_STR
+
 struct scr_cfg {
     explicit scr_cfg(GtkWidget *self);
 

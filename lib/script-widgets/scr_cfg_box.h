@@ -8,6 +8,7 @@
 GType scr_cfg_box_get_type();
 #define SCR_IS_CFG_BOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_cfg_box_get_type())
 GtkWidget *scr_cfg_box_new();
+GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent); // the element
 
 void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg); // null: only what the environment holds
 void scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg); // writes the file too
@@ -18,9 +19,13 @@ void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on);
 bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed);
 void scr_cfg_box_refresh(GtkWidget *box);
 void scr_cfg_box_lock(GtkWidget *box, bool on); // locked: its signals do nothing
-bool scr_cfg_box_vertical(GtkWidget *box);      // labels stand above the entries
-bool scr_cfg_box_edit_mode(GtkWidget *box);     // an existing record: counters keep their number
-unsigned scr_cfg_box_get_flags(GtkWidget *box); // 0x1: a change wants a restart
+struct scr_cfg_sizes {                          // in pixels; -1: natural
+    int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1;
+};
+const scr_cfg_sizes &scr_cfg_box_sizes(GtkWidget *box); // of rows that name none themselves
+bool scr_cfg_box_vertical(GtkWidget *box);              // labels stand above the entries
+bool scr_cfg_box_edit_mode(GtkWidget *box);             // an existing record: counters keep their number
+unsigned scr_cfg_box_get_flags(GtkWidget *box);         // 0x1: a change wants a restart
 
 // All values, data texts or codes of the rows, one after the other.
 std::string scr_cfg_box_get_values(GtkWidget *box);

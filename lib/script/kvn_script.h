@@ -121,6 +121,14 @@ std::shared_ptr<T> kvn_script_var_as(kvn_script &script, const char *type, const
 
 // ---- scripts ----
 
+// A widget that follows a scanner parameter; see script_module.h.
+struct kvn_script_update_id {
+    std::string group, id;
+    GtkWidget *widget = nullptr;
+    std::function<void(int kinds, const char *value)> update;
+    const drx_par_entry *parameter = nullptr; // null: there is none of that name
+};
+
 struct kvn_script : std::enable_shared_from_this<kvn_script> {
     std::string name;   // the signal group of its widgets; empty: none
     std::string source; // where it comes from: a file, or a place in the program
@@ -134,7 +142,8 @@ struct kvn_script : std::enable_shared_from_this<kvn_script> {
     bool own_window = false;              // an item made a window of its own
     int top = 0;                          // a built item is to be placed by the caller
     bool verbose = false, check = false;
-    std::shared_ptr<drx_par> par;     // what the elements that show scanner parameters follow
+    std::shared_ptr<drx_par> par; // what the elements that show scanner parameters follow
+    std::vector<kvn_script_update_id> update_ids;
     std::string check_par, check_prg; // made into `par` when building has ended
 };
 
@@ -144,7 +153,7 @@ struct kvn_script_load_options {
     const char *name = nullptr;
     bool check = false; // every item against its prototype
     bool verbose = false;
-    kvn_script_ptr into; // goes on with this script, whose prototypes stay
+    kvn_script_ptr into = {}; // goes on with this script, whose prototypes stay
 };
 // Null when it does not parse. The errors are then in the log, and in `errors` when that is given.
 kvn_script_ptr kvn_script_load_from_file(const char *path, const kvn_script_load_options &options = {},

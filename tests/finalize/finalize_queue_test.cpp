@@ -116,7 +116,7 @@ TEST_F(finalize_queues, the_markers_say_more_than_a_list_that_was_not_written_an
     list.replace(list.find("int Status 4"), 12, "int Status 1");
     home.file("finalize/job-list", list);
     std::string request = read_text(home / "finalize/1.finalize-ready");
-    request.replace(request.find("JobId \"1\""), 9, "JobId \"2\"");
+    request.replace(request.find("\"1\"", request.find("JobId")), 3, "\"2\"");
     home.file("finalize/2.finalize-pause", request);
     home.file("finalize/..finalize-new", "");
     finalize_queue queue;

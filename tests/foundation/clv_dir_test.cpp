@@ -89,3 +89,34 @@ TEST(clv_dir, tells_what_rights_are_there_and_what_are_missing)
     dir_check_path_neg(list, lost.c_str(), 0);
     EXPECT_THAT(list, ElementsAre(access(lost, 6, 0)));
 }
+
+TEST(clv_dir, deletes_a_tree_and_nothing_that_it_links_to)
+{
+    temp_folder folder;
+    auto fill = [&] {
+        cre_dir(folder.path().c_str(), "job/a/b");
+        cre_dir(folder.path().c_str(), "job/c/d/e");
+        folder.file("job/a/b/page", "");
+        if (!clv_exists((folder / "job/c/all").c_str()))
+            std::filesystem::create_directory_symlink(folder / "archive", folder / "job/c/all");
+    };
+    cre_dir(folder.path().c_str(), "archive");
+    folder.file("archive/page", "");
+    std::string job = folder / "job";
+
+    fill();
+    EXPECT_EQ(del_dir(job.c_str(), DEL_DIR_EMPTY), 0);
+    EXPECT_THAT(dir_list((job + "/c").c_str()), ElementsAre("all"));
+    EXPECT_TRUE(clv_exists((job + "/a/b/page").c_str()));
+    fill();
+    EXPECT_EQ(del_dir(job.c_str(), DEL_DIR_KEEP), 0);
+    EXPECT_TRUE(std::filesystem::is_empty(job));
+    fill();
+    EXPECT_EQ(del_dir((job + "/").c_str()), 0);
+    EXPECT_FALSE(clv_exists(job.c_str()));
+    EXPECT_EQ(del_dir(job.c_str()), 1);
+    std::filesystem::create_directory_symlink(folder / "archive", job);
+    for (const std::string &link : {job, job + "/"})
+        EXPECT_EQ(del_dir(link.c_str(), DEL_DIR_KEEP), 1);
+    EXPECT_TRUE(clv_exists((folder / "archive/page").c_str()));
+}

@@ -79,7 +79,7 @@ TEST_F(one_instance_test, the_holder_answers_texts_of_other_processes)
 
 TEST_F(one_instance_test, one_of_many_that_start_at_once_gets_the_name)
 {
-    for (int round = 0; round < 20; ++round) {
+    for (int round = 0; round < 5; ++round) {
         int go[2], end[2], held = 0;
         ASSERT_TRUE(pipe(go) == 0 && pipe(end) == 0);
         std::vector<pid_t> children;

@@ -1,0 +1,348 @@
+#include "dialog/clv_dialog.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_status_line.h"
+#include "dialog/dialog_rows.h"
+#include "dialog/icon.h"
+#include "dialog/modal_loop.h"
+#include "dialog/window_place.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "script/kvn_script.h"
+#include "script/script_signal.h"
+
+#include <gdk/gdkkeysyms.h>
+
+#include <optional>
+#include <string>
+
+namespace
+{
+
+// What a dialog around a settings form needs beside the frame.
+struct settings_form {
+    std::string name; // what its signals and its variable are called after
+    kvn_script_ptr script;
+    std::shared_ptr<kvn_cfg> cfg;
+
+    std::string signal(const char *what) const { return "signal-" + name + what; }
+};
+
+struct clv_dialog {
+    explicit clv_dialog(GtkWidget *self);
+
+    int policy = DIALOG_NO_RETURN;
+    GtkWidget *icon_area, *separator, *user_area, *status_line, *button_rows[4];
+    GtkWidget *icon = nullptr;
+    modal_loop *loop = nullptr; // of the run in progress
+    int result = 0;
+    bool changed = false;
+    GtkWidget *parent = nullptr; // set before it is shown; null: none
+    bool modal = false;
+    std::optional<settings_form> form;
+};
+
+clv_dialog &self_of(GtkWidget *dialog) { return members<clv_dialog>(dialog); }
+
+// Ends the run, or the dialog when none is in progress.
+void end(GtkWidget *dialog, int result)
+{
+    clv_dialog &self = self_of(dialog);
+    if (!self.loop)
+        return gtk_widget_destroy(dialog);
+    g_object_ref(dialog); // the question may end with the window
+    if (clv_dialog_check_discard(dialog))
+        clv_dialog_quit(dialog, result);
+    g_object_unref(dialog);
+}
+
+void on_close(GtkWidget *dialog)
+{
+    if (!(self_of(dialog).policy & DIALOG_NO_ESCAPE))
+        end(dialog, self_of(dialog).result);
+}
+
+void on_return(GtkWidget *dialog)
+{
+    if (!(self_of(dialog).policy & DIALOG_NO_RETURN))
+        end(dialog, 0);
+}
+
+void on_show(GtkWidget *dialog)
+{
+    clv_dialog &self = self_of(dialog);
+    GtkWidget *above = self.parent ? gtk_widget_get_toplevel(self.parent) : nullptr;
+    if (above && GTK_IS_WINDOW(above)) {
+        gtk_window_set_transient_for(GTK_WINDOW(dialog), GTK_WINDOW(above));
+        gtk_window_set_modal(GTK_WINDOW(dialog), self.modal);
+    }
+    if (self.form) {
+        kvn_script_signal_send(self.form->signal("-get-cfg").c_str());
+        self.changed = false;
+    }
+}
+
+clv_dialog::clv_dialog(GtkWidget *self)
+{
+    GtkWidget *frame = gtk_frame_new(nullptr);
+    gtk_container_set_border_width(GTK_CONTAINER(frame), 4);
+    gtk_container_add(GTK_CONTAINER(self), frame);
+    GtkWidget *row = gtk_hbox_new(FALSE, 0);
+    gtk_container_add(GTK_CONTAINER(frame), row);
+
+    icon_area = gtk_vbox_new(FALSE, 5);
+    gtk_container_set_border_width(GTK_CONTAINER(icon_area), 10);
+    gtk_box_pack_start(GTK_BOX(row), icon_area, FALSE, FALSE, 0);
+    separator = gtk_vseparator_new();
+    gtk_box_pack_start(GTK_BOX(row), separator, FALSE, TRUE, 0);
+    GtkWidget *column = gtk_vbox_new(FALSE, 5);
+    gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
+
+    user_area = gtk_vbox_new(FALSE, 5);
+    gtk_container_set_border_width(GTK_CONTAINER(user_area), 10);
+    gtk_box_pack_start(GTK_BOX(column), user_area, TRUE, TRUE, 0);
+    status_line = clv_status_line_new();
+    gtk_box_pack_start(GTK_BOX(column), status_line, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(column), gtk_hseparator_new(), FALSE, FALSE, 0);
+    for (GtkWidget *&buttons : button_rows) {
+        buttons = gtk_hbox_new(TRUE, 5);
+        gtk_container_set_border_width(GTK_CONTAINER(buttons), 2);
+        gtk_box_pack_start(GTK_BOX(column), buttons, FALSE, TRUE, 0);
+    }
+    gtk_widget_show_all(frame);
+    // Without content they take no room and say nothing.
+    for (GtkWidget *empty :
+         {icon_area, separator, status_line, button_rows[1], button_rows[2], button_rows[3]}) {
+        gtk_widget_hide(empty);
+        gtk_widget_set_no_show_all(empty, TRUE);
+    }
+
+    GtkWindow *window = GTK_WINDOW(self);
+    gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_NORMAL);
+    gtk_window_set_resizable(window, FALSE);
+    gtk_window_set_icon_list(window, kvn_get_logo_list());
+    gtk_window_set_title(window, "");
+
+    on_signal(self, "show", [self] { on_show(self); });
+    on_signal(self, "realize", [self] {
+        if (self_of(self).policy & DIALOG_CENTER)
+            gtk_window_set_position(GTK_WINDOW(self), GTK_WIN_POS_CENTER);
+        else
+            window_place_restore(self, "size", 0, 0);
+    });
+    on_event(self, "configure-event", [self](GdkEvent *) {
+        window_place_keep(self, "size");
+        return false;
+    });
+    on_event(self, "delete-event", [self](GdkEvent *) {
+        const clv_dialog &dialog = self_of(self);
+        if (!dialog.loop)
+            return false;
+        if (!(dialog.policy & DIALOG_ASK_ON_DELETE) || clv_dialog_check_discard(self))
+            clv_dialog_quit(self, dialog.result);
+        return true;
+    });
+    on_signal(self, "destroy", [self] {
+        kvn_script_signal_rem_obj(self);
+        self_of(self).form.reset();
+    });
+}
+
+void add_signals(GtkWidgetClass *klass)
+{
+    const auto add = [klass](const char *name, GCallback handler) {
+        g_signal_new_class_handler(name, G_TYPE_FROM_CLASS(klass),
+                                   GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION), handler, nullptr,
+                                   nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+    };
+    add("close", G_CALLBACK(on_close));
+    add("close-on-return", G_CALLBACK(on_return));
+    add("dialog-changed", nullptr);
+    GtkBindingSet *keys = gtk_binding_set_by_class(klass);
+    gtk_binding_entry_add_signal(keys, GDK_KEY_Escape, GdkModifierType(0), "close", 0);
+    gtk_binding_entry_add_signal(keys, GDK_KEY_Return, GdkModifierType(0), "close-on-return", 0);
+}
+
+} // namespace
+
+GType clv_dialog_get_type()
+{
+    static const GType type = widget_class<clv_dialog>("ClvDialog", GTK_TYPE_WINDOW, add_signals);
+    return type;
+}
+
+GtkWidget *clv_dialog_new() { return GTK_WIDGET(g_object_new(clv_dialog_get_type(), nullptr)); }
+
+namespace
+{
+
+int run(GtkWidget *dialog, GtkWidget *above)
+{
+    g_object_ref(dialog); // it may be destroyed meanwhile
+    clv_dialog &self = self_of(dialog);
+    modal_loop *outer = self.loop;
+    {
+        modal_loop loop(dialog, above);
+        self.loop = &loop;
+        self.result = 1;
+        if (above)
+            gtk_widget_show(dialog);
+        loop.run();
+        if (loop.window_gone())
+            self.result = 1;
+    }
+    self.loop = outer;
+    const int result = self.result;
+    g_object_unref(dialog);
+    return result;
+}
+
+} // namespace
+
+int clv_dialog_run(GtkWidget *dialog) { return run(dialog, nullptr); }
+
+int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy)
+{
+    g_object_ref(dialog);
+    gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
+    const int result = run(dialog, widget);
+    if (destroy)
+        gtk_widget_destroy(dialog);
+    g_object_unref(dialog);
+    return result;
+}
+
+void clv_dialog_quit(GtkWidget *dialog, int result)
+{
+    clv_dialog &self = self_of(dialog);
+    self.result = result;
+    if (self.loop)
+        self.loop->quit();
+}
+
+void clv_dialog_cancel(GtkWidget *dialog) { end(dialog, 1); }
+
+void clv_dialog_set_changed(GtkWidget *dialog, bool changed) { self_of(dialog).changed = changed; }
+
+bool clv_dialog_get_changed(GtkWidget *dialog) { return self_of(dialog).changed; }
+
+bool clv_dialog_check_discard(GtkWidget *dialog)
+{
+    return !self_of(dialog).changed ||
+           clv_status_yes_no(dialog, icon_get("dlg_warning"),
+                             lang_get_string("common", "Discard changes Y/N ?")) == ANSWER_YES;
+}
+
+void clv_dialog_set_policy(GtkWidget *dialog, int bits) { self_of(dialog).policy |= bits; }
+
+void clv_dialog_clr_policy(GtkWidget *dialog, int bits) { self_of(dialog).policy &= ~bits; }
+
+void clv_dialog_set_title(GtkWidget *dialog, const char *title)
+{
+    gtk_window_set_title(GTK_WINDOW(dialog), title);
+}
+
+void clv_dialog_set_icon(GtkWidget *dialog, GtkWidget *icon)
+{
+    clv_dialog &self = self_of(dialog);
+    if (self.icon)
+        gtk_widget_destroy(self.icon);
+    self.icon = icon;
+    if (icon) {
+        gtk_box_pack_start(GTK_BOX(self.icon_area), icon, FALSE, FALSE, 0);
+        gtk_widget_show(icon);
+    }
+    for (GtkWidget *part : {self.icon_area, self.separator})
+        gtk_widget_set_visible(part, icon != nullptr);
+}
+
+void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text)
+{
+    clv_dialog &self = self_of(dialog);
+    clv_status_line_set_text(self.status_line, type, text);
+    gtk_widget_show(self.status_line);
+}
+
+void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool modal)
+{
+    clv_dialog &self = self_of(dialog);
+    self.parent = parent;
+    self.modal = modal;
+}
+
+GtkWidget *clv_dialog_get_user_area(GtkWidget *dialog) { return self_of(dialog).user_area; }
+
+GtkWidget *clv_dialog_get_button_area(GtkWidget *dialog, int row)
+{
+    GtkWidget *buttons = self_of(dialog).button_rows[row];
+    gtk_widget_set_no_show_all(buttons, FALSE);
+    gtk_widget_show(buttons);
+    return buttons;
+}
+
+GtkWidget *clv_dialog_get_status_line_widget(GtkWidget *dialog)
+{
+    gtk_widget_show(self_of(dialog).status_line);
+    return self_of(dialog).status_line;
+}
+
+// ---- around a settings form ----
+
+namespace
+{
+
+GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
+{
+    GtkWidget *dialog = clv_dialog_new();
+    clv_dialog &self = self_of(dialog);
+    self.form.emplace(settings_form{name ? name : "dialog-root", script, nullptr});
+    if (script)
+        kvn_script_exec(*script, ("script-" + self.form->name).c_str(), self.user_area);
+    kvn_script_signal_add(nullptr, dialog, nullptr, self.form->signal("-changed").c_str(),
+                          [dialog](const script_signal_call &) {
+                              clv_dialog_set_changed(dialog, true);
+                              return 0;
+                          });
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Ok"), nullptr, [dialog] {
+        kvn_script_signal_send(self_of(dialog).form->signal("-set-cfg").c_str());
+        clv_dialog_quit(dialog, 0);
+    });
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Cancel"), nullptr,
+                          [dialog] { clv_dialog_cancel(dialog); });
+    self.changed = false;
+    return dialog;
+}
+
+} // namespace
+
+GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name)
+{
+    return new_from_script(kvn_script_load_from_mem(script, "dialog"), name);
+}
+
+GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name)
+{
+    return new_from_script(kvn_script_load_from_file(path), name);
+}
+
+void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
+{
+    clv_dialog &self = self_of(dialog);
+    if (!self.form || !self.form->script)
+        return;
+    self.form->cfg = cfg;
+    kvn_script_var_set(*self.form->script, "kvn-cfg-t", ("cfg-" + self.form->name).c_str(), std::move(cfg));
+    self.changed = false;
+}
+
+void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path)
+{
+    std::shared_ptr<kvn_cfg> cfg = kvn_cfg_new(path, LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error) {
+        LogPrint(LOG_TIME, "Settings >%s< cannot be read\n", path);
+        clv_status_msg(dialog, icon_get("dlg_error"), lang_get_string("dialog", "ERROR: open cfg file"));
+        cfg = nullptr;
+    }
+    clv_dialog_set_cfg_var(dialog, std::move(cfg));
+}

@@ -1,0 +1,170 @@
+#include "dialog/clv_status.h"
+
+#include "dialog/clv_ask.h"
+#include "dialog/clv_status_line.h"
+#include "dialog/icon.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "foundation/min_lex.h"
+#include "platform/gui_call.h"
+#include "script/script_signal.h"
+
+#include <strings.h>
+
+namespace
+{
+
+GtkWidget *default_status = nullptr; // the newest that lives
+
+struct clv_status {
+    explicit clv_status(GtkWidget *self);
+    ~clv_status() { animate(false); }
+
+    void animate(bool on)
+    {
+        if (on && !timer)
+            timer = g_timeout_add(
+                100,
+                [](gpointer moving) -> gboolean {
+                    gtk_progress_bar_pulse(GTK_PROGRESS_BAR(moving));
+                    return G_SOURCE_CONTINUE;
+                },
+                bar);
+        if (!on && timer) {
+            g_source_remove(timer);
+            timer = 0;
+        }
+    }
+
+    GtkWidget *line, *bar;
+    guint timer = 0; // runs only while the bar moves
+    int app = STATUS_APP_KVN;
+};
+
+int app_of(const std::string &name)
+{
+    return strcasecmp(name.c_str(), "quickscan") == 0  ? STATUS_APP_QUICK_SCAN
+           : strcasecmp(name.c_str(), "scantool") == 0 ? STATUS_APP_SCAN_TOOL
+           : strcasecmp(name.c_str(), "finalize") == 0 ? STATUS_APP_FINALIZE
+                                                       : STATUS_APP_KVN;
+}
+
+int put_message(GtkWidget *status, const char *message)
+{
+    std::string app, text;
+    int flags = 0;
+    if (!min_lex_split_msg_get_ext(message, '&', '=',
+                                   {msg_request::str("app", app), msg_request::str("msg", text),
+                                    msg_request::integer("flags", flags)}) ||
+        !(app_of(app) & members<clv_status>(status).app))
+        return 0;
+    return clv_status_put(status, text.empty() ? nullptr : text.c_str(), static_cast<uint32_t>(flags));
+}
+
+clv_status::clv_status(GtkWidget *self) : line(clv_status_line_new()), bar(gtk_progress_bar_new())
+{
+    GtkWidget *row = gtk_hbox_new(FALSE, 2);
+    gtk_container_add(GTK_CONTAINER(self), row);
+    gtk_widget_set_size_request(line, 20, -1); // long texts do not widen the window
+    gtk_box_pack_start(GTK_BOX(row), line, TRUE, TRUE, 2);
+    gtk_progress_bar_set_pulse_step(GTK_PROGRESS_BAR(bar), 0.025);
+    gtk_widget_set_size_request(bar, 160, -1);
+    gtk_box_pack_start(GTK_BOX(row), bar, FALSE, TRUE, 2);
+    gtk_widget_show_all(row);
+    clv_status_line_set_text(line, LINE_READY, " ");
+
+    on_signal(self, "destroy", [self] {
+        members<clv_status>(self).animate(false);
+        kvn_script_signal_rem_obj(self);
+        if (default_status == self)
+            default_status = nullptr;
+    });
+}
+
+int line_type(uint32_t flags)
+{
+    return flags & CLV_STATUS_ERROR      ? LINE_ERROR
+           : flags & CLV_STATUS_WARNING  ? LINE_WARNING
+           : flags & CLV_STATUS_QUESTION ? LINE_QUESTION
+           : flags & CLV_STATUS_INFO     ? LINE_INFO
+           : flags & CLV_STATUS_WORK     ? LINE_WORK
+           : flags & CLV_STATUS_IDLE     ? LINE_READY
+                                         : LINE_DEFAULT;
+}
+
+// On the GUI thread.
+int put(GtkWidget *status, const char *text, uint32_t flags)
+{
+    GtkWidget *widget = status ? status : default_status;
+    clv_status *self = widget ? &members<clv_status>(widget) : nullptr;
+    if (self && flags & (CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF))
+        self->animate(!(flags & CLV_STATUS_ANIMATE_OFF));
+    if (!text)
+        return 0;
+    LogPrint(LOG_TIME, "Status >%s< %03x\n", text, flags);
+    if (self)
+        clv_status_line_set_text(self->line, line_type(flags), text);
+    if (!*text || !(flags & (CLV_STATUS_POPUP_YES_NO | CLV_STATUS_POPUP_OK))) {
+        if (!self && *text) // nowhere else to tell it
+            clv_status_msg(nullptr, clv_status_get_icon(flags), text);
+        return 0;
+    }
+
+    GtkWidget *alive = widget; // its window may go while the question is open
+    if (widget)
+        g_object_add_weak_pointer(G_OBJECT(widget), reinterpret_cast<gpointer *>(&alive));
+    int answer = ANSWER_OK;
+    if (flags & CLV_STATUS_POPUP_YES_NO)
+        answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
+    else
+        clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
+    if (alive) {
+        g_object_remove_weak_pointer(G_OBJECT(alive), reinterpret_cast<gpointer *>(&alive));
+        clv_status_line_set_text(self->line, LINE_READY, lang_get_string("status", "Ready"));
+    }
+    return answer;
+}
+
+} // namespace
+
+GType clv_status_get_type()
+{
+    static const GType type = widget_class<clv_status>("ClvStatusWidget", GTK_TYPE_FRAME);
+    return type;
+}
+
+GtkWidget *clv_status_new()
+{
+    default_status = GTK_WIDGET(g_object_new(clv_status_get_type(), nullptr));
+    clv_status_follow_signal(default_status, "signal-kvn-status-put");
+    return default_status;
+}
+
+int clv_status_put(GtkWidget *status, const char *text, uint32_t flags)
+{
+    int answer = flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
+    gui_call([&] { answer = put(status, text, flags); });
+    return answer;
+}
+
+void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(status).app = mask; }
+
+void clv_status_follow_signal(GtkWidget *status, const char *signal)
+{
+    kvn_script_signal_add(nullptr, status, nullptr, signal, [status](const script_signal_call &call) {
+        return call.message ? put_message(status, call.message) : 0;
+    });
+}
+
+GtkWidget *clv_status_get_icon(uint32_t flags)
+{
+    return icon_get(flags & CLV_STATUS_ERROR      ? "dlg_error"
+                    : flags & CLV_STATUS_WARNING  ? "dlg_warning"
+                    : flags & CLV_STATUS_QUESTION ? "dlg_question"
+                                                  : "dlg_info");
+}
+
+int clv_status_func_call(const clv_status_func &status, const char *text, uint32_t flags)
+{
+    return status ? status(text, flags) : clv_status_put(nullptr, text, flags);
+}

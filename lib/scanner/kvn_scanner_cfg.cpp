@@ -1,0 +1,219 @@
+#include "scanner/kvn_scanner_cfg.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_cfg_text.h"
+#include "config/kvn_env.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "platform/replace_file.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <glib.h>
+
+namespace
+{
+
+constexpr const char *NAME_LIST = "scanner-name-list.kvn-cfg";
+// What else lies in the directory.
+constexpr const char *LISTS[] = {NAME_LIST, "scanner-list.kvn-cfg", "ip-range.kvn-cfg"};
+
+// The items of a scanner's file, in their order: texts and switches.
+struct item {
+    const char *key;
+    std::string kvn_scanner_cfg::*text;
+    bool kvn_scanner_cfg::*flag = nullptr;
+};
+constexpr item ITEMS[] = {
+    {"smb_name", &kvn_scanner_cfg::smb_name},
+    {"use_smb_name", nullptr, &kvn_scanner_cfg::use_smb_name},
+    {"name", &kvn_scanner_cfg::name},
+    {"host", &kvn_scanner_cfg::host},
+    {"ip2", &kvn_scanner_cfg::ip2},
+    {"gateway", &kvn_scanner_cfg::gateway},
+    {"netmask", &kvn_scanner_cfg::netmask},
+    {"proxy", &kvn_scanner_cfg::proxy},
+    {"mac", &kvn_scanner_cfg::mac},
+    {"mac2", &kvn_scanner_cfg::mac2},
+    {"device_name", &kvn_scanner_cfg::device_name},
+    {"hostname", &kvn_scanner_cfg::hostname},
+    {"firmware_version", &kvn_scanner_cfg::firmware_version},
+    {"VD_LFPVersion", &kvn_scanner_cfg::lfp_version},
+    {"VD_HPVersion", &kvn_scanner_cfg::hp_version},
+    {"VD_SCVersion", &kvn_scanner_cfg::sc_version},
+    {"quick_select_combo", nullptr, &kvn_scanner_cfg::quick_select_combo},
+    {"hidden", nullptr, &kvn_scanner_cfg::hidden},
+};
+
+std::string directory_of(const char *directory) // empty: none is known
+{
+    return directory ? directory : KVN_ENV ? KVN_ENV->path_cfg_scanner : "";
+}
+
+// Empty without a directory or a valid id.
+std::string path_of(const char *directory, const char *id)
+{
+    std::string place = directory_of(directory);
+    return place.empty() || !kvn_scanner_id_valid(id) ? "" : gen_path({place, id});
+}
+
+int replace(const std::string &path, const std::string &text)
+{
+    if (replace_file(path.c_str(), text) == REPLACE_OK)
+        return SCANNER_CFG_OK;
+    LogPrint(LOG_TIME, "kvn_scanner_cfg: ERROR write >%s< %s\n", path.c_str(), strerror(errno));
+    return SCANNER_CFG_NOT_WRITTEN;
+}
+
+std::string listed_name(const kvn_scanner_cfg &scanner) { return scanner.name + " - " + scanner.mac; }
+
+int write_list(const char *directory, const std::vector<kvn_scanner_cfg> &scanners)
+{
+    std::string place = directory_of(directory);
+    if (place.empty())
+        return SCANNER_CFG_NO_DIRECTORY;
+    std::string text = "/* do not edit */\nversion=0\nint hidden 1\ngroup  \"ScannerIDList\" {\n";
+    int number = 0;
+    for (const kvn_scanner_cfg &scanner : scanners) {
+        if (scanner.hidden)
+            continue;
+        text += clv_strdup_printf("  group \"Scanner%03d\" {\n    string \"ScannerName\"", number++);
+        lex_write_strh(text, listed_name(scanner));
+        text += "\n    string \"ScannerId\"";
+        lex_write_strh(text, scanner.id);
+        text += "\n  }\n";
+    }
+    return replace(gen_path({place, NAME_LIST}), text + "}\n");
+}
+
+std::string fold_case(const std::string &text)
+{
+    std::unique_ptr<char, decltype(&g_free)> valid(g_utf8_make_valid(text.c_str(), -1), g_free);
+    std::unique_ptr<char, decltype(&g_free)> folded(g_utf8_casefold(valid.get(), -1), g_free);
+    return folded.get();
+}
+
+} // namespace
+
+bool kvn_scanner_id_valid(const char *id)
+{
+    std::string_view name = id ? id : "";
+    return !name.empty() && name[0] != '.' && name.find_first_of("/\\") == name.npos &&
+           name.find("..") == name.npos &&
+           std::ranges::none_of(LISTS, [&](const char *list) { return clv_str_same(name, list); });
+}
+
+bool kvn_scanner_cfg_exist(const char *directory, const char *id)
+{
+    return clv_exists(path_of(directory, id).c_str());
+}
+
+kvn_scanner_cfg kvn_scanner_cfg_read_file(const char *directory, const char *id)
+{
+    kvn_scanner_cfg scanner;
+    std::string path = path_of(directory, id);
+    auto cfg = clv_exists(path.c_str()) ? kvn_cfg_read(path.c_str()) : nullptr;
+    if (!cfg)
+        return scanner;
+    scanner.id = id;
+    for (const item &row : ITEMS)
+        if (row.text)
+            scanner.*row.text = kvn_cfg_id_get_str(cfg->root, row.key, "");
+        else
+            scanner.*row.flag = kvn_cfg_id_get_int(cfg->root, row.key, 0) != 0;
+    return scanner;
+}
+
+std::vector<kvn_scanner_cfg> kvn_scanner_cfg_read_all(const char *directory)
+{
+    std::vector<kvn_scanner_cfg> scanners;
+    for (const std::string &id : dir_list(directory_of(directory).c_str()))
+        if (auto scanner = kvn_scanner_cfg_read_file(directory, id.c_str()); !scanner.id.empty())
+            scanners.push_back(std::move(scanner));
+    return scanners;
+}
+
+int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *directory)
+{
+    if (!kvn_scanner_id_valid(scanner.id.c_str())) {
+        LogPrint(LOG_TIME, "kvn_scanner_cfg: ERROR no scanner id >%s<\n", scanner.id.c_str());
+        return SCANNER_CFG_NO_ID;
+    }
+    std::string path = path_of(directory, scanner.id.c_str());
+    if (path.empty())
+        return SCANNER_CFG_NO_DIRECTORY;
+    kvn_cfg cfg;
+    for (const item &row : ITEMS)
+        if (row.text)
+            kvn_cfg_id_set_str(cfg.root, row.key, (scanner.*row.text).c_str());
+        else
+            kvn_cfg_id_set_int(cfg.root, row.key, scanner.*row.flag);
+    return replace(path, kvn_cfg_write_text(cfg));
+}
+
+int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port)
+{
+    kvn_scanner_cfg scanner;
+    scanner.id = "000000000001";
+    scanner.name = lang_get_string("virtual-rescan", "Virtual Rescan");
+    scanner.host = "127.0.0.1:" + std::to_string(port);
+    scanner.device_name = "Korvane 64Bit 6.02.43";
+    scanner.hidden = true;
+    return kvn_scanner_cfg_write_file(scanner, directory);
+}
+
+kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name)
+{
+    kvn_scanner_cfg scanner;
+    scanner.name = name ? name : "";
+    scanner.host = info.ip;
+    scanner.ip2 = info.ip2;
+    scanner.gateway = info.gateway;
+    scanner.netmask = info.netmask;
+    scanner.mac = info.mac;
+    scanner.device_name = info.devicename;
+    scanner.hostname = info.hostname;
+    scanner.firmware_version = info.firmware_version;
+    scanner.lfp_version = info.lfp_version;
+    scanner.hp_version = info.hp_version;
+    scanner.sc_version = info.sc_version;
+    return scanner;
+}
+
+void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file)
+{
+    fprintf(file, "hidden:           >%d<\nQuick Select:     >%d<\n\n", scanner.hidden,
+            scanner.quick_select_combo);
+    for (const item &row : ITEMS)
+        if (row.text)
+            fprintf(file, "%-18s>%s<\n", (row.key + std::string(":")).c_str(), (scanner.*row.text).c_str());
+        else if (row.flag == &kvn_scanner_cfg::use_smb_name)
+            fprintf(file, "use_smb_name:      %d\n", scanner.use_smb_name);
+}
+
+int kvn_scanner_cfg_create_scanner_list(const char *directory)
+{
+    return write_list(directory, kvn_scanner_cfg_read_all(directory));
+}
+
+std::string kvn_scanner_cfg_get_id(const char *directory, const char *name)
+{
+    std::string wanted = fold_case(name ? name : "");
+    auto scanners = kvn_scanner_cfg_read_all(directory);
+    write_list(directory, scanners);
+    for (const kvn_scanner_cfg &scanner : scanners)
+        if (!scanner.hidden &&
+            (fold_case(listed_name(scanner)) == wanted || fold_case(scanner.name) == wanted))
+            return scanner.id;
+    return {};
+}
+
+kvn_scanner_cfg kvn_scanner_cfg_get_scanner(const char *directory, const char *name)
+{
+    return kvn_scanner_cfg_read_file(directory, kvn_scanner_cfg_get_id(directory, name).c_str());
+}

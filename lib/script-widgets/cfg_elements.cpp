@@ -1,0 +1,317 @@
+#include "config/kvn_env.h"
+#include "dialog/file_sel.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "foundation/tesseract_lang.h"
+#include "script-widgets/cfg_kind.h"
+#include "script-widgets/elements.h"
+#include "script-widgets/scr_cfg_box.h"
+#include "script/signal_program.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <strings.h>
+
+// The kinds of rows that differ only in their widget.
+
+namespace
+{
+
+const char *entry_text(GtkWidget *entry) { return gtk_entry_get_text(GTK_ENTRY(entry)); }
+
+void show_text(GtkWidget *entry, const std::string &text)
+{
+    if (text != entry_text(entry)) // or the cursor would jump while the user types
+        gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
+}
+
+// ---- texts ----
+
+std::string limits_text(const scr_cfg &cfg)
+{
+    const std::string text = lang_get_string(
+        "scr_cfg", cfg.length_min == cfg.length_max ? "Text entry, length =" : "Text entry, min/max =");
+    return text + " " + std::to_string(cfg.length_min) +
+           (cfg.length_min == cfg.length_max ? "" : "/" + std::to_string(cfg.length_max));
+}
+
+void read_limits(scr_cfg &cfg, const kvn_script_item &item)
+{
+    constexpr int most = 260;
+    const int fixed = kvn_script_get_int(item, "length", -1);
+    cfg.length_min = fixed > 0 ? fixed : std::max(0, kvn_script_get_int(item, "min", 0));
+    cfg.length_max = fixed > 0 ? fixed : kvn_script_get_int(item, "max", most);
+    if (cfg.length_max < 1)
+        cfg.length_max = most;
+    cfg.length_ok = cfg.length_min == 0;
+    gtk_entry_set_max_length(GTK_ENTRY(cfg.entry), cfg.length_max);
+}
+
+// The form moves the focus on when a text is as long as it may be.
+void check_length(scr_cfg &cfg)
+{
+    const auto count = static_cast<int>(g_utf8_strlen(cfg.value.c_str(), -1));
+    cfg.length_ok = count >= cfg.length_min && count <= cfg.length_max;
+    cfg.length = cfg.length_min > 0 && count == cfg.length_max ? count : 0;
+}
+
+GtkWidget *clv_cfg_entry_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *row = cfg_kind_new("ScrCfgEntry", CFG_STR);
+    scr_cfg &cfg = scr_cfg_get(row);
+    GtkWidget *entry = cfg_kind_pack(row, item, gtk_entry_new());
+    gtk_entry_set_visibility(GTK_ENTRY(entry), kvn_script_get_int(item, "visibility", 1) != 0);
+    read_limits(cfg, item);
+    gtk_widget_set_tooltip_text(entry, cfg.length_min ? limits_text(cfg).c_str()
+                                                      : kvn_script_get_str(item, "entry_tooltip"));
+
+    GtkWidget *hint = gtk_label_new(limits_text(cfg).c_str());
+    gtk_box_pack_end(GTK_BOX(row), hint, TRUE, TRUE, 2);
+    cfg.show = [&cfg, entry, hint] {
+        show_text(entry, cfg.value);
+        check_length(cfg);
+        gtk_widget_set_visible(hint, !cfg.length_ok);
+    };
+    const std::string program = kvn_script_get_str(item, "prg", "");
+    on_signal(entry, "changed", [row, &cfg, entry, hint, program] {
+        std::string text = entry_text(entry);
+        std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; });
+        if (text == cfg.value)
+            return;
+        cfg.value = text;
+        check_length(cfg);
+        gtk_widget_set_visible(hint, !cfg.length_ok);
+        scr_cfg_edited(row, text.c_str());
+        show_text(entry, cfg.value);
+        if (cfg.typ == CFG_EXEC && cfg.length_ok && !program.empty())
+            signal_program_run(program.c_str());
+    });
+    return cfg_kind_finish(script, item, parent, row);
+}
+
+// ---- files and folders ----
+
+GtkWidget *clv_cfg_entry_browser_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *row = cfg_kind_new("ScrCfgEntryBrowser", CFG_STR);
+    scr_cfg &cfg = scr_cfg_get(row);
+    GtkWidget *entry = cfg_kind_pack(row, item, gtk_entry_new());
+    gtk_widget_set_tooltip_text(entry, kvn_script_get_str(item, "entry_tooltip"));
+    cfg.button = cfg_kind_pack(row, item,
+                               gtk_button_new_with_label(kvn_script_get_str(
+                                   item, "button_label", lang_get_string("scr_cfg", "Browse"))));
+    gtk_widget_set_tooltip_text(cfg.button, kvn_script_get_str(item, "button_tooltip"));
+
+    cfg.show = [&cfg, entry] { show_text(entry, cfg.value); };
+    on_signal(entry, "changed", [row, &cfg, entry] {
+        if (cfg.value != entry_text(entry))
+            scr_cfg_edited(row, entry_text(entry));
+    });
+    const bool folder = strcmp(kvn_script_get_str(item, "browse", "file"), "directory") == 0;
+    const std::string filter = kvn_script_get_str(item, "filter", "");
+    on_signal(cfg.button, "clicked", [entry, folder, filter, button = cfg.button] {
+        const std::string now = entry_text(entry);
+        const size_t slash = now.rfind('/');
+        const std::string path =
+            folder ? dir_sel(button, nullptr, now.c_str())
+                   : file_sel_read(button, nullptr,
+                                   slash == std::string::npos ? nullptr : now.substr(0, slash).c_str(),
+                                   now.substr(slash + 1).c_str(),
+                                   filter.empty() ? std::vector<file_filter>{}
+                                                  : std::vector<file_filter>{{filter, filter}});
+        if (!path.empty())
+            gtk_entry_set_text(GTK_ENTRY(entry), path.c_str());
+    });
+    GtkWidget *done = cfg_kind_finish(script, item, parent, row);
+    if (done && !cfg.editable)
+        gtk_widget_set_sensitive(cfg.button, FALSE);
+    return done;
+}
+
+// ---- switches, numbers, colours ----
+
+GtkWidget *clv_cfg_check_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *row = cfg_kind_new("ScrCfgCheck", CFG_STR);
+    scr_cfg &cfg = scr_cfg_get(row);
+    GtkWidget *check = cfg_kind_pack(row, item, gtk_check_button_new());
+    cfg.show = [&cfg, check] { gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(check), cfg.value == "1"); };
+    on_signal(check, "toggled", [row, &cfg, check] {
+        const char *now = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(check)) ? "1" : "0";
+        if (cfg.value != now)
+            scr_cfg_edited(row, now);
+    });
+    return cfg_kind_finish(script, item, parent, row);
+}
+
+GtkWidget *clv_cfg_spin_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    constexpr int most = 1000000000;
+    GtkWidget *row = cfg_kind_new("ScrCfgSpin", CFG_INT);
+    scr_cfg &cfg = scr_cfg_get(row);
+    const int max = kvn_script_get_int(item, "max", most);
+    GtkObject *range =
+        gtk_adjustment_new(kvn_script_get_int(item, "value", 0), kvn_script_get_int(item, "min", 0),
+                           max ? max : most, kvn_script_get_int(item, "steps", 1), 0, 0);
+    GtkWidget *spin = cfg_kind_pack(row, item, gtk_spin_button_new(GTK_ADJUSTMENT(range), 1, 0));
+    gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(spin), TRUE);
+    gtk_spin_button_set_update_policy(GTK_SPIN_BUTTON(spin), GTK_UPDATE_IF_VALID);
+    gtk_widget_set_tooltip_text(spin, kvn_script_get_str(item, "entry_tooltip"));
+    cfg.show = [&cfg, spin] { gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), atoi(cfg.value.c_str())); };
+    on_signal(spin, "value-changed", [row, &cfg, spin] {
+        const std::string now = std::to_string(gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(spin)));
+        if (cfg.value != now)
+            scr_cfg_edited(row, now.c_str());
+    });
+    return cfg_kind_finish(script, item, parent, row);
+}
+
+GtkWidget *clv_cfg_color_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *row = cfg_kind_new("ScrCfgColor", CFG_STR);
+    scr_cfg &cfg = scr_cfg_get(row);
+    GtkWidget *button = cfg_kind_pack(row, item, gtk_color_button_new());
+    cfg.show = [&cfg, button] {
+        GdkColor color = {};
+        if (!gdk_color_parse(cfg.value.c_str(), &color))
+            color = {};
+        gtk_color_button_set_color(GTK_COLOR_BUTTON(button), &color);
+    };
+    on_signal(button, "color-set", [row, button] {
+        GdkColor color;
+        gtk_color_button_get_color(GTK_COLOR_BUTTON(button), &color);
+        gchar *text = gdk_color_to_string(&color);
+        scr_cfg_edited(row, text);
+        g_free(text);
+    });
+    return cfg_kind_finish(script, item, parent, row);
+}
+
+GtkWidget *clv_cfg_separator_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    if (!parent || !SCR_IS_CFG_BOX(parent)) {
+        kvn_script_printf_error(script, "clv_cfg_separator_script: ERROR: parent must be a SCR_CFG_BOX");
+        return nullptr;
+    }
+    GtkWidget *row = cfg_kind_new("ScrCfgSeparator", CFG_SEPARATOR), *line = gtk_hseparator_new();
+    gtk_widget_hide(scr_cfg_get(row).label);
+    gtk_box_pack_start(GTK_BOX(row), line, TRUE, TRUE, kvn_script_get_uint(item, "padding", 0));
+    gtk_widget_show(line);
+    scr_cfg_get(row).box = parent;
+    item.set_widget(row);
+    gtk_widget_show(row);
+    return kvn_script_add(script, item, parent, row, "cfg_separator", PACK_CONTAINER) ? row : nullptr;
+}
+
+// ---- choices ----
+
+GtkWidget *clv_cfg_combo_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    return cfg_kind_finish(script, item, parent, cfg_choice_new("ScrCfgCombo", item));
+}
+
+GtkWidget *clv_cfg_combo_entry_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    if (!parent || strcmp(G_OBJECT_TYPE_NAME(parent), "ScrCfgCombo") != 0) {
+        kvn_script_printf_error(script, "clv_cfg_combo_entry_script: ERROR: parent must be a SCR_CFG_COMBO");
+        return nullptr;
+    }
+    cfg_choice_add(parent, {kvn_script_get_str(item, "label", ""), kvn_script_get_str(item, "value", ""),
+                            kvn_script_get_str(item, "data", ""), kvn_script_get_str(item, "code", "")});
+    return parent; // it is a row of that, no widget
+}
+
+GtkWidget *clv_cfg_tesseract_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *row = cfg_choice_new("ScrCfgTesseract", item);
+    if (KVN_ENV && !KVN_ENV->path_tesseract_tessdata.empty())
+        for (const auto &language : get_tesseract_key_val_list(KVN_ENV->path_tesseract_tessdata.c_str()))
+            cfg_choice_add(row, {language.name, language.code, language.code, ""});
+    return cfg_kind_finish(script, item, parent, row);
+}
+
+// ---- radio buttons ----
+
+struct radio_choice {
+    GtkWidget *button;
+    std::string value, data;
+};
+struct radio_choices {
+    GtkWidget *box;
+    std::vector<radio_choice> all;
+};
+constexpr char radio_key[] = "cfg-radio";
+
+radio_choices &radio_of(GtkWidget *row)
+{
+    return *static_cast<radio_choices *>(g_object_get_data(G_OBJECT(row), radio_key));
+}
+
+GtkWidget *clv_cfg_radio_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *row = cfg_kind_new("ScrCfgRadio", CFG_STR), *box = gtk_vbox_new(TRUE, 0);
+    g_object_set_data_full(G_OBJECT(row), radio_key, new radio_choices{box, {}},
+                           [](gpointer gone) { delete static_cast<radio_choices *>(gone); });
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg_kind_pack(row, item, box);
+    cfg.length = 1;
+    cfg.remote_event = kvn_script_get_str(item, "remote", "");
+    cfg.show = [row, &cfg] {
+        const auto &all = radio_of(row).all;
+        if (all.empty())
+            return;
+        const auto found = std::find_if(all.begin(), all.end(),
+                                        [&](const radio_choice &one) { return one.value == cfg.value; });
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON((found == all.end() ? all.front() : *found).button),
+                                     TRUE);
+    };
+    return cfg_kind_finish(script, item, parent, row);
+}
+
+GtkWidget *clv_cfg_radio_entry_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    if (!parent || !g_object_get_data(G_OBJECT(parent), radio_key)) {
+        kvn_script_printf_error(script, "clv_cfg_radio_entry_script: ERROR: parent must be a SCR_CFG_RADIO");
+        return nullptr;
+    }
+    radio_choices &group = radio_of(parent);
+    GtkWidget *button = gtk_radio_button_new_with_mnemonic_from_widget(
+        group.all.empty() ? nullptr : GTK_RADIO_BUTTON(group.all.front().button),
+        kvn_script_get_str(item, "label", ""));
+    item.set_widget(button);
+    gtk_box_pack_start(GTK_BOX(group.box), button, FALSE, FALSE, kvn_script_get_uint(item, "padding", 0));
+    gtk_widget_show(button);
+    const radio_choice choice{button, kvn_script_get_str(item, "value", ""),
+                              kvn_script_get_str(item, "data", "")};
+    group.all.push_back(choice);
+    on_signal(button, "toggled", [parent, choice] {
+        scr_cfg &cfg = scr_cfg_get(parent);
+        if (!gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(choice.button)))
+            return;
+        cfg.data = choice.data;
+        if (cfg.value != choice.value)
+            scr_cfg_edited(parent, choice.value.c_str());
+    });
+    return button;
+}
+
+} // namespace
+
+std::span<const kvn_script_element> scr_cfg_elements()
+{
+    static constexpr kvn_script_element rows[] = {
+        {"cfg_box", clv_cfg_box_script},
+        {"cfg_entry", clv_cfg_entry_script},
+        {"cfg_entry_browser", clv_cfg_entry_browser_script},
+        {"cfg_combo", clv_cfg_combo_script},
+        {"cfg_combo_entry", clv_cfg_combo_entry_script},
+        {"cfg_radio", clv_cfg_radio_script},
+        {"cfg_radio_entry", clv_cfg_radio_entry_script},
+        {"cfg_check", clv_cfg_check_script},
+        {"cfg_spin", clv_cfg_spin_script},
+        {"cfg_color", clv_cfg_color_script},
+        {"cfg_tesseract", clv_cfg_tesseract_script},
+        {"cfg_separator", clv_cfg_separator_script},
+    };
+    return rows;
+}

@@ -1,0 +1,380 @@
+#include "script-widgets/scr_cfg.h"
+
+#include "config/kvn_env.h"
+#include "foundation/clv_lex.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "scanner/kvn_remote_ctrl.h"
+#include "script-widgets/scr_cfg_box.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <unistd.h>
+
+namespace
+{
+
+constexpr int with_start_first = 11, with_start_last = 14; // elements with a widget for the start value
+
+std::string trimmed(const std::string &text)
+{
+    const size_t first = text.find_first_not_of(" \t"), last = text.find_last_not_of(" \t");
+    return first == std::string::npos ? "" : text.substr(first, last - first + 1);
+}
+
+int number(const std::string &text) { return atoi(text.c_str()); }
+
+// The remote control's peer shows the value too.
+void tell_remote(const scr_cfg &cfg, const char *value)
+{
+    if (cfg.remote_event.empty())
+        return;
+    std::string line = "set event";
+    lex_write_strh(line, cfg.remote_event);
+    lex_write_strh(line += " ", value);
+    remote_send(line + ";");
+}
+
+// ---- the ids of its items ----
+
+struct cfg_keys {
+    std::string value, on, start, previous;
+};
+
+cfg_keys keys_of(const scr_cfg &cfg)
+{
+    const std::string mark = cfg.var.empty() ? "" : "__";
+    return {cfg.group0 + cfg.group + cfg.prefix + cfg.var,
+            cfg.group0 + cfg.group_on + cfg.prefix + mark + cfg.var + "_on__",
+            cfg.group0 + "local." + cfg.prefix + mark + cfg.var + "_start__",
+            cfg.group0 + "previous." + cfg.prefix + cfg.var + "_previous"};
+}
+
+void check_value(scr_cfg &cfg) { cfg.unchanged = cfg.value == cfg.value_loaded; }
+
+void changed(scr_cfg &cfg)
+{
+    if (cfg.show)
+        cfg.show();
+}
+
+// ---- job counters: a file for each, so that all jobs count on ----
+
+std::string counter_file(const std::string &key) { return KVN_ENV->path_cfg_job_counter + "/" + key; }
+
+// The number that a new job gets: the one after the last.
+int next_job_number(const std::string &key)
+{
+    const bool is_first = access(counter_file(key).c_str(), F_OK) != 0;
+    const auto counter = kvn_cfg_new(counter_file(key).c_str(), LOCK_MODE_WRITE);
+    if (!counter || counter->read_error)
+        return 0;
+    return kvn_cfg_id_get_int(counter->root, key, 0) + (is_first ? 0 : 1);
+}
+
+void keep_job_number(const std::string &key, int value)
+{
+    const auto counter = kvn_cfg_new(counter_file(key).c_str(), LOCK_MODE_WRITE);
+    if (!counter || counter->read_error)
+        return;
+    kvn_cfg_id_set_int(counter->root, key, value);
+    kvn_cfg_write(*counter);
+}
+
+// ---- loading ----
+
+void load_from_environment(scr_cfg &cfg)
+{
+    const std::string stored = kvn_env_get(cfg.var.c_str());
+    const std::string otherwise = cfg.default_var.empty() ? "" : kvn_env_get(cfg.default_var.c_str());
+    if (!cfg.default_var.empty())
+        cfg.value_default = otherwise;
+    if (stored.empty() && cfg.default_var.empty())
+        return;
+    cfg.value = cfg.value_loaded = stored.empty() ? otherwise : stored;
+    changed(cfg);
+}
+
+std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
+{
+    const cfg_keys keys = keys_of(cfg);
+    const int default_number = number(cfg.value_default);
+    switch (cfg.typ) {
+    case CFG_STR:
+    case CFG_ENUM:
+    case CFG_EXEC: return kvn_cfg_id_get_str(root, keys.value, cfg.value_default.c_str());
+    case CFG_CRYPT: return kvn_cfg_id_get_crypt(root, keys.value, nullptr);
+    case CFG_COUNTER:
+        cfg.value_on = kvn_cfg_id_get_int(root, keys.on, 0) ? "1" : "0";
+        cfg.value_start = std::to_string(kvn_cfg_id_get_int(root, keys.start, 0));
+        [[fallthrough]];
+    case CFG_INT:
+    case CFG_RANGE: return std::to_string(kvn_cfg_id_get_int(root, keys.value, default_number));
+    case CFG_JOB_COUNTER:
+        return std::to_string(scr_cfg_box_edit_mode(cfg.box) || !KVN_ENV
+                                  ? kvn_cfg_id_get_int(root, keys.value, 0)
+                                  : next_job_number(keys.value));
+    default: return {};
+    }
+}
+
+// ---- storing ----
+
+void store_value(scr_cfg &cfg, kvn_cfg_item &root)
+{
+    const cfg_keys keys = keys_of(cfg);
+    const int value = number(cfg.value);
+    switch (cfg.typ) {
+    case CFG_STR:
+    case CFG_ENUM:
+    case CFG_EXEC:
+        kvn_cfg_id_set_str(root, keys.value, cfg.value.c_str());
+        if (cfg.use_previous)
+            kvn_cfg_id_set_str(root, keys.previous, cfg.value.c_str());
+        break;
+    case CFG_CRYPT: kvn_cfg_id_set_crypt(root, keys.value, cfg.value.c_str()); break;
+    case CFG_INT:
+    case CFG_RANGE:
+    case CFG_JOB_COUNTER: kvn_cfg_id_set_int(root, keys.value, value); break;
+    case CFG_COUNTER:
+        if (cfg.page_indexe_init)
+            kvn_cfg_id_set_int(root, keys.value, value);
+        kvn_cfg_id_set_int(root, keys.on, number(cfg.value_on));
+        kvn_cfg_id_set_int(root, keys.start, number(cfg.value_start));
+        break;
+    default: return;
+    }
+    if (cfg.use_previous && (cfg.typ == CFG_INT || cfg.typ == CFG_RANGE || cfg.typ == CFG_COUNTER))
+        kvn_cfg_id_set_int(root, keys.previous, value);
+    if (cfg.typ == CFG_JOB_COUNTER && KVN_ENV && !scr_cfg_box_edit_mode(cfg.box))
+        keep_job_number(keys.value, value);
+    if (kvn_cfg_item *item = kvn_cfg_search_item(root, keys.value)) {
+        item->access = static_cast<int>(cfg.access);
+        item->storage_class = cfg.storage_class;
+    }
+}
+
+void apply_visible(scr_cfg &cfg) { gtk_widget_set_visible(cfg.self, (cfg.visible & cfg.visible_mask) != 0); }
+
+void add_use_check(scr_cfg &cfg)
+{
+    cfg.use = false;
+    cfg.use_check = gtk_check_button_new();
+    gtk_widget_set_tooltip_text(cfg.use_check, lang_get_string("common", "Use (Yes/No)"));
+    gtk_box_pack_start(GTK_BOX(cfg.self), cfg.use_check, FALSE, FALSE, 2);
+    gtk_widget_show(cfg.use_check);
+    on_signal(cfg.use_check, "toggled",
+              [&cfg] { cfg.use = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(cfg.use_check)); });
+}
+
+std::string with_point(const char *group) { return group && *group ? std::string(group) + "." : ""; }
+
+} // namespace
+
+scr_cfg::scr_cfg(GtkWidget *widget) : self(widget), label(gtk_label_new(nullptr))
+{
+    gtk_box_set_spacing(GTK_BOX(self), 4);
+    gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
+    gtk_box_pack_start(GTK_BOX(self), label, FALSE, FALSE, 2);
+    gtk_widget_show(label);
+    on_signal(self, "show", [this] { apply_visible(*this); });
+}
+
+GType scr_cfg_get_type()
+{
+    static const GType type = widget_class<scr_cfg>("ScrCfg", GTK_TYPE_HBOX);
+    return type;
+}
+
+bool scr_cfg_script(GtkWidget *row, GtkWidget *parent, kvn_script &script, kvn_script_item &item,
+                    const char *element)
+{
+    if (!parent || !SCR_IS_CFG_BOX(parent)) {
+        kvn_script_printf_error(script, "%s: ERROR: parent must be a SCR_CFG_BOX", element);
+        return false;
+    }
+    scr_cfg &cfg = scr_cfg_get(row);
+    item.set_widget(row);
+    cfg.box = parent;
+    gtk_orientable_set_orientation(GTK_ORIENTABLE(row), scr_cfg_box_vertical(parent)
+                                                            ? GTK_ORIENTATION_VERTICAL
+                                                            : GTK_ORIENTATION_HORIZONTAL);
+    cfg.element = kvn_script_get_int(item, "element", 0);
+    cfg.access = kvn_script_get_uint(item, "access", 0);
+    cfg.storage_class = kvn_script_get_int(item, "storage_class", 0);
+    if (const char *label = kvn_script_get_str(item, "label"))
+        gtk_label_set_text(GTK_LABEL(cfg.label), label);
+    cfg.var = kvn_script_get_str(item, "var", "unknown_variable");
+    cfg.default_var = kvn_script_get_str(item, "default_var", "");
+    cfg.group = with_point(kvn_script_get_str(item, "group"));
+    cfg.group_on = with_point(kvn_script_get_str(item, "group_on"));
+    cfg.data = kvn_script_get_str(item, "data", "");
+    cfg.code = kvn_script_get_str(item, "code", "");
+
+    const scr_cfg_sizes &sizes = scr_cfg_box_sizes(parent);
+    cfg.label_x = kvn_script_get_int(item, "label_x", sizes.label_x);
+    cfg.label_y = kvn_script_get_int(item, "label_y", sizes.label_y);
+    cfg.entry_x = kvn_script_get_int(item, "entry_x", sizes.entry_x);
+    cfg.entry_y = kvn_script_get_int(item, "entry_y", sizes.entry_y);
+    cfg.button_x = kvn_script_get_int(item, "button_x", sizes.button_x);
+    cfg.button_y = kvn_script_get_int(item, "button_y", sizes.button_y);
+    scr_cfg_set_size(row);
+
+    cfg.visible_mask = kvn_script_get_uint(item, "visible_mask", ~0u);
+    if (kvn_script_get_int(item, "on_off", 0))
+        add_use_check(cfg);
+    cfg.value_default = kvn_script_get_str(item, "default_value", "");
+    if (const char *variable = kvn_script_get_str(item, "default_env"))
+        if (const std::string value = kvn_read_env_var(variable, false); !value.empty())
+            cfg.value_default = value;
+    cfg.use_previous = kvn_script_get_int(item, "use_previous", 1) != 0;
+    cfg.env_var = kvn_script_get_int(item, "kvn_env_var", 0) != 0;
+    if (const char *typ = kvn_script_get_str(item, "typ"))
+        cfg.typ = kvn_script_get_cfg_typ_int(typ);
+    cfg.focus = kvn_script_get_int(item, "focus", 0) != 0;
+    cfg.restart = kvn_script_get_int(item, "restart", 0) != 0;
+    cfg.editable = kvn_script_get_int(item, "editable", 1) != 0;
+    if (cfg.entry && !cfg.editable)
+        gtk_widget_set_sensitive(cfg.entry, FALSE);
+    if (const char *init = kvn_script_getenv(script, "page_indexe_init"))
+        cfg.page_indexe_init = atoi(init) != 0;
+
+    apply_visible(cfg);
+    return kvn_script_add(script, item, parent, row, element, PACK_CONTAINER);
+}
+
+int kvn_script_get_cfg_typ_int(const char *name)
+{
+    static constexpr const char *names[] = {
+        "", "int", "str", "enum", "range", "separator", "crypt", "display", "counter", "job_counter", "exec"};
+    for (int typ = CFG_INT; name && typ <= CFG_EXEC; ++typ)
+        if (strcmp(name, names[typ]) == 0)
+            return typ;
+    return CFG_STR;
+}
+
+void scr_cfg_edited(GtkWidget *row, const char *value)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg.value = value;
+    check_value(cfg);
+    tell_remote(cfg, value);
+    scr_cfg_box_check_length(cfg.box, row);
+    scr_cfg_box_refresh(cfg.box);
+}
+
+void scr_cfg_set_val(GtkWidget *row, const char *value)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg.value = value ? value : "";
+    check_value(cfg);
+    changed(cfg);
+    if (value)
+        tell_remote(cfg, value);
+}
+
+const std::string &scr_cfg_get_val(GtkWidget *row)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    return cfg.value = trimmed(cfg.value);
+}
+
+bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    if (cfg.typ == CFG_SEPARATOR)
+        return true;
+    if (cfg.env_var)
+        return load_from_environment(cfg), true;
+    if (!file)
+        return false;
+    if (cfg.focus)
+        scr_cfg_set_focus(row);
+    const std::string value = load_value(cfg, file->root);
+    cfg.value = cfg.value_loaded = value.empty() ? cfg.value_default : value;
+    check_value(cfg);
+    changed(cfg);
+    return true;
+}
+
+bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *file)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    if (cfg.typ == CFG_SEPARATOR)
+        return true;
+    if (cfg.env_var)
+        return kvn_env_set(SYM_PATH, cfg.var.c_str(), cfg.value.c_str()), true;
+    if (!file)
+        return false;
+    store_value(cfg, file->root);
+    return true;
+}
+
+void scr_cfg_default(GtkWidget *row)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    if (!cfg.value_default.empty())
+        scr_cfg_set_val(row, cfg.value_default.c_str());
+}
+
+void scr_cfg_set_visible(GtkWidget *row, unsigned bits, bool on)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg.visible = on ? cfg.visible | bits : cfg.visible & ~bits;
+    apply_visible(cfg);
+}
+
+void scr_cfg_set_group0(GtkWidget *row, const char *group) { scr_cfg_get(row).group0 = with_point(group); }
+
+void scr_cfg_set_var(GtkWidget *row, const char *name)
+{
+    scr_cfg_get(row).var = name ? name : "unknown_variable";
+}
+
+void scr_cfg_set_size(GtkWidget *row)
+{
+    const scr_cfg &cfg = scr_cfg_get(row);
+    if (cfg.typ == CFG_SEPARATOR)
+        return;
+    gtk_widget_set_size_request(cfg.label, cfg.label_x, cfg.label_y);
+    const int width = cfg.entry_x < 0 ? -1 : cfg.entry_x - cfg.width_reserve;
+    if (cfg.entry2 && width > 0 && cfg.element >= with_start_first && cfg.element <= with_start_last) {
+        gtk_widget_set_size_request(cfg.entry2, width / 3 * 2, cfg.entry_y);
+        gtk_widget_set_size_request(cfg.entry, width / 2 * 2, cfg.entry_y);
+    } else if (cfg.entry) {
+        gtk_widget_set_size_request(cfg.entry, width, cfg.entry_y);
+    }
+    if (cfg.button)
+        gtk_widget_set_size_request(cfg.button, cfg.button_x, cfg.button_y);
+}
+
+void scr_cfg_set_use_val(GtkWidget *row, bool on)
+{
+    if (GtkWidget *check = scr_cfg_get(row).use_check)
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(check), on);
+}
+
+bool scr_cfg_has_focus(GtkWidget *row)
+{
+    const scr_cfg &cfg = scr_cfg_get(row);
+    return cfg.entry && gtk_widget_has_focus(cfg.entry);
+}
+
+bool scr_cfg_set_focus(GtkWidget *row)
+{
+    const scr_cfg &cfg = scr_cfg_get(row);
+    if (!cfg.entry || cfg.typ == CFG_SEPARATOR)
+        return false;
+    if (!scr_cfg_has_focus(row))
+        gtk_widget_grab_focus(cfg.entry);
+    return true;
+}
+
+std::string scr_cfg_get_data(GtkWidget *row)
+{
+    const scr_cfg &cfg = scr_cfg_get(row);
+    std::string text = cfg.data;
+    if (const size_t place = text.find("%s"); place != std::string::npos)
+        text.replace(place, 2, cfg.value);
+    return text;
+}

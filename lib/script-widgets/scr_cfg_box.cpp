@@ -1,0 +1,317 @@
+#include "script-widgets/scr_cfg_box.h"
+
+#include "config/kvn_env.h"
+#include "foundation/min_lex.h"
+#include "scanner/drx_par_str.h"
+#include "script/script_signal.h"
+
+#include <cstdlib>
+#include <strings.h>
+
+namespace
+{
+
+struct scr_cfg_box {
+    explicit scr_cfg_box(GtkWidget *self)
+    {
+        on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
+    }
+    kvn_script_ptr script;
+    std::string signal_length_ok, signal_changed, signal_refresh; // that it sends; empty: none
+    std::string cfg_var;                                          // the variable with its settings file
+    int length_ok_last = -1;
+    bool vertical = false, locked = false, edit_mode = false;
+    scr_cfg_sizes sizes;
+};
+
+scr_cfg_box &self_of(GtkWidget *box) { return members<scr_cfg_box>(box); }
+
+std::vector<GtkWidget *> rows_of(GtkWidget *box)
+{
+    std::vector<GtkWidget *> rows;
+    GList *children = gtk_container_get_children(GTK_CONTAINER(box));
+    for (GList *child = children; child; child = child->next)
+        if (SCR_IS_CFG(child->data))
+            rows.push_back(GTK_WIDGET(child->data));
+    g_list_free(children);
+    return rows;
+}
+
+template <class Value>
+std::string joined(GtkWidget *box, Value value)
+{
+    std::string all;
+    for (GtkWidget *row : rows_of(box))
+        all += value(row);
+    return all;
+}
+
+std::shared_ptr<kvn_cfg> file_of(const scr_cfg_box &self)
+{
+    if (!self.script || self.cfg_var.empty())
+        return nullptr;
+    return kvn_script_var_as<kvn_cfg>(*self.script, "kvn-cfg-t", self.cfg_var.c_str());
+}
+
+void send(GtkWidget *box, const std::string &signal, signal_record record = {})
+{
+    if (!signal.empty())
+        kvn_script_signal_send(
+            {.name = signal.c_str(), .owner = self_of(box).script.get(), .sender = box, .record = record});
+}
+
+// The first row to type into: one that asks for the focus, else the first that can be edited.
+void place_focus(GtkWidget *box)
+{
+    GtkWidget *first = nullptr, *wanted = nullptr, *counter = nullptr;
+    for (GtkWidget *row : rows_of(box)) {
+        const scr_cfg &cfg = scr_cfg_get(row);
+        if (cfg.typ == CFG_JOB_COUNTER)
+            counter = counter ? counter : row;
+        else if (cfg.editable && cfg.typ != CFG_SEPARATOR) {
+            first = first ? first : row;
+            wanted = wanted || !cfg.focus ? wanted : row;
+        }
+    }
+    if (GtkWidget *row = wanted ? wanted : first ? first : counter)
+        scr_cfg_set_focus(row);
+    self_of(box).length_ok_last = -1;
+    scr_cfg_box_check_length(box, nullptr);
+}
+
+// ---- the signals that work the form ----
+
+int store(GtkWidget *box)
+{
+    scr_cfg_box &self = self_of(box);
+    const auto cfg = file_of(self);
+    scr_cfg_box_cfg_set(box, cfg.get());
+    if (cfg)
+        kvn_cfg_id_set_uint(cfg->root, "KvnProperties.KvnPropFlags", scr_cfg_box_get_flags(box));
+    return 0;
+}
+
+int set_value(GtkWidget *box, const char *message)
+{
+    if (!message)
+        return 1;
+    std::string mode;
+    min_lex_split_msg_get_ext(message, '&', '=', {msg_request::str("mode", mode)});
+    self_of(box).edit_mode = mode == "edit";
+    return 0;
+}
+
+int set_visible(GtkWidget *box, const char *message)
+{
+    const msg_list pairs = min_lex_split_msg(message, '&', '=');
+    if (pairs.empty() || !pairs.front().value)
+        return 1;
+    const unsigned bits = static_cast<unsigned>(strtoul(pairs.front().value->c_str(), nullptr, 10));
+    scr_cfg_box_visible(box, bits, strcasecmp(pairs.front().key.c_str(), "clr") != 0);
+    return 0;
+}
+
+void listen(GtkWidget *box, const kvn_script_item &item, const char *attribute, const char *otherwise,
+            std::function<int(const char *message)> act, bool also_locked = false)
+{
+    if (const char *signal = kvn_script_get_str(item, attribute, otherwise))
+        kvn_script_signal_add(self_of(box).script.get(), box, nullptr, signal,
+                              [box, act = std::move(act), also_locked](const script_signal_call &call) {
+                                  return self_of(box).locked && !also_locked ? 1 : act(call.message);
+                              });
+}
+
+int size_of(const kvn_script &script, const kvn_script_item &item, const char *name)
+{
+    // Whoever shows the form may want other sizes than its author.
+    const char *wanted = kvn_script_getenv(script, ("cfg_box_" + std::string(name)).c_str());
+    return wanted && g_ascii_isdigit(*wanted) ? atoi(wanted) : kvn_script_get_int(item, name, -1);
+}
+
+} // namespace
+
+GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    if (!parent || !GTK_IS_CONTAINER(parent)) {
+        kvn_script_printf_error(script, "clv_cfg_box_script: ERROR: parent must be a container");
+        return nullptr;
+    }
+    GtkWidget *box = scr_cfg_box_new();
+    item.set_widget(box);
+    scr_cfg_box &self = self_of(box);
+    self.script = script.shared_from_this();
+    self.vertical = size_of(script, item, "orientation") == 2;
+    self.sizes = {size_of(script, item, "label_x"),  size_of(script, item, "label_y"),
+                  size_of(script, item, "entry_x"),  size_of(script, item, "entry_y"),
+                  size_of(script, item, "button_x"), size_of(script, item, "button_y")};
+    self.signal_length_ok = kvn_script_get_str(item, "signal_length_ok", "");
+    self.signal_changed = kvn_script_get_str(item, "signal_changed", "");
+    self.signal_refresh = kvn_script_get_str(item, "signal_refresh", "");
+    self.cfg_var = kvn_script_get_str(item, "kvn_cfg", "");
+
+    listen(box, item, "signal_confirm", nullptr, [box](const char *) {
+        for (GtkWidget *row : rows_of(box))
+            if (const auto &confirm = scr_cfg_get(row).confirm)
+                confirm();
+        return 0;
+    });
+    listen(box, item, "signal_set_cfg", "cfg-box-signal-set-cfg", [box](const char *) { return store(box); });
+    listen(box, item, "signal_get_cfg", "cfg-box-signal-get-cfg", [box](const char *) {
+        scr_cfg_box_cfg_get(box, file_of(self_of(box)).get());
+        return 0;
+    });
+    listen(
+        box, item, "signal_set_value", nullptr,
+        [box](const char *message) { return set_value(box, message); }, true);
+    listen(box, item, "signal_default", nullptr, [box](const char *) {
+        scr_cfg_box_default(box);
+        return 0;
+    });
+    listen(box, item, "signal_focus", nullptr, [box](const char *) {
+        place_focus(box);
+        return 0;
+    });
+    listen(box, item, "signal_visible", nullptr,
+           [box](const char *message) { return set_visible(box, message); });
+    listen(box, item, "signal_set_group0", nullptr, [box](const char *message) {
+        for (GtkWidget *row : rows_of(box))
+            if (message)
+                scr_cfg_set_group0(row, message);
+        return message ? 0 : 1;
+    });
+    if (const char *variable = kvn_script_get_str(item, "cfg_box"))
+        kvn_script_var_set(script, "gtk-widget-t", variable,
+                           std::shared_ptr<GtkWidget>(GTK_WIDGET(g_object_ref(box)), g_object_unref));
+    gtk_widget_show(box);
+    return kvn_script_add(script, item, parent, box, "cfg_box", PACK_CONTAINER) ? box : nullptr;
+}
+
+GType scr_cfg_box_get_type()
+{
+    static const GType type = widget_class<scr_cfg_box>("ScrCfgBox", GTK_TYPE_VBOX);
+    return type;
+}
+
+GtkWidget *scr_cfg_box_new() { return widget_new(scr_cfg_box_get_type()); }
+
+void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg)
+{
+    for (GtkWidget *row : rows_of(box))
+        scr_cfg_cfg_get(row, cfg);
+}
+
+void scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
+{
+    bool has_variables = false;
+    for (GtkWidget *row : rows_of(box)) {
+        scr_cfg_cfg_set(row, cfg);
+        has_variables = has_variables || scr_cfg_get(row).env_var;
+    }
+    if (has_variables)
+        kvn_write_env();
+    if (cfg)
+        kvn_cfg_write(*cfg);
+}
+
+void scr_cfg_box_default(GtkWidget *box)
+{
+    for (GtkWidget *row : rows_of(box))
+        scr_cfg_default(row);
+}
+
+void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on)
+{
+    for (GtkWidget *row : rows_of(box))
+        scr_cfg_set_visible(row, bits, on);
+}
+
+bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
+{
+    int ok = 1;
+    bool next_gets_focus = false;
+    for (GtkWidget *row : rows_of(box)) {
+        const scr_cfg &cfg = scr_cfg_get(row);
+        if (!cfg.length_ok)
+            ok = 0;
+        if (next_gets_focus && cfg.typ != CFG_SEPARATOR && cfg.typ != CFG_JOB_COUNTER) {
+            scr_cfg_set_focus(row);
+            next_gets_focus = false;
+        }
+        if (row == changed && cfg.length_ok && cfg.length > 0) // it is full
+            next_gets_focus = true;
+    }
+    scr_cfg_box &self = self_of(box);
+    send(box, self.signal_changed, &ok);
+    if (ok != self.length_ok_last || ok)
+        send(box, self.signal_length_ok, &ok);
+    self.length_ok_last = ok;
+    return ok;
+}
+
+void scr_cfg_box_refresh(GtkWidget *box) { send(box, self_of(box).signal_refresh); }
+
+void scr_cfg_box_lock(GtkWidget *box, bool on) { self_of(box).locked = on; }
+
+bool scr_cfg_box_vertical(GtkWidget *box) { return self_of(box).vertical; }
+
+bool scr_cfg_box_edit_mode(GtkWidget *box) { return self_of(box).edit_mode; }
+
+const scr_cfg_sizes &scr_cfg_box_sizes(GtkWidget *box) { return self_of(box).sizes; }
+
+unsigned scr_cfg_box_get_flags(GtkWidget *box)
+{
+    for (GtkWidget *row : rows_of(box))
+        if (const scr_cfg &cfg = scr_cfg_get(row); cfg.restart && !cfg.unchanged)
+            return 1;
+    return 0;
+}
+
+std::string scr_cfg_box_get_values(GtkWidget *box) { return joined(box, scr_cfg_get_val); }
+
+std::string scr_cfg_box_get_data(GtkWidget *box) { return joined(box, scr_cfg_get_data); }
+
+std::string scr_cfg_box_get_code(GtkWidget *box)
+{
+    return joined(box, [](GtkWidget *row) { return scr_cfg_get(row).code; });
+}
+
+std::string scr_cfg_box_get_var_val_str(GtkWidget *box)
+{
+    std::string text;
+    for (GtkWidget *row : rows_of(box))
+        if (const scr_cfg &cfg = scr_cfg_get(row); cfg.use && !cfg.var.empty() && cfg.typ != CFG_SEPARATOR)
+            drx_par_str_add(text, {cfg.var, scr_cfg_get_val(row)}, '&', '=');
+    return text;
+}
+
+void scr_cfg_box_set_var_val_str(GtkWidget *box, const char *text)
+{
+    if (!text)
+        return;
+    const drx_par_list pairs = drx_gen_par_list_from_str(text, '&', '=');
+    for (GtkWidget *row : rows_of(box)) {
+        const std::string &var = scr_cfg_get(row).var;
+        const drx_par_list_entry *found = nullptr;
+        for (const drx_par_list_entry &pair : pairs)
+            if (!found && strcasecmp(pair.name.c_str(), var.c_str()) == 0)
+                found = &pair;
+        if (found)
+            scr_cfg_set_val(row, found->value.c_str());
+        scr_cfg_set_use_val(row, found);
+    }
+}
+
+std::string scr_cfg_box_get_val(GtkWidget *box, const char *var)
+{
+    for (GtkWidget *row : rows_of(box))
+        if (scr_cfg_get(row).var == var)
+            return scr_cfg_get_val(row);
+    return {};
+}
+
+void scr_cfg_box_set_val(GtkWidget *box, const char *var, const char *value)
+{
+    for (GtkWidget *row : rows_of(box))
+        if (scr_cfg_get(row).var == var)
+            scr_cfg_set_val(row, value);
+}

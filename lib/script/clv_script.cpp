@@ -1,0 +1,180 @@
+#include "script/clv_script.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_dialog.h"
+#include "dialog/widget_class.h"
+#include "foundation/log.h"
+#include "script-widgets/elements.h"
+#include "script/script_module.h"
+#include "script/script_signal.h"
+
+namespace
+{
+
+struct clv_script {
+    explicit clv_script(GtkWidget *) {}
+    kvn_script_ptr script; // goes after the widgets, which are the container's
+};
+
+clv_script &held(GtkWidget *widget) { return members<clv_script>(widget); }
+
+void show_error(GtkWidget *widget, const std::string &text)
+{
+    GtkWidget *label = gtk_label_new(text.c_str());
+    gtk_label_set_selectable(GTK_LABEL(label), TRUE);
+    gtk_container_add(GTK_CONTAINER(widget), label);
+    gtk_widget_show(label);
+}
+
+void clear(GtkWidget *widget)
+{
+    gtk_container_foreach(
+        GTK_CONTAINER(widget), [](GtkWidget *child, gpointer) { gtk_widget_destroy(child); }, nullptr);
+    held(widget).script = nullptr;
+}
+
+void load(GtkWidget *widget, kvn_script_ptr script, const char *root, GtkAccelGroup *accel_group,
+          const std::string &error)
+{
+    if (!script)
+        return show_error(widget, error);
+    script->accel_group = accel_group;
+    clv_script_set_script(widget, std::move(script), root);
+}
+
+} // namespace
+
+GType clv_script_get_type()
+{
+    static const GType type = widget_class<clv_script>("ClvScript", GTK_TYPE_HBOX);
+    return type;
+}
+
+GtkWidget *clv_script_new() { return GTK_WIDGET(g_object_new(clv_script_get_type(), nullptr)); }
+
+void clv_script_set_script(GtkWidget *widget, kvn_script_ptr script, const char *root)
+{
+    clear(widget);
+    held(widget).script = script;
+    if (!kvn_script_exec(*script, root, widget) &&
+        gtk_container_get_children(GTK_CONTAINER(widget)) == nullptr)
+        show_error(widget, script->errors.empty() ? script->source : script->errors.front());
+}
+
+GtkWidget *clv_script_from_file(const char *path, const char *group, const char *root,
+                                GtkAccelGroup *accel_group)
+{
+    GtkWidget *widget = clv_script_new();
+    load(widget, kvn_script_load_from_file(path, {.name = group}), root, accel_group,
+         "clv_script_from_file: ERROR parse script file >" + std::string(path) + "<");
+    return widget;
+}
+
+GtkWidget *clv_script_from_mem(const char *text, const char *group, const char *root,
+                               GtkAccelGroup *accel_group)
+{
+    GtkWidget *widget = clv_script_new();
+    load(widget, kvn_script_load_from_mem(text, "memory", {.name = group}), root, accel_group,
+         "clv_script_from_mem: ERROR parse script");
+    return widget;
+}
+
+void clv_script_set_file(GtkWidget *widget, const char *group, const char *path, const char *root)
+{
+    clear(widget);
+    if (path)
+        load(widget, kvn_script_load_from_file(path, {.name = group}), root, nullptr,
+             "clv_script_from_file: ERROR parse script file >" + std::string(path) + "<");
+}
+
+const kvn_script_ptr &clv_script_get_script(GtkWidget *widget) { return held(widget).script; }
+
+void clv_script_set_sensitive(GtkWidget *widget, bool on, std::initializer_list<const char *> update_ids)
+{
+    if (const kvn_script_ptr script = held(widget).script)
+        for (const char *id : update_ids)
+            kvn_script_update_id_list_do(*script, script->name.c_str(), id, on ? UPDATE_ON : UPDATE_OFF);
+}
+
+int clv_script_set_drx_val(GtkWidget *widget, unsigned flags, const char *name, const char *value)
+{
+    const kvn_script_ptr script = held(widget).script;
+    if (script)
+        kvn_script_update_list_set_drx_val(*script, flags, name, value);
+    return !script;
+}
+
+int clv_script_set_drx_par(GtkWidget *widget, const char *parameters)
+{
+    const kvn_script_ptr script = held(widget).script;
+    if (script)
+        kvn_script_update_list_set_drx_par(*script, parameters);
+    return !script;
+}
+
+void clv_script_drx_par_update(GtkWidget *widget)
+{
+    if (const kvn_script_ptr script = held(widget).script)
+        kvn_script_update_list_drx_par_update(*script);
+}
+
+void clv_script_change_state(GtkWidget *widget, const char *state)
+{
+    kvn_script_change_state(widget ? held(widget).script.get() : nullptr, state);
+}
+
+int clv_script_var_set(GtkWidget *widget, const char *type, const char *id, kvn_script_value value)
+{
+    const kvn_script_ptr script = held(widget).script;
+    return script ? kvn_script_var_set(*script, type, id, std::move(value)) : 1;
+}
+
+// ---- elements ----
+
+namespace
+{
+
+GtkWidget *clv_script_dialog(kvn_script &script, kvn_script_item &item, GtkWidget *)
+{
+    GtkWidget *dialog = clv_dialog_new();
+    item.set_widget(dialog);
+    gtk_window_set_resizable(GTK_WINDOW(dialog), kvn_script_get_int(item, "allow_grow", 1) ||
+                                                     kvn_script_get_int(item, "allow_shrink", 1));
+    if (kvn_script_get_int(item, "default_destroy", 0))
+        on_signal(dialog, "destroy", gtk_main_quit);
+    if (const char *title = kvn_script_get_str(item, "title"))
+        clv_dialog_set_title(dialog, title);
+    script.own_window = true;
+    return dialog;
+}
+
+GtkWidget *clv_script_container_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    const char *name = kvn_script_get_str(item, "script");
+    const std::string path =
+        name ? kvn_env_check_view_file("", (std::string(name) + ".kvn-scr").c_str()) : "";
+    if (path.empty()) {
+        kvn_script_printf_error(script, "clv_script_container_script: ERROR no script >%s<",
+                                name ? name : "");
+        return nullptr;
+    }
+    GtkWidget *widget = clv_script_from_file(path.c_str(), kvn_script_get_str(item, "group"),
+                                             kvn_script_get_str(item, "root", name), nullptr);
+    item.set_widget(widget);
+    gtk_widget_set_size_request(widget, kvn_script_get_int(item, "width", -1),
+                                kvn_script_get_int(item, "height", -1));
+    gtk_widget_show(widget);
+    return kvn_script_add(script, item, parent, widget, "script_container", PACK_CONTAINER) ? widget
+                                                                                            : nullptr;
+}
+
+} // namespace
+
+std::span<const kvn_script_element> scr_script_elements()
+{
+    static constexpr kvn_script_element rows[] = {
+        {"dialog", clv_script_dialog},
+        {"script_container", clv_script_container_script},
+    };
+    return rows;
+}

@@ -1,0 +1,184 @@
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "config/user_talk.h"
+#include "foundation/log.h"
+#include "scanner/drx_par_check.h"
+#include "script-widgets/elements.h"
+#include "script/kvn_script.h"
+#include "script/script_module.h"
+
+#include <cstring>
+#include <unistd.h>
+#include <utility>
+
+namespace
+{
+
+// Builds the item and all below it. What was built before a failure stays where it is.
+GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    const kvn_script_element *element = kvn_script_search_element(item.element);
+    if (!element) {
+        kvn_script_printf_error(script, "exec: ERROR element >%s< not found", item.element.c_str());
+        return nullptr;
+    }
+    GtkWidget *widget = element->build(script, item, parent);
+    for (const auto &child : item.children)
+        if (!build(script, *child, widget)) {
+            kvn_script_printf_error(script, "exec: ERROR exec >%s<", child->element.c_str());
+            return nullptr;
+        }
+    return widget;
+}
+
+// What the elements said about scanner parameters becomes the set that they follow.
+void make_parameters(kvn_script &script)
+{
+    if (const std::string text = std::exchange(script.check_par, {}); !text.empty())
+        script.par = drx_par_parse_mem(text.c_str(), false, DRX_PAR_SCAN);
+    if (const std::string text = std::exchange(script.check_prg, {}); !text.empty() && script.par) {
+        drx_par_check_parse_mem(*script.par, text.c_str());
+        kvn_script_update_list_prepare_drx_par(script);
+    }
+}
+
+kvn_script_pack pack_of(const kvn_script_item &item, kvn_script_pack otherwise)
+{
+    static constexpr struct {
+        const char *name;
+        kvn_script_pack pack;
+    } names[] = {{"container", PACK_CONTAINER},     {"box", PACK_BOX},
+                 {"toolbar", PACK_TOOLBAR},         {"tool_insert", PACK_TOOLBAR},
+                 {"toolbar_insert", PACK_TOOLBAR},  {"tool_element", PACK_TOOL_ELEMENT},
+                 {"tool_widget", PACK_TOOL_WIDGET}, {"with_viewport", PACK_VIEWPORT}};
+    const char *wanted = kvn_script_get_str(item, "add", "");
+    for (const auto &row : names)
+        if (strcmp(wanted, row.name) == 0)
+            return row.pack;
+    return otherwise;
+}
+
+} // namespace
+
+GtkWidget *kvn_script_exec(kvn_script &script, const char *id, GtkWidget *parent)
+{
+    script.verbose = kvn_script_get_int(script.root, "exec_verbose", script.verbose);
+    kvn_script_item *item = kvn_script_search_item(script.root, id);
+    if (!item) {
+        kvn_script_printf_error(script, "script_exec: ERROR no item >%s< found", id);
+        user_message(("ERROR: exec script no item found id >" + std::string(id) + "<").c_str());
+        return nullptr;
+    }
+    GtkWidget *widget = build(script, *item, parent);
+    if (!widget)
+        LogPrint(LOG_TIME, "Line %d: script >%s< cannot build >%s<\n", item->line, script.source.c_str(), id);
+    make_parameters(script);
+    return widget;
+}
+
+bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget,
+                    const char *element, kvn_script_pack pack)
+{
+    if (const int top = kvn_script_get_int(item, "top", 0)) {
+        script.top = top;
+        return true;
+    }
+    const auto refuse = [&](const char *why) {
+        kvn_script_printf_error(script, "kvn_script_add: %d: ERROR: >%s<>%s< %s", item.line, item.id.c_str(),
+                                element, why);
+        return false;
+    };
+    if (!parent)
+        return refuse("missing parent");
+    pack = pack_of(item, pack);
+    switch (pack) {
+    case PACK_CONTAINER:
+        if (!GTK_IS_CONTAINER(parent))
+            return refuse("parent must be a CONTAINER");
+        if (GTK_IS_BIN(parent) && gtk_bin_get_child(GTK_BIN(parent)))
+            return refuse("parent holds a widget already");
+        gtk_container_add(GTK_CONTAINER(parent), widget);
+        return true;
+    case PACK_BOX:
+        if (!GTK_IS_BOX(parent))
+            return refuse("parent must be a BOX");
+        gtk_box_pack_start(GTK_BOX(parent), widget, kvn_script_get_int(item, "expand", 0) != 0,
+                           kvn_script_get_int(item, "fill", 0) != 0, kvn_script_get_uint(item, "padding", 0));
+        return true;
+    case PACK_TOOLBAR:
+        if (!GTK_IS_TOOLBAR(parent) || !GTK_IS_TOOL_ITEM(widget))
+            return refuse("parent must be a TOOLBAR");
+        gtk_toolbar_insert(GTK_TOOLBAR(parent), GTK_TOOL_ITEM(widget),
+                           kvn_script_get_int(item, "position", -1));
+        return true;
+    case PACK_TOOL_ELEMENT:
+    case PACK_TOOL_WIDGET: {
+        if (!GTK_IS_TOOLBAR(parent))
+            return refuse("parent must be a TOOLBAR");
+        GtkToolItem *frame = gtk_tool_item_new();
+        gtk_container_add(GTK_CONTAINER(frame), widget);
+        gtk_widget_show(GTK_WIDGET(frame));
+        gtk_toolbar_insert(GTK_TOOLBAR(parent), frame, -1);
+        return true;
+    }
+    case PACK_VIEWPORT:
+        if (!GTK_IS_SCROLLED_WINDOW(parent))
+            return refuse("parent must be a SCROLLED_WINDOW");
+        gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(parent), widget);
+        return true;
+    }
+    return refuse("unknown parent");
+}
+
+// ---- pictures ----
+
+namespace
+{
+
+std::string find_picture(const std::string &folder, const char *name,
+                         std::initializer_list<const char *> endings)
+{
+    if (!folder.empty())
+        for (const char *ending : endings)
+            if (const std::string path = folder + "/" + name + ending; access(path.c_str(), R_OK) == 0)
+                return path;
+    return {};
+}
+
+} // namespace
+
+GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *name, int width, int height)
+{
+    if (!name || !*name)
+        return nullptr;
+    std::string path;
+    if (script)
+        path = find_picture(script->image_directory, name, {"", ".svg", ".png", ".gif"});
+    if (path.empty() && KVN_ENV)
+        path = find_picture(KVN_ENV->icon.active, name, {".svg", ".png", ".gif"});
+    if (path.empty())
+        return nullptr;
+    if (width <= 0) {
+        width = global_prop.icon_width;
+        height = global_prop.icon_height;
+    }
+    GError *error = nullptr;
+    if (path.ends_with(".gif")) {
+        GdkPixbufAnimation *moving = gdk_pixbuf_animation_new_from_file(path.c_str(), nullptr);
+        GtkWidget *image = moving && !gdk_pixbuf_animation_is_static_image(moving)
+                               ? gtk_image_new_from_animation(moving)
+                               : nullptr;
+        g_clear_object(&moving);
+        if (image)
+            return image;
+    }
+    GdkPixbuf *picture = gdk_pixbuf_new_from_file_at_scale(path.c_str(), width, height, TRUE, &error);
+    if (!picture) {
+        LogPrint(LOG_TIME, "Picture >%s<: %s\n", path.c_str(), error->message);
+        g_error_free(error);
+        return nullptr;
+    }
+    GtkWidget *image = gtk_image_new_from_pixbuf(picture);
+    g_object_unref(picture);
+    return image;
+}

@@ -1,0 +1,190 @@
+#include "script/script_module.h"
+
+#include "dialog/widget_class.h"
+#include "foundation/log.h"
+#include "platform/gui_call.h"
+#include "scanner/drx_par_update.h"
+#include "script/script_signal.h"
+
+#include <array>
+#include <cstdint>
+#include <ctime>
+#include <unordered_map>
+
+// ---- what is open ----
+
+namespace
+{
+
+std::array<std::shared_ptr<drx_par>, SLOT_COUNT> parameters;
+std::string job_capture_path;
+
+bool is_slot(int slot) { return slot >= 0 && slot < SLOT_COUNT; }
+
+} // namespace
+
+void script_module_set_drx_par(std::shared_ptr<drx_par> par, int slot)
+{
+    if (is_slot(slot))
+        parameters[static_cast<size_t>(slot)] = std::move(par);
+}
+
+std::shared_ptr<drx_par> script_module_get_drx_par(int slot)
+{
+    return is_slot(slot) ? parameters[static_cast<size_t>(slot)] : nullptr;
+}
+
+void script_module_set_job_capture_path(const char *path) { job_capture_path = path ? path : ""; }
+
+std::string script_module_get_job_capture_path() { return job_capture_path; }
+
+void kvn_script_deinit_module() { parameters = {}; }
+
+// ---- ids of buttons ----
+
+namespace
+{
+
+std::unordered_map<std::string, GtkWidget *> button_ids;
+
+}
+
+int kvn_script_remote_id_add(const char *id, GtkWidget *widget)
+{
+    if (!id || !*id)
+        return 0;
+    if (!button_ids.emplace(id, widget).second) {
+        LogPrint(LOG_TIME, "Button id >%s< exists already\n", id);
+        return 1;
+    }
+    g_signal_connect(widget, "destroy", G_CALLBACK(+[](GtkWidget *gone) {
+                         std::erase_if(button_ids, [&](const auto &entry) { return entry.second == gone; });
+                     }),
+                     nullptr);
+    return 0;
+}
+
+void kvn_script_remote_id_rem(const char *id) { button_ids.erase(id); }
+
+bool kvn_script_remote_id_call(const char *id)
+{
+    bool pressed = false;
+    gui_call([&] {
+        const auto found = button_ids.find(id ? id : "");
+        if (found == button_ids.end() || !GTK_IS_BUTTON(found->second))
+            return LogPrint(LOG_TIME, "Button id >%s< not found\n", id ? id : ""), void();
+        // A button that the user could not press is not pressed from outside either.
+        pressed = gtk_widget_is_sensitive(found->second);
+        if (pressed)
+            gtk_button_clicked(GTK_BUTTON(found->second));
+    });
+    return pressed;
+}
+
+std::string kvn_script_gen_button_id(const char *prefix)
+{
+    static uint16_t number = 0;
+    char id[32];
+    snprintf(id, sizeof id, "-%08x-%02x", static_cast<unsigned>(time(nullptr)), ++number);
+    return std::string("id-") + (prefix ? prefix : "p") + id;
+}
+
+// ---- widgets that follow a parameter ----
+
+void kvn_script_update_id_add(kvn_script &script, const char *group, const char *id, GtkWidget *widget,
+                              kvn_script_update_id_func update)
+{
+    if (!id)
+        return;
+    kvn_script_update_id &added = script.update_ids.emplace_back();
+    added.group = group ? group : "";
+    added.id = id;
+    added.widget = widget;
+    added.update = std::move(update);
+    const std::weak_ptr<kvn_script> weak = script.weak_from_this();
+    on_signal(widget, "destroy", [weak, widget] {
+        if (const kvn_script_ptr alive = weak.lock())
+            std::erase_if(alive->update_ids, [&](const auto &entry) { return entry.widget == widget; });
+    });
+}
+
+namespace
+{
+
+// An update may end widgets: only those that are still there hear it.
+template <class Wanted>
+void tell(kvn_script &script, Wanted wanted, const std::function<int(const kvn_script_update_id &)> &kinds,
+          const char *value)
+{
+    std::vector<kvn_script_update_id> all;
+    for (const kvn_script_update_id &entry : script.update_ids)
+        if (wanted(entry))
+            all.push_back(entry);
+    for (const kvn_script_update_id &entry : all)
+        for (const kvn_script_update_id &now : script.update_ids)
+            if (now.widget == entry.widget && now.id == entry.id) {
+                entry.update(kinds(entry), value);
+                break;
+            }
+}
+
+void parameters_changed(kvn_script &script)
+{
+    tell(
+        script, [](const kvn_script_update_id &entry) { return entry.parameter; },
+        [](const kvn_script_update_id &entry) {
+            return (entry.parameter->visible ? UPDATE_SHOW : UPDATE_HIDE) |
+                   (entry.parameter->sensitive ? UPDATE_ON : UPDATE_OFF);
+        },
+        nullptr);
+}
+
+} // namespace
+
+void kvn_script_update_id_list_do(kvn_script &script, const char *group, const char *id, int kinds)
+{
+    const std::string wanted = group ? group : "";
+    tell(
+        script, [&](const kvn_script_update_id &entry) { return entry.group == wanted && entry.id == id; },
+        [kinds](const kvn_script_update_id &) { return kinds; }, nullptr);
+}
+
+void kvn_script_update_list_prepare_drx_par(kvn_script &script)
+{
+    if (!script.par)
+        return;
+    for (kvn_script_update_id &entry : script.update_ids)
+        entry.parameter = drx_par_get_entry(*script.par, entry.id);
+    const std::weak_ptr<kvn_script> weak = script.weak_from_this();
+    drx_par_set_update_func(*script.par, &script, [weak](drx_par &) {
+        if (const kvn_script_ptr alive = weak.lock())
+            parameters_changed(*alive);
+    });
+    drx_par_do_update(*script.par, DRX_PAR_CHECK_ALL);
+}
+
+void kvn_script_update_list_set_drx_par(kvn_script &script, const char *text)
+{
+    if (!script.par)
+        return;
+    drx_par_merge_par_str(*script.par, text);
+    drx_par_do_update(*script.par, DRX_PAR_CHECK_CHANGED);
+}
+
+void kvn_script_update_list_drx_par_update(kvn_script &script)
+{
+    if (script.par)
+        drx_par_do_update(*script.par, DRX_PAR_CHECK_ALL);
+}
+
+void kvn_script_update_list_set_drx_val(kvn_script &script, unsigned flags, const char *name,
+                                        const char *value)
+{
+    if (!name || !value)
+        return;
+    tell(
+        script,
+        [&](const kvn_script_update_id &entry) { return entry.parameter && entry.parameter->name == name; },
+        [flags](const kvn_script_update_id &) { return flags & UPDATE_VALUE ? UPDATE_VALUE : UPDATE_TEXT; },
+        value);
+}

@@ -1,0 +1,139 @@
+#include "config/kvn_cfg.h"
+#include "foundation/log.h"
+#include "script/script_signal.h"
+
+#include <deque>
+#include <string_view>
+#include <unordered_map>
+
+std::vector<signal_properties> signal_table();
+
+namespace
+{
+
+std::vector<signal_properties> table = signal_table();
+
+// Signals that the table does not know have a row of their own from their first use on. Everybody may send
+// them.
+struct own_row {
+    std::string name;
+    signal_properties properties;
+};
+std::deque<own_row> own_rows;
+
+std::unordered_map<std::string_view, signal_properties *> &rows_by_name()
+{
+    static std::unordered_map<std::string_view, signal_properties *> rows = [] {
+        std::unordered_map<std::string_view, signal_properties *> all;
+        for (signal_properties &row : table)
+            all.emplace(row.name, &row); // the first of a name counts
+        return all;
+    }();
+    return rows;
+}
+
+signal_properties *find(const char *name)
+{
+    const auto found = rows_by_name().find(name);
+    return found == rows_by_name().end() ? nullptr : found->second;
+}
+
+signal_properties &add(const char *name, const signal_properties &properties)
+{
+    own_row &row = own_rows.emplace_back(own_row{name, properties});
+    row.properties.name = row.name.c_str();
+    rows_by_name().emplace(row.name, &row.properties);
+    return row.properties;
+}
+
+} // namespace
+
+const signal_properties &script_signal_add_properties(const char *name, const signal_properties *properties)
+{
+    static constexpr signal_properties of_any = {nullptr, nullptr, 0, 0, 1, 1, 0, 0, STATE_ALL, 0, 0, 0};
+    const signal_properties *known = find(name);
+    return known ? *known : add(name, properties ? *properties : of_any);
+}
+
+const signal_properties &script_signal_get_properties(const char *name)
+{
+    return script_signal_add_properties(name, nullptr);
+}
+
+const std::vector<signal_properties> &script_signal_get_properties_table() { return table; }
+
+int kvn_script_signal_enable(const char *name, bool on)
+{
+    script_signal_get_properties(name);
+    return find(name)->active = on;
+}
+
+void kvn_script_signal_check_config_file(const char *path)
+{
+    if (!path) {
+        for (signal_properties &row : table)
+            row.active = row.default_active;
+    } else if (const auto cfg = kvn_cfg_read(path)) {
+        kvn_cfg_var_foreach(cfg->root, "signal-check", [](kvn_cfg_item &item) {
+            signal_properties *row = find(item.name().c_str());
+            if (row && (item.type == KVN_CFG_TYP_ENABLE || item.type == KVN_CFG_TYP_DISABLE))
+                row->active = item.type == KVN_CFG_TYP_ENABLE;
+        });
+    }
+    kvn_script_signal_update_active();
+}
+
+const char *kvn_script_app_id_to_str(int app)
+{
+    static constexpr struct {
+        int app;
+        const char *name;
+    } names[] = {{0, "Intern"},        {1, "All"},       {2, "Common"},   {4, "Focus"},
+                 {8, "KVN"},           {16, "PAD"},      {32, "TOOL"},    {64, "Finalize"},
+                 {128, "KVN Classic"}, {256, "KvnView"}, {512, "Command"}};
+    for (const auto &row : names)
+        if (row.app == app)
+            return row.name;
+    return "Unknown";
+}
+
+int script_signal_cfg_write(const char *path)
+{
+    const auto cfg = kvn_cfg_new(path, LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error) {
+        LogPrint(LOG_TIME, "Signals cannot be written to >%s<\n", path);
+        return 1;
+    }
+    for (const signal_properties &row : table) {
+        kvn_cfg_item *group = kvn_cfg_get_add_group(cfg->root, row.name);
+        if (!group)
+            continue;
+        kvn_cfg_id_set_int(*group, "app", row.app);
+        kvn_cfg_id_set_int(*group, "since_version", row.since_version);
+        kvn_cfg_id_set_str(*group, "icon", row.icon);
+        kvn_cfg_id_set_uint(*group, "default_active", static_cast<unsigned>(row.default_active));
+        kvn_cfg_id_set_uint(*group, "active", static_cast<unsigned>(row.active));
+        kvn_cfg_id_set_int(*group, "default_sensitive", row.default_sensitive);
+        kvn_cfg_id_set_uint(*group, "typ", static_cast<unsigned>(row.typ));
+        kvn_cfg_id_set_uint(*group, "states", row.states);
+        kvn_cfg_id_set_int(*group, "key", static_cast<int>(row.key));
+        kvn_cfg_id_set_int(*group, "modifier", static_cast<int>(row.modifier));
+        kvn_cfg_id_set_uint(*group, "flags", row.flags);
+    }
+    return kvn_cfg_write(*cfg) ? 1 : 0;
+}
+
+void kvn_script_print_signal_list(FILE *file)
+{
+    for (const signal_properties &row : table) {
+        std::string key;
+        if (row.key) {
+            key += row.modifier & 1 ? "Shift " : "";
+            key += row.modifier & 4 ? "Ctrl " : "";
+            key += row.modifier & 8 ? "Alt " : "";
+            key += row.modifier & 16 ? "Alt GR" : "";
+            key += gdk_keyval_name(row.key);
+        }
+        fprintf(file, "%-48s  ;%s;\n", row.name, key.empty() ? " " : key.c_str());
+    }
+}

@@ -1,0 +1,128 @@
+#include "scanner/kvn_scanner_cfg.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_env.h"
+#include "scanner/drx_info_show.h"
+#include "scanner_sim.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace
+{
+class kvn_scanner_cfgs : public testing::Test
+{
+protected:
+    int add(const char *id, const char *name, const char *mac, bool hidden = false)
+    {
+        kvn_scanner_cfg scanner;
+        scanner.id = id;
+        scanner.name = name;
+        scanner.mac = mac;
+        scanner.hidden = hidden;
+        return kvn_scanner_cfg_write_file(scanner, directory);
+    }
+
+    temp_folder folder;
+    const char *directory = folder.path().c_str();
+};
+} // namespace
+
+TEST_F(kvn_scanner_cfgs, come_back_as_they_were_written)
+{
+    drx_scanner_info info;
+    info.ip = "192.0.2.7:8080";
+    info.devicename = "Two\n\"lines\"\\";
+    info.sc_version = "1.2";
+    kvn_scanner_cfg scanner = drx_info_to_scanner_cfg(info, "Lesesaal");
+    EXPECT_EQ(kvn_scanner_cfg_write_file(scanner, directory), SCANNER_CFG_NO_ID);
+    scanner.id = "001122334455";
+    scanner.use_smb_name = true;
+    EXPECT_EQ(kvn_scanner_cfg_write_file(scanner, directory), SCANNER_CFG_OK);
+
+    kvn_scanner_cfg read = kvn_scanner_cfg_read_file(directory, "001122334455");
+    EXPECT_EQ(read.id, scanner.id);
+    EXPECT_EQ(read.name, "Lesesaal");
+    EXPECT_EQ(read.host, info.ip);
+    EXPECT_EQ(read.device_name, info.devicename);
+    EXPECT_EQ(read.sc_version, "1.2");
+    EXPECT_TRUE(read.use_smb_name);
+    EXPECT_FALSE(read.hidden);
+    EXPECT_EQ(kvn_scanner_cfg_read_file(directory, "001122334456").id, "");
+}
+
+TEST_F(kvn_scanner_cfgs, lie_in_the_environments_directory_when_none_is_given)
+{
+    EXPECT_EQ(kvn_scanner_cfg_create_virtual_rescan(nullptr, 8081), SCANNER_CFG_NO_DIRECTORY);
+    EXPECT_FALSE(kvn_scanner_cfg_exist(nullptr, "000000000001"));
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_cfg_scanner = folder.path();
+    EXPECT_EQ(kvn_scanner_cfg_create_virtual_rescan(nullptr, 8081), SCANNER_CFG_OK);
+    EXPECT_TRUE(kvn_scanner_cfg_exist(directory, "000000000001"));
+    EXPECT_THAT(read_text(folder / "000000000001"), HasSubstr("\nstring host   \"127.0.0.1:8081\"\n"));
+    KVN_ENV.reset();
+}
+
+TEST_F(kvn_scanner_cfgs, never_lead_out_of_their_directory)
+{
+    std::filesystem::create_directory(folder / "scanners");
+    directory = "scanners";
+    std::filesystem::current_path(folder.path());
+    for (const char *id : {"", ".", "..", "../victim", "/tmp/victim", "a/b", "..\\victim", "a..b", ".hidden",
+                           "Scanner-List.kvn-cfg"}) {
+        EXPECT_EQ(add(id, "n", "m"), SCANNER_CFG_NO_ID) << id;
+        EXPECT_FALSE(kvn_scanner_cfg_exist(directory, id)) << id;
+        EXPECT_EQ(kvn_scanner_cfg_read_file(directory, id).id, "") << id;
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "scanners"));
+    EXPECT_EQ(add("192_0_2_7_8080", "n", "m"), SCANNER_CFG_OK);
+}
+
+TEST_F(kvn_scanner_cfgs, are_found_by_the_name_that_the_user_sees)
+{
+    add("a", "Lesesaal \"Süd\"", "01");
+    add("b", "Lesesaal \"Süd\"", "02");
+    add("c", "Virtual", "03", true);
+    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "lesesaal \"SÜD\" - 02"), "b");
+    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Virtual - 03"), "");
+    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Lesesaal"), "");
+    add("d", "New", ""); // after the list was written
+    EXPECT_EQ(kvn_scanner_cfg_get_scanner(directory, "new").id, "d");
+
+    std::string list = read_text(folder / "scanner-name-list.kvn-cfg");
+    EXPECT_THAT(list, StartsWith("/* do not edit */\nversion=0\nint hidden 1\ngroup  \"ScannerIDList\" {\n"
+                                 "  group \"Scanner000\" {\n    string \"ScannerName\" \""));
+    auto cfg = kvn_cfg_from_mem(list);
+    ASSERT_TRUE(cfg);
+    EXPECT_EQ(kvn_cfg_group_count(cfg->root, "ScannerIDList"), 3u);
+    kvn_cfg_group_foreach(cfg->root, "ScannerIDList", [](kvn_cfg_item &group) {
+        if (kvn_cfg_id_get_str(group, "ScannerId", "") == "a") {
+            EXPECT_EQ(kvn_cfg_id_get_str(group, "ScannerName", ""), "Lesesaal \"Süd\" - 01");
+        }
+    });
+}
+
+TEST(drx_info_show, writes_what_the_scanner_says_or_why_it_does_not)
+{
+    temp_folder folder;
+    std::string path = folder / "info", address;
+    {
+        scanner_sim sim;
+        address = sim.address();
+        EXPECT_EQ(drx_info_show(path.c_str(), address.c_str(), nullptr), 0);
+        EXPECT_THAT(sim.requests().back(), StartsWith("GET /cgi/drxclose"));
+    }
+    std::string text = read_text(path);
+    EXPECT_THAT(text, StartsWith("/*\n *\nHost  >" + address + "<\n"));
+    for (const char *part : {"\nDRX_SRV_SCAN_SETTINGS {\n", "\nDRX_SRV_IMAGE_SETTINGS {\n", "\ndpi: "})
+        EXPECT_THAT(text, HasSubstr(part));
+    EXPECT_THAT(text, testing::Not(HasSubstr("ERROR")));
+
+    EXPECT_EQ(drx_info_show(path.c_str(), address.c_str(), nullptr), 0); // switched off
+    text = read_text(path);
+    EXPECT_THAT(text, HasSubstr("/* ERROR open 10"));
+    EXPECT_THAT(text, HasSubstr("/* ERROR no drx_par struct */\n/* ERROR no drx_par struct */\n/* EOF */\n"));
+    EXPECT_EQ(drx_info_show((folder / "none/info").c_str(), address.c_str(), nullptr), 2);
+}
