@@ -64,6 +64,9 @@ cfg_error cfg::write_as(const char *path, const writer &write)
     std::string text;
     if (write(text) != 0)
         return CFG_NOT_WRITTEN;
+    // Every program writes its settings when it ends, mostly as they were: no reason to wait for the disk.
+    if (clv_same_text(path, text))
+        return CFG_OK;
     replace_result result = replace_file(path, text);
     if (result == REPLACE_OK)
         return CFG_OK;

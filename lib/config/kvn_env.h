@@ -2,10 +2,12 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_sym.h"
+#include "foundation/clv_dir.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 // The environment of a program: where everything lies, which outside tools there are, and how the windows
 // look. One for each process, built at its start; then the GUI thread changes it, and other threads only
@@ -101,6 +103,9 @@ extern std::unique_ptr<kvn_env> KVN_ENV;
 // Variables and paths, from the environment file where it holds them. False: there is no home. `first_start`
 // tells that there was no environment file.
 bool kvn_env_init_def(bool &first_start);
+// The classic scanning program's environment, with its directories. kvn_read_env_classic in
+// start/kvn_start.h loads the language, too.
+void kvn_env_init_classic();
 void kvn_env_cre_dirs(); // ends the program with a message when a directory cannot be made
 // Tells the user why the program cannot go on, and ends it in order.
 [[noreturn]] void kvn_env_fatal(const std::string &text);
@@ -143,3 +148,10 @@ void kvn_env_log_paths();
 int kvn_env_read_properties();     // look, colours and switches, again; 1 without settings
 int kvn_env_read_global_symbols(); // paths of the outside tools, again
 void kvn_env_check_tesseract();    // which tools there are, again
+
+// ---- what the folders below the home, and those of settings and logs, allow ----
+
+// Everything in them that may be read or written, and that may not; the whole trees, or only what lies in
+// them directly: a large archive takes its time.
+std::vector<dir_check_entry> check_permissions(bool recurse = true);
+std::vector<dir_check_entry> check_permissions_neg(bool recurse = true);

@@ -1,7 +1,7 @@
 #include "config/global_prop.h"
-#include "config/kvn_env.h"
+#include "config/kvn_env_build.h"
 #include "config/kvn_home.h"
-#include "foundation/clv_dir.h"
+#include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -12,7 +12,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <glib.h>
-#include <unistd.h>
 
 namespace
 {
@@ -248,8 +247,6 @@ void set_if_absent(clv_sym_type type, const char *name, const char *value)
         kvn_env_set(type, name, value);
 }
 
-// ---- the parts of the builder ----
-
 std::string program_directory(const std::string &program)
 {
     if (std::string set_by_somebody = kvn_get_exe_path(); !set_by_somebody.empty())
@@ -264,43 +261,6 @@ std::string share_directory(const std::string &root)
 {
     std::string share = root + "/share/korvane";
     return clv_is_dir(share.c_str()) ? share : clv_split_path_file(data_path("")).directory;
-}
-
-void set_paths(kvn_env &env)
-{
-    std::error_code error;
-    env.path_kvn_root = program_directory(std::filesystem::read_symlink("/proc/self/exe", error));
-    env.path_share = share_directory(env.path_kvn_root);
-    for (const path_row &row : PATHS)
-        env.*row.path = env.*row.parent + "/" + row.leaf;
-    for (const share_row &row : SHARES)
-        env.*row.share = {env.path_drx_share + "/" + row.name, env.path_share + "/" + row.name, ""};
-    const char *tmp = getenv("TMP");
-    env.path_tmp =
-        global_prop.portable ? env.path_drx_tmp : clv_path_to_unix(tmp && *tmp ? tmp : g_get_tmp_dir());
-    env.path_kvn_convert_exe = tool_path("", "kvn-convert");
-    env.path_image_magick_exe = tool_path("", "convert");
-    env.path_drx_srv_exe = tool_path("", "drx-srv");
-}
-
-void set_machine_variables(kvn_env &env)
-{
-    std::error_code error;
-    set_volatile("EXE_FILE", std::filesystem::read_symlink("/proc/self/exe", error).c_str());
-    set_volatile("EXE_DIR", env.path_kvn_root.c_str());
-    set_volatile("DOC_DIR", env.path_docu.c_str());
-    const char *pictures = g_get_user_special_dir(G_USER_DIRECTORY_PICTURES);
-    env.path_my_pictures = pictures ? pictures : g_get_home_dir();
-    const char *profile = getenv("USERPROFILE");
-    set_volatile("USER_PROFILE", profile ? profile : g_get_home_dir());
-    set_volatile("USER_NAME", g_get_user_name());
-    set_volatile("DESKTOP", g_get_user_special_dir(G_USER_DIRECTORY_DESKTOP));
-    set_volatile("PERSONAL", g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS));
-    set_volatile("MY_PICTURES_PATH", env.path_my_pictures.c_str());
-    const char *host = g_get_host_name();
-    kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", host && *host ? host : "workstation unknown");
-    if (!global_prop.script_name.empty())
-        set_volatile("KVN_SCRIPT_NAME", global_prop.script_name.c_str());
 }
 
 void set_variables(const kvn_env &env)
@@ -334,35 +294,44 @@ void put_first_on_path(const std::string &directory)
         setenv("PATH", (directory + (path ? ":" : "") + (path ? path : "")).c_str(), 1);
 }
 
-bool usable(const char *path) { return clv_is_dir(path) && access(path, R_OK | W_OK | X_OK) == 0; }
-
-// 1: it cannot be made, 2: nor used.
-int cre_usable_dir(const std::string &path)
-{
-    if (usable(path.c_str()))
-        return 0;
-    if (cre_dir(nullptr, path.c_str()) != CRE_DIR_OK)
-        return 1;
-    return usable(path.c_str()) ? 0 : 2;
-}
-
-void kvn_env_cre_dir(const std::string &path)
-{
-    switch (cre_usable_dir(path)) {
-    case 0: return;
-    case 1: kvn_env_fatal(clv_strdup_printf("ERROR:(1) can't create dir >%s< exit", path.c_str()));
-    default: kvn_env_fatal(clv_strdup_printf("ERROR:(2) permission denied >%s< exit", path.c_str()));
-    }
-}
-
-// Data of an older release, where nothing new has taken its place.
-void take_over(const std::string &from, const std::string &to)
-{
-    if (clv_is_dir(from.c_str()))
-        copy_dir(from.c_str(), to.c_str(), CLV_COPY_KEEP_EXISTING);
-}
-
 } // namespace
+
+void kvn_env_set_paths(kvn_env &env)
+{
+    std::error_code error;
+    env.path_kvn_root = program_directory(std::filesystem::read_symlink("/proc/self/exe", error));
+    env.path_share = share_directory(env.path_kvn_root);
+    for (const path_row &row : PATHS)
+        env.*row.path = env.*row.parent + "/" + row.leaf;
+    for (const share_row &row : SHARES)
+        env.*row.share = {env.path_drx_share + "/" + row.name, env.path_share + "/" + row.name, ""};
+    const char *tmp = getenv("TMP");
+    env.path_tmp =
+        global_prop.portable ? env.path_drx_tmp : clv_path_to_unix(tmp && *tmp ? tmp : g_get_tmp_dir());
+    env.path_kvn_convert_exe = tool_path("", "kvn-convert");
+    env.path_image_magick_exe = tool_path("", "convert");
+    env.path_drx_srv_exe = tool_path("", "drx-srv");
+}
+
+void kvn_env_set_machine_variables(kvn_env &env)
+{
+    std::error_code error;
+    set_volatile("EXE_FILE", std::filesystem::read_symlink("/proc/self/exe", error).c_str());
+    set_volatile("EXE_DIR", env.path_kvn_root.c_str());
+    set_volatile("DOC_DIR", env.path_docu.c_str());
+    const char *pictures = g_get_user_special_dir(G_USER_DIRECTORY_PICTURES);
+    env.path_my_pictures = pictures ? pictures : g_get_home_dir();
+    const char *profile = getenv("USERPROFILE");
+    set_volatile("USER_PROFILE", profile ? profile : g_get_home_dir());
+    set_volatile("USER_NAME", g_get_user_name());
+    set_volatile("DESKTOP", g_get_user_special_dir(G_USER_DIRECTORY_DESKTOP));
+    set_volatile("PERSONAL", g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS));
+    set_volatile("MY_PICTURES_PATH", env.path_my_pictures.c_str());
+    const char *host = g_get_host_name();
+    kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", host && *host ? host : "workstation unknown");
+    if (!global_prop.script_name.empty())
+        set_volatile("KVN_SCRIPT_NAME", global_prop.script_name.c_str());
+}
 
 bool kvn_env_init_def(bool &first_start)
 {
@@ -375,14 +344,18 @@ bool kvn_env_init_def(bool &first_start)
     env->home_500 = kvn_get_home_500();
     env->path_allusersprofile = kvn_get_cfg_path();
     env->path_userprofile = kvn_get_user_cfg_path();
-    set_paths(*env);
+    if (env->home.empty()) {
+        user_message("ERROR: there is no home directory");
+        return false;
+    }
+    kvn_env_set_paths(*env);
     const std::string file = env->path_user_cfg + "/kvn.cfg";
     first_start = !clv_exists(file.c_str());
     env->sym = kvn_sym_open(file.c_str(), LOCK_MODE_NONE);
 
     KVN_ENV = std::move(env);
     kvn_env &record = *KVN_ENV;
-    set_machine_variables(record);
+    kvn_env_set_machine_variables(record);
     set_variables(record);
     kvn_env_cre_dir(record.home);
     kvn_env_cre_dir(record.path_user_cfg);
@@ -398,34 +371,6 @@ bool kvn_env_init_def(bool &first_start)
     const std::string additional = kvn_env_get("ADDITIONAL_LANGUAGE");
     record.additional_language = additional.empty() ? "none" : additional;
     return true;
-}
-
-void kvn_env_cre_dirs()
-{
-    if (!KVN_ENV)
-        return;
-    const kvn_env &env = *KVN_ENV;
-    for (auto path :
-         {&kvn_env::path_all_user_cfg, &kvn_env::path_log, &kvn_env::path_drx_tmp_job,
-          &kvn_env::path_drx_jobs, &kvn_env::path_drx_templates, &kvn_env::path_drx_job_templates,
-          &kvn_env::path_drx_pad_sessions, &kvn_env::path_drx_add_ons, &kvn_env::path_custom_functions,
-          &kvn_env::path_custom_misc, &kvn_env::path_custom_image_formats, &kvn_env::path_custom_watermarks,
-          &kvn_env::path_custom_profiles, &kvn_env::path_settings_files, &kvn_env::path_cfg_scanner,
-          &kvn_env::path_cfg_job_counter, &kvn_env::path_drx_finalize})
-        kvn_env_cre_dir(env.*path);
-    for (const share_row &row : SHARES)
-        kvn_env_cre_dir((env.*row.share).custom);
-    for (const char *name : {"KVN_HOME", "KVN_PATH_CFG", "KVN_PATH_IMAGE", "KVN_PATH_TRACE",
-                             "DEFAULT_TEMPL_PATH", "KVN_PATH_JOB_TEMPL", "KVN_PATH_SET_TEMPL",
-                             "KVN_PATH_KVN_HOTKEY_FILES", "KVN_PATH_PAD_HOTKEY_FILES",
-                             "KVN_PATH_TOOL_HOTKEY_FILES", "KVN_PATH_FINALIZE_BATCH_FILES", "PRUNE_JOB_PATH"})
-        kvn_env_cre_dir(kvn_read_env_var(name, true));
-    // May lie on a network share that is away today: scanning goes on without it.
-    const std::string finalized = kvn_env_get("KVN_PATH_FINALIZED_IMAGES");
-    if (cre_usable_dir(finalized) != 0)
-        LogPrint(LOG_TIME | LOG_STDOUT, "kvn_env_cre_dirs: ERROR can't use >%s<\n", finalized.c_str());
-    take_over(env.path_allusersprofile + "/Calvora/Dravex 5.10/cfg", env.path_all_user_cfg);
-    take_over(env.path_cfg_scanner_old, env.path_cfg_scanner);
 }
 
 void kvn_env_log_paths()

@@ -155,6 +155,13 @@ std::optional<std::string> clv_read_file(const char *path, int64_t start, int64_
     return text;
 }
 
+bool clv_same_text(const char *path, std::string_view text)
+{
+    struct stat status;
+    return stat(path, &status) == 0 && status.st_size == static_cast<off_t>(text.size()) &&
+           clv_read_file(path) == text;
+}
+
 int clv_copy_file(const char *source, const char *destination, unsigned flags)
 {
     errno = EINVAL;

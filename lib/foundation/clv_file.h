@@ -13,6 +13,8 @@
 // The bytes from `start` up to `end` (0: the end of the file). Nothing, and the reason in errno, when the
 // file cannot be read or ends before `start`.
 std::optional<std::string> clv_read_file(const char *path, int64_t start = 0, int64_t end = 0);
+// The file is there and holds exactly this text: it need not be written again.
+bool clv_same_text(const char *path, std::string_view text);
 
 enum clv_copy_flags : unsigned { CLV_COPY_APPEND = 1, CLV_COPY_KEEP_EXISTING = 2 };
 // 0; 1 when reading or writing failed on the way; -1 when a file could not be opened. A copy that failed

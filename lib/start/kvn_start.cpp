@@ -1,5 +1,6 @@
 #include "start/kvn_start.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_cfg_merge.h"
 #include "config/kvn_home.h"
 #include "config/user_talk.h"
@@ -8,14 +9,34 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "foundation/os_info.h"
+#include "job/modes.h"
 #include "naming/name_predefined.h"
+#include "scanner/clv_events.h"
+#include "scanner/clv_url.h"
+#include "scanner/kvn_remote_ctrl.h"
+#include "scanner/kvn_scanner_cfg.h"
 #include "start/crash_dump.h"
 
+#include <algorithm>
 #include <glib.h>
 
 namespace
 {
+
+constexpr uint16_t REMOTE_CTRL_PORT = 8117;
+
+// This program may be worked by the scanners that it knows, whose panels do that, and by listed machines.
+bool may_connect(const std::string &address)
+{
+    if (!KVN_ENV)
+        return false;
+    if (kvn_remote_ctrl_is_listed(kvn_env_cfg_get_str("RemoteCtrl.AllowedHosts", ""), address))
+        return true;
+    return std::ranges::any_of(kvn_scanner_cfg_read_all(nullptr), [&](const kvn_scanner_cfg &scanner) {
+        clv_url url;
+        return scanner.ip2 == address || (clv_http_parse_url(scanner.host, url) && url.host == address);
+    });
+}
 
 void load_language()
 {
@@ -68,21 +89,30 @@ void update_list(const std::string &shipped, const std::string &used)
         kvn_cfg_write(*list);
 }
 
-name_host tell_naming_scripts()
+// Whoever starts the program works as a supervisor, until the main window asks for a login.
+void start_user_modes()
 {
-    const kvn_env &env = *KVN_ENV;
-    name_host host;
-    host.vendor_name = env.vendor_name;
-    host.operating_system = get_os_string();
-    host.login_name = host.kvn_login_name = g_get_user_name();
-    host.dravex_tmp_dir = env.path_drx_tmp;
-    host.dravex_dir = env.home;
-    host.tesseract_exe = env.path_tesseract_exe;
-    host.tesseract_tessdata = env.path_tesseract_tessdata;
-    host.exiftool_exe = env.path_exif_tool_exe;
-    host.pdftk_exe = env.path_pdftk_exe;
-    host.global_symbols_file = env.file_global_symbols;
-    return host;
+    modes_init();
+    modes_set_mode(MODE_SUPERVISOR);
+    modes_set_user(nullptr);
+}
+
+void tell_naming_scripts()
+{
+    name_get_host = [system = name_get_host] {
+        const kvn_env &env = *KVN_ENV;
+        name_host host = system();
+        host.vendor_name = env.vendor_name;
+        host.kvn_login_name = modes_get_user();
+        host.dravex_tmp_dir = env.path_drx_tmp;
+        host.dravex_dir = env.home;
+        host.tesseract_exe = env.path_tesseract_exe;
+        host.tesseract_tessdata = env.path_tesseract_tessdata;
+        host.exiftool_exe = env.path_exif_tool_exe;
+        host.pdftk_exe = env.path_pdftk_exe;
+        host.global_symbols_file = env.file_global_symbols;
+        return host;
+    };
 }
 
 } // namespace
@@ -90,25 +120,44 @@ name_host tell_naming_scripts()
 bool kvn_read_env(const kvn_start_options &options)
 {
     kvn_env_check_home_file();
+    if (global_prop.start_remote_ctrl_server) // it listens once the main window is there
+        kvn_remote_ctrl_server_init(REMOTE_CTRL_PORT, may_connect);
     bool first_start = false;
     if (!kvn_env_init_def(first_start))
         return false;
     if (first_start && options.setup)
         options.setup();
+    if (global_prop.scanner_events)
+        KVN_EVENTS = std::make_unique<clv_events>();
     kvn_env_cre_dirs();
     load_language();
     kvn_env_read_global_symbols();
-    name_get_host = tell_naming_scripts;
+    tell_naming_scripts();
     open_log(options);
     copy_templates();
     update_list(KVN_ENV->file_src_user_list, KVN_ENV->file_dst_user_list);
     update_list(KVN_ENV->file_src_modes_list, KVN_ENV->file_dst_modes_list);
     kvn_env_log();
+    start_user_modes();
+    kvn_scanner_cfg_create_virtual_rescan(nullptr, KVN_ENV->drx_srv_port);
     kvn_env_log_paths();
+    // Folders of somebody else, such as those of a job that an administrator has scanned.
+    dir_check_print(stdout, check_permissions_neg(false));
     return true;
 }
 
-void kvn_env_deinit() {}
+void kvn_read_env_classic()
+{
+    kvn_env_init_classic();
+    load_language();
+}
+
+void kvn_env_deinit()
+{
+    kvn_remote_ctrl_deinit();
+    modes_deinit();
+    KVN_EVENTS.reset();
+}
 
 void kvn_env_free()
 {

@@ -19,6 +19,8 @@ struct kvn_start_options {
 
 // Builds KVN_ENV. False when the program cannot run; the user has then been told why.
 bool kvn_read_env(const kvn_start_options &options);
+// The same for the classic scanning program, which opens its log and settings itself.
+void kvn_read_env_classic();
 
 // Stops what the environment runs: remote control, scanner events, user rights.
 void kvn_env_deinit();

@@ -120,3 +120,24 @@ TEST(clv_dir, deletes_a_tree_and_nothing_that_it_links_to)
         EXPECT_EQ(del_dir(link.c_str(), DEL_DIR_KEEP), 1);
     EXPECT_TRUE(clv_exists((folder / "archive/page").c_str()));
 }
+
+TEST(clv_dir, copies_all_that_can_be_copied_and_counts_the_rest)
+{
+    temp_folder folder;
+    std::filesystem::create_directories(folder / "from/deep/er");
+    std::filesystem::create_directories(folder / "to/blocked");
+    folder.file("from/a", "new");
+    folder.file("from/blocked", "a folder has its name there");
+    folder.file("from/deep/er/b", "new");
+    folder.file("to/a", "old");
+    EXPECT_EQ(copy_dir((folder / "from").c_str(), (folder / "to").c_str(), CLV_COPY_KEEP_EXISTING), 0);
+    EXPECT_EQ(read_text(folder / "to/a"), "old");
+    EXPECT_EQ(copy_dir((folder / "from").c_str(), (folder / "to").c_str()), 1);
+    EXPECT_EQ(read_text(folder / "to/a"), "new");
+    EXPECT_EQ(read_text(folder / "to/deep/er/b"), "new");
+
+    EXPECT_EQ(copy_dir((folder / "missing").c_str(), (folder / "new").c_str()), 1);
+    EXPECT_FALSE(std::filesystem::exists(folder / "new"));
+    EXPECT_EQ(copy_dir((folder / "from").c_str(), (folder / "from/deep").c_str()), 0); // and comes to an end
+    EXPECT_EQ(read_text(folder / "from/deep/deep/er/b"), "new");
+}

@@ -2,17 +2,144 @@
 
 #include "temp_folder.h"
 
+#include "config/global_prop.h"
+#include "config/user_talk.h"
 #include "foundation/clv_file.h"
+#include "foundation/log.h"
+#include "job/modes.h"
+#include "naming/name_predefined.h"
+#include "platform/process.h"
 
+#include <csignal>
 #include <gmock/gmock.h>
 
-TEST(kvn_start, first_start_makes_home_and_settings)
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace
 {
+
+struct kvn_start : testing::Test {
     temp_folder folder;
-    setenv("KVN_HOME", (folder / "home").c_str(), 1);
-    setenv("KVN_DATA", (folder / "data").c_str(), 1);
-    ASSERT_TRUE(kvn_read_env({.log_variable = "KVN_TEST_LOG_FILE"}));
+    const std::string shipped = folder / "program/share/korvane/";
+    std::vector<std::string> said;
+    int crash_logs_saved = 0;
+
+    kvn_start()
+    {
+        setenv("KVN_HOME", (folder / "home").c_str(), 1);
+        setenv("KVN_DATA", (folder / "data").c_str(), 1);
+        setenv("KVN_ROOT", (folder / "program").c_str(), 1);
+        put(shipped + "templates/letter", "shipped");
+        put(shipped + "scripte/user-list", "version=1\ngroup \"UserList\" {\n int enable 0\n}\n");
+        put(shipped + "scripte/modes-list", "version=1\ngroup \"UserMode\" {\n}\n");
+        user_talk_set({[this](const char *text) { said.push_back(text); },
+                       [this](const char *text, bool) {
+                           said.push_back(text);
+                           return true;
+                       }});
+    }
+
+    void start()
+    {
+        kvn_start_options options;
+        options.log_variable = "KVN_TEST_LOG_FILE";
+        options.save_crash_log = [this] { ++crash_logs_saved; };
+        ASSERT_TRUE(kvn_read_env(options));
+    }
+    static void end()
+    {
+        kvn_env_deinit();
+        kvn_env_free();
+    }
+    static void put(const std::string &path, const char *text)
+    {
+        std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+        std::ofstream(path) << text;
+    }
+};
+
+} // namespace
+
+TEST_F(kvn_start, a_first_start_asks_nothing_and_makes_the_home)
+{
+    start();
+    const std::string log = LogGetFile();
     EXPECT_EQ(KVN_ENV->home, folder / "home/Dravex 6.00");
-    EXPECT_TRUE(clv_is_dir(KVN_ENV->path_drx_jobs.c_str()));
-    kvn_env_free();
+    EXPECT_EQ(read_text(KVN_ENV->path_drx_templates + "/letter"), "shipped");
+    EXPECT_THAT(read_text(KVN_ENV->path_cfg_scanner + "/000000000001"),
+                HasSubstr("string host   \"127.0.0.1:8080\""));
+    EXPECT_TRUE(modes_check("DeleteJob"));
+    EXPECT_EQ(name_get_host().dravex_dir, KVN_ENV->home);
+    EXPECT_EQ(name_get_host().global_symbols_file, KVN_ENV->file_global_symbols);
+    end();
+    EXPECT_TRUE(read_text(log).ends_with("________EOF________"));
+    EXPECT_THAT(said, testing::IsEmpty());
+}
+
+TEST_F(kvn_start, an_update_brings_new_templates_and_rights_and_keeps_the_users_own)
+{
+    start();
+    const std::string templates = KVN_ENV->path_drx_templates, users = KVN_ENV->file_dst_user_list;
+    end();
+    put(templates + "/letter", "changed");
+    put(templates + "/mine", "mine");
+    put(users, "version=1\ngroup \"UserList\" {\n int enable 1\n}\n");
+    put(shipped + "scripte/user-list", "version=1\ngroup \"UserList\" {\n int enable 0\n int added 5\n}\n");
+    std::filesystem::last_write_time(shipped + "scripte/user-list",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+    start();
+    EXPECT_EQ(read_text(templates + "/letter"), "shipped");
+    EXPECT_EQ(read_text(templates + "/mine"), "mine");
+    EXPECT_THAT(read_text(users), testing::AllOf(HasSubstr("\"enable\" 1"), HasSubstr("added 5")));
+    end();
+}
+
+TEST_F(kvn_start, a_crash_leaves_its_calls_and_the_next_start_asks_for_the_logs)
+{
+    EXPECT_EXIT(
+        {
+            start();
+            raise(SIGSEGV);
+        },
+        testing::KilledBySignal(SIGSEGV), "");
+    const std::string logs = folder / "data/DravexData/AppData/Roaming/Calvora/Dravex 6.00/log/";
+    EXPECT_THAT(read_text(logs + "scan.dump"), StartsWith("signal 11\n"));
+    start();
+    EXPECT_THAT(said, testing::ElementsAre("Last KVN session crashed. Save log file?"));
+    EXPECT_EQ(crash_logs_saved, 1);
+    end();
+    start();
+    EXPECT_EQ(crash_logs_saved, 1);
+    end();
+}
+
+// Run by the next test, as a program on a removable drive.
+TEST(kvn_portable, DISABLED_program)
+{
+    ASSERT_TRUE(kvn_read_env({}));
+    EXPECT_TRUE(global_prop.portable);
+    printf("home >%s< cfg >%s< root >%s< share >%s<\n", KVN_ENV->home.c_str(),
+           KVN_ENV->path_all_user_cfg.c_str(), KVN_ENV->path_kvn_root.c_str(), KVN_ENV->path_share.c_str());
+}
+
+TEST(kvn_portable, a_removable_drive_carries_program_and_data)
+{
+    temp_folder drive;
+    std::filesystem::create_directories(drive / "Program/bin");
+    std::filesystem::create_directories(drive / "Program/share/korvane");
+    std::filesystem::copy_file("/proc/self/exe", drive / "Program/bin/kvn");
+    drive.file("Program/kvn-to-go", "");
+    setenv("KVN_HOME", "/nowhere", 1);
+    process_options options;
+    options.log_file = drive / "out";
+    ASSERT_TRUE(process_run({drive / "Program/bin/kvn", "--gtest_filter=kvn_portable.DISABLED_program",
+                             "--gtest_also_run_disabled_tests"},
+                            options)
+                    .ok())
+        << read_text(drive / "out");
+    EXPECT_THAT(read_text(drive / "out"),
+                HasSubstr("home >" + (drive / "Dravex< cfg >") +
+                          (drive / "ProgramData/Calvora/Dravex/cfg< root >") + (drive / "Program< share >") +
+                          (drive / "Program/share/korvane<")));
 }

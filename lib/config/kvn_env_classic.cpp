@@ -1,0 +1,44 @@
+#include "config/kvn_env_build.h"
+#include "config/kvn_home.h"
+
+#include <cstdlib>
+
+// Everything lies in one directory, the environment file too.
+void kvn_env_init_classic()
+{
+    auto env = std::make_unique<kvn_env>();
+    const std::string home = kvn_get_home_classic();
+    env->home = env->home_start = env->path_userprofile = env->path_allusersprofile = home;
+    kvn_env_set_paths(*env);
+    env->home_user = env->path_user_cfg = home;
+    env->sym = kvn_sym_open((home + "/kvn.cfg").c_str(), LOCK_MODE_NONE);
+    setenv("TMP", env->path_drx_tmp.c_str(), 1);
+    KVN_ENV = std::move(env);
+
+    bool added = false;
+    auto add = [&added](const char *name, const char *value) {
+        if (!clv_sym_file_select(KVN_ENV->sym->table, name))
+            added = kvn_env_set(SYM_PATH, name, value) == 0;
+    };
+    for (const char *name : {"KVN_HOME", "KVN_HOME_USER", "KVN_PATH_USER_CFG"})
+        add(name, home.c_str());
+    kvn_env_set_machine_variables(*KVN_ENV);
+    add("KVN_LOG_PATH", "$(KVN_HOME)/log");
+    add("KVN_LOG_FILE", "scan.log");
+    add("KVN_PATH_CFG", "$(KVN_HOME)/cfg");
+    add("KVN_PATH_IMAGE", "$(KVN_HOME)/images");
+    add("KVN_PATH_TRACE", "$(KVN_HOME)/trace");
+    add("IBROWSE_LIST", "$(KVN_PATH_CFG)/scanner.list");
+    add("LANGUAGE_FILE", "english.lang");
+    add("LANGUAGE_PATH", "$(EXE_DIR)/language");
+    add("CLASSIC_CFG_FILE", "$(KVN_PATH_CFG)/kvn.cfg");
+    add("KVN_PATH_SET_TEMPL", "$(KVN_HOME)/templates/set");
+    add("USER_BROWSER", "");
+    kvn_env_cre_dir(home);
+    kvn_env_cre_dir(KVN_ENV->path_drx_tmp); // where "TMP" leads other programs
+    if (added)
+        kvn_write_env();
+    kvn_env_cre_dir(kvn_read_env_var("KVN_PATH_SET_TEMPL", true));
+    kvn_env_find_look();
+    kvn_env_log();
+}

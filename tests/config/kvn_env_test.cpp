@@ -1,0 +1,183 @@
+#include "config/kvn_env.h"
+
+#include "temp_folder.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_home.h"
+#include "foundation/clv_file.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::ExitedWithCode;
+using testing::Field;
+
+namespace
+{
+
+struct kvn_env_test : testing::Test {
+    temp_folder folder;
+    bool first_start = false;
+
+    kvn_env_test()
+    {
+        setenv("KVN_HOME", (folder / "home").c_str(), 1);
+        setenv("KVN_DATA", (folder / "data").c_str(), 1);
+        setenv("KVN_ROOT", (folder / "program").c_str(), 1);
+        for (const char *name : {"PYTHONHOME", "PYTHONPATH", "TESSDATA_PREFIX"})
+            unsetenv(name);
+        ship("views/default/menu/main.kvn-scr");
+    }
+
+    void start()
+    {
+        kvn_env_cfg_close();
+        kvn_home_free();
+        ASSERT_TRUE(kvn_env_init_def(first_start));
+        kvn_env_cre_dirs();
+    }
+    void ship(const std::string &name) const { put(folder / "program/share/korvane/" + name, "text"); }
+    static void put(const std::string &path, const char *text)
+    {
+        std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+        std::ofstream(path) << text;
+    }
+};
+
+} // namespace
+
+TEST_F(kvn_env_test, what_the_user_has_set_wins_over_what_is_worked_out)
+{
+    start();
+    EXPECT_TRUE(first_start);
+    EXPECT_EQ(kvn_env_get("DEFAULT_IMAGE_PATH"), folder / "home/Dravex 6.00/capture");
+    kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/mnt/pages");
+    kvn_env_set(SYM_IP, "DEFAULT_SCANNER", "192.0.2.7");
+    kvn_env_set(SYM_PATH, "KVN_LOG_FILE", "$(KVN_PATH_LOG)/mine.log");
+    EXPECT_EQ(kvn_write_env(), 0);
+
+    start();
+    EXPECT_FALSE(first_start);
+    EXPECT_EQ(kvn_env_get("DEFAULT_IMAGE_PATH"), "/mnt/pages");
+    EXPECT_EQ(kvn_env_get("DEFAULT_SCANNER"), "192.0.2.7");
+    EXPECT_EQ(kvn_env_get("DEFAULT_TEMPL_PATH"), folder / "home/Dravex 6.00/templates");
+}
+
+TEST_F(kvn_env_test, settings_give_the_default_until_there_is_a_file_to_keep_them)
+{
+    start();
+    EXPECT_EQ(kvn_env_cfg_get_int("KvnProperties.DisplayDirection", 7), 7);
+    EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.ScannerAddress", "none"), "none");
+    EXPECT_EQ(kvn_env_cfg_set_int("KvnProperties.DisplayDirection", 1), 1);
+
+    kvn_env_cfg_open("KVN_CFG_FILE");
+    EXPECT_EQ(kvn_env_cfg_set_int("KvnProperties.DisplayDirection", 1), 0);
+    EXPECT_EQ(kvn_env_cfg_set_str("KvnProperties.BgErrorColor", "#ff8000"), 0);
+    EXPECT_EQ(kvn_env_cfg_set_str("KvnProperties.BgInfoColor", "no colour"), 0);
+    start();
+    kvn_env_cfg_open("KVN_CFG_FILE");
+    EXPECT_EQ(KVN_ENV->display_direction, 1);
+    EXPECT_EQ(KVN_ENV->color[COLOR_ERROR].background.green, 0x8080);
+    EXPECT_EQ(KVN_ENV->color[COLOR_INFO].background.red, 0);
+    EXPECT_EQ(KVN_ENV->color[COLOR_READY].background.green, 0xb2b2); // "light sea green"
+}
+
+TEST_F(kvn_env_test, settings_that_another_program_holds_are_not_shared)
+{
+    start();
+    auto other = kvn_cfg_new(kvn_env_get("KVN_CFG_FILE").c_str(), LOCK_MODE_WRITE);
+    EXPECT_EXIT(kvn_env_cfg_open("KVN_CFG_FILE"), ExitedWithCode(1), "Another program is using it");
+}
+
+TEST_F(kvn_env_test, pages_go_where_the_user_wants_them)
+{
+    start();
+    kvn_env_cfg_open("KVN_CFG_FILE");
+    EXPECT_EQ(kvn_env_get_global_capture_path(), folder / "home/Dravex 6.00/capture");
+    EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.CapturePath", ""), folder / "home/Dravex 6.00/capture");
+    kvn_env_cfg_set_str("KvnProperties.FinalizePath", "/mnt/done");
+    EXPECT_EQ(kvn_env_get_global_finalize_path(), "/mnt/done");
+}
+
+TEST_F(kvn_env_test, the_users_own_look_comes_before_the_shipped_one)
+{
+    start();
+    const std::string shipped = folder / "program/share/korvane/", own = KVN_ENV->path_drx_share + "/";
+    EXPECT_EQ(KVN_ENV->view.active, shipped + "views/default");
+    EXPECT_EQ(kvn_env_check_view_file("menu", "main.kvn-scr"), shipped + "views/default/menu/main.kvn-scr");
+    EXPECT_EQ(kvn_env_check_view_file("menu", "other.kvn-scr"), "");
+
+    ship("views/wide/main.kvn-scr");
+    ship("languages/german.lang");
+    put(own + "views/wide/main.kvn-scr", "");
+    put(own + "themes/dark/gtk-2.0/gtkrc", "");
+    kvn_env_set(SYM_PATH, "USER_VIEW", "wide");
+    kvn_env_set(SYM_PATH, "USER_THEME", "dark");
+    kvn_env_set(SYM_PATH, "LANGUAGE_FILE", "german.lang");
+    global_prop.user_view = "one that nobody has";
+    kvn_env_find_look();
+    EXPECT_EQ(KVN_ENV->view.active, own + "views/wide");
+    EXPECT_EQ(KVN_ENV->theme.active, own + "themes/dark/gtk-2.0/gtkrc");
+    EXPECT_EQ(KVN_ENV->language.active, shipped + "languages/german");
+}
+
+TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
+{
+    start();
+    EXPECT_EQ(kvn_env_read_global_symbols(), 0);
+    EXPECT_EQ(getenv("PYTHONHOME"), nullptr);
+    EXPECT_EQ(getenv("TESSDATA_PREFIX"), nullptr);
+
+    put(folder / "tools/CommandLineInterface", "");
+    std::filesystem::permissions(folder / "tools/CommandLineInterface", std::filesystem::perms::all);
+    auto symbols = kvn_cfg_new(KVN_ENV->file_global_symbols.c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.python_home", folder.path().c_str());
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.python_lib", "C:/Program Files/Python311/lib");
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.abbyy_finereader_exe",
+                       (folder / "tools/CommandLineInterface").c_str());
+    kvn_cfg_id_set_int(symbols->root, "GlobalSymbols.DrxSrvPort", 8181);
+    ASSERT_EQ(kvn_cfg_write(*symbols), 0);
+    EXPECT_EQ(kvn_env_read_global_symbols(), 0);
+    EXPECT_STREQ(getenv("PYTHONHOME"), folder.path().c_str());
+    EXPECT_EQ(getenv("PYTHONPATH"), nullptr);
+    EXPECT_EQ(KVN_ENV->drx_srv_port, 8181);
+    EXPECT_TRUE(KVN_ENV->tool_present & TOOL_OCR_ALTERNATIVE);
+}
+
+TEST_F(kvn_env_test, settings_of_an_older_release_are_taken_over_once)
+{
+    put(folder / "home/Dravex 5.10/cfg/scanner/001122334455", "version=1\n");
+    start();
+    const std::string scanner = KVN_ENV->path_cfg_scanner + "/001122334455";
+    EXPECT_TRUE(clv_exists(scanner.c_str()));
+    clv_unlink(scanner.c_str());
+    start();
+    EXPECT_FALSE(clv_exists(scanner.c_str()));
+}
+
+TEST_F(kvn_env_test, a_program_that_cannot_have_its_directories_says_so_and_ends)
+{
+    start();
+    std::filesystem::remove_all(KVN_ENV->path_drx_jobs);
+    put(KVN_ENV->path_drx_jobs, "a file in the way");
+    EXPECT_EXIT(kvn_env_cre_dirs(), ExitedWithCode(1), "can't create dir >.*/jobs<");
+
+    std::filesystem::remove(KVN_ENV->path_drx_jobs);
+    kvn_env_set(SYM_PATH, "KVN_PATH_FINALIZED_IMAGES", "/proc/no/share/today");
+    kvn_env_cre_dirs(); // goes on
+    kvn_env_set(SYM_PATH, "DEFAULT_TEMPL_PATH", "");
+    EXPECT_EXIT(kvn_env_cre_dirs(), ExitedWithCode(1), "in kvn.cfg \"DEFAULT_TEMPL_PATH\" not set -> exit");
+}
+
+TEST_F(kvn_env_test, the_classic_program_keeps_all_in_one_directory)
+{
+    setenv("KVN_DRAVEX_DRIVE", folder.path().c_str(), 1);
+    kvn_env_init_classic();
+    EXPECT_EQ(KVN_ENV->path_drx_jobs, folder / "DRX/jobs");
+    EXPECT_EQ(kvn_env_get("CLASSIC_CFG_FILE"), folder / "DRX/cfg/kvn.cfg");
+    EXPECT_TRUE(clv_is_dir((folder / "DRX/templates/set").c_str()));
+    kvn_env_set(SYM_PATH, "KVN_PATH_IMAGE", "/mnt/pages");
+    kvn_write_env();
+    kvn_env_init_classic();
+    EXPECT_EQ(kvn_env_get("KVN_PATH_IMAGE"), "/mnt/pages");
+}
