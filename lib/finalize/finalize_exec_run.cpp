@@ -419,7 +419,12 @@ int run::finish(finalize_command &)
     return error;
 }
 
-int run::abort_lock(finalize_command &) { return set_list_flags(ABORT_LOCK, 0); }
+// Begins the end of a job whose pages go.
+int run::abort_lock(finalize_command &command)
+{
+    const int error = may_give_up_pages(command);
+    return error ? error : set_list_flags(ABORT_LOCK, 0);
+}
 
 int run::set_list_flags(uint32_t set, uint32_t clear)
 {

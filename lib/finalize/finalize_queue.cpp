@@ -6,6 +6,7 @@
 #include "config/user_talk.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_marker.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -15,7 +16,6 @@
 #include "platform/power.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <glib.h>
 #include <mutex>
 #include <utility>
@@ -50,12 +50,12 @@ finalize_status real_status(const finalize_row &row)
 
 std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV->path_drx_tmp, job_id}); }
 
+// Copies and logs; the job's own files lie elsewhere.
 void remove_work_directory(const std::string &job_id)
 {
-    std::error_code error;
-    std::filesystem::remove_all(work_directory(job_id), error);
-    if (error)
-        LogPrint(LOG_TIME, "finalize_queue: ERROR remove >%s< %s\n", job_id.c_str(), error.message().c_str());
+    const std::string directory = work_directory(job_id);
+    if (clv_exists(directory.c_str()))
+        del_dir(directory.c_str());
 }
 
 } // namespace

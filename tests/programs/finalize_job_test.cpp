@@ -36,7 +36,7 @@ protected:
         folder.file("job-index",
                     "group \"NameVariables\" { string job_name \"Deeds\" string finalize_path \"" +
                         home / "out" + "\" string job_id \"17\" }");
-        home.file("17.kvn-job", "string JOB_PATH \"" + home / "c" + "\"\n");
+        home.file("17.kvn-job", "version 1\nstring JOB_PATH = \"" + home / "c" + "\"\n");
 
         KVN_ENV = std::make_unique<kvn_env>();
         KVN_ENV->home = home.path();
