@@ -333,7 +333,7 @@ private:
     void write_start()
     {
         put(CMD_START, {FINALIZE_LIST});
-        if (request_.del_dst_dir) {
+        if (request_.del_dst_dir && pages_.present > 0) { // no files in exchange for none
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))
@@ -444,6 +444,8 @@ private:
     void write_end()
     {
         put(CMD_SRCID, {"null"});
+        if (present_ == 0)
+            return; // nothing to join
         if (trace_)
             put(trace_->end());
         set("page_number", AFTER_ALL_PAGES);
@@ -464,15 +466,17 @@ private:
         if (beyond_limits_)
             fail(FINALIZE_ERR_LIMIT, "Limit check failed");
         if (trace_)
-            write_add_ons();
+            write_trace_log();
     }
 
-    // What a job may bring along, such as a program that shows its trace log.
-    void write_add_ons()
+    void write_trace_log()
     {
+        cre_dir(nullptr, clv_split_path_file(trace_->list_file()).directory.c_str());
         if (replace_file(trace_->list_file().c_str(), trace_->list()) != REPLACE_OK)
             fail(FINALIZE_ERR_OPEN_FILE, "Unable to write ->%s<-", trace_->list_file().c_str());
         put(CMD_JOINFILES, {trace_->file(), trace_->list_file()});
+
+        // What a job may bring along, such as a program that shows its trace log
         std::shared_ptr<kvn_cfg> add_ons;
         if (name_settings_read(gen_path({job_files_, "add-ons-list"}), add_ons) != 0)
             return;

@@ -64,9 +64,11 @@ protected:
             return 0;
         });
         drx_scan_add_par_scan(*engine, "dpi:100+fileformat:jpeg");
-        ASSERT_EQ(
-            drx_scan_start(*engine, number, DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO), 0);
-        ended.acquire();
+        for (int page = 1; page <= number; ++page) {
+            constexpr unsigned MODE = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO;
+            ASSERT_EQ(drx_scan_start(*engine, page, MODE), 0);
+            ended.acquire();
+        }
 
         auto list =
             file_list_create((home / "c/file-list").c_str(), sizeof(img_list_head), sizeof(img_list_entry));
