@@ -106,6 +106,9 @@ private:
         request_.job_id = clv_del_file_ext(clv_split_path_file(request_.job_file).file);
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
+        for (finalize_marker marker : {MARKER_NEW, MARKER_JOB})
+            if (clv_exists(finalize_marker_file(request_.job_id, marker).c_str()))
+                refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
         if (request_.mode != FINALIZE_JOB)
             check_paths({request_.capture_path}); // it will be deleted
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
@@ -231,11 +234,6 @@ private:
     int write()
     {
         const std::string file = finalize_marker_file(request_.job_id, MARKER_NEW);
-        if (clv_exists(file.c_str()) ||
-            clv_exists(finalize_marker_file(request_.job_id, MARKER_JOB).c_str())) {
-            user_message(lang_get_string("finalize", "INFO: finalize job exist"));
-            return FINALIZE_JOB_QUEUED;
-        }
         request_.create_time = static_cast<int>(time(nullptr));
         request_.finalize_user = g_get_user_name();
         request_.kvn_finalize_user = modes_get_user();

@@ -139,7 +139,8 @@ private:
         std::vector<std::string> written = {temporary_};
         for (const std::string &file : dir_list_rec(work_dir_.c_str()))
             written.push_back(gen_path({work_dir_, file}));
-        if (!sync_files(written))
+        if (!sync_files(written) ||
+            (script_ && script_->info_files && replace_files(*script_->info_files) != REPLACE_OK))
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", temporary_.c_str());
         if (request_.mode != DELETE_ONLY && replace_file(removal_file().c_str(), removal_) != REPLACE_OK)
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", removal_file().c_str());
@@ -249,6 +250,7 @@ private:
         script_->log = log_;
         script_->images = pages_.list;
         script_->stop = control_.stop;
+        script_->info_files.emplace();
 
         img_mng_set_scan_counter_vars(img_list_record<img_list_head>(file_list_get_head_data(*pages_.list)),
                                       *script_);

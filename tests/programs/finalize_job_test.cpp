@@ -1,15 +1,8 @@
-#include "config/global_prop.h"
-#include "config/kvn_env.h"
+#include "finalize/finalize_job.h"
+
 #include "config/user_talk.h"
-#include "finalize/clv_finalize_job.h"
-#include "finalize/finalize_home.h"
-#include "job/job_script.h"
-#include "job/modes.h"
-#include "naming/name_predefined.h"
 #include "platform/process.h"
 #include "scan/drx_scan.h"
-#include "scan/file_list.h"
-#include "scan/img_list.h"
 #include "scanner_sim.h"
 
 #include <semaphore>
@@ -20,38 +13,10 @@ using testing::HasSubstr;
 namespace
 {
 
-// A job from its pages to its files: scanned from a simulated scanner, with the naming script that the job
-// window builds, given to finalize as the main window does.
-class finalize_job : public job_script
+// A job from its pages to its files.
+class scanned_job : public finalize_job
 {
 protected:
-    finalize_job()
-    {
-        setenv("PATH", (std::string(KVN_BIN_DIR ":") + getenv("PATH")).c_str(), 1);
-        for (const char *directory :
-             {"finalize", "tmp", "cfg", "c/job", "c/images/0000", "c/previews/0000", "c/info/0000", "c/log"})
-            std::filesystem::create_directories(home / directory);
-        std::filesystem::create_directory_symlink(folder.path(), home / "c/job/default");
-        home.file("c/job/job-dir-info", "group \"JobDirInfo\" { string ActiveTemplate \"default\" }");
-        folder.file("job-index",
-                    "group \"NameVariables\" { string job_name \"Deeds\" string finalize_path \"" +
-                        home / "out" + "\" string job_id \"17\" }");
-        home.file("17.kvn-job", "version 1\nstring JOB_PATH = \"" + home / "c" + "\"\n");
-
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->home = home.path();
-        KVN_ENV->path_drx_finalize = home / "finalize";
-        KVN_ENV->path_drx_tmp = home / "tmp";
-        KVN_ENV->path_user_cfg = home / "cfg";
-        modes_enable_user_management(false);
-        name_get_host = [this, before = name_get_host] {
-            name_host host = before();
-            host.dravex_tmp_dir = home / "tmp";
-            return host;
-        };
-    }
-    ~finalize_job() override { KVN_ENV = nullptr; }
-
     void scan(int number)
     {
         const scanner_sim scanner;
@@ -87,49 +52,11 @@ protected:
         for (int page = 1; page <= number; ++page)
             add_page(*list, id_of(page), IMAGE_PRESENT | PREVIEW_PRESENT | INFO_PRESENT);
     }
-
-    static std::string id_of(int page) { return clv_strdup_printf("0000/%04d", page); }
-    static void add_page(file_list &list, const std::string &id, uint32_t flags)
-    {
-        img_list_entry entry = {};
-        entry.flags = flags;
-        for (char *field : {entry.image, entry.preview, entry.info_file})
-            id.copy(field, 127);
-        file_list_append(list, img_list_data(entry));
-    }
-
-    int finalize()
-    {
-        finalize_queue queue;
-        finalize_home_wait(queue);
-        return queue.rows().empty() ? 0 : queue.rows()[0].status;
-    }
-    static void finalize_home_wait(const finalize_queue &queue)
-    {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-        while (!queue.rows().empty() && !queue.rows()[0].has_ended() &&
-               std::chrono::steady_clock::now() < end)
-            if (!g_main_context_iteration(nullptr, FALSE))
-                g_usleep(1000);
-    }
-    std::string logs() const
-    {
-        return read_text(home / "c/log/create.log") + read_text(home / "c/log/exec.log");
-    }
-    size_t count(const std::string &directory, const std::string &extension) const
-    {
-        size_t found = 0;
-        for (auto &file : std::filesystem::directory_iterator(home / directory))
-            found += file.path().extension() == extension && file.file_size() > 0;
-        return found;
-    }
-
-    temp_folder home;
 };
 
 } // namespace
 
-TEST_F(finalize_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
+TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
 {
     scan(3);
     clv_index_entry metadata;
@@ -144,7 +71,7 @@ TEST_F(finalize_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
     trace.text[TRACE_LOG_POSTFIX] = "end";
     activate({"tif", "pdfassemble"});
     build();
-    ASSERT_EQ(clv_finalize_job((home / "17.kvn-job").c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
     ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs() << read_text(home / "c/finalize.job");
 
     EXPECT_EQ(count("out/Deeds", ".tif"), 3u);
@@ -154,4 +81,110 @@ TEST_F(finalize_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
     EXPECT_EQ(read_text(home / "pages"), "3\n");
     EXPECT_EQ(read_text(home / "out/Deeds/Deeds.idx"), "begin\npage 1\npage 2\npage 3\nend\n");
     EXPECT_TRUE(std::filesystem::exists(home / "c/images/0000/0003"));
+}
+
+TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
+{
+    make_pages(3, 2);
+    activate({"image"});
+    build();
+    ASSERT_EQ(clv_finalize_marked_images_normal(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_TRUE(exists("out/Deeds/Deeds-0002.jpg"));
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u);
+
+    ASSERT_EQ(clv_finalize_marked_images(job().c_str(), 0, true),
+              FINALIZE_JOB_QUEUED); // empties the directory
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_TRUE(exists("out/Deeds/Deeds-0001.jpg"));
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u);
+
+    make_pages(3);
+    ASSERT_EQ(clv_finalize_marked_images(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u); // nothing came, so nothing went
+}
+
+TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    global_prop.no_ask = true;
+    std::filesystem::remove(home / "c/images/0000/0002");
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("missing src image"));
+    EXPECT_TRUE(exists("c/images/0000/0001") && exists("17.kvn-job"));
+
+    make_pages(2);
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_FINALIZED_DELETED)
+        << logs() << read_text(home / "tmp/17/log/exec.log");
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 2u);
+    EXPECT_FALSE(exists("c") || exists("17.kvn-job"));
+    EXPECT_TRUE(exists("tmp/17/log/exec.log"));
+}
+
+TEST_F(finalize_job, a_deletion_asks_first)
+{
+    make_pages(1);
+    build();
+    bool answer = false;
+    user_talk_set({.message = [](const char *) {}, .ask = [&](const char *, bool) { return answer; }});
+    EXPECT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_REFUSED);
+    EXPECT_FALSE(exists("finalize/17.finalize-new"));
+    answer = true;
+    ASSERT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_THAT(read_text(home / "finalize/17.finalize-new"), Not(HasSubstr("DstPathList")));
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_DELETED) << logs();
+    EXPECT_FALSE(exists("c") || exists("17.kvn-job"));
+}
+
+TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a_merge)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    finalize_answer answer = ANSWER_CANCEL;
+    std::vector<std::string> asked;
+    finalize_talk talk;
+    talk.directories_exist = [&](const std::vector<std::string> &existing) {
+        asked = existing;
+        return answer;
+    };
+    finalize_talk_set(talk);
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED); // nothing is there yet
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED); // it is already
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(asked, testing::ElementsAre(home / "out/Deeds"));
+    answer = ANSWER_EDIT;
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_EDIT);
+
+    home.file("out/Deeds/Deeds-0002.jpg", "of another job");
+    ASSERT_EQ(clv_finalize_job_merge(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("Deeds-0001.jpg< exist"));
+    EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0002.jpg"), "of another job");
+    EXPECT_FALSE(exists("c/finalize.job"));
+}
+
+TEST_F(finalize_job, refuses_names_that_meet_and_directories_that_hold_the_job)
+{
+    make_pages(2);
+    activate({"image"});
+    format("image").name = "always-the-same";
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("Dublicate filename"));
+
+    user_talk_set({.message = [](const char *) {}, .ask = {}});
+    for (const std::string &path : {home.path(), home / "c", home / "c/images", std::string("/")}) {
+        paths.text[JOB_IMAGE_PATH] = path;
+        build();
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_EDIT) << path;
+    }
+    EXPECT_TRUE(exists("c/images/0000/0002"));
 }
