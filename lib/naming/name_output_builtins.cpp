@@ -307,10 +307,13 @@ void do_info_file_write_vars(name_script &script)
         else
             kvn_cfg_id_set_int(cfg->root, item.name, static_cast<int32_t>(std::get<int64_t>(item.value)));
     int error = cfg->read_error; // a damaged file stays, to be mended
-    if (!error && script.info_files)
-        (*script.info_files)[path] = kvn_cfg_write_text(*cfg);
-    else if (!error)
+    if (!error && script.info_files) {
+        std::string text = kvn_cfg_write_text(*cfg);
+        if (is_pending || clv_read_file(path.c_str()) != text) // a second export changes little
+            (*script.info_files)[path] = std::move(text);
+    } else if (!error) {
         error = kvn_cfg_write(*cfg);
+    }
     if (error)
         name_error_printf(script, "__func_info_file_write_vars__: ERROR %d write >%s<\n", error,
                           path.c_str());

@@ -35,13 +35,17 @@ protected:
         KVN_ENV->path_drx_tmp = home / "tmp";
         KVN_ENV->path_user_cfg = home / "cfg";
         modes_enable_user_management(false);
-        name_get_host = [this, before = name_get_host] {
-            name_host host = before();
+        name_get_host = [this] {
+            name_host host = host_before_();
             host.dravex_tmp_dir = home / "tmp";
             return host;
         };
     }
-    ~finalize_job() override { KVN_ENV = nullptr; }
+    ~finalize_job() override
+    {
+        name_get_host = host_before_;
+        KVN_ENV = nullptr;
+    }
 
     // Pages without a scanner.
     void make_pages(int number, int marked = 0)
@@ -100,4 +104,7 @@ protected:
     }
 
     temp_folder home;
+
+private:
+    const std::function<name_host()> host_before_ = name_get_host;
 };
