@@ -1,5 +1,6 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/tool_path.h"
@@ -60,6 +61,7 @@ void kvn_env_find_look()
     // A folder of language files, or a single one.
     env.language.active = clv_del_cmp_file_ext(
         active(env.language, global_prop.user_language, "LANGUAGE_FILE", "english", {"", ".lang"}), "lang");
+    user_look_changed();
 }
 
 int kvn_env_read_properties()

@@ -11,10 +11,7 @@ user_talk_hooks windows;
 
 }
 
-void user_talk_set(user_talk_hooks hooks)
-{
-    windows = std::move(hooks);
-}
+void user_talk_set(user_talk_hooks hooks) { windows = std::move(hooks); }
 
 void user_message(const char *text)
 {
@@ -25,7 +22,10 @@ void user_message(const char *text)
         fprintf(stderr, "%s\n", text);
 }
 
-bool user_ask(const char *text, bool otherwise)
+bool user_ask(const char *text, bool otherwise) { return windows.ask && windows.ask(text, otherwise); }
+
+void user_look_changed()
 {
-    return windows.ask && windows.ask(text, otherwise);
+    if (windows.look)
+        windows.look();
 }

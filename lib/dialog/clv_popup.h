@@ -10,6 +10,7 @@ struct ClvEdit {
     GtkWidget *icon; // null: none
     GtkWidget *icon_box, *content_box, *button_box;
     int policy; // 0x1: it only tells
+    int answer; // of the button pressed; -1: none yet
 };
 struct ClvEditClass {
     GtkWindowClass parent_class;
@@ -23,6 +24,20 @@ GtkWidget *clv_popup_new();
 void clv_popup_set_policy(GtkWidget *popup, int bits);
 int clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon); // null: none
 
-// The one message box of the program, and the modal question. `parent` may be null.
+// Adds a text as wide as it reads well; and a button that gives the answer and closes the window. Return
+// presses the default one, Escape closes without an answer.
+GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text);
+GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer, bool is_default);
+// Shows it above the window of `parent` (null: in the middle of the screen), waits, and destroys it. -1:
+// closed without an answer, also with its parent or at the end of the program.
+int clv_popup_run(GtkWidget *popup, GtkWidget *parent);
+
+// The one message box of the program, and the modal question. `parent` may be null. A second call brings the
+// open one to the front; the question then answers no.
 GtkWidget *clv_msg_box(GtkWidget *parent, const char *text);
 bool clv_yes_no(GtkWidget *parent, const char *text);
+
+// What code without windows tells and asks, from any thread (config/user_talk.h): each in a window of its
+// own, and each returns when the user has read or answered it, or the program ends.
+void popup_tell(const char *text);
+bool popup_ask(const char *text, bool otherwise); // `otherwise`: the default button

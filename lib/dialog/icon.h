@@ -2,7 +2,7 @@
 
 #include <gtk/gtk.h>
 
-#include <string>
+#include <cstdio>
 
 // The named icons of all programs. An icon set of the user may replace each; the others come from data/icons.
 
@@ -15,6 +15,7 @@ struct icon_row {
 };
 const icon_row *icon_first();
 const icon_row *icon_next(bool listed); // null: that was the last
+void icon_list(FILE *out);              // the names of the files that an icon set may hold
 
 GList *kvn_get_logo_list(); // for the corner of every window; stays with the table
 

@@ -1,22 +1,167 @@
 #include "dialog/kvn_gtk.h"
 
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "config/user_talk.h"
+#include "dialog/clv_popup.h"
+#include "dialog/icon.h"
+#include "dialog/modal_loop.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "platform/data_path.h"
+#include "platform/gui_call.h"
+#include "platform/process.h"
+
 #ifdef __SANITIZE_ADDRESS__
 // GTK and its fonts keep much until the program ends, and each of it would count as a leak.
 extern "C" const char *__lsan_default_options();
 const char *__lsan_default_options() { return "detect_leaks=0"; }
 #endif
 
+namespace
+{
+
+constexpr char KHMER_FONT[] = "Khmer UI 10";
+
+bool khmer() { return KVN_ENV && clv_str_same(KVN_ENV->additional_language, "khm"); }
+
+// Ours alone: the desktop's own theme was made for other programs, and would show through.
+void use_theme(std::string file)
+{
+    gchar *files[] = {file.data(), nullptr};
+    gtk_rc_set_default_files(files);
+}
+
+// GTK's own buttons and questions get our icons.
+void use_icons()
+{
+    constexpr struct {
+        const char *stock, *icon;
+    } ICONS[] = {
+        {GTK_STOCK_APPLY, "ok"},
+        {GTK_STOCK_CANCEL, "close"},
+        {GTK_STOCK_CLOSE, "close"},
+        {GTK_STOCK_DELETE, "delete_file"},
+        {GTK_STOCK_DIALOG_ERROR, "dlg_error"},
+        {GTK_STOCK_DIALOG_INFO, "dlg_info"},
+        {GTK_STOCK_DIALOG_QUESTION, "dlg_question"},
+        {GTK_STOCK_DIALOG_WARNING, "dlg_warning"},
+        {GTK_STOCK_HELP, "help"},
+        {GTK_STOCK_INFO, "info"},
+        {GTK_STOCK_OK, "ok"},
+        {GTK_STOCK_OPEN, "file_open"},
+        {GTK_STOCK_QUIT, "exit"},
+        {GTK_STOCK_SAVE, "file_save"},
+        {GTK_STOCK_SAVE_AS, "file_save_as"},
+        {GTK_STOCK_STOP, "stop"},
+        {GTK_STOCK_UNDO, "undo-changes"},
+    };
+    GtkIconFactory *icons = gtk_icon_factory_new();
+    for (const auto &row : ICONS)
+        if (GdkPixbuf *picture = icon_get_pixbuf(row.icon)) {
+            GtkIconSet *set = gtk_icon_set_new_from_pixbuf(picture);
+            gtk_icon_factory_add(icons, row.stock, set);
+            gtk_icon_set_unref(set);
+        }
+    gtk_icon_factory_add_default(icons); // the last one added wins
+    g_object_unref(icons);
+}
+
+void follow_environment()
+{
+    static std::string look;
+    const std::string wanted =
+        KVN_ENV->theme.active + "\n" + KVN_ENV->icon.active + "\n" + KVN_ENV->additional_language;
+    if (wanted == look)
+        return;
+    look = wanted;
+    use_icons();
+    use_theme(KVN_ENV->theme.active);
+    gtk_rc_reparse_all_for_settings(gtk_settings_get_default(), TRUE);
+    if (khmer())
+        gtk_rc_parse_string(("style \"custom-font\" { font_name = \"" + std::string(KHMER_FONT) +
+                             "\" }\nwidget_class \"*\" style \"custom-font\"")
+                                .c_str());
+}
+
+void open_link(GtkLinkButton *, const gchar *address, gpointer) { open_document(address); }
+
+} // namespace
+
 bool kvn_gtk_init(int *argc, char ***argv)
 {
     static bool ready = false;
     if (ready)
         return true;
+    use_theme(data_path("themes/default/gtk-2.0/gtkrc"));
     ready = gtk_init_check(argc, argv);
-    if (ready)
-        g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE, nullptr);
-    return ready;
+    if (!ready)
+        return false;
+    gui_call_begin();
+    g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE,
+                 "gtk-theme-name", "", nullptr);
+    gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
+    user_talk_set({popup_tell, popup_ask, follow_environment});
+    return true;
 }
 
-void kvn_gtk_main() { gtk_main(); }
+void kvn_gtk_main()
+{
+    gui_call_begin();
+    gtk_main();
+    if (gtk_main_level() == 0)
+        gui_call_end();
+}
 
-void misc_destroy() { gtk_main_quit(); }
+void misc_destroy()
+{
+    modal_loop_quit_all();
+    if (gtk_main_level() > 0)
+        gtk_main_quit();
+}
+
+gboolean misc_delete_event_ask(GtkWidget *window, GdkEvent *, gpointer)
+{
+    return !global_prop.exit_requested && !clv_yes_no(window, lang_get_string("common", "Close this window"));
+}
+
+PangoFontDescription *kvn_pango_font_description_from_string(const char *text)
+{
+    return pango_font_description_from_string(khmer() ? KHMER_FONT : text);
+}
+
+GtkToolItem *clv_toolbar_append_element(GtkToolbar *toolbar, clv_toolbar_element type, GtkWidget *widget,
+                                        const char *label, const char *tooltip, GtkWidget *icon,
+                                        GCallback callback, gpointer user_data)
+{
+    if (!toolbar)
+        return nullptr;
+    GtkToolItem *item = nullptr;
+    switch (type) {
+    case TOOLBAR_SEPARATOR: item = gtk_separator_tool_item_new(); break;
+    case TOOLBAR_BUTTON: item = gtk_tool_button_new(icon, label); break;
+    case TOOLBAR_TOGGLE: item = gtk_toggle_tool_button_new(); break;
+    case TOOLBAR_RADIO:
+        item = widget ? gtk_radio_tool_button_new_from_widget(GTK_RADIO_TOOL_BUTTON(widget))
+                      : gtk_radio_tool_button_new(nullptr);
+        break;
+    case TOOLBAR_WIDGET:
+        item = GTK_IS_TOOL_ITEM(widget) ? GTK_TOOL_ITEM(widget) : gtk_tool_item_new();
+        if (widget && !GTK_IS_TOOL_ITEM(widget))
+            gtk_container_add(GTK_CONTAINER(item), widget);
+        break;
+    }
+    if (GTK_IS_TOOL_BUTTON(item)) {
+        if (label)
+            gtk_tool_button_set_label(GTK_TOOL_BUTTON(item), label);
+        if (icon)
+            gtk_tool_button_set_icon_widget(GTK_TOOL_BUTTON(item), icon);
+        if (callback)
+            g_signal_connect(item, "clicked", callback, user_data);
+    }
+    if (tooltip)
+        gtk_tool_item_set_tooltip_text(item, tooltip);
+    gtk_toolbar_insert(toolbar, item, -1);
+    gtk_widget_show_all(GTK_WIDGET(item));
+    return item;
+}

@@ -47,7 +47,7 @@ void listen(drx_req &req, const clv_events::callback &scan_request, const std::s
             continue;
         drx_close(req); // whoever scans now needs a session
         tell(scan_request, stop);
-        while (global_flags & ACTIVE_HOTKEY && !stop_wait(stop, PAUSE))
+        while (!stop_wait(stop, PAUSE) && global_flags & ACTIVE_HOTKEY)
             ;
     } while (!stop_wait(stop, PAUSE));
 }
@@ -85,3 +85,11 @@ void clv_events_start(clv_events &events, const char *address, const char *proxy
 }
 
 void clv_events_stop(clv_events &events) { events.thread.request_stop(); }
+
+int main_events()
+{
+    clv_events events;
+    clv_events_start(events, "127.0.0.1:8081", nullptr);
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    return 0;
+}

@@ -21,12 +21,15 @@ struct clv_events {
     std::jthread thread;
 };
 
-// The program's listener. Null unless global_prop.scanner_events is set; start-up makes it, shut-down frees
-// it.
+// The program's own, made at its start. Null unless global_prop.scanner_events is set.
 extern std::unique_ptr<clv_events> KVN_EVENTS;
 
-void clv_events_set_callback(clv_events &events,
-                             clv_events::callback scan_request); // counts from the next start
+// Counts from the next start.
+void clv_events_set_callback(clv_events &events, clv_events::callback scan_request);
 // Listens to this scanner from now on, and no longer to the last one.
 void clv_events_start(clv_events &events, const char *address, const char *proxy);
 void clv_events_stop(clv_events &events); // does not wait
+
+// For developers: listens for a second to a scanner on port 8081 of this machine; the log tells how it went.
+// Always 0.
+int main_events();

@@ -1,0 +1,45 @@
+#include "dialog/check_tesseract.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_popup.h"
+#include "dialog/icon.h"
+#include "foundation/lang.h"
+
+namespace
+{
+
+void add_tool(GtkWidget *popup, const char *text, const char *address)
+{
+    clv_popup_add_text(popup, text);
+    GtkWidget *link = gtk_link_button_new(address);
+    gtk_button_set_alignment(GTK_BUTTON(link), 0, 0.5);
+    gtk_box_pack_start(GTK_BOX(CLV_POPUP(popup)->content_box), link, TRUE, TRUE, 0);
+}
+
+} // namespace
+
+int check_tesseract(GtkWidget *parent, bool needs_pdf)
+{
+    return check_tesseract_options(parent, needs_pdf, KVN_ENV ? KVN_ENV->tool_present : 0);
+}
+
+int check_tesseract_options(GtkWidget *parent, bool needs_pdf, uint32_t present)
+{
+    const bool no_ocr = !(present & TOOL_OCR), no_pdf = needs_pdf && !(present & TOOL_PDF);
+    if (!no_ocr && !no_pdf)
+        return 0;
+
+    GtkWidget *popup = clv_popup_new();
+    gtk_window_set_title(GTK_WINDOW(popup), "Info");
+    clv_popup_set_icon(popup, icon_get("dlg_info"));
+    if (no_ocr)
+        add_tool(popup, lang_get_string("kvn-options", "INFO: Please install tesseract"),
+                 "https://packages.debian.org/stable/tesseract-ocr");
+    if (no_pdf)
+        add_tool(popup, lang_get_string("kvn-options", "INFO: Please install PDFtk"),
+                 "https://packages.debian.org/stable/pdftk-java");
+    clv_popup_add_button(popup, lang_get_string("common", "Ok"), 0, true);
+    gtk_widget_show_all(CLV_POPUP(popup)->content_box);
+    clv_popup_run(popup, parent);
+    return no_ocr + no_pdf;
+}

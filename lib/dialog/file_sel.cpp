@@ -1,0 +1,130 @@
+#include "dialog/file_sel.h"
+
+#include "dialog/modal_loop.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "foundation/min_lex.h"
+
+#include <filesystem>
+
+namespace
+{
+
+void add_filter(GtkFileChooser *chooser, const file_filter &filter)
+{
+    GtkFileFilter *wanted = gtk_file_filter_new();
+    gtk_file_filter_set_name(wanted, filter.name.c_str());
+    for (const std::string &pattern : min_lex_split_str_by_sep(filter.patterns.c_str(), ';')) {
+        // "*.PDF" from another system is the same kind of file as "*.pdf".
+        std::string any_case;
+        for (const char letter : pattern)
+            if (g_ascii_isalpha(letter))
+                any_case += {'[', g_ascii_tolower(letter), g_ascii_toupper(letter), ']'};
+            else
+                any_case += letter;
+        if (!any_case.empty())
+            gtk_file_filter_add_pattern(wanted, any_case.c_str());
+    }
+    gtk_file_chooser_add_filter(chooser, wanted);
+}
+
+struct choice {
+    modal_loop &loop;
+    std::vector<std::string> files = {};
+};
+
+// Read at once: after the loop the chooser may have gone with its parent.
+void take_response(GtkWidget *dialog, int response, choice *taken)
+{
+    GSList *names =
+        response == GTK_RESPONSE_ACCEPT ? gtk_file_chooser_get_filenames(GTK_FILE_CHOOSER(dialog)) : nullptr;
+    for (GSList *name = names; name; name = name->next)
+        taken->files.emplace_back(static_cast<char *>(name->data));
+    g_slist_free_full(names, g_free);
+    taken->loop.quit();
+}
+
+struct wish {
+    GtkFileChooserAction action;
+    const char *title, *folder, *file;
+    const std::vector<file_filter> &filters;
+    bool multiple = false;
+};
+
+std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
+{
+    const bool save = wish.action == GTK_FILE_CHOOSER_ACTION_SAVE;
+    GtkWidget *dialog =
+        gtk_file_chooser_dialog_new(wish.title ? wish.title : lang_get_string("common", "file selection box"),
+                                    nullptr, wish.action, GTK_STOCK_CANCEL, GTK_RESPONSE_CANCEL,
+                                    save ? GTK_STOCK_SAVE : GTK_STOCK_OPEN, GTK_RESPONSE_ACCEPT, nullptr);
+    GtkFileChooser *chooser = GTK_FILE_CHOOSER(dialog);
+    gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+    gtk_file_chooser_set_do_overwrite_confirmation(chooser, save);
+    gtk_file_chooser_set_select_multiple(chooser, wish.multiple);
+    gtk_file_chooser_set_local_only(chooser, TRUE);
+    for (const file_filter &filter : wish.filters)
+        add_filter(chooser, filter);
+
+    const std::string folder = wish.folder ? clv_path_to_unix(wish.folder) : "";
+    std::error_code error;
+    if (std::filesystem::is_directory(folder, error))
+        gtk_file_chooser_set_current_folder(chooser, std::filesystem::absolute(folder).c_str());
+    if (wish.file && *wish.file) {
+        if (save)
+            gtk_file_chooser_set_current_name(chooser, wish.file);
+        else
+            gtk_file_chooser_select_filename(chooser, gen_path({folder, wish.file}).c_str());
+    }
+
+    gtk_window_set_default_size(GTK_WINDOW(dialog), 860, 560);
+    gtk_window_set_position(GTK_WINDOW(dialog), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
+
+    g_mkdir_with_parents(g_get_user_data_dir(), 0700); // where GTK notes the file, and complains without
+
+    g_object_ref(dialog);
+    std::vector<std::string> files;
+    {
+        modal_loop loop(dialog, parent);
+        choice taken{loop};
+        const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(take_response), &taken);
+        gtk_widget_show(dialog);
+        loop.run();
+        if (g_signal_handler_is_connected(dialog, handler))
+            g_signal_handler_disconnect(dialog, handler);
+        files = std::move(taken.files);
+    }
+    gtk_widget_destroy(dialog);
+    g_object_unref(dialog);
+    for (const std::string &file : files)
+        LogPrint(LOG_TIME, "file_sel: >%s<\n", file.c_str());
+    return files;
+}
+
+std::string first(const std::vector<std::string> &chosen) { return chosen.empty() ? "" : chosen.front(); }
+
+} // namespace
+
+std::string dir_sel(GtkWidget *parent, const char *title, const char *folder)
+{
+    return first(choose(parent, {GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, title, folder, nullptr, {}}));
+}
+
+std::string file_sel_read(GtkWidget *parent, const char *title, const char *folder, const char *file,
+                          const std::vector<file_filter> &filters)
+{
+    return first(choose(parent, {GTK_FILE_CHOOSER_ACTION_OPEN, title, folder, file, filters}));
+}
+
+std::string file_sel_write(GtkWidget *parent, const char *title, const char *folder, const char *file,
+                           const std::vector<file_filter> &filters)
+{
+    return first(choose(parent, {GTK_FILE_CHOOSER_ACTION_SAVE, title, folder, file, filters}));
+}
+
+std::vector<std::string> file_sel_multiple(GtkWidget *parent, const char *title, const char *folder,
+                                           const std::vector<file_filter> &filters)
+{
+    return choose(parent, {GTK_FILE_CHOOSER_ACTION_OPEN, title, folder, nullptr, filters, true});
+}

@@ -1,0 +1,138 @@
+#include "dialog/kvn_debug.h"
+
+#include "config/kvn_env.h"
+#include "config/user_talk.h"
+#include "dialog/clv_popup.h"
+#include "dialog/file_sel.h"
+#include "dialog/widget_class.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "foundation/min_lex.h"
+#include "foundation/speed_log.h"
+#include "naming/clv_index_print.h"
+#include "platform/process.h"
+#include "platform/replace_file.h"
+#include "scanner/drx_encode.h"
+#include "scanner/drx_script.h"
+#include "script/script_module.h"
+#include "script/script_signal.h"
+#include "start/log_collection.h"
+
+#include <cstring>
+
+namespace
+{
+
+// A report in the log directory. `write` fills it.
+void write_report(const char *name, void (*write)(FILE *file))
+{
+    if (!KVN_ENV)
+        return;
+    const std::string path = gen_path({KVN_ENV->path_log, name});
+    const auto fill = [write](FILE *file) { return write(file), 0; };
+    if (replace_file(path.c_str(), fill) != REPLACE_OK)
+        user_message(clv_strdup_printf("ERROR open >%s<", path.c_str()).c_str());
+}
+
+void signal_list() { write_report("signal-list.txt", kvn_script_print_signals); }
+
+void var_list()
+{
+    write_report("variable-list.xls",
+                 [](FILE *file) { index_print_index_list(file, INDEX_PRINT_SPREADSHEET); });
+}
+
+void gen_drx_script()
+{
+    const std::string log = kvn_env_get("KVN_LOG_FILE"), script = kvn_env_get("DRX_SCRIPT_FILE");
+    if (!log.empty() && !script.empty() && drx_script_gen(log.c_str(), script.c_str()) != 0)
+        user_message(clv_strdup_printf("ERROR open >%s<", script.c_str()).c_str());
+}
+
+void speed_log()
+{
+    std::string log = kvn_env_get("KVN_LOG_FILE"), report = kvn_env_get("SPEED_LOG_FILE"),
+                command = "speed-log";
+    char *const arguments[] = {command.data(), log.data(), report.data(), nullptr};
+    if (!log.empty() && !report.empty() && main_speed_log(3, arguments) != 0)
+        user_message(clv_strdup_printf("ERROR open >%s<", report.c_str()).c_str());
+}
+
+// A page of the scanner's own web server.
+void scanner_page(const char *page)
+{
+    if (const auto scanner = script_module_get_drx_par(SLOT_MAIN); scanner && !scanner->scanner.host.empty())
+        open_document(("http://" + scanner->scanner.host + "/" + page).c_str());
+}
+
+constexpr struct {
+    const char *name;
+    void (*run)();
+} COMMANDS[] = {
+    {"gen-drx-script", gen_drx_script},
+    {"scanner-admin", [] { scanner_page("cgi/slogin.cgi?setup+Admin"); }},
+    {"scanner-main", [] { scanner_page(""); }},
+    {"scanner-poweruser", [] { scanner_page("cgi/slogin.cgi?setup+Poweruser"); }},
+    {"scanner-user", [] { scanner_page("cgi/setupmenu.cgi"); }},
+    {"signal-list", signal_list},
+    {"speed-log", speed_log},
+    {"var-list", var_list},
+};
+
+int signal_debug_cmd(const script_signal_call &call)
+{
+    const std::string name = min_lex_split_msg_get_str(min_lex_split_msg(call.message, '&', '='), "cmd", "");
+    LogPrint(LOG_TIME, "signal_debug_cmd: >%s<\n", name.c_str());
+    for (const auto &command : COMMANDS)
+        if (name == command.name)
+            command.run();
+    return 0;
+}
+
+} // namespace
+
+void common_debug_init(GtkWidget *toplevel)
+{
+    if (kvn_script_signal_add(nullptr, toplevel, nullptr, "signal-debug-cmd", signal_debug_cmd) == 0)
+        on_signal(toplevel, "destroy", [toplevel] { kvn_script_signal_rem(toplevel, "signal-debug-cmd"); });
+}
+
+void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const char *note)
+{
+    const path_parts log = clv_split_path_file(log_file);
+    const std::string chosen = file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr,
+                                              log.file.c_str(), {{"Log file (*.log)", "*.log"}});
+    if (chosen.empty())
+        return;
+    // The bundle has no ".log", so that nobody takes it for the log itself; and the chooser, which asked
+    // about the name with it, did not see what it replaces.
+    const std::string target = clv_del_cmp_file_ext(chosen, "log");
+    const char *replace = lang_get_string_fmt("status", "The file >%s< exists. Replace it?");
+    if (target != chosen && clv_exists(target.c_str()) &&
+        !clv_yes_no(parent, clv_strdup_printf(replace, target.c_str()).c_str()))
+        return;
+    const std::string job = script_module_get_job_capture_path();
+    if (const int error = log_collection_write(log_file, target.c_str(), job.c_str(), note))
+        user_message(
+            clv_strdup_printf(lang_get_string_fmt("status", "The logs could not be saved in >%s<: %s"),
+                              target.c_str(), strerror(error))
+                .c_str());
+}
+
+void kvn_debug_save_crash_log(const char *log_variable)
+{
+    kvn_debug_save_log_files(nullptr, kvn_env_log_file(log_variable).c_str(), "\nSaved after crash\n");
+}
+
+void kvn_debug_printf_msg(const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string text = clv_strdup_vprintf(format, arguments);
+    va_end(arguments);
+    kvn_script_signal_send("signal-intern-dbg-msg",
+                           drx_encode_querry_fmt_strdup('&', {{"cmd", "1"}, {"text", text}}).c_str());
+}

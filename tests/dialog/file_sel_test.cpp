@@ -1,0 +1,50 @@
+#include "dialog/file_sel.h"
+
+#include "dialog/entry_file_char.h"
+#include "temp_folder.h"
+#include "user.h"
+
+#include <gmock/gmock.h>
+
+TEST(file_sel, gives_the_chosen_files)
+{
+    const temp_folder folder;
+    const std::string file = folder.file("page ä.tif", "x");
+    user reads([&](GtkWidget *chooser) {
+        gtk_file_chooser_set_filename(GTK_FILE_CHOOSER(chooser), file.c_str());
+        accept(chooser);
+    });
+    EXPECT_EQ(file_sel_read(nullptr, "Open", folder.path().c_str(), nullptr, {{"TIFF", "*.tif;*.tiff"}}),
+              file);
+
+    user cancels([](GtkWidget *chooser) { press(chooser, GDK_KEY_Escape); });
+    EXPECT_EQ(file_sel_read(nullptr, nullptr, folder.path().c_str(), nullptr), "");
+}
+
+TEST(file_sel, asks_before_a_file_is_replaced)
+{
+    const temp_folder folder;
+    folder.file("scan.log", "x");
+    user saves([](GtkWidget *chooser) {
+        user says_no(
+            [&](GtkWidget *question) { gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL); });
+        accept(chooser);
+        gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "other.log");
+        accept(chooser);
+    });
+    EXPECT_EQ(file_sel_write(nullptr, "Save", folder.path().c_str(), "scan.log"), folder / "other.log");
+}
+
+TEST(entry_file_char_event, takes_what_every_file_system_takes)
+{
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *entry = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(window), entry);
+    entry_file_char_event(entry);
+    gtk_widget_show_all(window);
+    gtk_widget_grab_focus(entry);
+    for (const guint key : {GDK_KEY_A, GDK_KEY_underscore, GDK_KEY_period, GDK_KEY_slash, GDK_KEY_space,
+                            GDK_KEY_adiaeresis, GDK_KEY_minus, GDK_KEY_7})
+        press(entry, key);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "A ä-7");
+    gtk_widget_destroy(window);
+}

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <gdk/gdkkeysyms.h>
+#include <gtk/gtk.h>
+
+#include <cstring>
+#include <functional>
+
+// A user in front of the windows: acts once, on the next window that opens and waits for an answer.
+class user
+{
+public:
+    explicit user(std::function<void(GtkWidget *window)> act)
+        : act_(std::move(act)), timer_(g_timeout_add(10, look, this))
+    {
+    }
+    ~user()
+    {
+        if (timer_)
+            g_source_remove(timer_);
+    }
+    user(const user &) = delete;
+    user &operator=(const user &) = delete;
+
+private:
+    static gboolean look(gpointer data)
+    {
+        auto &self = *static_cast<user *>(data);
+        GtkWidget *window = gtk_grab_get_current();
+        if (!window || window == self.before_ || !GTK_IS_WINDOW(window) || !gtk_widget_get_mapped(window))
+            return TRUE;
+        self.timer_ = 0;
+        self.act_(window);
+        return FALSE;
+    }
+
+    std::function<void(GtkWidget *window)> act_;
+    GtkWidget *before_ = gtk_grab_get_current();
+    guint timer_;
+};
+
+inline void press(GtkWidget *window, guint key)
+{
+    GdkEvent *event = gdk_event_new(GDK_KEY_PRESS);
+    event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
+    event->key.keyval = key;
+    GdkKeymapKey *keys = nullptr; // bindings look at the place on the keyboard
+    gint count = 0;
+    if (gdk_keymap_get_entries_for_keyval(gdk_keymap_get_default(), key, &keys, &count)) {
+        event->key.hardware_keycode = static_cast<guint16>(keys[0].keycode);
+        event->key.group = static_cast<guint8>(keys[0].group);
+        g_free(keys);
+    }
+    gtk_widget_event(window, event);
+    gdk_event_free(event);
+}
+
+// The first widget below this one for which `wanted` holds; null: none.
+inline GtkWidget *find_widget(GtkWidget *widget, const std::function<bool(GtkWidget *)> &wanted)
+{
+    if (wanted(widget))
+        return widget;
+    GtkWidget *found = nullptr;
+    if (GTK_IS_CONTAINER(widget)) {
+        GList *children = gtk_container_get_children(GTK_CONTAINER(widget));
+        for (GList *child = children; child && !found; child = child->next)
+            found = find_widget(GTK_WIDGET(child->data), wanted);
+        g_list_free(children);
+    }
+    return found;
+}
+
+inline GtkWidget *find_label(GtkWidget *widget, const char *text)
+{
+    return find_widget(widget, [text](GtkWidget *one) {
+        return GTK_IS_LABEL(one) && !strcmp(gtk_label_get_text(GTK_LABEL(one)), text);
+    });
+}
+
+inline GtkWidget *find_button(GtkWidget *widget, const char *text)
+{
+    GtkWidget *label = find_label(widget, text);
+    return label ? gtk_widget_get_ancestor(label, GTK_TYPE_BUTTON) : nullptr;
+}
+
+// Presses the chooser's button once it has read the folder.
+inline void accept(GtkWidget *chooser)
+{
+    for (int waited = 0; waited < 50; ++waited) {
+        while (gtk_events_pending())
+            gtk_main_iteration();
+        g_usleep(4000);
+    }
+    gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
+}

@@ -1,0 +1,66 @@
+#include "start/log_collection.h"
+
+#include "config/kvn_env.h"
+#include "start/hide_secrets.h"
+#include "temp_folder.h"
+
+#include <gmock/gmock.h>
+
+TEST(hide_secrets, no_password_leaves_the_house)
+{
+    const struct {
+        const char *text, *hidden;
+    } lines[] = {
+        {"  string Password  \"geheim\"", "  string Password  ***"},
+        {"  string \"proxy_password\"  \"ge\\\"heim\" ", "  string \"proxy_password\"  *** "},
+        {"  crypt jsign  \"6f0a\"", "  crypt jsign  ***"},
+        {"  crypt \"my key\"  \"6f0a\"", "  crypt \"my key\"  ***"},
+        {"java -jar x.jar -ownerpasswd geheim a.pdf", "java -jar x.jar -ownerpasswd *** a.pdf"},
+        {"login?user=a&passwd=geheim&page=1", "login?user=a&passwd=***&page=1"},
+        {"set: passwd: a, secret: b", "set: passwd: ***, secret: ***"},
+        {"drx_open: password >ge<heim<", "drx_open: password >***<"},
+        {"proxy http://me:geheim@proxy:3128/", "proxy http://***@proxy:3128/"},
+        {"ERROR 12: Invalid password", "ERROR 12: Invalid password"},
+        {"the password is wrong", "the password is wrong"},
+        {"string Name  \"Shipyard 1954\"", "string Name  \"Shipyard 1954\""},
+        {"", ""},
+    };
+    for (const auto &row : lines)
+        EXPECT_EQ(hide_secrets().line(row.text), row.hidden);
+
+    hide_secrets settings;
+    settings.line("  crypt long  \"6f0a\"");
+    EXPECT_EQ(settings.line("              \"77b1\""), "              ***");
+    EXPECT_EQ(settings.line("  string next  \"a\""), "  string next  \"a\"");
+}
+
+TEST(log_collection, holds_what_support_needs)
+{
+    const temp_folder folder;
+    const std::string log = folder.file("scan.log", "this run\nno line end");
+    folder.file("scan.log.old", "last run\n");
+    folder.file("scan.dump", "crashed in\n");
+    std::filesystem::create_directories(folder / "capture/job");
+    folder.file("capture/job/settings", "string passwd  \"geheim\"\n");
+    std::filesystem::create_directories(folder / "failed/log");
+    folder.file("failed/finalize.job", "commands\n");
+    folder.file("failed/log/exec.log", "failed here\n");
+    std::filesystem::create_directory(folder / "finalize");
+    folder.file("finalize/1-finalize-error",
+                "version=1\ngroup \"FinalizeJob\" { string JobCapturePath \"" + folder / "failed" + "\" }\n");
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_drx_finalize = folder / "finalize";
+
+    const std::string bundle = folder / "bundle";
+    ASSERT_EQ(log_collection_write(log.c_str(), bundle.c_str(), (folder / "capture").c_str(), nullptr), 0);
+    EXPECT_EQ(read_text(bundle), "LOG_FILE_NAME: scan.log\nthis run\nno line end"
+                                 "\nLOG_FILE_NAME: scan.log.old\nlast run\n"
+                                 "\nLOG_FILE_NAME: Dump file\ncrashed in\n"
+                                 "\nLOG_FILE_NAME_TEMPL: \"settings\"\nstring passwd  ***\n"
+                                 "\nLOG_FILE_NAME: finalize.job\ncommands\n"
+                                 "LOG_FILE_NAME: exec.log\nfailed here\n"
+                                 "LOG_FILE_EOF: Saved by user\n");
+    EXPECT_EQ(std::filesystem::status(bundle).permissions(), std::filesystem::perms(0600));
+
+    EXPECT_NE(log_collection_write(log.c_str(), (folder / "missing/bundle").c_str(), nullptr, nullptr), 0);
+}
