@@ -50,7 +50,8 @@ struct job {
         commands += "eof";
     }
 
-    void begin() const
+    void begin() const { begin(commands); }
+    void begin(const std::string &body) const
     {
         for (const char *old : {"o", "c/finalize.job.pos"})
             std::filesystem::remove_all(folder / old);
@@ -59,7 +60,7 @@ struct job {
         head.delete_only = true; // which only means that there is no naming script
         head.capture_path = folder / "c";
         head.image_path = folder / "o";
-        folder.file("c/finalize.job", finalize_write_head(head) + commands);
+        folder.file("c/finalize.job", finalize_write_head(head) + body);
         folder.file("1.finalize-job",
                     "version=1\ngroup \"FinalizeJob\" { string JobId \"1\" string JobCapturePath \"" +
                         head.capture_path + "\" }\n");
@@ -97,6 +98,37 @@ void finalize(benchmark::State &state)
     }
 }
 BENCHMARK(finalize)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The pages copied by the engine itself, beside one program that copies them all and then syncs the disk.
+void cp_and_sync(benchmark::State &state)
+{
+    const std::string line = "cp images/* ../o && sync ../o/*";
+    for (auto _ : state) {
+        state.PauseTiming();
+        the_job().begin();
+        state.ResumeTiming();
+        if (!process_run({"sh", "-c", line}, {.directory = the_job().folder / "c", .log_file = "/dev/null"})
+                 .ok())
+            return state.SkipWithError("cp failed");
+    }
+}
+BENCHMARK(cp_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void finalize_copies(benchmark::State &state)
+{
+    std::string body;
+    for (int i = 0; i < PAGES; ++i)
+        body += finalize_write_cmd(CMD_COPY, {the_job().folder / ("c/images/" + std::to_string(i)),
+                                              the_job().folder / ("o/" + std::to_string(i))});
+    for (auto _ : state) {
+        state.PauseTiming();
+        the_job().begin(body + "eof");
+        state.ResumeTiming();
+        if (finalize_exec_request(the_job().folder / "1.finalize-job").code != 0)
+            return state.SkipWithError("the job failed");
+    }
+}
+BENCHMARK(finalize_copies)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // The same job, cut off right before its last command.
 void finalize_resumed(benchmark::State &state)

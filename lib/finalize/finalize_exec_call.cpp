@@ -35,7 +35,7 @@ int run::call(finalize_command &command)
         return fail(FINALIZE_ERR_PARAMETER, command, "no program or no output file");
     for (const std::string &output : call.outputs)
         if (create_directory_of(output, 1))
-            return fail(FINALIZE_ERR_IMAGE_DIR, command, output.c_str());
+            return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
     if (int error = begin(finalize_journal::CREATE, call.outputs))
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)
@@ -43,11 +43,11 @@ int run::call(finalize_command &command)
     if (!call.debug.empty())
         clv_log_print(log_, "finalize_exec_call: debug >%s<\n", call.debug.c_str());
     if (!call.parameter_file.empty() && journal_.write(call.parameter_file, call.content) != 0)
-        return fail(FINALIZE_ERR_PARFILE, command, call.parameter_file.c_str());
+        return fail(FINALIZE_ERR_PARFILE, command, call.parameter_file);
     if (call.log && call.log_file.empty())
         call.log_file = gen_path({job_.capture_path, "log", "call-sh.log"});
     if (!call.source_copy.empty() && clv_copy_file(call.source.c_str(), call.source_copy.c_str()) != 0)
-        return fail(FINALIZE_ERR_COPY, command, call.source_copy.c_str());
+        return fail(FINALIZE_ERR_COPY, command, call.source_copy);
 
     call.arguments[0] = tool_path_of(call.arguments[0]);
     std::string line;
@@ -82,8 +82,9 @@ int run::call(finalize_command &command)
         collect_error(error, output_of(call.log_file));
         return 0;
     }
+    errno = 0;
     if (error)
-        return fail(error, command, finalize_err_str(error));
+        return fail(error, command, "no >" + call.outputs.back() + '<');
     for (const std::string &output : call.outputs)
         journal_.changed(output);
     if (!in_place)
@@ -204,8 +205,11 @@ void run::collect_error(int error, const std::string &text)
 void run::copy_to_log(const std::string &file, const char *title)
 {
     clv_log_print(log_, "%s start\n", title);
-    clv_log_puts(log_, output_of(file).c_str());
-    clv_log_print(log_, "\n%s end\n", title);
+    std::string output = output_of(file);
+    if (!output.empty() && output.back() != '\n')
+        output += '\n';
+    clv_log_puts(log_, output.c_str());
+    clv_log_print(log_, "%s end\n", title);
 }
 
 int run::call_builtin(finalize_command &command)
@@ -227,7 +231,7 @@ int run::finalize_batch(finalize_command &command)
         return fail(FINALIZE_ERR_IMAGE_DIR, command, "create dir");
     for (const std::string &needed : {command.source, head_.batch_file, head_.tmp_dir})
         if (!clv_exists(needed.c_str()))
-            return fail(FINALIZE_ERR_MISSING_FILES, command, ("missing " + needed).c_str());
+            return fail(FINALIZE_ERR_MISSING_FILES, command, "missing " + needed);
     const std::vector<std::string> outputs = {command.target};
     if (int error = begin(finalize_journal::CREATE, outputs))
         return error;
@@ -256,6 +260,7 @@ int run::finalize_batch(finalize_command &command)
         return stopped;
     if (!child.ok() || (global_prop.debug_flags & DEBUG_FINALIZE))
         copy_to_log(log_file, "finalize_exec_batch script error text");
+    errno = 0;
     if (!child.ok())
         return fail(FINALIZE_ERR_EXECUTE, command, "batch file");
     journal_.changed(command.target);

@@ -20,7 +20,11 @@ using run = finalize_exec_run;
 int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs)
 {
     is_repeating_ = false;
-    return journal_.begin(kind, outputs);
+    const int error = journal_.begin(kind, outputs);
+    if (error)
+        clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
+                      strerror(errno));
+    return error;
 }
 
 int run::create_directory_of(const std::string &path, int error)
@@ -64,7 +68,7 @@ int run::copy_dir(finalize_command &command)
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
         if (create_directory_of(to, 1) || journal_.copy(gen_path({command.source, file}), to))
-            fail(FINALIZE_ERR_COPY, command, file.c_str());
+            fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
 }
@@ -84,10 +88,12 @@ int run::create_dir(finalize_command &command)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
-    if (errors_ || lost_)
-        return fail(errors_ ? FINALIZE_ERR_COLLECTED : FINALIZE_ERR_MISSING_FILES, command,
-                    "the pages stay: not all could be finalized");
-    return 0;
+    const int error = errors_    ? FINALIZE_ERR_COLLECTED
+                      : lost_    ? FINALIZE_ERR_MISSING_FILES
+                      : unknown_ ? FINALIZE_ERR_PARSE
+                                 : 0;
+    errno = 0;
+    return error ? fail(error, command, "the pages stay: not all could be finalized") : 0;
 }
 
 int run::delete_dir(finalize_command &command)
@@ -245,8 +251,9 @@ int run::exec(finalize_command &command)
     if (int stopped = stop_test())
         return stopped;
     journal_.changed(command.target);
+    errno = 0;
     if (script_->error)
-        return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0].c_str());
+        return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);
     return clv_exists(command.target.c_str()) ? 0 : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }
 

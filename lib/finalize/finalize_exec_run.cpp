@@ -150,11 +150,16 @@ int run::read(clv_lex &lex, finalize_command &command, const command_row *&row)
     return 0;
 }
 
-int run::fail(int error, const finalize_command &command, const char *what)
+// errno, when it is not 0, tells the reason.
+int run::fail(int error, const finalize_command &command, const std::string &what)
 {
-    const int reason = errno;
-    clv_log_print(log_, "ERROR(%d): line %d %s >%s<->%s< %s\n", error, command.line, what,
-                  command.source.c_str(), command.target.c_str(), reason ? strerror(reason) : "");
+    std::string text = what;
+    if (errno)
+        text.append(": ").append(strerror(errno));
+    for (const std::string &path : {command.source, command.target})
+        if (!path.empty())
+            text += " >" + path + '<';
+    clv_log_print(log_, "ERROR(%d): line %d %s\n", error, command.line, text.c_str());
     return error;
 }
 
@@ -200,12 +205,17 @@ int run::perform()
             clv_log_print(log_, "INFO: Stop pressed at pos %d\n", command.at);
             break;
         }
-        ended = command.word == CMD_EOF || command.word == CMD_STOP || command.word == LEX_END;
-        if (row)
+        ended = command.word == CMD_EOF || command.word == CMD_STOP;
+        if (row) {
             error = perform_one(*row, command);
-        else if (!ended && command.word != '}')
+        } else if (command.word == LEX_END) {
+            errno = 0;
+            error = fail(FINALIZE_ERR_PARSE, command, "the command file is not complete");
+        } else if (!ended && command.word != '}') {
+            ++unknown_;
             clv_log_print(log_, "ERROR(%d): line %d unexpected token %d\n", FINALIZE_ERR_PARSE, command.line,
                           command.word);
+        }
     }
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
@@ -244,6 +254,7 @@ int run::perform_one(const command_row &row, finalize_command &command)
         return 0;
     }
     is_failed_ = false;
+    errno = 0;
     if (int error = (this->*row.perform)(command))
         return error;
     return row.recorded && !is_failed_ ? journal_.done(command.at) : 0;

@@ -58,7 +58,7 @@ private:
     int open(clv_lex &lex, finalize_head &head);
     int read(clv_lex &lex, finalize_command &command, const command_row *&row);
     std::string path_of(place where, const finalize_command &command);
-    int fail(int error, const finalize_command &command, const char *what);
+    int fail(int error, const finalize_command &command, const std::string &what);
 
     // ---- going on where an earlier run was ----
     struct event {
@@ -135,6 +135,7 @@ private:
     std::string srcid_;                   // file id of the current page; empty: none
     int position_ = 0;                    // of the current page
     int errors_ = 0;                      // collected
+    int unknown_ = 0;                     // tokens that are no command; one may have been meant for a page
     bool is_failed_ = false;              // the current command, and its error was collected
     finalize_status status_ = FINALIZE_STATUS_READY;
     std::string logs_to_;

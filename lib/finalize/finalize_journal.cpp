@@ -220,7 +220,7 @@ int finalize_journal::give_names()
     for (const waiting &entry : waiting_) {
         if (rename(entry.file.c_str(), entry.to.c_str()) != 0)
             return failed;
-        directories.push_back(directory_of(entry.to));
+        directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
     }
     if (!sync_files(directories))
         return failed;

@@ -5,16 +5,8 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "job/convert_image_vars.h"
-#include "naming/name_sym_cfg.h"
-
-#if __has_include("naming/name_image_info.h")
 #include "naming/name_image_info.h"
-#else // until it is there
-static int name_get_image_info(name_script &script, const char *image, const char *)
-{
-    return name_get_vars(script, gen_path({script.capture_path, "info", image}), "");
-}
-#endif
+#include "naming/name_sym_cfg.h"
 
 namespace
 {

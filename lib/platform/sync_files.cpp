@@ -47,13 +47,14 @@ bool sync_files(const std::vector<std::string> &paths)
     std::map<dev_t, std::set<std::string>> disks;
     std::map<dev_t, size_t> files;
     for (const std::string &path : std::set(paths.begin(), paths.end())) {
-        struct stat status;
-        if (stat(path.c_str(), &status) != 0)
-            continue;
         const size_t slash = path.rfind('/');
-        disks[status.st_dev].insert(path);
-        disks[status.st_dev].insert(slash == path.npos ? "." : path.substr(0, slash + 1));
-        ++files[status.st_dev];
+        const std::string directory = slash == path.npos ? "." : path.substr(0, slash + 1);
+        struct stat status;
+        const bool exists = stat(path.c_str(), &status) == 0;
+        if (!exists && stat(directory.c_str(), &status) != 0)
+            continue;
+        disks[status.st_dev].insert({path, directory});
+        files[status.st_dev] += exists ? 1 : FEW + 1;
     }
     for (const auto &[disk, names] : disks) {
         descriptor any(open(names.begin()->c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));

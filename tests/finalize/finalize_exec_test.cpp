@@ -113,6 +113,10 @@ TEST_F(finalize_exec_test, commands_and_what_they_leave)
         {"block \"a\", \"b\" { text_file \"@/o/x\" \"1\" }\neof", 0, {{"o/x", "1"}}},
         {"text_file \"@/o/x\" \"1\" stop text_file \"@/o/y\" \"2\" eof", 0, {{"o/x", "1"}, {"o/y", "-"}}},
         {"text_file \"@/o/x\"\neof", FINALIZE_ERR_PARSE, {{"o/x", "-"}}},
+        {"text_file \"@/o/x\" \"1\"\n", FINALIZE_ERR_PARSE, {{"o/x", "1"}}}, // cut off
+        {"copi \"@/c/images\" delete_dir \"@/c/images\" eof",
+         FINALIZE_ERR_PARSE,
+         {{"c/images/page", "page"}}},
         // Files
         {"copy \"@/in\" \"@/o/new/x\" move \"@/in\" \"@/o/y\" eof",
          0,
@@ -171,6 +175,7 @@ TEST_F(finalize_exec_test, commands_and_what_they_leave)
             std::filesystem::remove_all(folder / directory);
         std::filesystem::create_directory(folder / "o");
         folder.file("in", "page");
+        folder.file("c/images/page", "page");
         folder.file("old", "old");
         write_request();
         EXPECT_EQ(run(c.commands), c.code) << log();
@@ -380,8 +385,6 @@ pid_t start(const std::string &request)
 class killed_finalize_test : public finalize_exec_test
 {
 protected:
-    static constexpr int PAGES = 12;
-
     std::string page(int number) const
     {
         std::string line = "page " + std::to_string(number) + "\n", text;
@@ -390,8 +393,9 @@ protected:
         return text;
     }
 
-    void new_job()
+    void new_job(int its_pages)
     {
+        pages = its_pages;
         for (const char *directory : {"c", "o", "t"})
             std::filesystem::remove_all(folder / directory);
         for (const char *directory : {"c/images", "o", "t"})
@@ -399,22 +403,27 @@ protected:
         const std::string copy = script("copy.sh", "cat \"$1\" >\"$2\"\n"),
                           stamp = script("stamp.sh", "text=$(cat \"$1\")\n>\"$1\"\n"
                                                      "echo \"$text\" >>\"$1\"\necho stamped >>\"$1\"\n");
+        auto call = [](const std::string &program, const std::string &from, const std::string &to,
+                       const std::string &more = "") {
+            return "callext dstfile=\"" + to + "\" prg=\"" + program + "\" parh=\"" + from + "\" parh=\"" +
+                   to + "\" " + more + ";\n";
+        };
         std::string body = "delete_file \"@/o/moved-0\"\n"; // an older one, in the place of the new
         folder.file("o/moved-0", "old");
-        for (int i = 0; i < PAGES; ++i) {
+        for (int i = 0; i < pages; ++i) {
             const std::string n = std::to_string(i);
             folder.file("c/images/a" + n, page(i));
             folder.file("c/images/b" + n, page(1000 + i));
             body += "copy \"@/c/images/a" + n + "\" \"@/o/copied-" + n + "\"\n";
             body += "move_file \"images/b" + n + "\" \"moved-" + n + "\"\n";
             if (i % 3 == 0)
-                body += "callext dstfile=\"@/t/shared\" prg=\"" + copy + "\" parh=\"@/c/images/a" + n +
-                        "\" parh=\"@/t/shared\";\n" + "callext dstfile=\"@/o/made-" + n + "\" prg=\"" + copy +
-                        "\" parh=\"@/t/shared\" parh=\"@/o/made-" + n + "\";\n";
-            if (i % 6 == 0)
-                body += "callext dstfile=\"@/o/made-" + n + "\" delete_dst=0 prg=\"" + stamp +
-                        "\" parh=\"@/o/made-" + n + "\";\ndelete_file \"@/t/shared\"\n";
-            body += "echo append \"" + n + " \" \"@/o/index\"\n";
+                body += call(stamp, "@/o/copied-" + n, "@/o/copied-" + n, "delete_dst=0") +
+                        "delete_file \"@/t/shared\"\n";
+        }
+        for (int i = 0; i < pages; ++i) {
+            const std::string n = std::to_string(i);
+            body += call(copy, "@/c/images/a" + n, "@/t/shared") + call(copy, "@/t/shared", "@/o/made-" + n) +
+                    "echo append \"" + n + " \" \"@/o/index\"\n";
         }
         commands(body + "deleted delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\"\neof");
         write_request();
@@ -424,12 +433,11 @@ protected:
     {
         std::map<std::string, std::string> expected;
         std::string index;
-        for (int i = 0; i < PAGES; ++i) {
+        for (int i = 0; i < pages; ++i) {
             const std::string n = std::to_string(i);
-            expected["copied-" + n] = page(i);
+            expected["copied-" + n] = page(i) + (i % 3 == 0 ? "stamped\n" : "");
             expected["moved-" + n] = page(1000 + i);
-            if (i % 3 == 0)
-                expected["made-" + n] = page(i) + (i % 6 == 0 ? "stamped\n" : "");
+            expected["made-" + n] = page(i);
             index += n + ' ';
         }
         expected["index"] = index;
@@ -443,6 +451,8 @@ protected:
         EXPECT_FALSE(exists("c"));
         EXPECT_TRUE(exists("t/7/log/exec.log"));
     }
+
+    int pages = 0;
 };
 
 // KVN_KILLS=1000 for a long run.
@@ -454,7 +464,7 @@ TEST_F(killed_finalize_test, every_file_arrives_once_and_whole)
     SCOPED_TRACE("seed " + std::to_string(seed));
     std::mt19937 random(seed);
     prctl(PR_SET_CHILD_SUBREAPER, 1);
-    new_job();
+    new_job(12);
     int jobs = 0;
     for (int killed = 0; killed < kills;) {
         const pid_t pid = start(request);
@@ -467,7 +477,7 @@ TEST_F(killed_finalize_test, every_file_arrives_once_and_whole)
         ASSERT_EQ(run(), 0) << text("t/7/log/exec.log") << log();
         ASSERT_NO_FATAL_FAILURE(check_job());
         ++jobs;
-        new_job();
+        new_job(random() % 4 ? 1 : 12); // short ones, for the moments around the end
     }
     ASSERT_EQ(run(), 0) << log();
     EXPECT_EQ(result.status, FINALIZE_STATUS_DELETED);
