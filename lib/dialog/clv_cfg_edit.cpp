@@ -104,11 +104,16 @@ struct clv_cfg_edit {
 clv_cfg_edit::clv_cfg_edit(GtkWidget *self_)
     : self(self_), view(gtk_tree_view_new()), form(clv_cfg_edit_entry_new()), menu(gtk_menu_new())
 {
-    add_column(lang_get_string("common", "Identifier"), 220,
+    add_column(lang_get_string("common", "Identifier"), 160,
                [](const kvn_cfg_item &item) { return item.name().c_str(); });
-    add_column(lang_get_string("common", "Type"), 70, kvn_cfg_get_typ_str);
-    add_column(lang_get_string("common", "Class"), 80, kvn_cfg_get_class_str);
-    add_column(lang_get_string("common", "Access"), 60, kvn_cfg_get_access_str);
+    add_column(lang_get_string("common", "Type"), 75, [](const kvn_cfg_item &item) {
+        return item.type == KVN_CFG_TYP_ENABLE    ? "enable"
+               : item.type == KVN_CFG_TYP_DISABLE ? "disable"
+                                                  : kvn_cfg_get_typ_str(item);
+    });
+    add_column(lang_get_string("common", "Class"), 85, kvn_cfg_get_class_str);
+    add_column(lang_get_string("common", "Access"), 70, kvn_cfg_get_access_str);
+    gtk_tree_view_column_set_expand(gtk_tree_view_get_column(GTK_TREE_VIEW(view), 0), TRUE);
     GtkTreeView *tree = GTK_TREE_VIEW(view);
     gtk_tree_view_set_fixed_height_mode(tree, TRUE); // else each of ten thousand rows is measured
     gtk_tree_view_set_enable_tree_lines(tree, TRUE);
@@ -173,6 +178,9 @@ void clv_cfg_edit::show(std::shared_ptr<kvn_cfg> shown)
     gtk_tree_view_set_model(GTK_TREE_VIEW(view), rows);
     g_object_unref(store); // the view holds it
     cfg = std::move(shown);
+    GtkTreePath *first = gtk_tree_path_new_first();
+    gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), first, nullptr, FALSE);
+    gtk_tree_path_free(first);
     for (const char *signal : {"row-inserted", "row-deleted"})
         on_signal(rows, signal, [this] {
             show_selected(); // a group that has got its first item keeps its type from now on
@@ -208,6 +216,8 @@ void clv_cfg_edit::pop_up(GdkEvent *click)
     }
     gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, click ? click->button.button : 0,
                    click ? click->button.time : gtk_get_current_event_time());
+    if (!click)
+        gtk_menu_shell_select_first(GTK_MENU_SHELL(menu), FALSE);
 }
 
 // ---- moving rows by keys, as the mouse does ----
@@ -287,6 +297,7 @@ bool clv_cfg_edit_load(GtkWidget *edit, const char *path)
     auto cfg = kvn_cfg_read(path);
     const bool read = cfg != nullptr;
     self_of(edit).show(read ? std::move(cfg) : std::make_shared<kvn_cfg>());
+    gtk_widget_grab_focus(self_of(edit).view);
     return read;
 }
 

@@ -226,10 +226,12 @@ void clv_cfg_edit_entry::fill()
     gtk_entry_set_text(GTK_ENTRY(name), shown.name().c_str());
     gtk_combo_box_set_active(GTK_COMBO_BOX(type), index_of(TYPES, shown.type));
     gtk_combo_box_set_active(GTK_COMBO_BOX(storage_class), index_of(CLASSES, shown.storage_class));
-    gtk_combo_box_set_active(GTK_COMBO_BOX(access), index_of(ACCESSES, shown.access));
 
     const bool has_words =
         shown.type > KVN_CFG_TYP_VOID && shown.type < KVN_CFG_TYP_LANG && shown.type != KVN_CFG_TYP_GROUP;
+    const int without_word = has_words ? 4 : 0; // as the item is read
+    gtk_combo_box_set_active(GTK_COMBO_BOX(access),
+                             index_of(ACCESSES, shown.access ? shown.access : without_word));
     gtk_widget_set_sensitive(type, !has_items);
     gtk_widget_set_sensitive(storage_class, has_words);
     gtk_widget_set_sensitive(access, has_words);
