@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_dir.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
 #include <optional>
@@ -127,6 +128,7 @@ void clv_browser::add_list()
         GtkTreeViewColumn *shown = gtk_tree_view_get_column(GTK_TREE_VIEW(view), column);
         gtk_tree_view_column_set_sort_column_id(shown, column);
         gtk_tree_view_column_set_resizable(shown, TRUE);
+        gtk_tree_view_column_set_min_width(shown, column == LABEL ? 200 : 70);
     }
     gtk_tree_sortable_set_sort_column_id(GTK_TREE_SORTABLE(sorted), LABEL, GTK_SORT_ASCENDING);
     gtk_tree_view_set_grid_lines(GTK_TREE_VIEW(view), GTK_TREE_VIEW_GRID_LINES_BOTH);
@@ -152,7 +154,8 @@ void clv_browser::fill()
             const auto described =
                 kvn_cfg_read((path + (policy & BROWSER_DIRECTORIES ? "/info.kvn-cfg" : ".info")).c_str());
             const auto info = [&](const char *id, const std::string &otherwise) {
-                return described ? kvn_cfg_id_get_str(described->root, id, otherwise.c_str()) : otherwise;
+                return clv_str_valid(described ? kvn_cfg_id_get_str(described->root, id, otherwise.c_str())
+                                               : otherwise);
             };
             gtk_list_store_insert_with_values(
                 rows, nullptr, -1, KIND_LABEL, labels[i], LABEL, info("Info.Name", name).c_str(), INFO,

@@ -3,6 +3,7 @@
 #include "config/kvn_cfg_text.h"
 #include "dialog/clv_cfg_edit_entry.h"
 #include "dialog/clv_dialog.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -160,7 +161,7 @@ void clv_cfg_edit::add_column(const char *title, int width, const char *(*text)(
         [](GtkTreeViewColumn *, GtkCellRenderer *renderer, GtkTreeModel *model, GtkTreeIter *row,
            gpointer get) {
             const auto get_text = reinterpret_cast<const char *(*)(const kvn_cfg_item &)>(get);
-            g_object_set(renderer, "text", get_text(item_at(model, row)), nullptr);
+            g_object_set(renderer, "text", clv_str_valid(get_text(item_at(model, row))).c_str(), nullptr);
         },
         reinterpret_cast<gpointer>(text), nullptr);
     gtk_tree_view_column_set_sizing(column, GTK_TREE_VIEW_COLUMN_FIXED);

@@ -1,6 +1,7 @@
 #include "dialog/clv_cfg_edit_entry.h"
 
 #include "config/kvn_cfg_text.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/name_table.h"
 
@@ -223,7 +224,7 @@ void clv_cfg_edit_entry::fill()
     gtk_widget_set_sensitive(self, item != nullptr);
     static const kvn_cfg_item nothing;
     const kvn_cfg_item &shown = item ? *item : nothing;
-    gtk_entry_set_text(GTK_ENTRY(name), shown.name().c_str());
+    gtk_entry_set_text(GTK_ENTRY(name), clv_str_valid(shown.name()).c_str());
     gtk_combo_box_set_active(GTK_COMBO_BOX(type), index_of(TYPES, shown.type));
     gtk_combo_box_set_active(GTK_COMBO_BOX(storage_class), index_of(CLASSES, shown.storage_class));
 
@@ -237,7 +238,7 @@ void clv_cfg_edit_entry::fill()
     gtk_widget_set_sensitive(access, has_words);
 
     GtkWidget *area = nullptr;
-    const std::string value = value_text(shown);
+    const std::string value = clv_str_valid(value_text(shown));
     switch (shown.type) {
     case KVN_CFG_TYP_STRING:
         area = text_area;
@@ -265,7 +266,8 @@ void clv_cfg_edit_entry::fill()
         area = lang;
         const auto *parts = std::get_if<kvn_cfg_lang_text>(&shown.value);
         for (size_t i = 0; i < std::size(LANG_PARTS); ++i)
-            gtk_entry_set_text(GTK_ENTRY(lang_parts[i]), parts ? (parts->*LANG_PARTS[i]).c_str() : "");
+            gtk_entry_set_text(GTK_ENTRY(lang_parts[i]),
+                               parts ? clv_str_valid(parts->*LANG_PARTS[i]).c_str() : "");
         break;
     }
     default: break;

@@ -70,10 +70,10 @@ void browse(GtkWidget *button, const std::string &path)
 // A path and its "Browse".
 void add_path(GtkWidget *row, const std::string &path)
 {
-    GtkWidget *text = gtk_label_new(path.c_str());
+    GtkWidget *text = gtk_label_new(clv_str_valid(path).c_str());
     gtk_label_set_ellipsize(GTK_LABEL(text), PANGO_ELLIPSIZE_MIDDLE); // paths differ at their ends
     gtk_misc_set_alignment(GTK_MISC(text), 0, 0.5);
-    gtk_widget_set_tooltip_text(text, path.c_str());
+    gtk_widget_set_tooltip_text(text, gtk_label_get_text(GTK_LABEL(text)));
     gtk_box_pack_start(GTK_BOX(row), text, TRUE, TRUE, 0);
     gtk_widget_show(text);
     GtkWidget *button = clv_box_add_button(row, lang_get_string("common", "Browse"), nullptr, nullptr);

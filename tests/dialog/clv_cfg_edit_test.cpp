@@ -3,6 +3,7 @@
 #include "config/kvn_cfg_text.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/clv_dialog_cfg_edit.h"
+#include "finalize/finalize_job_request.h"
 #include "temp_folder.h"
 #include "user.h"
 
@@ -129,6 +130,27 @@ TEST(clv_cfg_edit, changes_what_was_changed_and_nothing_else)
             expected = replaced(expected, row.old_text, row.new_text);
         EXPECT_EQ(read_text(folder / "saved"), expected);
     }
+}
+
+TEST(clv_cfg_edit, a_job_stays_whole)
+{
+    const temp_folder folder;
+    const std::string file = folder / "book.finalize-job";
+    finalize_job_request job;
+    job.job_id = "17";
+    job.job_name = "Book \"1\"\n\xE4";
+    job.capture_path = "/archive/book 1";
+    job.flags = -1;
+    job.dst_paths = {"/out/a", "/out/b"};
+    ASSERT_EQ(finalize_request_write(file, job), 0);
+    const std::string before = read_text(file);
+
+    const editor shown;
+    ASSERT_TRUE(clv_cfg_edit_load(shown.edit, file.c_str()));
+    for (const char *row : {"0:0", "0:1", "0:2"}) // a text without UTF-8 is among them
+        shown.select(row);
+    ASSERT_EQ(clv_cfg_edit_save(shown.edit, file.c_str()), 0);
+    EXPECT_EQ(read_text(file), before);
 }
 
 TEST(clv_cfg_edit, a_value_follows_its_type_where_it_can)
