@@ -165,7 +165,8 @@ void leave_slot(size_t slot)
         if (slots[other]->handler && slots[other]->group == left.group) {
             auto &widgets = slots[other]->widgets;
             widgets.insert(widgets.end(), left.widgets.begin(), left.widgets.end());
-            return free_slot(slot);
+            free_slot(slot);
+            return update_widgets(*slots[other], UPDATE_ON, nullptr);
         }
     left.sensitive = false;
     if (!global_prop.exiting)
@@ -320,6 +321,8 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
         if (attached.widget == widget && attached.kinds == kinds)
             return;
     signal->widgets.push_back({widget, kinds, std::move(update)});
+    if (kinds & UPDATE_ON)
+        update_widget(*signal, attachment(signal->widgets.back()), UPDATE_ON, nullptr);
 
     static const GQuark follows = g_quark_from_static_string("kvn-script-signal");
     if (!g_object_get_qdata(G_OBJECT(widget), follows)) {
@@ -330,6 +333,19 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
 }
 
 void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name) { forget_widget(widget, name); }
+
+bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name)
+{
+    bool follows = false;
+    each_entry(name, [&](const entry &signal) {
+        for (const attachment &attached : std::vector(signal.widgets))
+            if (!follows && attached.widget == widget && attached.kinds & UPDATE_ON) {
+                follows = true;
+                update_widget(signal, attached, UPDATE_ON, nullptr);
+            }
+    });
+    return follows;
+}
 
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 {

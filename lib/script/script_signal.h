@@ -93,6 +93,8 @@ using kvn_script_signal_update_func = std::function<void(GtkWidget *widget, cons
 void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const char *group, const char *name,
                                   int kinds, kvn_script_signal_update_func update = {});
 void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name);
+// Something of its own changed: its sensitivity again. False: it does not follow that signal's.
+bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name);
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update); // the usual rule
 
 // Tells the widgets of a signal, but not `source`. False: there is no such signal.
