@@ -65,7 +65,8 @@ int kvn_script_signal_send(const char *name, const char *message = nullptr);
 struct signal_properties;
 
 // `owner` is the script or window that registers; `object` is what the handler acts on, whose registrations
-// go with it (kvn_script_signal_rem_obj on "destroy"). 1: there is one already.
+// go with it (kvn_script_signal_rem_obj on "destroy"). 1: there is one already; without an object, anybody's
+// of that name and group.
 int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
                           kvn_script_signal_func handler, const signal_properties *properties = nullptr);
 void kvn_script_signal_rem(void *object, const char *name);
