@@ -102,7 +102,7 @@ void kvn_script_update_states(GtkWidget *widget, const signal_update &update); /
 bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message);
 void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on); // from any thread
 void kvn_script_signal_update_sensitive();
-void kvn_script_signal_update_active();
+void kvn_script_signal_update_active(const char *name = nullptr); // null: of every signal
 
 // ---- states: what the program is doing decides which signals may be sent ----
 
