@@ -59,11 +59,11 @@ GtkWidget *clv_frame_top_script(kvn_script &script, kvn_script_item &item, GtkWi
 // The window holds the group, and takes it along.
 void own_hotkeys(kvn_script &script, GtkWidget *window)
 {
-    script.accel_group = gtk_accel_group_new();
-    gtk_window_add_accel_group(GTK_WINDOW(window), script.accel_group);
-    g_object_unref(script.accel_group);
-    on_signal(window, "destroy", [weak = script.weak_from_this()] {
-        if (const kvn_script_ptr alive = weak.lock())
+    GtkAccelGroup *keys = script.accel_group = gtk_accel_group_new();
+    gtk_window_add_accel_group(GTK_WINDOW(window), keys);
+    g_object_unref(keys);
+    on_signal(window, "destroy", [weak = script.weak_from_this(), keys] {
+        if (const kvn_script_ptr alive = weak.lock(); alive && alive->accel_group == keys)
             alive->accel_group = nullptr;
     });
 }

@@ -147,21 +147,17 @@ void bind_tool(kvn_script &script, kvn_script_item &item, GtkWidget *tool, unsig
 GtkWidget *clv_tool_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *tool = widget_new(widget_subclass("ScrToolButton", GTK_TYPE_TOOL_BUTTON));
-    if (!pack_tool(script, item, parent, tool))
-        return nullptr;
     bind_tool(script, item, tool);
     on_signal(tool, "clicked", [tool] { scr_binding_pressed(tool); });
-    return tool;
+    return pack_tool(script, item, parent, tool);
 }
 
 GtkWidget *clv_tool_toggle_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *tool = widget_new(widget_subclass("ScrToolToggleButton", GTK_TYPE_TOGGLE_TOOL_BUTTON));
-    if (!pack_tool(script, item, parent, tool))
-        return nullptr;
     bind_tool(script, item, tool, BIND_SWITCH);
     on_signal(tool, "toggled", [tool] { scr_binding_switched(tool); });
-    return tool;
+    return pack_tool(script, item, parent, tool);
 }
 
 // Another radio button of that group in the same bar. Null: there is none yet.
@@ -184,8 +180,6 @@ GtkWidget *clv_tool_radio_button_script(kvn_script &script, kvn_script_item &ite
         return nullptr;
     }
     GtkWidget *tool = widget_new(widget_subclass("ScrToolRadioButton", GTK_TYPE_RADIO_TOOL_BUTTON));
-    if (!pack_tool(script, item, parent, tool))
-        return nullptr;
     if (GtkRadioToolButton *other = find_radio(parent, group))
         gtk_radio_tool_button_set_group(GTK_RADIO_TOOL_BUTTON(tool), gtk_radio_tool_button_get_group(other));
     g_object_set_data_full(G_OBJECT(tool), "group", g_strdup(group), g_free);
@@ -196,7 +190,7 @@ GtkWidget *clv_tool_radio_button_script(kvn_script &script, kvn_script_item &ite
     if (kvn_script_get_int(item, "active", 0))
         scr_binding_set_active(tool, true);
     bind_tool(script, item, tool);
-    return tool;
+    return pack_tool(script, item, parent, tool);
 }
 
 GtkWidget *clv_tool_item_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)

@@ -291,7 +291,7 @@ int kvn_script_signal_add(const void *owner, void *object, const char *group, co
 void kvn_script_signal_rem(void *object, const char *name)
 {
     each_slot([&](size_t slot, entry &signal) {
-        if (signal.handler && signal.object == object && signal.name == name)
+        if (signal.handler && signal.object == object && signal.name == text_or_empty(name))
             leave_slot(slot);
     });
 }
@@ -370,7 +370,7 @@ void kvn_script_signal_set_sensitive(const char *group, const char *name, bool o
 {
     gui_call([&] {
         if (!global_prop.exiting)
-            set_sensitive(text_or_empty(group), name, on);
+            set_sensitive(text_or_empty(group), text_or_empty(name), on);
     });
 }
 
@@ -382,9 +382,11 @@ void kvn_script_signal_update_sensitive()
     });
 }
 
-void kvn_script_signal_update_active()
+void kvn_script_signal_update_active(const char *name)
 {
-    each_slot([](size_t, entry &signal) {
+    each_slot([name](size_t, entry &signal) {
+        if (name && signal.name != name)
+            return;
         for (const attachment &attached : std::vector(signal.widgets))
             (signal.properties->active ? gtk_widget_show : gtk_widget_hide)(attached.widget);
     });

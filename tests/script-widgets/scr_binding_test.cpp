@@ -149,6 +149,25 @@ TEST(scr_binding, widgets_follow_the_parameter_that_they_are_named_after)
     EXPECT_EQ(window.take(), "1");
 }
 
+TEST(scr_binding, widgets_of_a_signal_that_is_switched_off_stay_hidden)
+{
+    kvn_script_signal_enable("s", false);
+    layout window(R"(
+        item button "button" { signal = "s"; }
+        item toggle_button "toggle" { signal = "s"; }
+        item radio_button "radio" { signal = "s"; }
+        item widget_template "frame" { signal = "s"; }
+        item menu_bar { item menu_item "item" { signal = "s"; } item menu_check_item "check" { signal = "s"; } }
+        item toolbar { item tool_button "tool" { signal = "s"; }
+                       item tool_radio_button "choice" { signal = "s"; radio_group = "r"; } })");
+    for (const bool on : {false, true}) {
+        kvn_script_signal_enable("s", on);
+        gtk_widget_show_all(window.window);
+        for (const char *id : {"button", "toggle", "radio", "frame", "item", "check", "tool", "choice"})
+            EXPECT_EQ(gtk_widget_get_visible(window.at(id)), on) << id;
+    }
+}
+
 TEST(scr_binding, menu_items_are_for_users_with_the_right)
 {
     const temp_folder folder;
