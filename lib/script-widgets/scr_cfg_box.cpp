@@ -1,12 +1,16 @@
 #include "script-widgets/scr_cfg_box.h"
 
 #include "config/kvn_env.h"
+#include "config/user_talk.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "scanner/drx_par_str.h"
 #include "script/script_signal.h"
 
 #include <cstdlib>
 #include <strings.h>
+#include <utility>
 
 namespace
 {
@@ -14,10 +18,17 @@ namespace
 struct scr_cfg_box {
     explicit scr_cfg_box(GtkWidget *self)
     {
-        on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
+        gtk_size_group_set_ignore_hidden(labels, TRUE);
+        on_signal(self, "destroy", [self, this] {
+            kvn_script_signal_rem_obj(self);
+            const kvn_script_ptr gone = std::move(script); // one of its variables may hold the form
+        });
     }
-    kvn_script_ptr script;
+    ~scr_cfg_box() { g_object_unref(labels); }
+    GtkSizeGroup *labels = gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL);
+    kvn_script_ptr script;                                        // null: made by code, or destroyed
     std::string signal_length_ok, signal_changed, signal_refresh; // that it sends; empty: none
+    std::string signal_get_cfg;                                   // on which it loads
     std::string cfg_var;                                          // the variable with its settings file
     int length_ok_last = -1;
     bool vertical = false, locked = false, edit_mode = false;
@@ -55,9 +66,15 @@ std::shared_ptr<kvn_cfg> file_of(const scr_cfg_box &self)
 
 void send(GtkWidget *box, const std::string &signal, signal_record record = {})
 {
-    if (!signal.empty())
+    if (const kvn_script_ptr script = self_of(box).script; script && !signal.empty())
         kvn_script_signal_send(
-            {.name = signal.c_str(), .owner = self_of(box).script.get(), .sender = box, .record = record});
+            {.name = signal.c_str(), .owner = script.get(), .sender = box, .record = record});
+}
+
+bool takes_focus(GtkWidget *row)
+{
+    const scr_cfg &cfg = scr_cfg_get(row);
+    return cfg.typ != CFG_SEPARATOR && cfg.editable && gtk_widget_get_visible(row);
 }
 
 // The first row to type into: one that asks for the focus, else the first that can be edited.
@@ -68,7 +85,7 @@ void place_focus(GtkWidget *box)
         const scr_cfg &cfg = scr_cfg_get(row);
         if (cfg.typ == CFG_JOB_COUNTER)
             counter = counter ? counter : row;
-        else if (cfg.editable && cfg.typ != CFG_SEPARATOR) {
+        else if (takes_focus(row)) {
             first = first ? first : row;
             wanted = wanted || !cfg.focus ? wanted : row;
         }
@@ -83,21 +100,28 @@ void place_focus(GtkWidget *box)
 
 int store(GtkWidget *box)
 {
-    scr_cfg_box &self = self_of(box);
-    const auto cfg = file_of(self);
-    scr_cfg_box_cfg_set(box, cfg.get());
+    const auto cfg = file_of(self_of(box));
+    const bool stored = scr_cfg_box_cfg_set(box, cfg.get());
     if (cfg)
         kvn_cfg_id_set_uint(cfg->root, "KvnProperties.KvnPropFlags", scr_cfg_box_get_flags(box));
-    return 0;
+    if (!stored)
+        user_message(lang_get_string("scr_cfg", "Not all settings could be saved."));
+    return stored ? 0 : 1;
 }
 
 int set_value(GtkWidget *box, const char *message)
 {
     if (!message)
         return 1;
-    std::string mode;
-    min_lex_split_msg_get_ext(message, '&', '=', {msg_request::str("mode", mode)});
-    self_of(box).edit_mode = mode == "edit";
+    bool &edit_mode = self_of(box).edit_mode;
+    edit_mode = false;
+    for (const msg_entry &pair : min_lex_split_msg(message, '&', '=')) {
+        if (strcasecmp(pair.key.c_str(), "mode") != 0)
+            continue;
+        if (!pair.value || pair.value->empty())
+            return 1;
+        edit_mode = edit_mode || *pair.value == "edit";
+    }
     return 0;
 }
 
@@ -147,6 +171,7 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
     self.signal_length_ok = kvn_script_get_str(item, "signal_length_ok", "");
     self.signal_changed = kvn_script_get_str(item, "signal_changed", "");
     self.signal_refresh = kvn_script_get_str(item, "signal_refresh", "");
+    self.signal_get_cfg = kvn_script_get_str(item, "signal_get_cfg", "cfg-box-signal-get-cfg");
     self.cfg_var = kvn_script_get_str(item, "kvn_cfg", "");
 
     listen(box, item, "signal_confirm", nullptr, [box](const char *) {
@@ -199,17 +224,30 @@ void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg)
         scr_cfg_cfg_get(row, cfg);
 }
 
-void scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
+bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
 {
-    bool has_variables = false;
+    bool stored = true, has_variables = false;
     for (GtkWidget *row : rows_of(box)) {
-        scr_cfg_cfg_set(row, cfg);
-        has_variables = has_variables || scr_cfg_get(row).env_var;
+        const bool variable = scr_cfg_get(row).env_var;
+        if ((cfg || variable) && !scr_cfg_cfg_set(row, cfg)) {
+            LogPrint(LOG_TIME, "cfg_box: ERROR >%s< not stored\n", scr_cfg_get(row).var.c_str());
+            stored = false;
+        }
+        has_variables = has_variables || variable;
     }
-    if (has_variables)
-        kvn_write_env();
-    if (cfg)
-        kvn_cfg_write(*cfg);
+    if (has_variables && KVN_ENV)
+        stored = kvn_write_env() == 0 && stored;
+    if (cfg && cfg->file) // else they live in memory only
+        stored = kvn_cfg_write(*cfg) == CFG_OK && stored;
+    return stored;
+}
+
+void scr_cfg_box_read(GtkWidget *box, std::shared_ptr<kvn_cfg> cfg)
+{
+    const scr_cfg_box &self = self_of(box);
+    if (self.script && !self.cfg_var.empty())
+        kvn_script_var_set(*self.script, "kvn-cfg-t", self.cfg_var.c_str(), std::move(cfg));
+    send(box, self.signal_get_cfg);
 }
 
 void scr_cfg_box_default(GtkWidget *box)
@@ -232,7 +270,7 @@ bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
         const scr_cfg &cfg = scr_cfg_get(row);
         if (!cfg.length_ok)
             ok = 0;
-        if (next_gets_focus && cfg.typ != CFG_SEPARATOR && cfg.typ != CFG_JOB_COUNTER) {
+        if (next_gets_focus && takes_focus(row) && cfg.typ != CFG_JOB_COUNTER) {
             scr_cfg_set_focus(row);
             next_gets_focus = false;
         }
@@ -240,16 +278,20 @@ bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
             next_gets_focus = true;
     }
     scr_cfg_box &self = self_of(box);
+    const bool tell_length = std::exchange(self.length_ok_last, ok) != ok || ok;
+    g_object_ref(box); // who hears of it may end the form
     send(box, self.signal_changed, &ok);
-    if (ok != self.length_ok_last || ok)
+    if (tell_length)
         send(box, self.signal_length_ok, &ok);
-    self.length_ok_last = ok;
+    g_object_unref(box);
     return ok;
 }
 
 void scr_cfg_box_refresh(GtkWidget *box) { send(box, self_of(box).signal_refresh); }
 
 void scr_cfg_box_lock(GtkWidget *box, bool on) { self_of(box).locked = on; }
+
+GtkSizeGroup *scr_cfg_box_labels(GtkWidget *box) { return self_of(box).labels; }
 
 bool scr_cfg_box_vertical(GtkWidget *box) { return self_of(box).vertical; }
 
