@@ -243,6 +243,8 @@ GtkWidget *clv_cfg_radio_script(kvn_script &script, kvn_script_item &item, GtkWi
                            [](gpointer gone) { delete static_cast<radio_choices *>(gone); });
     scr_cfg &cfg = scr_cfg_get(row);
     cfg_kind_pack(row, item, box);
+    gtk_misc_set_alignment(GTK_MISC(cfg.label), 0, 0); // beside the first choice
+    gtk_misc_set_padding(GTK_MISC(cfg.label), 0, 6);
     cfg.length = 1;
     cfg.remote_event = kvn_script_get_str(item, "remote", "");
     cfg.show = [row, &cfg] {

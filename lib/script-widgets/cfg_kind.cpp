@@ -3,9 +3,7 @@
 #include "config/global_prop.h"
 #include "scanner/kvn_remote_ctrl.h"
 
-#include <algorithm>
 #include <cstdlib>
-#include <limits>
 
 GtkWidget *cfg_kind_new(const char *type_name, int typ)
 {
@@ -75,12 +73,10 @@ void cfg_kind_bind_entry(GtkWidget *row, GtkWidget *entry)
 
 GtkWidget *cfg_spin_new(const kvn_script_item &item, int min, int max)
 {
-    const double most = std::numeric_limits<int>::max(); // of what settings files hold
-    const double wanted = kvn_script_get_double(item, "max", max);
-    GtkObject *range = gtk_adjustment_new(kvn_script_get_double(item, "value", 0),
-                                          std::clamp(kvn_script_get_double(item, "min", min), -most, most),
-                                          wanted == 0 ? max : std::clamp(wanted, -most, most),
-                                          kvn_script_get_double(item, "steps", 1), 0, 0);
+    const int wanted = kvn_script_get_int(item, "max", max);
+    GtkObject *range =
+        gtk_adjustment_new(kvn_script_get_int(item, "value", 0), kvn_script_get_int(item, "min", min),
+                           wanted ? wanted : max, kvn_script_get_int(item, "steps", 1), 0, 0);
     GtkWidget *spin = gtk_spin_button_new(GTK_ADJUSTMENT(range), 1, 0);
     gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(spin), TRUE);
     gtk_spin_button_set_update_policy(GTK_SPIN_BUTTON(spin), GTK_UPDATE_IF_VALID);

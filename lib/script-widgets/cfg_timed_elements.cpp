@@ -153,25 +153,23 @@ GtkWidget *clv_cfg_counter_script(kvn_script &script, kvn_script_item &item, Gtk
     scr_cfg &cfg = scr_cfg_get(row);
     cfg.editable = false; // it counts by itself
 
-    GtkWidget *box = cfg_kind_pack(row, item, gtk_hbox_new(FALSE, 0));
+    GtkWidget *box = cfg.entry_area = cfg_kind_pack(row, item, gtk_hbox_new(FALSE, 0));
     GtkWidget *check = gtk_check_button_new();
     gtk_widget_set_tooltip_text(check, lang_get_string("scr_cfg", "Counter on/off"));
     gtk_box_pack_start(GTK_BOX(box), check, FALSE, FALSE, 0);
-    GtkRequisition size;
-    gtk_widget_size_request(check, &size);
-    cfg.width_reserve = size.width;
     if (const char *tooltip = start_tooltip(kvn_script_get_int(item, "element", 0))) {
         cfg.entry2 = cfg_spin_new(item, -most, most);
         gtk_widget_set_tooltip_text(cfg.entry2, tooltip);
-        gtk_box_pack_start(GTK_BOX(box), cfg.entry2, FALSE, FALSE, 0);
+        gtk_box_pack_start(GTK_BOX(box), cfg.entry2, TRUE, TRUE, 0);
         cfg_spin_on_number(cfg.entry2, [row, &cfg](int number) {
             cfg.value_start = std::to_string(number);
             scr_cfg_edited(row, std::string(cfg.value).c_str());
         });
     }
     cfg.entry = gtk_entry_new();
+    gtk_entry_set_width_chars(GTK_ENTRY(cfg.entry), 6);
     gtk_widget_set_tooltip_text(cfg.entry, lang_get_string("scr_cfg", "Counter value"));
-    gtk_box_pack_start(GTK_BOX(box), cfg.entry, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(box), cfg.entry, TRUE, TRUE, 0);
     gtk_widget_show_all(box);
 
     cfg.show = [&cfg, check] {

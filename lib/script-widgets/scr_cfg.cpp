@@ -338,12 +338,12 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
         return load_from_environment(cfg), true;
     if (!file || keys_of(cfg).value.empty())
         return false;
-    if (cfg.focus)
-        scr_cfg_set_focus(row);
     const std::string value = load_value(cfg, file->root);
     cfg.value = cfg.value_loaded = value.empty() ? cfg.value_default : value;
     cfg.number_taken = false;
     show_value(cfg);
+    if (cfg.focus)
+        scr_cfg_set_focus(row);
     return true;
 }
 
@@ -384,13 +384,8 @@ void scr_cfg_set_size(GtkWidget *row)
     if (cfg.typ == CFG_SEPARATOR)
         return;
     gtk_widget_set_size_request(cfg.label, cfg.label_x, cfg.label_y);
-    int width = cfg.entry_x < 0 ? -1 : std::max(1, cfg.entry_x - cfg.width_reserve);
-    if (cfg.entry2 && width > 0) { // both together are as wide as the other rows' entries
-        gtk_widget_set_size_request(cfg.entry2, width / 2, cfg.entry_y);
-        width -= width / 2;
-    }
-    if (cfg.entry)
-        gtk_widget_set_size_request(cfg.entry, width, cfg.entry_y);
+    if (GtkWidget *area = cfg.entry_area ? cfg.entry_area : cfg.entry)
+        gtk_widget_set_size_request(area, cfg.entry_x, cfg.entry_y);
     if (cfg.button)
         gtk_widget_set_size_request(cfg.button, cfg.button_x, cfg.button_y);
 }

@@ -11,7 +11,7 @@
 // the base; the kinds ("cfg_entry", "cfg_combo" ...) only show the value and report what the user does:
 //
 //   - the builder makes the row, packs the kind's widgets into it, sets `entry` (and `entry2`, `button`,
-//     `width_reserve`), and calls scr_cfg_script;
+//     `entry_area`), and calls scr_cfg_script;
 //   - `show` puts the value into the widgets;
 //   - every change of the widgets goes through scr_cfg_edited, which knows whether it was the user's;
 //   - kinds with a text keep `length_ok` and `length` up to date before that call.
@@ -38,8 +38,9 @@ struct scr_cfg {
     GtkWidget *box = nullptr; // the form
     GtkWidget *label;
     GtkWidget *use_check = nullptr, *entry = nullptr, *entry2 = nullptr, *button = nullptr; // null: none
-    std::function<void()> show;    // the value changed: show it
-    std::function<void()> confirm; // the form was accepted; may be empty
+    GtkWidget *entry_area = nullptr; // what is as wide as an entry, where that holds more than one widget
+    std::function<void()> show;      // the value changed: show it
+    std::function<void()> confirm;   // the form was accepted; may be empty
 
     int typ = CFG_STR;
     std::string value, value_loaded, value_default;
@@ -58,7 +59,6 @@ struct scr_cfg {
     bool unchanged = true;
     bool showing = false;      // what the widgets report now is not by the user
     bool number_taken = false; // a job counter: this job has its number
-    int width_reserve = 0;     // of the entry's width, for a widget beside it
     int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1; // -1: natural
 };
 

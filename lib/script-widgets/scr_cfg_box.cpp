@@ -18,7 +18,7 @@ namespace
 struct scr_cfg_box {
     explicit scr_cfg_box(GtkWidget *self)
     {
-        gtk_size_group_set_ignore_hidden(labels, TRUE);
+        gtk_box_set_spacing(GTK_BOX(self), 4);
         on_signal(self, "destroy", [self, this] {
             kvn_script_signal_rem_obj(self);
             const kvn_script_ptr gone = std::move(script); // one of its variables may hold the form

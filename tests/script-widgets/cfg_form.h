@@ -19,8 +19,6 @@ public:
                                           "signal_length_ok = \"length\"; signal_focus = \"focus\"; " +
                                               attributes + items + "}",
                                           "test");
-        if (!script)
-            return;
         box = kvn_script_exec(*script, "form", window);
         kvn_script_signal_add(script.get(), this, nullptr, "changed", [this](const script_signal_call &call) {
             ++changes;

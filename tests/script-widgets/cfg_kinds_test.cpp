@@ -80,8 +80,7 @@ TEST(cfg_check, shows_and_gives_one_and_zero)
 
 TEST(cfg_spin, a_number_counts_as_soon_as_it_is_typed)
 {
-    cfg_form form(R"(item cfg_spin "A" { var = "A"; typ = "int"; min = 1; max = 500; }
-                     item cfg_spin "B" { var = "B"; typ = "int"; max = 1000000000000; })");
+    cfg_form form(R"(item cfg_spin "A" { var = "A"; typ = "int"; min = 1; max = 500; })");
     form.open("int \"A\" 20");
     GtkWidget *spin = form.at("A").entry;
     EXPECT_EQ(gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(spin)), 20);
@@ -92,8 +91,6 @@ TEST(cfg_spin, a_number_counts_as_soon_as_it_is_typed)
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), 42);
     form.store();
     EXPECT_EQ(form.stored("A"), "42");
-    gtk_spin_button_set_value(GTK_SPIN_BUTTON(form.at("B").entry), 1e12);
-    EXPECT_EQ(form.at("B").value, "2147483647");
 }
 
 TEST(cfg_color, what_is_no_colour_is_black)

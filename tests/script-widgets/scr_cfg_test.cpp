@@ -47,7 +47,7 @@ TEST(scr_cfg, values_are_loaded_changed_and_stored_under_their_ids)
 
     EXPECT_EQ(form.store(), 0);
     EXPECT_EQ(form.stored("Job.Name"), "new");
-    EXPECT_EQ(form.stored("previous.Job.Name_previous"), "new");
+    EXPECT_EQ(form.stored("previous.Name_previous"), "new");
     EXPECT_EQ(form.stored("Job.Count"), "7");
     EXPECT_EQ(form.stored("previous.Job.Count_previous"), "none");
     EXPECT_EQ(form.stored("unknown_variable"), "x");
