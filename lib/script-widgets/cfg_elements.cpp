@@ -1,7 +1,6 @@
 #include "config/kvn_env.h"
 #include "dialog/file_sel.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "foundation/tesseract_lang.h"
 #include "script-widgets/cfg_kind.h"
 #include "script-widgets/elements.h"
@@ -20,10 +19,10 @@ namespace
 
 std::string limits_text(const scr_cfg &cfg)
 {
-    const std::string text = lang_get_string(
-        "scr_cfg", cfg.length_min == cfg.length_max ? "Text entry, length =" : "Text entry, min/max =");
-    return text + " " + std::to_string(cfg.length_min) +
-           (cfg.length_min == cfg.length_max ? "" : "/" + std::to_string(cfg.length_max));
+    const std::string min = std::to_string(cfg.length_min), max = std::to_string(cfg.length_max);
+    if (min == max)
+        return lang_get_string("scr_cfg", "Text entry, length =") + (" " + max);
+    return lang_get_string("scr_cfg", "Text entry, min/max =") + (" " + min) + "/" + max;
 }
 
 void read_limits(scr_cfg &cfg, const kvn_script_item &item)

@@ -5,7 +5,6 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
-#include "scanner/drx_par_str.h"
 #include "script/script_signal.h"
 
 #include <cstdlib>
@@ -62,6 +61,23 @@ std::shared_ptr<kvn_cfg> file_of(const scr_cfg_box &self)
     if (!self.script || self.cfg_var.empty())
         return nullptr;
     return kvn_script_var_as<kvn_cfg>(*self.script, "kvn-cfg-t", self.cfg_var.c_str());
+}
+
+// Texts of pairs go as signal messages, too: what would end a value stands there as "%26".
+std::string encoded(const std::string &value)
+{
+    std::string text;
+    for (const char c : value)
+        text += c == '&' ? "%26" : c == '%' ? "%25" : std::string(1, c);
+    return text;
+}
+
+std::string decoded(std::string text)
+{
+    for (size_t at = 0; (at = text.find("%2", at)) != std::string::npos; ++at)
+        if (const char *end = text.c_str() + at + 2; *end == '5' || *end == '6')
+            text.replace(at, 3, *end == '5' ? "%" : "&");
+    return text;
 }
 
 void send(GtkWidget *box, const std::string &signal, signal_record record = {})
@@ -199,10 +215,11 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
     listen(box, item, "signal_visible", nullptr,
            [box](const char *message) { return set_visible(box, message); });
     listen(box, item, "signal_set_group0", nullptr, [box](const char *message) {
+        if (!message || !*message)
+            return 1;
         for (GtkWidget *row : rows_of(box))
-            if (message)
-                scr_cfg_set_group0(row, message);
-        return message ? 0 : 1;
+            scr_cfg_set_group0(row, message);
+        return 0;
     });
     if (const char *variable = kvn_script_get_str(item, "cfg_box"))
         kvn_script_var_set_widget(script, "gtk-widget-t", variable, box);
@@ -321,23 +338,20 @@ std::string scr_cfg_box_get_var_val_str(GtkWidget *box)
     std::string text;
     for (GtkWidget *row : rows_of(box))
         if (const scr_cfg &cfg = scr_cfg_get(row); cfg.use && !cfg.var.empty() && cfg.typ != CFG_SEPARATOR)
-            drx_par_str_add(text, {cfg.var, scr_cfg_get_val(row)}, '&', '=');
-    return text;
+            text += (text.empty() ? "" : "&") + cfg.var + "=" + encoded(scr_cfg_get_val(row));
+    return text.ends_with('=') ? text + "&" : text; // a text cut after "=" would tell no value
 }
 
 void scr_cfg_box_set_var_val_str(GtkWidget *box, const char *text)
 {
     if (!text)
         return;
-    const drx_par_list pairs = drx_gen_par_list_from_str(text, '&', '=');
+    const msg_list pairs = min_lex_split_msg(text, '&', '=');
     for (GtkWidget *row : rows_of(box)) {
         const std::string &var = scr_cfg_get(row).var;
-        const drx_par_list_entry *found = nullptr;
-        for (const drx_par_list_entry &pair : pairs)
-            if (!found && strcasecmp(pair.name.c_str(), var.c_str()) == 0)
-                found = &pair;
+        const msg_entry *found = var.empty() ? nullptr : min_lex_split_msg_find(pairs, var);
         if (found)
-            scr_cfg_set_val(row, found->value.c_str());
+            scr_cfg_set_val(row, decoded(found->value.value_or("")).c_str());
         scr_cfg_set_use_val(row, found);
     }
 }

@@ -185,6 +185,9 @@ TEST(scr_cfg_box, pairs_of_the_rows_in_use_read_back_the_same)
     EXPECT_EQ(scr_cfg_box_get_var_val_str(form.box), "Width=210");
     scr_cfg_box_set_var_val_str(form.box, pairs.c_str());
     EXPECT_EQ(scr_cfg_box_get_val(form.box, "Text"), "a&b=\"c\" %s");
+    scr_cfg_box_set_val(form.box, "Text", "");
+    scr_cfg_box_set_var_val_str(form.box, scr_cfg_box_get_var_val_str(form.box).c_str());
+    EXPECT_TRUE(scr_cfg_get(form.row("T")).use);
     EXPECT_FALSE(scr_cfg_get(form.row("W")).use);
 }
 
