@@ -2,12 +2,10 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_sym.h"
-#include "foundation/clv_dir.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <vector>
 
 // The environment of a program: where everything lies, which outside tools there are, and how the windows
 // look. One for each process, built at its start; then the GUI thread changes it, and other threads only
@@ -148,10 +146,3 @@ void kvn_env_log_paths();
 int kvn_env_read_properties();     // look, colours and switches, again; 1 without settings
 int kvn_env_read_global_symbols(); // paths of the outside tools, again
 void kvn_env_check_tesseract();    // which tools there are, again
-
-// ---- what the folders below the home, and those of settings and logs, allow ----
-
-// Everything in them that may be read or written, and that may not; the whole trees, or only what lies in
-// them directly: a large archive takes its time.
-std::vector<dir_check_entry> check_permissions(bool recurse = true);
-std::vector<dir_check_entry> check_permissions_neg(bool recurse = true);

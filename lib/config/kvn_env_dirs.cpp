@@ -1,4 +1,5 @@
 #include "config/kvn_env_build.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
@@ -68,30 +69,4 @@ void kvn_env_cre_dirs()
         take_over(env.path_allusersprofile + "/Calvora/Dravex 5.10/cfg", env.path_all_user_cfg);
     if (new_scanners)
         take_over(env.path_cfg_scanner_old, env.path_cfg_scanner);
-}
-
-namespace
-{
-
-std::vector<dir_check_entry> check_directories(decltype(dir_check) check, bool recurse)
-{
-    std::vector<dir_check_entry> found;
-    if (!KVN_ENV)
-        return found;
-    for (auto path :
-         {&kvn_env::path_drx_add_ons, &kvn_env::path_custom, &kvn_env::path_drx_finalize,
-          &kvn_env::path_drx_jobs, &kvn_env::path_drx_job_templates, &kvn_env::path_drx_pad_sessions,
-          &kvn_env::path_drx_share, &kvn_env::path_drx_templates, &kvn_env::path_drx_tmp,
-          &kvn_env::path_user_cfg, &kvn_env::path_all_user_cfg, &kvn_env::path_log})
-        check(found, ((*KVN_ENV).*path).c_str(), CLV_READ | CLV_WRITE,
-              recurse && path != &kvn_env::path_drx_tmp, 0);
-    return found;
-}
-
-} // namespace
-
-std::vector<dir_check_entry> check_permissions(bool recurse) { return check_directories(dir_check, recurse); }
-std::vector<dir_check_entry> check_permissions_neg(bool recurse)
-{
-    return check_directories(dir_check_neg, recurse);
 }

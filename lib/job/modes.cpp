@@ -14,7 +14,6 @@ namespace
 struct {
     bool user_management = true; // of this program
     bool enable_modes = false;   // users are managed in this installation
-    bool login_check = false;    // a missing right may be had by a login for one action
     std::shared_ptr<kvn_cfg> list;
 
     std::mutex mutex; // guards what follows
@@ -75,7 +74,6 @@ void modes_init_user_check()
 {
     if (!modes.user_management || !KVN_ENV)
         return;
-    modes.login_check = kvn_env_cfg_get_int("KvnProperties.ModesCheckLogin", 0);
     const std::string &file = KVN_ENV->file_dst_user_list;
     if (auto users = kvn_cfg_open(file.c_str(), LOCK_MODE_NONE); users && !users->read_error)
         modes.enable_modes = kvn_cfg_id_get_int(users->root, "UserList.enable", 0);
@@ -106,7 +104,8 @@ uint32_t modes_check(const char *right)
 bool modes_check_login(const char *right)
 {
     const uint32_t granted = modes_check(right);
-    if (granted || !right || !modes.login_check || !modes.list)
+    // Asked here, since the rights are read before the program opens its settings.
+    if (granted || !right || !modes.list || !kvn_env_cfg_get_int("KvnProperties.ModesCheckLogin", 0))
         return granted;
     signal_hook_send("signal-kvn-login-temp", "0x00000002", SIGNAL_FROM_PROGRAM); // 2: may be cancelled
     return modes_check(right);

@@ -17,7 +17,7 @@ void modes_enable_user_management(bool on); // off: this program grants every ri
 void modes_init();            // opens the modes list; needs KVN_ENV. Every question below does it, too
 void modes_deinit();          // closes it: before somebody edits it, and at the program's end
 void modes_reinit();          // reads it again; who is logged in stays
-void modes_init_user_check(); // reads again whether users are managed, and may log in for one action
+void modes_init_user_check(); // reads again whether users are managed
 
 // Does the current user hold the right? 0: no; else the right's flags, usually 1. A null right asks for a
 // supervisor.

@@ -8,7 +8,7 @@ namespace
 
 using check = void (*)(std::vector<dir_check_entry> &, const char *, unsigned, bool, unsigned);
 
-std::vector<dir_check_entry> check_directories(check one, unsigned flags)
+std::vector<dir_check_entry> check_directories(check one, unsigned flags, bool recurse)
 {
     constexpr struct {
         std::string kvn_env::*directory;
@@ -24,15 +24,19 @@ std::vector<dir_check_entry> check_directories(check one, unsigned flags)
     std::vector<dir_check_entry> list;
     if (KVN_ENV)
         for (const auto &row : DIRECTORIES)
-            one(list, ((*KVN_ENV).*row.directory).c_str(), CLV_READ | CLV_WRITE, row.recurse, flags);
+            one(list, ((*KVN_ENV).*row.directory).c_str(), CLV_READ | CLV_WRITE, recurse && row.recurse,
+                flags);
     return list;
 }
 
 } // namespace
 
-std::vector<dir_check_entry> check_permissions(unsigned flags) { return check_directories(dir_check, flags); }
-
-std::vector<dir_check_entry> check_permissions_neg(unsigned flags)
+std::vector<dir_check_entry> check_permissions(unsigned flags, bool recurse)
 {
-    return check_directories(dir_check_neg, flags);
+    return check_directories(dir_check, flags, recurse);
+}
+
+std::vector<dir_check_entry> check_permissions_neg(unsigned flags, bool recurse)
+{
+    return check_directories(dir_check_neg, flags, recurse);
 }

@@ -15,6 +15,7 @@
 #include "scanner/clv_url.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
+#include "start/check_permissions.h"
 #include "start/crash_dump.h"
 
 #include <algorithm>
@@ -57,7 +58,6 @@ void open_log(const kvn_start_options &options)
         user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
         options.save_crash_log();
     LogOpen(path.c_str(), LOG_ROTATE | (options.log_to_stdout ? LOG_TO_STDOUT : 0u), KVN_VERSION);
-    LogSetFlags(8);
     crash_dump_install(clv_del_cmp_file_ext(path, "log") + ".dump");
 }
 
@@ -142,7 +142,7 @@ bool kvn_read_env(const kvn_start_options &options)
     kvn_scanner_cfg_create_virtual_rescan(nullptr, KVN_ENV->drx_srv_port);
     kvn_env_log_paths();
     // Folders of somebody else, such as those of a job that an administrator has scanned.
-    dir_check_print(stdout, check_permissions_neg(false));
+    dir_check_print(stdout, check_permissions_neg(0, false));
     return true;
 }
 

@@ -53,7 +53,6 @@ TEST_F(kvn_env_test, what_the_user_has_set_wins_over_what_is_worked_out)
     EXPECT_EQ(kvn_env_get("DEFAULT_IMAGE_PATH"), folder / "home/Dravex 6.00/capture");
     kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/mnt/pages");
     kvn_env_set(SYM_IP, "DEFAULT_SCANNER", "192.0.2.7");
-    kvn_env_set(SYM_PATH, "KVN_LOG_FILE", "$(KVN_PATH_LOG)/mine.log");
     EXPECT_EQ(kvn_write_env(), 0);
 
     start();

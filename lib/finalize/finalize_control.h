@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+#include <stop_token>
+
+// How a worker follows a run, and ends it. The generator and the executor take the same.
+
+struct finalize_progress {
+    int images = 0;   // in the job
+    int position = 0; // of the current one
+    int errors = 0;   // collected so far
+};
+
+struct finalize_control {
+    // Asked on the run's thread before every command and after every generated page, and once more after each
+    // stop. 0: go on; else the run ends with this code: FINALIZE_STOPPED, _PAUSED or _DESTROYED. It must
+    // return soon. None: a stop is FINALIZE_STOPPED.
+    std::function<int(const finalize_progress &)> stop_test = {};
+    // Ends whatever the run is waiting for, above all a child process. Set the answer of stop_test first,
+    // then request the stop.
+    std::stop_token stop = {};
+};

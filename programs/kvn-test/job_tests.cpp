@@ -1,0 +1,100 @@
+#include "test_row.h"
+
+#include "foundation/clv_args.h"
+#include "naming/clv_index_script.h"
+#include "naming/main_name.h"
+#include "naming/name_mpage_join.h"
+#include "scan/main_file_list.h"
+
+#include <cstdio>
+
+// Jobs without their windows: page lists, names, trace logs.
+
+namespace
+{
+
+int main_index_parse(int, char **)
+{
+    clv_index_list list;
+    const struct {
+        const char *variable, *first, *body;
+    } SAMPLES[] = {
+        {"test_variable_01", "test_default_01", "%s(test_variable_01_in)"},
+        {"test_variable_02", "test_default_02", "%s(test_variable_02_in)-%s(test_variable_03_in)"},
+    };
+    for (const auto &[variable, first, body] : SAMPLES) {
+        clv_index_entry entry;
+        entry.func = entry.var = variable;
+        entry.def = first;
+        entry.body = body;
+        entry.data_typ = INDEX_STRING;
+        entry.declare = 1;
+        entry.call_typ = INDEX_CALL_SPRINTF;
+        clv_index_list_append(list, entry);
+    }
+    printf("%s:%d -------------------\n", __func__, __LINE__);
+    for (const auto &lines : {clv_index_gen_init_section(list), clv_index_gen_cmds(list)}) {
+        for (const std::string &line : lines)
+            fputs(line.c_str(), stdout);
+        printf("%s:%d -------------------\n", __func__, __LINE__);
+    }
+    return 0;
+}
+
+// Which pages a trace log writes its texts for: see trace_log.h for the two schemas.
+int main_trace_log_calc(int argc, char **argv)
+{
+    int offset = 1, images = 17, schema = 3, entry_schema = 4;
+    arg_cursor words(argc, argv);
+    for (int *value : {&offset, &images, &schema, &entry_schema})
+        argv_get_int(words, *value);
+    printf("trace_log_calc: numbering_offset=%d images=%d schema=%d entry_schema=%d\n", offset, images,
+           schema, entry_schema);
+    if (schema < 1) {
+        puts("trace_log_calc: ERROR the schema begins with 1");
+        return 0;
+    }
+    const int entries = images / schema;
+    for (int entry = 0; entry < entries; ++entry) {
+        const int number = offset + (entry + 1) * schema - 1;
+        if (entry_schema == 0) {
+            printf("Schema %04d\n", number);
+            continue;
+        }
+        const bool is_first = entry == 0, is_last = entry == entries - 1;
+        const bool begins = entry % entry_schema == 0, ends = (entry + 1) % entry_schema == 0;
+        if (begins)
+            printf(is_first ? "    prefix  first >>>>>>> %04d\n" : "    prefix  >>>>>>   %04d\n", number);
+        const int kind = is_first ? 1 : begins ? 4 : is_last ? 2 : ends ? 3 : 5;
+        printf("            entry(%d) %04d\n", kind, number);
+        if (is_last && !(is_first && ends))
+            printf("    postfix last <<<<<<< %04d\n", number);
+        else if (ends)
+            printf("    postfix >>>>>>   %04d\n", number);
+    }
+    return 0;
+}
+
+int main_name_row(int argc, char **argv)
+{
+    main_name_comp(argc, argv);
+    return 0;
+}
+
+constexpr test_row ROWS[] = {
+    {"file-list", CONSOLE, main_file_list},
+    {"img-list", CONSOLE, main_img_list},
+    {"img-msg", CONSOLE},
+    {"recover-file-list", CONSOLE},
+    {"file-list-check", CONSOLE},
+    {"name", CONSOLE, main_name_row},
+    {"name-job", CONSOLE, main_name},
+    {"index-parse", CONSOLE, main_index_parse},
+    {"pdftk-mpage", CONSOLE, [](int, char **) { return main_pdftk_mpage(); }},
+    {"mpage-list", CONSOLE, [](int, char **) { return main_mpage_list(); }},
+    {"trace-log-calc", CONSOLE, main_trace_log_calc},
+};
+
+} // namespace
+
+const std::span<const test_row> JOB_TESTS = ROWS;

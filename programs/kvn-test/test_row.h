@@ -1,0 +1,26 @@
+#pragma once
+
+#include <span>
+
+// A sub-command of the test driver is one line in the table of its theme. Its function gets the words of the
+// command line from the row's own name on, and returns the exit status.
+
+enum test_kind {
+    CONSOLE, // runs without a display
+    WINDOW,  // GTK has been started
+    OPTION,  // the next word is looked at too
+};
+
+struct test_row {
+    const char *name;
+    test_kind kind;
+    int (*run)(int argc, char **argv) = nullptr; // null: what it tests is still to come
+};
+
+extern const std::span<const test_row> TEXT_TESTS, FILE_TESTS, PARAMETER_TESTS, JOB_TESTS, SCANNER_TESTS,
+    SIGNAL_TESTS, WINDOW_TESTS;
+
+int usage(); // prints what kvn-test does; 1
+
+int main_under_construction(int argc, char **argv); // for rows whose test was never written
+int main_img_list(int argc, char **argv);
