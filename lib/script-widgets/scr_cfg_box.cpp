@@ -18,14 +18,11 @@ struct scr_cfg_box {
     explicit scr_cfg_box(GtkWidget *self)
     {
         gtk_box_set_spacing(GTK_BOX(self), 4);
-        on_signal(self, "destroy", [self, this] {
-            kvn_script_signal_rem_obj(self);
-            const kvn_script_ptr gone = std::move(script); // one of its variables may hold the form
-        });
+        on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
     }
     ~scr_cfg_box() { g_object_unref(labels); }
     GtkSizeGroup *labels = gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL);
-    kvn_script_ptr script;                                        // null: made by code, or destroyed
+    kvn_script_ptr script;                                        // null: made by code
     std::string signal_length_ok, signal_changed, signal_refresh; // that it sends; empty: none
     std::string signal_get_cfg;                                   // on which it loads
     std::string cfg_var;                                          // the variable with its settings file
