@@ -1,6 +1,9 @@
 #include "cfg_form.h"
+#include "scanner/clv_inet.h"
+#include "scanner/kvn_remote_ctrl.h"
 
-#include <cstring>
+#include <atomic>
+#include <thread>
 
 // What the kinds of rows do with a value, and what they make of the user's edits.
 
@@ -247,4 +250,43 @@ TEST(cfg_job_counter, is_locked_until_the_user_wants_to_change_it)
     EXPECT_EQ(counter.value, "123");
     gtk_button_clicked(GTK_BUTTON(counter.button));
     EXPECT_FALSE(gtk_editable_get_editable(GTK_EDITABLE(counter.entry)));
+}
+
+// ---- the remote control ----
+
+TEST(cfg_remote, a_peer_sets_values_and_hears_of_choices)
+{
+    clv_inet listener("", 0), peer("127.0.0.1", 0);
+    clv_inet_listen(listener, 0);
+    peer.port = listener.port;
+    clv_inet_close(listener);
+    kvn_remote_ctrl_server_init(peer.port, {});
+    ASSERT_EQ(kvn_remote_ctrl_start(), 0);
+
+    cfg_form form(R"(item cfg_entry "E" { var = "E"; remote = "e"; }
+                     item cfg_check "C" { var = "C"; remote = "c"; }
+                     item cfg_radio "R" { var = "R"; remote = "r"; item cfg_radio_entry "a" { value = "a"; }
+                         item cfg_radio_entry "b" { value = "say \"b\"; stop;"; } })");
+    std::string heard;
+    std::atomic<bool> done = false;
+    std::thread talk([&] {
+        peer.receive_timeout = std::chrono::seconds(10);
+        while (clv_inet_connect(peer) != CLV_INET_OK)
+            g_usleep(1000);
+        clv_inet_snd(peer, "set entry \"e\" \"from outside\"; set toggle \"c\" on;");
+        while (heard.find("stop;") == std::string::npos) {
+            const std::string_view block = clv_inet_rec(peer);
+            if (block.empty())
+                break;
+            heard += block;
+        }
+        done = true;
+    });
+    EXPECT_TRUE(wait_until([&] { return form.at("C").value == "1"; }));
+    EXPECT_EQ(form.at("E").value, "from outside");
+    gtk_button_clicked(GTK_BUTTON(form.row("b")));
+    wait_until([&] { return done.load(); });
+    talk.join();
+    EXPECT_NE(heard.find(R"(set event "r"  "say \"b\"; stop;";)"), std::string::npos) << heard;
+    kvn_remote_ctrl_deinit();
 }

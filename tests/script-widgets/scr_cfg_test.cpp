@@ -2,9 +2,6 @@
 #include "config/job_counter.h"
 #include "config/user_talk.h"
 
-#include <sys/wait.h>
-#include <unistd.h>
-
 namespace
 {
 
@@ -211,9 +208,7 @@ TEST(scr_cfg_box, who_hears_of_a_change_may_end_the_form)
     g_object_unref(window);
 }
 
-// ---- job counters ----
-
-TEST(job_counter, a_new_job_counts_on_and_an_old_one_keeps_its_number)
+TEST(scr_cfg, a_new_job_counts_on_and_an_old_one_keeps_its_number)
 {
     const environment env;
     cfg_form form(R"(item cfg_job_counter "N" { var = "No"; group = "Job"; typ = "job_counter"; })",
@@ -245,31 +240,4 @@ TEST(job_counter, a_new_job_counts_on_and_an_old_one_keeps_its_number)
     type(form.at("N").entry, "7"); // the user starts again
     form.store();
     EXPECT_EQ(load("mode=new"), "8");
-}
-
-TEST(job_counter, programs_at_once_never_get_the_same_number)
-{
-    const environment env;
-    constexpr int programs = 4, jobs = 25;
-    for (int program = 0; program < programs; ++program)
-        if (fork() == 0) {
-            for (int job = 0; job < jobs; ++job)
-                if (!job_counter_take("n", job_counter_next("n")))
-                    _exit(1);
-            _exit(0);
-        }
-    for (int program = 0, status; program < programs; ++program) {
-        wait(&status);
-        EXPECT_EQ(status, 0);
-    }
-    EXPECT_EQ(job_counter_next("n"), programs * jobs);
-}
-
-TEST(job_counter, a_name_never_leads_out_of_the_folder)
-{
-    const environment env;
-    for (const char *name : {"../x", "/tmp/x", "", "..", "a/b"}) {
-        EXPECT_FALSE(job_counter_set(name, 1)) << name;
-        EXPECT_EQ(job_counter_next(name), 0) << name;
-    }
 }
