@@ -205,8 +205,10 @@ void apply_visible(scr_cfg &cfg) { gtk_widget_set_visible(cfg.self, (cfg.visible
 void add_use_check(scr_cfg &cfg)
 {
     cfg.use = false;
-    cfg.use_check = gtk_check_button_new();
-    gtk_widget_set_tooltip_text(cfg.use_check, lang_get_string("common", "Use (Yes/No)"));
+    const char *text = lang_get_string("common", "Use (Yes/No)");
+    const bool alone = scr_cfg_box_vertical(cfg.box); // on a line of its own, it must say what it is
+    cfg.use_check = alone ? gtk_check_button_new_with_label(text) : gtk_check_button_new();
+    gtk_widget_set_tooltip_text(cfg.use_check, text);
     gtk_box_pack_start(GTK_BOX(cfg.self), cfg.use_check, FALSE, FALSE, 2);
     gtk_widget_show(cfg.use_check);
     on_signal(cfg.use_check, "toggled",
