@@ -29,6 +29,27 @@ TEST(signal_debug_cmd, writes_its_lists_into_the_log_directory)
     EXPECT_FALSE(std::filesystem::exists(folder / "signal-list.txt"));
 }
 
+TEST(signal_check_permission, shows_files_and_rights)
+{
+    const temp_folder folder;
+    const std::string log = folder.file("scan.log", "");
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_log = folder.path();
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    common_debug_init(window);
+    for (const auto &[message, text] : {std::pair{"cmd=display-all", log.c_str()}, {"", "Permissons Ok"}}) {
+        bool shown = false;
+        const user reads([&](GtkWidget *dialog) {
+            shown = find_label(dialog, text) != nullptr;
+            press(dialog, GDK_KEY_Return);
+        });
+        kvn_script_signal_send({.name = "signal-check-permission", .message = message, .sender = window});
+        EXPECT_TRUE(shown) << text;
+    }
+    gtk_widget_destroy(window);
+}
+
 TEST(kvn_debug_save_log_files, asks_before_it_replaces_a_bundle)
 {
     const temp_folder folder;
