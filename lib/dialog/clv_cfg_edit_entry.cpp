@@ -1,6 +1,7 @@
 #include "dialog/clv_cfg_edit_entry.h"
 
 #include "config/kvn_cfg_text.h"
+#include "dialog/kvn_gtk.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/name_table.h"
@@ -165,7 +166,7 @@ clv_cfg_edit_entry::clv_cfg_edit_entry(GtkWidget *self_) : self(self_)
     text = gtk_text_view_new();
     gtk_text_view_set_wrap_mode(GTK_TEXT_VIEW(text), GTK_WRAP_WORD_CHAR);
     gtk_text_view_set_accepts_tab(GTK_TEXT_VIEW(text), FALSE);
-    PangoFontDescription *font = pango_font_description_from_string("Monospace 10");
+    PangoFontDescription *font = kvn_pango_font_description_from_string("Monospace 10");
     gtk_widget_modify_font(text, font);
     pango_font_description_free(font);
     on_signal(gtk_text_view_get_buffer(GTK_TEXT_VIEW(text)), "changed", [this] {
