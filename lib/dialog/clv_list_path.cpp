@@ -102,22 +102,25 @@ void path_list::add_rest(size_t all)
 // ---- targets that exist already ----
 
 constexpr struct {
-    const char *label;
     int policy, result;
 } BUTTONS[] = {
-    {"Delete", LIST_PATH_DELETE, CLV_STATUS_DEL},    {"Overwrite", LIST_PATH_OVERWRITE, CLV_STATUS_OVERWRITE},
-    {"Merge", LIST_PATH_MERGE, CLV_STATUS_MERGE},    {"Edit", LIST_PATH_EDIT, CLV_STATUS_EDIT},
-    {"Cancel", LIST_PATH_CANCEL, CLV_STATUS_CANCEL}, {"Close", LIST_PATH_CLOSE, CLV_STATUS_CLOSE},
+    {LIST_PATH_DELETE, CLV_STATUS_DEL},    {LIST_PATH_OVERWRITE, CLV_STATUS_OVERWRITE},
+    {LIST_PATH_MERGE, CLV_STATUS_MERGE},   {LIST_PATH_EDIT, CLV_STATUS_EDIT},
+    {LIST_PATH_CANCEL, CLV_STATUS_CANCEL}, {LIST_PATH_CLOSE, CLV_STATUS_CLOSE},
 };
 
 struct clv_list_path_file : path_list {
     explicit clv_list_path_file(GtkWidget *dialog) : path_list(dialog)
     {
         clv_dialog_set_title(dialog, lang_get_string("finalize", "Existing files"));
+        const char *const labels[] = {
+            lang_get_string("finalize", "Delete"), lang_get_string("finalize", "Overwrite"),
+            lang_get_string("finalize", "Merge"),  lang_get_string("finalize", "Edit"),
+            lang_get_string("finalize", "Cancel"), lang_get_string("finalize", "Close"),
+        };
         for (size_t i = 0; i < std::size(BUTTONS); ++i) {
-            buttons[i] =
-                clv_dialog_add_button(dialog, nullptr, lang_get_string("finalize", BUTTONS[i].label), nullptr,
-                                      [dialog, i] { clv_dialog_quit(dialog, BUTTONS[i].result); });
+            buttons[i] = clv_dialog_add_button(dialog, nullptr, labels[i], nullptr,
+                                               [dialog, i] { clv_dialog_quit(dialog, BUTTONS[i].result); });
             gtk_widget_set_no_show_all(buttons[i], TRUE);
             gtk_widget_hide(buttons[i]);
         }
