@@ -150,6 +150,18 @@ TEST(scr_binding, widgets_follow_the_parameter_that_they_are_named_after)
     EXPECT_EQ(window.take(), "1");
 }
 
+TEST(scr_binding, a_label_shows_the_value_of_its_parameter)
+{
+    layout window(
+        R"(item check_update_list { check_par = "format: tiff [enum] tiff jpeg\n"; check_prg = "version 2"; }
+                     item label "label" { update_list_id = "format"; }
+                     item button "button" { label = "_Format"; update_list_id = "format"; })");
+    kvn_script_update_list_set_drx_val(*window.script, 0, "format", "a_b");
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(window.at("label"))), "a_b");
+    EXPECT_STREQ(gtk_button_get_label(GTK_BUTTON(window.at("button"))), "a_b");
+    EXPECT_FALSE(gtk_button_get_use_underline(GTK_BUTTON(window.at("button")))); // it is no mnemonic
+}
+
 TEST(scr_binding, widgets_of_a_signal_that_is_switched_off_stay_hidden)
 {
     kvn_script_signal_enable("s", false);
