@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dialog/clv_dialog.h"
-#include "foundation/name_table.h"
+#include "dialog/file_sel.h"
 
 #include <string>
 #include <vector>
@@ -25,6 +25,8 @@ GtkWidget *clv_dialog_add_check_button(GtkWidget *dialog, GtkWidget *box, const 
                                        const char *tooltip = nullptr);
 GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *label, const char *tooltip,
                                  std::function<void()> clicked);
+// "Ok", the default button, which ends the run with 0 unless `ok` does something else; and "Cancel".
+void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok = {});
 GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
                                       const char *address, const char *tooltip);
 // The same in any box, outside dialogs.
@@ -33,6 +35,15 @@ GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *too
 GtkWidget *clv_box_add_spin_button(GtkWidget *box, const char *caption, double value, double minimum,
                                    double maximum, int digits);
 GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const char *tooltip = nullptr);
+
+// Chooses a file for an entry: its path, or only its name.
+void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,
+                              const char *file, const std::vector<file_filter> &filters, bool name_only);
+// Chooses where to save a file with this extension, and asks before one is replaced. The entry (null: none)
+// holds its name without the extension. Empty: cancelled.
+std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
+                                            const char *folder, const char *extension,
+                                            const std::vector<file_filter> &filters);
 
 // ---- combos whose rows can be filtered ----
 

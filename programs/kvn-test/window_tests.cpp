@@ -1,6 +1,7 @@
 #include "test_row.h"
 
 #include "dialog/clv_status.h"
+#include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/lang.h"
@@ -100,7 +101,56 @@ int main_status_put(int, char **)
     return 0;
 }
 
+int main_dialog_combo_test(int, char **)
+{
+    static constexpr struct {
+        const char *display, *string, *help;
+        int id;
+        unsigned mask;
+        const char *data;
+    } COMBO_ROWS[] = {
+        {"test  01 wise 0x01", "value 01", "help  01", 1, 1, "data 01"},
+        {"test  02 wise 0x01", "value 02", "help  02", 2, 1, "data 02"},
+        {"test  03 wise 0x02", "value 03", "help  03", 3, 2, "data 03"},
+        {"test  04 wise 0x02", "value 04", "help  04", 4, 2, "data 04"},
+        {"test  05 wise 0x04", "value 05", "help  05", 5, 4, "data 05"},
+        {"test  06 wise 0x04", "value 06", "help  06", 6, 4, "data 06"},
+    };
+    static constexpr struct {
+        const char *label, *tooltip;
+        unsigned mask;
+    } FILTERS[] = {{"Filter 0x01", "Filter 0x01 Tip", 1},
+                   {"Filter 0x02", "Filter 0x02 Tip", 2},
+                   {"Filter 0x04", "Filter 0x04 Tip", 4},
+                   {"Filter 0xff", "Filter 0xff Tip", 255}};
+
+    GtkWidget *dialog = clv_dialog_new();
+    GtkWidget *combo = clv_dialog_add_combo_box(dialog, nullptr, "Test Combo");
+    for (const auto &row : COMBO_ROWS)
+        clv_dialog_combo_add_entry(combo, {row.display, row.string, row.help, row.id, row.mask,
+                                           std::make_shared<std::string>(row.data)});
+    for (const auto &filter : FILTERS)
+        clv_dialog_add_button(dialog, nullptr, filter.label, filter.tooltip, [combo, &filter] {
+            printf("%s\n", filter.label);
+            clv_dialog_combo_box_refilter(combo, filter.mask);
+        });
+    clv_dialog_add_button(dialog, nullptr, "Get", "Get Tip", [combo] {
+        if (const clv_combo_row *row = clv_dialog_combo_get(combo))
+            printf("data >%s< display >%s< string >%s< id %d\n",
+                   static_cast<const std::string *>(row->data.get())->c_str(), row->display.c_str(),
+                   row->string.c_str(), row->id);
+    });
+    clv_dialog_add_button(dialog, nullptr, "Set 03", "Set Tip 03",
+                          [combo] { clv_dialog_combo_set_entry_by_id(combo, 3); });
+    clv_dialog_add_button(dialog, nullptr, "Set 05", "Set Tip 05",
+                          [combo] { clv_dialog_combo_set_entry_by_id(combo, 5); });
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
+    {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
     {"simple-window", WINDOW, main_simple_window},
     {"note-book", WINDOW, main_note_book},
