@@ -136,7 +136,7 @@ clv_dialog::clv_dialog(GtkWidget *self)
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_NORMAL);
     gtk_window_set_resizable(window, FALSE);
     gtk_window_set_icon_list(window, kvn_get_logo_list());
-    gtk_window_set_title(window, "");
+    gtk_window_set_title(window, " ");
 
     g_signal_connect(self, "set-focus", G_CALLBACK(on_focus), nullptr);
     on_signal(self, "show", [self] { on_show(self); });
@@ -158,10 +158,8 @@ clv_dialog::clv_dialog(GtkWidget *self)
             clv_dialog_quit(self, dialog.result);
         return true;
     });
-    on_signal(self, "destroy", [self] {
-        kvn_script_signal_rem_obj(self);
-        self_of(self).form.reset();
-    });
+    on_signal(self, "destroy",
+              [self] { kvn_script_signal_rem_obj(self); }); // the script outlives its widgets
 }
 
 void add_signals(GtkWidgetClass *klass)

@@ -5,7 +5,6 @@
 #include "dialog/icon.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "platform/process.h"
 
 #include <filesystem>
 
@@ -19,8 +18,7 @@ GtkWidget *add_row(GtkWidget *box, const char *caption, GtkWidget *value)
 {
     GtkWidget *row = gtk_hbox_new(FALSE, 2);
     if (caption) {
-        GtkWidget *label = gtk_label_new_with_mnemonic(caption);
-        gtk_label_set_mnemonic_widget(GTK_LABEL(label), value);
+        GtkWidget *label = gtk_label_new(caption);
         gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
         gtk_widget_set_size_request(label, dialog_get_label_x_size(), -1);
         gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 2);
@@ -158,14 +156,7 @@ void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok)
 GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
                                       const char *address, const char *tooltip)
 {
-    GtkWidget *link = gtk_link_button_new_with_label(address, label);
-    // GTK would ask the desktop for a handler of its own.
-    g_signal_connect_data(link, "clicked", G_CALLBACK(+[](GtkLinkButton *button, gpointer) {
-                              g_signal_stop_emission_by_name(button, "clicked");
-                              open_document(gtk_link_button_get_uri(button));
-                          }),
-                          nullptr, nullptr, GConnectFlags(0));
-    return add_to_row(buttons_of(dialog, box), link, tooltip);
+    return add_to_row(buttons_of(dialog, box), gtk_link_button_new_with_label(address, label), tooltip);
 }
 
 // ---- files for entries ----

@@ -125,6 +125,7 @@ int main_dialog_combo_test(int, char **)
                    {"Filter 0xff", "Filter 0xff Tip", 255}};
 
     GtkWidget *dialog = clv_dialog_new();
+    clv_dialog_set_title(dialog, "Test Combo");
     GtkWidget *combo = clv_dialog_add_combo_box(dialog, nullptr, "Test Combo");
     for (const auto &row : COMBO_ROWS)
         clv_dialog_combo_add_entry(combo, {row.display, row.string, row.help, row.id, row.mask,
