@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "dialog/clv_dialog.h"
+#include "dialog/kvn_gtk.h"
 #include "dialog/widget_class.h"
 #include "foundation/log.h"
 #include "script-widgets/elements.h"
@@ -154,7 +155,7 @@ GtkWidget *clv_script_dialog(kvn_script &script, kvn_script_item &item, GtkWidge
     gtk_window_set_resizable(GTK_WINDOW(dialog), kvn_script_get_int(item, "allow_grow", 1) ||
                                                      kvn_script_get_int(item, "allow_shrink", 1));
     if (kvn_script_get_int(item, "default_destroy", 0))
-        on_signal(dialog, "destroy", gtk_main_quit);
+        on_signal(dialog, "destroy", misc_destroy);
     if (const char *title = kvn_script_get_str(item, "title"))
         clv_dialog_set_title(dialog, title);
     script.own_window = true;

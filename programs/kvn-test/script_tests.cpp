@@ -73,7 +73,8 @@ int main_script_show(int argc, char **argv)
     if (const kvn_script_ptr script = load(path, nullptr)) {
         script->image_directory = clv_split_path_file(path).directory;
         script->accel_group = gtk_accel_group_new();
-        gtk_window_add_accel_group(GTK_WINDOW(window), script->accel_group);
+        gtk_window_add_accel_group(GTK_WINDOW(window), script->accel_group); // which holds it from now on
+        g_object_unref(script->accel_group);
         if (argc > 3)
             set_settings(*script, argv[3]);
         clv_script_set_script(content, script, id);
