@@ -26,16 +26,22 @@ item vbox "script-jsign-pdf" {
   }
 })";
 
+int run(GtkWidget *dialog, const char *title)
+{
+    clv_dialog_set_title(dialog, title);
+    gtk_window_set_modal(GTK_WINDOW(dialog), TRUE); // also while another program is in front
+    return clv_dialog_run_with_toplevel(dialog, clv_active_window(), true);
+}
+
 finalize_answer ask_paths(const char *name, const char *text, int buttons,
                           const std::vector<std::string> &paths)
 {
     GtkWidget *dialog = clv_list_path_file_new();
     gtk_widget_set_name(dialog, name);
-    clv_dialog_set_title(dialog, lang_get_string("finalize", "Finalize"));
     clv_list_path_file_set_msg(dialog, text);
     clv_list_path_file_set_list(dialog, paths);
     clv_list_path_file_set_policy(dialog, buttons);
-    switch (clv_dialog_run_with_toplevel(dialog, clv_active_window(), true)) {
+    switch (run(dialog, lang_get_string("finalize", "Finalize"))) {
     case CLV_STATUS_DEL: return ANSWER_DELETE;
     case CLV_STATUS_OVERWRITE: return ANSWER_OVERWRITE;
     case CLV_STATUS_MERGE: return ANSWER_MERGE;
@@ -47,9 +53,8 @@ finalize_answer ask_paths(const char *name, const char *text, int buttons,
 bool ask_signing(const std::string &settings_file)
 {
     GtkWidget *dialog = clv_dialog_new_from_cfg_script_data(SIGNING, "jsign-pdf");
-    clv_dialog_set_title(dialog, lang_get_string("finalize", "JSignPDF"));
     clv_dialog_set_cfg_file(dialog, settings_file.c_str());
-    return clv_dialog_run_with_toplevel(dialog, clv_active_window(), true) == 0;
+    return run(dialog, lang_get_string("finalize", "JSignPDF")) == 0;
 }
 
 } // namespace
