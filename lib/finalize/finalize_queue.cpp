@@ -374,7 +374,11 @@ void finalize_queue::start(const std::string &job_id)
         row->rank = static_cast<int>(rows_.size()) + 1;
         list_changed();
     }
-    if (row->status == FINALIZE_STATUS_WAIT && !worker_)
+    if (row->status != FINALIZE_STATUS_WAIT)
+        return;
+    if (worker_)
+        tell(lang_get_string("finalize", "INFO: The job starts when those before it have ended."), false);
+    else
         start_worker(*row);
 }
 
