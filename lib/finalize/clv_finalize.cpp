@@ -82,6 +82,20 @@ std::string images_of(const finalize_row &row)
     return clv_strdup_printf("%d/%d", std::clamp(image, 0, row.total), row.total);
 }
 
+// In the menu, once the choice that led to it has been handled: until then, a menu item keeps what was
+// chosen.
+void show_power(power_action action)
+{
+    g_idle_add(
+        [](gpointer now) -> gboolean {
+            const int power = GPOINTER_TO_INT(now);
+            kvn_script_signal_update(nullptr, SHUT_DOWN, UPDATE_OFF, power == POWER_SHUT_DOWN ? "1" : "0");
+            kvn_script_signal_update(nullptr, HIBERNATE, UPDATE_OFF, power == POWER_HIBERNATE ? "1" : "0");
+            return G_SOURCE_REMOVE;
+        },
+        GINT_TO_POINTER(action));
+}
+
 struct clv_finalize {
     explicit clv_finalize(GtkWidget *widget);
     ~clv_finalize();
@@ -220,13 +234,7 @@ clv_finalize::clv_finalize(GtkWidget *widget)
                                CLV_STATUS_DISPLAY | (is_error ? CLV_STATUS_ERROR : CLV_STATUS_INFO));
             },
         .failed = [this] { present(); },
-        .power_changed =
-            [](power_action action) {
-                kvn_script_signal_update(nullptr, SHUT_DOWN, UPDATE_OFF,
-                                         action == POWER_SHUT_DOWN ? "1" : "0");
-                kvn_script_signal_update(nullptr, HIBERNATE, UPDATE_OFF,
-                                         action == POWER_HIBERNATE ? "1" : "0");
-            },
+        .power_changed = show_power,
     });
     show_rows();
     update_actions();

@@ -5,6 +5,8 @@
 #include "finalize_home.h"
 #include "finalize_job.h"
 #include "platform/data_path.h"
+#include "platform/power.h"
+#include "script/clv_script.h"
 #include "script/script_signal.h"
 
 using testing::HasSubstr;
@@ -141,6 +143,31 @@ TEST_F(finalize_windows, the_settings_decide_whether_jobs_start_by_themselves)
     EXPECT_THAT(row(top, 0), HasSubstr("|Wait|"));
     kvn_script_signal_send("signal-finalize-start");
     EXPECT_TRUE(wait_for_text(top, 0, "|Ready|"));
+    gtk_widget_destroy(top);
+}
+
+TEST_F(finalize_windows, the_menu_shows_what_follows_the_last_job)
+{
+    std::string can = "no";
+    power_ask = [&](const char *) { return power_answer{"", can}; };
+    GtkWidget *top = finalize_window_new();
+    gtk_widget_show(top);
+    const kvn_script_ptr menu =
+        clv_script_get_script(find_widget(top, [](GtkWidget *one) { return CLV_IS_SCRIPT(one); }));
+    GtkWidget *hibernate = kvn_script_search_widget_by_id(*menu, "hibernate");
+    const auto is_on = [=] { return gtk_check_menu_item_get_active(GTK_CHECK_MENU_ITEM(hibernate)) != 0; };
+    finalize_queue &queue = clv_finalize_get_queue(finalize_window_queue(top));
+
+    user reads([](GtkWidget *refusal) { press(refusal, GDK_KEY_Return); });
+    gtk_menu_item_activate(GTK_MENU_ITEM(hibernate));
+    EXPECT_TRUE(wait_for([=] { return !is_on(); }));
+    EXPECT_EQ(queue.get_power(), POWER_NONE);
+    can = "yes";
+    gtk_menu_item_activate(GTK_MENU_ITEM(hibernate));
+    EXPECT_EQ(queue.get_power(), POWER_HIBERNATE);
+    user reads_again([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    click(top, "Clear list"); // whoever works here wants the computer
+    EXPECT_TRUE(wait_for([=] { return !is_on(); }));
     gtk_widget_destroy(top);
 }
 
