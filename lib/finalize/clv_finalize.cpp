@@ -100,12 +100,15 @@ struct clv_finalize {
     explicit clv_finalize(GtkWidget *widget);
     ~clv_finalize();
 
+    void add_columns();
     void add_column(const char *title, GtkCellRenderer *cell, const char *attribute, int column, int sort_by,
                     int width);
-    GtkAction *add_action(finalize_action action, const char *button, const char *menu,
-                          std::function<void(const std::string &job_id)> act);
+    void add_action(finalize_action action, const char *button, const char *menu,
+                    std::function<void(const std::string &job_id)> act);
     void add_actions();
-    void listen();
+    void arrange();
+    void follow_user();
+    void listen(); // to signals
 
     std::string selected() const; // the job id; empty: none
     void show_row(const finalize_row &row, int order);
@@ -148,84 +151,18 @@ clv_finalize::clv_finalize(GtkWidget *widget)
       status(clv_status_new())
 {
     clv_status_set_app(status, STATUS_APP_FINALIZE);
-    gtk_tree_sortable_set_sort_column_id(GTK_TREE_SORTABLE(store), ORDER, GTK_SORT_ASCENDING);
-    GtkTreeView *list = GTK_TREE_VIEW(view);
-    gtk_tree_view_set_grid_lines(list, GTK_TREE_VIEW_GRID_LINES_BOTH);
-    gtk_tree_view_set_search_column(list, JOB_NAME);
-
-    const auto text = [](PangoEllipsizeMode shorten = PANGO_ELLIPSIZE_NONE) {
-        GtkCellRenderer *cell = gtk_cell_renderer_text_new();
-        g_object_set(cell, "ellipsize", shorten, nullptr);
-        return cell;
-    };
-    add_column(lang_get_string("finalize", "Rank"), text(), "text", RANK_TEXT, RANK, 40);
-    add_column(lang_get_string("finalize", "Job id"), text(), "text", JOB_ID, JOB_ID, 90);
-    add_column(lang_get_string("finalize", "Job name"), text(PANGO_ELLIPSIZE_END), "text", JOB_NAME, JOB_NAME,
-               180);
-    add_column(lang_get_string("finalize", "Create date"), text(), "text", CREATE_DATE, CREATE_TIME, 130);
-    add_column(lang_get_string("finalize", "Status"), text(), "text", STATUS, STATUS, 80);
-    add_column("", gtk_cell_renderer_pixbuf_new(), "pixbuf", ICON, -1, 24);
-    add_column(lang_get_string("finalize", "Image path"), text(PANGO_ELLIPSIZE_START), "text", IMAGE_PATH,
-               IMAGE_PATH, 0);
-    add_column(lang_get_string("finalize", "Process"), text(), "text", PROCESS, PROCESS, 95);
-    if (global_prop.debug_flags & DEBUG_FINALIZE_ERRORS)
-        add_column(lang_get_string("finalize", "Errors"), text(), "text", ERRORS, ERRORS, 60);
-    add_column(lang_get_string("finalize", "Image/Total"), text(), "text", IMAGES, IMAGES, 95);
-    add_column(lang_get_string("finalize", "Progress"), gtk_cell_renderer_progress_new(), "value", PROGRESS,
-               PROGRESS, 130);
-
-    GtkBox *column = GTK_BOX(self);
-    const std::string menu = gen_path({KVN_ENV->path_scripte, "finalize-menu.kvn-scr"});
-    GtkAccelGroup *keys = gtk_accel_group_new();
-    gtk_box_pack_start(column, clv_script_from_file(menu.c_str(), nullptr, "finalize-menu", keys), FALSE,
-                       FALSE, 0);
-    on_signal(self, "realize", [this, keys] {
-        gtk_widget_grab_focus(view); // or the first key press could clear the list
-        if (GtkWidget *top = gtk_widget_get_toplevel(self); GTK_IS_WINDOW(top))
-            gtk_window_add_accel_group(GTK_WINDOW(top), keys);
-    });
-    g_object_set_data_full(G_OBJECT(self), "accel-group", keys, g_object_unref);
-
-    gtk_container_set_border_width(GTK_CONTAINER(buttons), 4);
-    gtk_box_pack_start(column, buttons, FALSE, FALSE, 0);
-    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
-    gtk_container_add(GTK_CONTAINER(scrolled), view);
-    gtk_box_pack_start(column, scrolled, TRUE, TRUE, 0);
-    gtk_box_pack_start(column, status, FALSE, FALSE, 0);
+    clv_status_put(status, lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+    add_columns();
     add_actions();
-    gtk_widget_show_all(self);
-    gtk_widget_hide(self);
-
-    on_signal(gtk_tree_view_get_selection(list), "changed", [this] { update_actions(); });
-    on_signal(view, "row-activated", [this] { open(selected()); });
-    on_event(view, "button-press-event", [this](GdkEvent *event) {
-        if (event->type != GDK_BUTTON_PRESS || event->button.button != 3)
-            return false;
-        GtkTreePath *path = nullptr;
-        if (gtk_tree_view_get_path_at_pos(GTK_TREE_VIEW(view), static_cast<int>(event->button.x),
-                                          static_cast<int>(event->button.y), &path, nullptr, nullptr,
-                                          nullptr))
-            gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), path, nullptr, FALSE);
-        gtk_tree_path_free(path);
-        show_menu(&event->button);
-        return true;
-    });
-    g_signal_connect_swapped(view, "popup-menu", G_CALLBACK(+[](clv_finalize *its) -> gboolean {
-                                 its->show_menu(nullptr);
-                                 return TRUE;
-                             }),
-                             this);
+    arrange();
+    follow_user();
+    listen();
     on_signal(self, "destroy", [this] {
         queue = nullptr; // a running job ends at its next command
         kvn_script_signal_rem_obj(self);
         if (log_window)
             gtk_widget_destroy(log_window);
     });
-
-    clv_status_put(status, lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
-    listen();
     queue = std::make_unique<finalize_queue>(finalize_queue_events{
         .changed = [this] { show_rows(); },
         .message =
@@ -246,6 +183,83 @@ clv_finalize::~clv_finalize()
         g_object_unref(action);
     for (gpointer object : {gpointer(store), gpointer(ready_icon), gpointer(error_icon)})
         g_object_unref(object);
+}
+
+void clv_finalize::add_columns()
+{
+    gtk_tree_sortable_set_sort_column_id(GTK_TREE_SORTABLE(store), ORDER, GTK_SORT_ASCENDING);
+    gtk_tree_view_set_grid_lines(GTK_TREE_VIEW(view), GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_search_column(GTK_TREE_VIEW(view), JOB_NAME);
+    const auto text = [](PangoEllipsizeMode shorten = PANGO_ELLIPSIZE_NONE) {
+        GtkCellRenderer *cell = gtk_cell_renderer_text_new();
+        g_object_set(cell, "ellipsize", shorten, nullptr);
+        return cell;
+    };
+    add_column(lang_get_string("finalize", "Rank"), text(), "text", RANK_TEXT, RANK, 40);
+    add_column(lang_get_string("finalize", "Job id"), text(), "text", JOB_ID, JOB_ID, 90);
+    add_column(lang_get_string("finalize", "Job name"), text(PANGO_ELLIPSIZE_END), "text", JOB_NAME, JOB_NAME,
+               160);
+    add_column(lang_get_string("finalize", "Create date"), text(), "text", CREATE_DATE, CREATE_TIME, 130);
+    add_column(lang_get_string("finalize", "Status"), text(), "text", STATUS, STATUS, 80);
+    add_column("", gtk_cell_renderer_pixbuf_new(), "pixbuf", ICON, -1, 24);
+    add_column(lang_get_string("finalize", "Image path"), text(PANGO_ELLIPSIZE_START), "text", IMAGE_PATH,
+               IMAGE_PATH, 120);
+    add_column(lang_get_string("finalize", "Process"), text(), "text", PROCESS, PROCESS, 95);
+    if (global_prop.debug_flags & DEBUG_FINALIZE_ERRORS)
+        add_column(lang_get_string("finalize", "Errors"), text(), "text", ERRORS, ERRORS, 60);
+    add_column(lang_get_string("finalize", "Image/Total"), text(), "text", IMAGES, IMAGES, 95);
+    add_column(lang_get_string("finalize", "Progress"), gtk_cell_renderer_progress_new(), "value", PROGRESS,
+               PROGRESS, 130);
+}
+
+// The menu, the buttons, the list and the status line, one below the other.
+void clv_finalize::arrange()
+{
+    GtkBox *column = GTK_BOX(self);
+    const std::string menu = gen_path({KVN_ENV->path_scripte, "finalize-menu.kvn-scr"});
+    GtkAccelGroup *keys = gtk_accel_group_new();
+    gtk_box_pack_start(column, clv_script_from_file(menu.c_str(), nullptr, "finalize-menu", keys), FALSE,
+                       FALSE, 0);
+    on_signal(self, "realize", [this, keys] {
+        gtk_widget_grab_focus(view); // or the first key press could clear the list
+        if (GtkWidget *top = gtk_widget_get_toplevel(self); GTK_IS_WINDOW(top))
+            gtk_window_add_accel_group(GTK_WINDOW(top), keys);
+    });
+    g_object_set_data_full(G_OBJECT(self), "accel-group", keys, g_object_unref);
+
+    gtk_container_set_border_width(GTK_CONTAINER(buttons), 4);
+    gtk_box_pack_start(column, buttons, FALSE, FALSE, 0);
+    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
+    gtk_container_add(GTK_CONTAINER(scrolled), view);
+    gtk_box_pack_start(column, scrolled, TRUE, TRUE, 0);
+    gtk_box_pack_start(column, status, FALSE, FALSE, 0);
+    gtk_widget_show_all(self);
+    gtk_widget_hide(self);
+}
+
+void clv_finalize::follow_user()
+{
+    on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), "changed", [this] { update_actions(); });
+    on_signal(view, "row-activated", [this] { open(selected()); });
+    on_event(view, "button-press-event", [this](GdkEvent *event) {
+        if (event->type != GDK_BUTTON_PRESS || event->button.button != 3)
+            return false;
+        GtkTreePath *path = nullptr;
+        if (gtk_tree_view_get_path_at_pos(GTK_TREE_VIEW(view), static_cast<int>(event->button.x),
+                                          static_cast<int>(event->button.y), &path, nullptr, nullptr,
+                                          nullptr))
+            gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), path, nullptr, FALSE);
+        gtk_tree_path_free(path);
+        show_menu(&event->button);
+        return true;
+    });
+    g_signal_connect_swapped(view, "popup-menu", G_CALLBACK(+[](clv_finalize *its) -> gboolean {
+                                 its->show_menu(nullptr);
+                                 return TRUE;
+                             }),
+                             this);
 }
 
 void clv_finalize::add_column(const char *title, GtkCellRenderer *cell, const char *attribute, int column,
@@ -337,8 +351,8 @@ void clv_finalize::present()
 
 // ---- what can be done ----
 
-GtkAction *clv_finalize::add_action(finalize_action bit, const char *button, const char *menu,
-                                    std::function<void(const std::string &job_id)> act)
+void clv_finalize::add_action(finalize_action bit, const char *button, const char *menu,
+                              std::function<void(const std::string &job_id)> act)
 {
     GtkAction *action = gtk_action_new(button, menu, nullptr, nullptr);
     gtk_action_set_short_label(action, button);
@@ -349,7 +363,6 @@ GtkAction *clv_finalize::add_action(finalize_action bit, const char *button, con
     gtk_activatable_set_related_action(GTK_ACTIVATABLE(widget), action);
     gtk_widget_set_size_request(widget, 120, 36);
     gtk_box_pack_start(GTK_BOX(buttons), widget, FALSE, FALSE, 0);
-    return action;
 }
 
 void clv_finalize::add_actions()
