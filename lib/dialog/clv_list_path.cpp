@@ -200,7 +200,7 @@ void clv_list_perm_set_list(GtkWidget *dialog, const std::vector<dir_check_entry
         if (!entry.action.signal.empty()) {
             GtkWidget *button = clv_box_add_button(row, entry.action.label.c_str(), nullptr, nullptr);
             scr_bind_signal(button, entry.action.signal.c_str(), entry.action.message.c_str(), BIND_PRESS);
-            on_signal(button, "clicked", [button] { scr_binding_send(button); });
+            on_signal(button, "clicked", [button] { scr_binding_pressed(button); });
         }
     }
     self.add_rest(list.size());
