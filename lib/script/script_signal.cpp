@@ -305,6 +305,8 @@ void kvn_script_signal_rem(void *object, const char *name)
 
 void kvn_script_signal_rem_obj(void *object)
 {
+    if (!object) // the handlers of the programs themselves have none
+        return;
     each_slot([&](size_t slot, entry &signal) {
         std::erase_if(signal.widgets, [&](const attachment &attached) { return attached.widget == object; });
         if ((signal.handler && signal.object == object) || (!signal.handler && signal.widgets.empty()))
