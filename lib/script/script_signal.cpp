@@ -117,10 +117,12 @@ void each_slot(Change change)
 void update_widget(const entry &signal, const attachment &attached, int kinds, const char *message)
 {
     const signal_update update{kinds, message, *signal.properties, signal.sensitive};
+    g_object_ref(attached.widget); // GTK still works on it when it has ended with the update
     if (attached.update)
         attached.update(attached.widget, update);
     else if (kinds & UPDATE_ON)
         kvn_script_update_states(attached.widget, update);
+    g_object_unref(attached.widget);
 }
 
 // Calls `act` with each attachment and the entry that has it now. It may end widgets, and attach others: each
@@ -329,9 +331,8 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
     for (const attachment &attached : signal->widgets)
         if (attached.widget == widget && attached.kinds == kinds)
             return;
-    signal->widgets.push_back({widget, kinds, std::move(update)});
-    if (kinds & UPDATE_ON)
-        update_widget(*signal, attachment(signal->widgets.back()), UPDATE_ON, nullptr);
+    const attachment added{widget, kinds, std::move(update)};
+    signal->widgets.push_back(added);
 
     static const GQuark follows = g_quark_from_static_string("kvn-script-signal");
     if (!g_object_get_qdata(G_OBJECT(widget), follows)) {
@@ -339,6 +340,8 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
         g_signal_connect(widget, "destroy",
                          G_CALLBACK(+[](GtkWidget *gone) { forget_widget(gone, nullptr); }), nullptr);
     }
+    if (kinds & UPDATE_ON)
+        update_widget(*signal, added, UPDATE_ON, nullptr);
 }
 
 void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name) { forget_widget(widget, name); }

@@ -231,6 +231,18 @@ TEST(signal_widgets, may_end_one_another_when_they_are_shown)
     g_object_unref(one);
 }
 
+TEST(signal_widgets, may_end_with_their_first_update)
+{
+    GtkWidget *widget = gtk_button_new();
+    g_object_ref_sink(widget);
+    kvn_script_signal_add_widget(nullptr, widget, nullptr, "signal-x", UPDATE_ON,
+                                 [](GtkWidget *self, const signal_update &) {
+                                     gtk_widget_destroy(self);
+                                     g_object_unref(self);
+                                 });
+    EXPECT_FALSE(kvn_script_signal_update(nullptr, "signal-x", UPDATE_OFF, "1")); // nothing is left of it
+}
+
 TEST(signal_widgets, show_the_value_but_not_to_who_sent_it)
 {
     std::string told;
