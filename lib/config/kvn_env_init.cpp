@@ -333,6 +333,14 @@ void kvn_env_set_machine_variables(kvn_env &env)
         set_volatile("KVN_SCRIPT_NAME", global_prop.script_name.c_str());
 }
 
+std::shared_ptr<kvn_sym> kvn_env_open_variables(const std::string &file)
+{
+    auto variables = kvn_sym_open(file.c_str(), LOCK_MODE_NONE);
+    if (variables->error) // without them, pages would go elsewhere than the user has set
+        kvn_env_fatal("Error: read cfg file >" + file + "<\nCheck permissions");
+    return variables;
+}
+
 bool kvn_env_init_def(bool &first_start)
 {
     auto env = std::make_unique<kvn_env>();
@@ -351,7 +359,7 @@ bool kvn_env_init_def(bool &first_start)
     kvn_env_set_paths(*env);
     const std::string file = env->path_user_cfg + "/kvn.cfg";
     first_start = !clv_exists(file.c_str());
-    env->sym = kvn_sym_open(file.c_str(), LOCK_MODE_NONE);
+    env->sym = kvn_env_open_variables(file);
 
     KVN_ENV = std::move(env);
     kvn_env &record = *KVN_ENV;
