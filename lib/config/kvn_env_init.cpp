@@ -263,6 +263,16 @@ std::string share_directory(const std::string &root)
     return clv_is_dir(share.c_str()) ? share : clv_split_path_file(data_path("")).directory;
 }
 
+// What text recognition knows: what ships with us, else what the system's own tesseract has.
+std::string tessdata_directory(const std::string &shipped)
+{
+    for (const char *directory : {shipped.c_str(), static_cast<const char *>(getenv("TESSDATA_PREFIX")),
+                                  "/usr/share/tesseract-ocr/5/tessdata", "/usr/share/tessdata"})
+        if (clv_is_dir(directory))
+            return directory;
+    return shipped;
+}
+
 void set_variables(const kvn_env &env)
 {
     set("KVN_HOME", env.home);
@@ -305,6 +315,7 @@ void kvn_env_set_paths(kvn_env &env)
         env.*row.path = env.*row.parent + "/" + row.leaf;
     for (const share_row &row : SHARES)
         env.*row.share = {env.path_drx_share + "/" + row.name, env.path_share + "/" + row.name, ""};
+    env.path_tesseract_tessdata = tessdata_directory(env.path_tesseract_tessdata);
     const char *tmp = getenv("TMP");
     env.path_tmp =
         global_prop.portable ? env.path_drx_tmp : clv_path_to_unix(tmp && *tmp ? tmp : g_get_tmp_dir());

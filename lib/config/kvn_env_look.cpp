@@ -142,7 +142,7 @@ int kvn_env_read_global_symbols()
     env.path_tesseract_exe = tool_path("", "tesseract");
     env.path_python_home = kvn_cfg_id_get_str(*symbols, "python_home", "");
     env.path_python_lib = kvn_cfg_id_get_str(*symbols, "python_lib", "");
-    set_environment("TESSDATA_PREFIX", env.path_tesseract_tessdata);
+    set_environment("TESSDATA_PREFIX", env.path_share + "/tessdata");
     set_environment("PYTHONHOME", env.path_python_home);
     set_environment("PYTHONPATH", env.path_python_lib);
     kvn_env_check_tesseract();

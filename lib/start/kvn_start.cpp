@@ -146,7 +146,10 @@ bool kvn_read_env(const kvn_start_options &options)
     kvn_scanner_cfg_create_virtual_rescan(nullptr, KVN_ENV->drx_srv_port);
     kvn_env_log_paths();
     // Folders of somebody else, such as those of a job that an administrator has scanned.
-    dir_check_print(stdout, check_permissions_neg(0, false));
+    const auto missing = check_permissions_neg(0, false);
+    if (!missing.empty())
+        puts("Permissions missing to write (W_OK) or read (R_OK):");
+    dir_check_print(stdout, missing);
     return true;
 }
 

@@ -160,6 +160,17 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     EXPECT_TRUE(KVN_ENV->tool_present & TOOL_OCR_ALTERNATIVE);
 }
 
+TEST_F(kvn_env_test, text_recognition_has_the_languages_of_the_system_unless_some_ship)
+{
+    std::filesystem::create_directory(folder / "languages");
+    setenv("TESSDATA_PREFIX", (folder / "languages").c_str(), 1);
+    start();
+    EXPECT_EQ(KVN_ENV->path_tesseract_tessdata, folder / "languages");
+    ship("tessdata/deu.traineddata");
+    start();
+    EXPECT_EQ(KVN_ENV->path_tesseract_tessdata, folder / "program/share/korvane/tessdata");
+}
+
 TEST_F(kvn_env_test, settings_of_an_older_release_are_taken_over_once)
 {
     put(folder / "home/Dravex 5.10/cfg/scanner/001122334455", "version=1\n");
