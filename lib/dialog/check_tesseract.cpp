@@ -13,7 +13,7 @@ void add_tool(GtkWidget *popup, const char *text, const char *address)
     clv_popup_add_text(popup, text);
     GtkWidget *link = gtk_link_button_new(address);
     gtk_button_set_alignment(GTK_BUTTON(link), 0, 0.5);
-    gtk_box_pack_start(GTK_BOX(CLV_POPUP(popup)->content_box), link, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(clv_popup_get_content_box(popup)), link, TRUE, TRUE, 0);
 }
 
 } // namespace
@@ -39,7 +39,7 @@ int check_tesseract_options(GtkWidget *parent, bool needs_pdf, uint32_t present)
         add_tool(popup, lang_get_string("kvn-options", "INFO: Please install PDFtk"),
                  "https://packages.debian.org/stable/pdftk-java");
     clv_popup_add_button(popup, lang_get_string("common", "Ok"), 0, true);
-    gtk_widget_show_all(CLV_POPUP(popup)->content_box);
+    gtk_widget_show_all(clv_popup_get_content_box(popup));
     clv_popup_run(popup, parent);
     return no_ocr + no_pdf;
 }

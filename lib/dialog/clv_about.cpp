@@ -24,7 +24,7 @@ void clv_about(GtkWidget *parent)
                        "Made with GTK, ImageMagick, Little CMS and QPDF.\nText recognition by Tesseract.");
     GtkWidget *link = gtk_link_button_new_with_label("https://calvora.example", "calvora.example");
     gtk_button_set_alignment(GTK_BUTTON(link), 0, 0.5);
-    gtk_box_pack_start(GTK_BOX(CLV_POPUP(popup)->content_box), link, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(clv_popup_get_content_box(popup)), link, FALSE, FALSE, 0);
     gtk_widget_show(link);
 
     clv_popup_add_button(popup, lang_get_string("common", "Ok"), 0, true);

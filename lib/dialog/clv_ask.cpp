@@ -6,6 +6,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "scanner/kvn_remote_ctrl.h"
 
 #include <cerrno>
 #include <cstring>
@@ -14,18 +15,13 @@
 namespace
 {
 
-GtkWidget *new_popup(const char *type, GtkWidget *icon, const char *text,
-                     const std::vector<clv_answer> &answers)
+GtkWidget *new_popup(const char *type, GtkWidget *icon, const char *text)
 {
     GtkWidget *popup = widget_new(widget_subclass(type, clv_popup_get_type()));
     clv_popup_set_icon(popup, icon);
     clv_popup_add_text(popup, text);
-    for (const clv_answer &row : answers)
-        clv_popup_add_button(popup, row.label, row.id, &row == &answers.front());
     return popup;
 }
-
-enum { OK, SAVE_LOG };
 
 void save_log(GtkWidget *parent)
 {
@@ -36,40 +32,61 @@ void save_log(GtkWidget *parent)
         clv_status_msg(parent, icon_get("dlg_error"), (path + "\n" + strerror(errno)).c_str());
 }
 
+// The scanner's touch panel can close a message, too.
+void add_remote_ok(GtkWidget *popup)
+{
+    remote_ctrl_obj ok;
+    ok.id = "remote-msg-box-ok";
+    ok.kind = REMOTE_BUTTON;
+    ok.object = popup;
+    ok.set = [popup](int, const char *) {
+        gtk_widget_destroy(popup);
+        return std::string();
+    };
+    kvn_remote_ctrl_add_obj(std::move(ok));
+    on_signal(popup, "destroy", [popup] { kvn_remote_ctrl_rem_obj_all(popup); });
+}
+
 } // namespace
 
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const clv_msg_options &options)
 {
     LogPrint(LOG_TIME, "Message >%s< %s\n", text, options.info ? options.info : "");
-    std::vector<clv_answer> answers = {{lang_get_string("common", "Ok"), OK}};
-    if (options.save_log && !LogGetFile().empty())
-        answers.push_back({lang_get_string("common", "Save log file"), SAVE_LOG});
-    if (!parent) {
-        GtkWidget *popup = new_popup("ClvMsg", icon, text, answers);
-        on_signal(popup, "destroy", [popup] {
-            if (std::exchange(CLV_POPUP(popup)->answer, OK) == SAVE_LOG) // a widget may be destroyed twice
-                save_log(nullptr);
-        });
-        gtk_window_present(GTK_WINDOW(popup));
-    } else if (clv_popup_run(new_popup("ClvMsg", icon, text, answers), parent) == SAVE_LOG) {
-        save_log(parent);
+    GtkWidget *popup = new_popup("ClvMsg", icon, text);
+    if (options.save_log && !LogGetFile().empty()) {
+        GtkWidget *save = gtk_button_new_with_label(lang_get_string("common", "Save log file"));
+        gtk_widget_set_tooltip_text(save, lang_get_string("status", "Save information for support request"));
+        on_signal(save, "clicked", [popup] { save_log(popup); });
+        gtk_container_add(GTK_CONTAINER(clv_popup_get_button_box(popup)), save);
+        gtk_widget_show(save);
     }
+    clv_popup_add_button(popup, lang_get_string("common", "Ok"), ANSWER_OK, true);
+    add_remote_ok(popup);
+    if (parent)
+        clv_popup_run(popup, parent);
+    else
+        gtk_window_present(GTK_WINDOW(popup));
 }
 
-int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise)
+int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise, const char *title)
 {
-    const std::vector<clv_answer> answers = {{lang_get_string("common", "Yes"), ANSWER_YES},
-                                             {lang_get_string("common", "No"), ANSWER_NO}};
+    GtkWidget *popup = new_popup("ClvYesNo", icon, text);
+    if (title)
+        gtk_window_set_title(GTK_WINDOW(popup), title);
+    clv_popup_add_button(popup, lang_get_string("common", "Yes"), ANSWER_YES, otherwise == ANSWER_YES);
+    clv_popup_add_button(popup, lang_get_string("common", "No"), ANSWER_NO, otherwise != ANSWER_YES);
     if (!parent) {
-        gtk_window_present(GTK_WINDOW(new_popup("ClvYesNo", icon, text, answers)));
+        gtk_window_present(GTK_WINDOW(popup));
         return otherwise;
     }
-    return clv_popup_run(new_popup("ClvYesNo", icon, text, answers), parent) == ANSWER_YES ? ANSWER_YES
-                                                                                           : ANSWER_NO;
+    return clv_popup_run(popup, parent) == ANSWER_YES ? ANSWER_YES : ANSWER_NO;
 }
 
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
                    const std::vector<clv_answer> &answers)
 {
-    return clv_popup_run(new_popup("ClvAsk", icon, text, answers), parent);
+    GtkWidget *popup = new_popup("ClvAsk", icon, text);
+    for (const clv_answer &row : answers)
+        clv_popup_add_button(popup, row.label, row.id, &row == &answers.front());
+    return clv_popup_run(popup, parent);
 }

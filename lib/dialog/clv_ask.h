@@ -15,13 +15,15 @@ struct clv_msg_options {
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
                     const clv_msg_options &options = {});
 
-// ANSWER_YES or ANSWER_NO. Without a parent it does not wait, and gives `otherwise`.
-int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO);
+// ANSWER_YES or ANSWER_NO. Return presses the button of `otherwise`. Without a parent it does not wait, and
+// gives `otherwise`.
+int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO,
+                      const char *title = nullptr);
 
 struct clv_answer {
     const char *label; // translated by the caller
     int id;
 };
-// The id of the button pressed; -1: the window was closed otherwise.
+// The id of the button pressed, of which Return presses the first; -1: the window was closed otherwise.
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
                    const std::vector<clv_answer> &answers);

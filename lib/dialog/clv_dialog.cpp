@@ -38,8 +38,6 @@ struct clv_dialog {
     modal_loop *loop = nullptr; // of the run in progress
     int result = 0;
     bool changed = false;
-    GtkWidget *parent = nullptr; // set before it is shown; null: none
-    bool modal = false;
     std::optional<settings_form> form;
 };
 
@@ -66,21 +64,26 @@ void on_close(GtkWidget *dialog)
 void on_return(GtkWidget *dialog)
 {
     if (!(self_of(dialog).policy & DIALOG_NO_RETURN))
-        end(dialog, 0);
+        return end(dialog, 0);
+    GtkWidget *button = gtk_window_get_default_widget(GTK_WINDOW(dialog));
+    if (button && gtk_widget_is_sensitive(button))
+        gtk_widget_activate(button);
 }
 
 void on_show(GtkWidget *dialog)
 {
     clv_dialog &self = self_of(dialog);
-    GtkWidget *above = self.parent ? gtk_widget_get_toplevel(self.parent) : nullptr;
-    if (above && GTK_IS_WINDOW(above)) {
-        gtk_window_set_transient_for(GTK_WINDOW(dialog), GTK_WINDOW(above));
-        gtk_window_set_modal(GTK_WINDOW(dialog), self.modal);
-    }
     if (self.form) {
         kvn_script_signal_send(self.form->signal("-get-cfg").c_str());
         self.changed = false;
     }
+}
+
+GtkRequisition first_size(GtkWidget *dialog)
+{
+    GtkRequisition size;
+    gtk_window_get_default_size(GTK_WINDOW(dialog), &size.width, &size.height);
+    return {size.width > 0 ? size.width : 800, size.height > 0 ? size.height : 600};
 }
 
 clv_dialog::clv_dialog(GtkWidget *self)
@@ -105,15 +108,17 @@ clv_dialog::clv_dialog(GtkWidget *self)
     status_line = clv_status_line_new();
     gtk_box_pack_start(GTK_BOX(column), status_line, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(column), gtk_hseparator_new(), FALSE, FALSE, 0);
+    GtkWidget *on_the_right = gtk_alignment_new(1, 0, 0, 0);
+    gtk_box_pack_start(GTK_BOX(column), on_the_right, FALSE, TRUE, 0);
+    GtkWidget *rows = gtk_vbox_new(FALSE, 5);
+    gtk_container_set_border_width(GTK_CONTAINER(rows), 5);
+    gtk_container_add(GTK_CONTAINER(on_the_right), rows);
     for (GtkWidget *&buttons : button_rows) {
         buttons = gtk_hbox_new(TRUE, 5);
-        gtk_container_set_border_width(GTK_CONTAINER(buttons), 2);
-        gtk_box_pack_start(GTK_BOX(column), buttons, FALSE, TRUE, 0);
+        gtk_box_pack_start(GTK_BOX(rows), buttons, FALSE, TRUE, 0);
     }
     gtk_widget_show_all(frame);
-    // Without content they take no room and say nothing.
-    for (GtkWidget *empty :
-         {icon_area, separator, status_line, button_rows[1], button_rows[2], button_rows[3]}) {
+    for (GtkWidget *empty : {icon_area, separator, button_rows[1], button_rows[2], button_rows[3]}) {
         gtk_widget_hide(empty);
         gtk_widget_set_no_show_all(empty, TRUE);
     }
@@ -129,7 +134,7 @@ clv_dialog::clv_dialog(GtkWidget *self)
         if (self_of(self).policy & DIALOG_CENTER)
             gtk_window_set_position(GTK_WINDOW(self), GTK_WIN_POS_CENTER);
         else
-            window_place_restore(self, "size", 0, 0);
+            window_place_restore(self, "size", GtkRequisition{0, 0}, first_size(self));
     });
     on_event(self, "configure-event", [self](GdkEvent *) {
         window_place_keep(self, "size");
@@ -172,25 +177,25 @@ GType clv_dialog_get_type()
     return type;
 }
 
-GtkWidget *clv_dialog_new() { return GTK_WIDGET(g_object_new(clv_dialog_get_type(), nullptr)); }
+GtkWidget *clv_dialog_new() { return widget_new(clv_dialog_get_type()); }
 
 namespace
 {
 
-int run(GtkWidget *dialog, GtkWidget *above)
+// Above the window of `parent`; with null where it stands.
+int run(GtkWidget *dialog, GtkWidget *parent)
 {
     g_object_ref(dialog); // it may be destroyed meanwhile
     clv_dialog &self = self_of(dialog);
     modal_loop *outer = self.loop;
+    self.result = 1;
     {
-        modal_loop loop(dialog, above);
+        modal_loop loop(dialog, parent);
         self.loop = &loop;
-        self.result = 1;
-        if (above)
-            gtk_widget_show(dialog);
+        gtk_widget_show(dialog);
         loop.run();
         if (loop.window_gone())
-            self.result = 1;
+            self.result = 1; // there is nothing left to read
     }
     self.loop = outer;
     const int result = self.result;
@@ -204,8 +209,8 @@ int clv_dialog_run(GtkWidget *dialog) { return run(dialog, nullptr); }
 
 int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy)
 {
-    g_object_ref(dialog);
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
+    g_object_ref(dialog);
     const int result = run(dialog, widget);
     if (destroy)
         gtk_widget_destroy(dialog);
@@ -259,16 +264,15 @@ void clv_dialog_set_icon(GtkWidget *dialog, GtkWidget *icon)
 
 void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text)
 {
-    clv_dialog &self = self_of(dialog);
-    clv_status_line_set_text(self.status_line, type, text);
-    gtk_widget_show(self.status_line);
+    clv_status_line_set_text(self_of(dialog).status_line, type, text);
 }
 
 void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool modal)
 {
-    clv_dialog &self = self_of(dialog);
-    self.parent = parent;
-    self.modal = modal;
+    GtkWidget *above = gtk_widget_get_toplevel(parent);
+    gtk_window_set_transient_for(GTK_WINDOW(dialog), GTK_WINDOW(above));
+    gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), TRUE);
+    gtk_window_set_modal(GTK_WINDOW(dialog), modal);
 }
 
 GtkWidget *clv_dialog_get_user_area(GtkWidget *dialog) { return self_of(dialog).user_area; }
@@ -281,11 +285,7 @@ GtkWidget *clv_dialog_get_button_area(GtkWidget *dialog, int row)
     return buttons;
 }
 
-GtkWidget *clv_dialog_get_status_line_widget(GtkWidget *dialog)
-{
-    gtk_widget_show(self_of(dialog).status_line);
-    return self_of(dialog).status_line;
-}
+GtkWidget *clv_dialog_get_status_line_widget(GtkWidget *dialog) { return self_of(dialog).status_line; }
 
 // ---- around a settings form ----
 
@@ -304,12 +304,10 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
                               clv_dialog_set_changed(dialog, true);
                               return 0;
                           });
-    clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Ok"), nullptr, [dialog] {
+    clv_dialog_add_ok_cancel(dialog, [dialog] {
         kvn_script_signal_send(self_of(dialog).form->signal("-set-cfg").c_str());
         clv_dialog_quit(dialog, 0);
     });
-    clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Cancel"), nullptr,
-                          [dialog] { clv_dialog_cancel(dialog); });
     self.changed = false;
     return dialog;
 }

@@ -20,14 +20,14 @@ enum clv_dialog_policy {
     DIALOG_ASK_ON_DELETE = 1, // the window manager's close button asks before changes are dropped
     DIALOG_CENTER = 2,        // always in the middle, in its own size
     DIALOG_NO_ESCAPE = 4,
-    DIALOG_NO_RETURN = 8, // set at the start: Return does nothing
+    DIALOG_NO_RETURN = 8, // set at the start: Return presses the default button; else it is OK by itself
 };
 
 GType clv_dialog_get_type();
 #define CLV_IS_DIALOG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_dialog_get_type())
 
 GtkWidget *clv_dialog_new();
-int clv_dialog_run(GtkWidget *dialog); // shown before; also ends when the dialog is destroyed
+int clv_dialog_run(GtkWidget *dialog); // the other windows can be used, unless it has been made modal
 // Above the window of `widget`, which waits. A dialog that was destroyed meanwhile gives 1.
 int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy);
 void clv_dialog_quit(GtkWidget *dialog, int result); // ends the run; the dialog stays
@@ -41,7 +41,7 @@ void clv_dialog_clr_policy(GtkWidget *dialog, int bits);
 void clv_dialog_set_title(GtkWidget *dialog, const char *title);
 void clv_dialog_set_icon(GtkWidget *dialog, GtkWidget *icon); // null: no icon column
 void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text);
-void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool modal);
+void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool modal); // for clv_dialog_run
 
 GtkWidget *clv_dialog_get_user_area(GtkWidget *dialog);
 GtkWidget *clv_dialog_get_button_area(GtkWidget *dialog, int row = 0); // four rows

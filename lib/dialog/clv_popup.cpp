@@ -2,7 +2,6 @@
 
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
-#include "dialog/widget_class.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -19,52 +18,50 @@ enum { NO, YES };
 
 GtkWidget *open_message, *open_question; // null: none
 
-gboolean close_on_escape(GtkWidget *popup, GdkEventKey *event, gpointer)
-{
-    if (event->keyval != GDK_KEY_Escape)
-        return FALSE;
-    gtk_widget_destroy(popup);
-    return TRUE;
-}
+struct clv_popup {
+    explicit clv_popup(GtkWidget *self);
+    GtkWidget *icon_box, *content_box, *button_box;
+    GtkWidget *icon = nullptr;
+    int answer = -1;
+};
 
-void clv_popup_init(GTypeInstance *instance, gpointer)
+clv_popup::clv_popup(GtkWidget *self)
 {
-    auto *self = reinterpret_cast<ClvEdit *>(instance);
-    self->answer = -1;
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
     gtk_window_set_icon_list(window, kvn_get_logo_list());
     gtk_window_set_title(window, " ");
     gtk_window_set_resizable(window, FALSE);
-    g_signal_connect(self, "key-press-event", G_CALLBACK(close_on_escape), nullptr);
 
-    self->frame = gtk_frame_new(nullptr);
-    gtk_frame_set_shadow_type(GTK_FRAME(self->frame), GTK_SHADOW_NONE);
-    gtk_container_set_border_width(GTK_CONTAINER(self->frame), 4);
-    gtk_container_add(GTK_CONTAINER(self), self->frame);
-    self->vbox = gtk_vbox_new(FALSE, 0);
-    gtk_container_add(GTK_CONTAINER(self->frame), self->vbox);
+    GtkWidget *column = gtk_vbox_new(FALSE, 0);
+    gtk_container_set_border_width(GTK_CONTAINER(column), 4);
+    gtk_container_add(GTK_CONTAINER(self), column);
 
-    self->top_hbox = gtk_hbox_new(FALSE, 5);
-    gtk_box_pack_start(GTK_BOX(self->vbox), self->top_hbox, TRUE, TRUE, 0);
-    self->icon_box = gtk_vbox_new(FALSE, 5);
-    gtk_container_set_border_width(GTK_CONTAINER(self->icon_box), 10);
-    gtk_box_pack_start(GTK_BOX(self->top_hbox), self->icon_box, FALSE, FALSE, 0);
-    self->content_box = gtk_vbox_new(FALSE, 5);
-    gtk_container_set_border_width(GTK_CONTAINER(self->content_box), 10);
-    gtk_box_pack_start(GTK_BOX(self->top_hbox), self->content_box, TRUE, TRUE, 0);
+    GtkWidget *row = gtk_hbox_new(FALSE, 5);
+    gtk_box_pack_start(GTK_BOX(column), row, TRUE, TRUE, 0);
+    icon_box = gtk_vbox_new(FALSE, 5);
+    gtk_container_set_border_width(GTK_CONTAINER(icon_box), 10);
+    gtk_box_pack_start(GTK_BOX(row), icon_box, FALSE, FALSE, 0);
+    content_box = gtk_vbox_new(FALSE, 5);
+    gtk_container_set_border_width(GTK_CONTAINER(content_box), 10);
+    gtk_box_pack_start(GTK_BOX(row), content_box, TRUE, TRUE, 0);
 
-    self->button_box = gtk_hbutton_box_new();
-    gtk_button_box_set_layout(GTK_BUTTON_BOX(self->button_box), GTK_BUTTONBOX_END);
-    gtk_box_set_spacing(GTK_BOX(self->button_box), 8);
-    gtk_container_set_border_width(GTK_CONTAINER(self->button_box), 10);
-    gtk_box_pack_end(GTK_BOX(self->vbox), self->button_box, FALSE, TRUE, 0);
-    gtk_box_pack_end(GTK_BOX(self->vbox), gtk_hseparator_new(), FALSE, TRUE, 0);
-    gtk_widget_show_all(self->frame);
+    button_box = gtk_hbutton_box_new();
+    gtk_button_box_set_layout(GTK_BUTTON_BOX(button_box), GTK_BUTTONBOX_END);
+    gtk_box_set_spacing(GTK_BOX(button_box), 8);
+    gtk_container_set_border_width(GTK_CONTAINER(button_box), 10);
+    gtk_box_pack_end(GTK_BOX(column), button_box, FALSE, TRUE, 0);
+    gtk_box_pack_end(GTK_BOX(column), gtk_hseparator_new(), FALSE, TRUE, 0);
+    gtk_widget_show_all(column);
 
+    on_event(self, "key-press-event", [self](GdkEvent *event) {
+        if (event->key.keyval != GDK_KEY_Escape)
+            return false;
+        gtk_widget_destroy(self);
+        return true;
+    });
     on_signal(self, "realize", [self] {
-        gdk_window_set_functions(gtk_widget_get_window(GTK_WIDGET(self)),
-                                 GdkWMFunction(GDK_FUNC_MOVE | GDK_FUNC_CLOSE));
+        gdk_window_set_functions(gtk_widget_get_window(self), GdkWMFunction(GDK_FUNC_MOVE | GDK_FUNC_CLOSE));
     });
 }
 
@@ -88,7 +85,6 @@ void place(GtkWidget *popup, GtkWidget *parent)
 GtkWidget *message(const char *text, const char *icon)
 {
     GtkWidget *box = clv_popup_new();
-    clv_popup_set_policy(box, 0x1);
     clv_popup_set_icon(box, icon_get(icon));
     clv_popup_add_text(box, text ? text : "Info");
     clv_popup_add_button(box, lang_get_string("common", "Ok"), YES, true);
@@ -109,33 +105,27 @@ GtkWidget *question(const char *text, bool otherwise)
 
 GType clv_popup_get_type()
 {
-    static const GType type =
-        g_type_register_static_simple(GTK_TYPE_WINDOW, "ClvEdit", sizeof(ClvEditClass), nullptr,
-                                      sizeof(ClvEdit), clv_popup_init, GTypeFlags(0));
+    static const GType type = widget_class<clv_popup>("ClvEdit", GTK_TYPE_WINDOW);
     return type;
 }
 
-GtkWidget *clv_popup_new() { return GTK_WIDGET(g_object_new(clv_popup_get_type(), nullptr)); }
+GtkWidget *clv_popup_new() { return widget_new(clv_popup_get_type()); }
 
-void clv_popup_set_policy(GtkWidget *popup, int bits)
+void clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon)
 {
-    g_return_if_fail(CLV_IS_POPUP(popup));
-    CLV_POPUP(popup)->policy |= bits;
-}
-
-int clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon)
-{
-    g_return_val_if_fail(CLV_IS_POPUP(popup), 1);
-    ClvEdit *self = CLV_POPUP(popup);
-    if (self->icon)
-        gtk_widget_destroy(self->icon);
-    self->icon = icon;
+    clv_popup &self = members<clv_popup>(popup);
+    if (self.icon)
+        gtk_widget_destroy(self.icon);
+    self.icon = icon;
     if (icon) {
-        gtk_box_pack_start(GTK_BOX(self->icon_box), icon, FALSE, FALSE, 0);
+        gtk_box_pack_start(GTK_BOX(self.icon_box), icon, FALSE, FALSE, 0);
         gtk_widget_show(icon);
     }
-    return 0;
 }
+
+GtkWidget *clv_popup_get_content_box(GtkWidget *popup) { return members<clv_popup>(popup).content_box; }
+
+GtkWidget *clv_popup_get_button_box(GtkWidget *popup) { return members<clv_popup>(popup).button_box; }
 
 GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text)
 {
@@ -149,7 +139,7 @@ GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text)
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
     gtk_label_set_line_wrap_mode(GTK_LABEL(label), PANGO_WRAP_WORD_CHAR); // paths have no blanks
     gtk_widget_set_size_request(label, std::clamp(natural.width + 1, 280, 560), -1);
-    gtk_box_pack_start(GTK_BOX(CLV_POPUP(popup)->content_box), label, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(clv_popup_get_content_box(popup)), label, TRUE, TRUE, 0);
     gtk_widget_show(label);
     return label;
 }
@@ -158,14 +148,14 @@ GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer,
 {
     GtkWidget *button = gtk_button_new_with_mnemonic(label);
     gtk_widget_set_can_default(button, TRUE);
-    gtk_container_add(GTK_CONTAINER(CLV_POPUP(popup)->button_box), button);
+    gtk_container_add(GTK_CONTAINER(clv_popup_get_button_box(popup)), button);
     gtk_widget_show(button);
     if (is_default) {
         gtk_widget_grab_default(button);
         gtk_widget_grab_focus(button);
     }
     on_signal(button, "clicked", [popup, answer] {
-        CLV_POPUP(popup)->answer = answer;
+        members<clv_popup>(popup).answer = answer;
         gtk_widget_destroy(popup);
     });
     return button;
@@ -175,12 +165,13 @@ int clv_popup_run(GtkWidget *popup, GtkWidget *parent)
 {
     g_object_ref(popup); // the answer outlives the window
     place(popup, parent);
+    gtk_window_set_modal(GTK_WINDOW(popup), TRUE);
     {
         modal_loop loop(popup, parent);
         gtk_widget_show(popup);
         loop.run();
     }
-    const int answer = CLV_POPUP(popup)->answer;
+    const int answer = members<clv_popup>(popup).answer;
     gtk_widget_destroy(popup);
     g_object_unref(popup);
     return answer;

@@ -1,28 +1,17 @@
 #pragma once
 
-#include <gtk/gtk.h>
+#include "dialog/widget_class.h"
 
 // The frame of the small windows that tell or ask something: an icon on the left, the content beside it, and
 // a row of buttons below.
-struct ClvEdit {
-    GtkWindow window;
-    GtkWidget *frame, *vbox, *top_hbox;
-    GtkWidget *icon; // null: none
-    GtkWidget *icon_box, *content_box, *button_box;
-    int policy; // 0x1: it only tells
-    int answer; // of the button pressed; -1: none yet
-};
-struct ClvEditClass {
-    GtkWindowClass parent_class;
-};
 
 GType clv_popup_get_type();
-#define CLV_POPUP(object) G_TYPE_CHECK_INSTANCE_CAST((object), clv_popup_get_type(), ClvEdit)
-#define CLV_IS_POPUP(object) G_TYPE_CHECK_INSTANCE_TYPE((object), clv_popup_get_type())
+#define CLV_IS_POPUP(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_popup_get_type())
 
 GtkWidget *clv_popup_new();
-void clv_popup_set_policy(GtkWidget *popup, int bits);
-int clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon); // null: none
+void clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon); // null: none
+GtkWidget *clv_popup_get_content_box(GtkWidget *popup);     // a column
+GtkWidget *clv_popup_get_button_box(GtkWidget *popup);      // for buttons that leave it open
 
 // Adds a text as wide as it reads well; and a button that gives the answer and closes the window. Return
 // presses the default one, Escape closes without an answer.

@@ -1,6 +1,8 @@
 #include "dialog/clv_status.h"
 
+#include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
+#include "dialog/clv_popup.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
 #include "foundation/lang.h"
@@ -9,6 +11,8 @@
 #include "platform/gui_call.h"
 #include "script/script_signal.h"
 
+#include <optional>
+#include <string>
 #include <strings.h>
 
 namespace
@@ -36,8 +40,8 @@ struct clv_status {
         }
     }
 
-    GtkWidget *line, *bar;
-    guint timer = 0; // runs only while the bar moves
+    GtkWidget *line, *bar; // no line: the window has gone
+    guint timer = 0;       // runs only while the bar moves
     int app = STATUS_APP_KVN;
 };
 
@@ -75,6 +79,7 @@ clv_status::clv_status(GtkWidget *self) : line(clv_status_line_new()), bar(gtk_p
 
     on_signal(self, "destroy", [self] {
         members<clv_status>(self).animate(false);
+        members<clv_status>(self).line = nullptr;
         kvn_script_signal_rem_obj(self);
         if (default_status == self)
             default_status = nullptr;
@@ -92,37 +97,74 @@ int line_type(uint32_t flags)
                                          : LINE_DEFAULT;
 }
 
+bool asks(uint32_t flags) { return flags & (CLV_STATUS_POPUP_YES_NO | CLV_STATUS_POPUP_OK); }
+
+int put_without_widget(const char *text, uint32_t flags)
+{
+    if (!text || !*text)
+        return ANSWER_OK;
+    if (flags & CLV_STATUS_POPUP_YES_NO)
+        return popup_ask(text, false) ? ANSWER_YES : ANSWER_NO;
+    popup_tell(text);
+    return ANSWER_OK;
+}
+
 // On the GUI thread.
 int put(GtkWidget *status, const char *text, uint32_t flags)
 {
     GtkWidget *widget = status ? status : default_status;
-    clv_status *self = widget ? &members<clv_status>(widget) : nullptr;
-    if (self && flags & (CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF))
-        self->animate(!(flags & CLV_STATUS_ANIMATE_OFF));
+    if (text)
+        LogPrint(LOG_TIME, "Status >%s< %03x\n", text, flags);
+    if (!widget)
+        return put_without_widget(text, flags);
+    clv_status &self = members<clv_status>(widget);
+    if (!self.line)
+        return flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
+    if (flags & (CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF))
+        self.animate(!(flags & CLV_STATUS_ANIMATE_OFF));
     if (!text)
-        return 0;
-    LogPrint(LOG_TIME, "Status >%s< %03x\n", text, flags);
-    if (self)
-        clv_status_line_set_text(self->line, line_type(flags), text);
-    if (!*text || !(flags & (CLV_STATUS_POPUP_YES_NO | CLV_STATUS_POPUP_OK))) {
-        if (!self && *text) // nowhere else to tell it
-            clv_status_msg(nullptr, clv_status_get_icon(flags), text);
-        return 0;
-    }
+        return ANSWER_OK;
+    clv_status_line_set_text(self.line, line_type(flags), text);
+    if (!*text || !asks(flags))
+        return ANSWER_OK;
 
-    GtkWidget *alive = widget; // its window may go while the question is open
-    if (widget)
-        g_object_add_weak_pointer(G_OBJECT(widget), reinterpret_cast<gpointer *>(&alive));
+    g_object_ref(widget); // its window may go while the question is open
     int answer = ANSWER_OK;
     if (flags & CLV_STATUS_POPUP_YES_NO)
         answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
     else
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
-    if (alive) {
-        g_object_remove_weak_pointer(G_OBJECT(alive), reinterpret_cast<gpointer *>(&alive));
-        clv_status_line_set_text(self->line, LINE_READY, lang_get_string("status", "Ready"));
-    }
+    if (self.line)
+        clv_status_line_set_text(self.line, LINE_READY, lang_get_string("status", "Ready"));
+    g_object_unref(widget);
     return answer;
+}
+
+// From a worker that does not wait.
+struct sent_message {
+    GtkWidget *status; // held; null: none
+    std::optional<std::string> text;
+    uint32_t flags;
+};
+
+void send(GtkWidget *status, const char *text, uint32_t flags)
+{
+    if (status)
+        g_object_ref(status);
+    g_idle_add_full(
+        G_PRIORITY_DEFAULT,
+        [](gpointer data) -> gboolean {
+            const auto &message = *static_cast<sent_message *>(data);
+            put(message.status, message.text ? message.text->c_str() : nullptr, message.flags);
+            return G_SOURCE_REMOVE;
+        },
+        new sent_message{status, text ? std::optional<std::string>(text) : std::nullopt, flags},
+        [](gpointer data) {
+            auto *message = static_cast<sent_message *>(data);
+            if (message->status)
+                g_object_unref(message->status);
+            delete message;
+        });
 }
 
 } // namespace
@@ -135,13 +177,17 @@ GType clv_status_get_type()
 
 GtkWidget *clv_status_new()
 {
-    default_status = GTK_WIDGET(g_object_new(clv_status_get_type(), nullptr));
+    default_status = widget_new(clv_status_get_type());
     clv_status_follow_signal(default_status, "signal-kvn-status-put");
     return default_status;
 }
 
 int clv_status_put(GtkWidget *status, const char *text, uint32_t flags)
 {
+    if (!asks(flags) && !g_main_context_is_owner(nullptr)) {
+        send(status, text, flags);
+        return ANSWER_OK;
+    }
     int answer = flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
     gui_call([&] { answer = put(status, text, flags); });
     return answer;
@@ -166,5 +212,13 @@ GtkWidget *clv_status_get_icon(uint32_t flags)
 
 int clv_status_func_call(const clv_status_func &status, const char *text, uint32_t flags)
 {
-    return status ? status(text, flags) : clv_status_put(nullptr, text, flags);
+    if (status)
+        return status(text, flags);
+    LogPrint(LOG_TIME, "Status >%s<: nobody listens\n", text ? text : "");
+    static const bool pedantic = kvn_env_cfg_get_int("DebugFlags.PedanticMode", 0);
+    if (!pedantic)
+        return clv_status_put(nullptr, text, flags);
+    clv_status_put(nullptr, "INTERNAL ERROR: clv_status_func_call, no status func",
+                   CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
+    return 0;
 }

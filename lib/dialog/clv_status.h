@@ -6,8 +6,8 @@
 #include <functional>
 
 // How everything reports to the user: a text with flags goes to a window's status widget, which shows it in
-// its line and, when asked to, in a pop-up that waits for the answer. From any thread; a worker waits for an
-// answer, and gets "no" when the window or the program ends first.
+// its line and, when asked to, in a pop-up that waits for the answer. From any thread: a worker goes on at
+// once unless it asks, and then gets "no" when the window or the program ends first.
 
 enum clv_status_flag : uint32_t {
     CLV_STATUS_DISPLAY = 0x1,

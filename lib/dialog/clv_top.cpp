@@ -10,13 +10,15 @@ struct clv_top {
     explicit clv_top(GtkWidget *self)
     {
         gtk_window_set_icon_list(GTK_WINDOW(self), kvn_get_logo_list());
-        on_signal(self, "realize", [this, self] { window_place_restore(self, "pos", width, height); });
+        on_signal(self, "realize", [this, self] {
+            window_place_restore(self, "pos", size, GtkRequisition{600, 800});
+        });
         on_event(self, "configure-event", [self](GdkEvent *) {
             window_place_keep(self, "pos");
             return false;
         });
     }
-    int width = 800, height = 600;
+    GtkRequisition size = {800, 600};
 };
 
 } // namespace
@@ -29,12 +31,11 @@ GType clv_top_get_type()
 
 GtkWidget *clv_top_new(int width, int height)
 {
-    GtkWidget *top = GTK_WIDGET(g_object_new(clv_top_get_type(), nullptr));
-    clv_top &self = members<clv_top>(top);
-    if (width > 0 && height > 0) {
-        self.width = width;
-        self.height = height;
-    }
-    gtk_window_set_default_size(GTK_WINDOW(top), self.width, self.height);
+    GtkWidget *top = widget_new(clv_top_get_type());
+    GtkRequisition &size = members<clv_top>(top).size;
+    if (width > 0)
+        size.width = width;
+    if (height > 0)
+        size.height = height;
     return top;
 }

@@ -1,6 +1,7 @@
 #include "dialog/dialog_rows.h"
 
 #include "config/global_prop.h"
+#include "foundation/lang.h"
 #include "platform/process.h"
 
 namespace
@@ -19,6 +20,8 @@ GtkWidget *add_row(GtkWidget *box, const char *caption, GtkWidget *value)
         gtk_widget_set_size_request(label, dialog_get_label_x_size(), -1);
         gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 2);
     }
+    if (GTK_IS_ENTRY(value))
+        gtk_entry_set_activates_default(GTK_ENTRY(value), TRUE);
     gtk_box_pack_start(GTK_BOX(row), value, FALSE, FALSE, 2);
     gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 2);
     gtk_widget_show_all(row);
@@ -137,6 +140,18 @@ GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *
     return clv_box_add_button(buttons_of(dialog, box), label, tooltip, std::move(clicked));
 }
 
+void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok)
+{
+    if (!ok)
+        ok = [dialog] { clv_dialog_quit(dialog, 0); };
+    GtkWidget *button =
+        clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Ok"), nullptr, std::move(ok));
+    gtk_widget_set_can_default(button, TRUE);
+    gtk_widget_grab_default(button);
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Cancel"), nullptr,
+                          [dialog] { clv_dialog_cancel(dialog); });
+}
+
 GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
                                       const char *address, const char *tooltip)
 {
@@ -155,92 +170,97 @@ GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const c
 namespace
 {
 
-// The rows, and those of them that are shown. GTK's list holds the texts of the shown ones in their order.
+// The rows that the combo's list points to, in its second column.
 struct combo_rows {
     std::vector<std::unique_ptr<clv_combo_row>> all;
-    std::vector<const clv_combo_row *> shown;
     unsigned mask = ~0u;
-    bool filtered = false;
 };
+enum { DISPLAY, ROW };
 
-combo_rows &rows_of(GtkWidget *combo)
+combo_rows &rows_of(gpointer filter)
 {
-    return *static_cast<combo_rows *>(g_object_get_data(G_OBJECT(combo), "clv-combo-rows"));
+    return *static_cast<combo_rows *>(g_object_get_data(G_OBJECT(filter), "clv-combo-rows"));
 }
 
-bool is_shown(const combo_rows &rows, const clv_combo_row &row)
+GtkTreeModel *filter_of(GtkWidget *combo) { return gtk_combo_box_get_model(GTK_COMBO_BOX(combo)); }
+
+GtkListStore *list_of(GtkWidget *combo)
 {
-    return !rows.filtered || row.mask == 0 || row.mask & rows.mask;
+    return GTK_LIST_STORE(gtk_tree_model_filter_get_model(GTK_TREE_MODEL_FILTER(filter_of(combo))));
 }
 
-void show_row(GtkWidget *combo, combo_rows &rows, const clv_combo_row &row)
+const clv_combo_row *row_at(GtkTreeModel *model, GtkTreeIter *place)
 {
-    rows.shown.push_back(&row);
-    gtk_combo_box_append_text(GTK_COMBO_BOX(combo), row.display.c_str());
+    gpointer row = nullptr;
+    gtk_tree_model_get(model, place, ROW, &row, -1);
+    return static_cast<const clv_combo_row *>(row);
+}
+
+gboolean is_shown(GtkTreeModel *model, GtkTreeIter *place, gpointer filter)
+{
+    const clv_combo_row *row = row_at(model, place); // null while it is being added
+    return row && (row->mask == 0 || row->mask & rows_of(filter).mask);
 }
 
 template <class Wanted>
 void select(GtkWidget *combo, Wanted wanted)
 {
-    const combo_rows &rows = rows_of(combo);
-    int active = 0;
-    for (size_t i = 0; i < rows.shown.size(); ++i)
-        if (wanted(*rows.shown[i])) {
-            active = static_cast<int>(i);
+    GtkTreeModel *model = filter_of(combo);
+    GtkTreeIter place;
+    int active = 0, index = 0;
+    for (bool more = gtk_tree_model_get_iter_first(model, &place); more;
+         more = gtk_tree_model_iter_next(model, &place), ++index)
+        if (wanted(*row_at(model, &place))) {
+            active = index;
             break;
         }
-    gtk_combo_box_set_active(GTK_COMBO_BOX(combo), rows.shown.empty() ? -1 : active);
+    clv_dialog_combo_set_active(combo, active);
 }
 
 } // namespace
 
 GtkWidget *clv_dialog_add_combo_box(GtkWidget *dialog, GtkWidget *box, const char *caption)
 {
-    GtkWidget *combo = gtk_combo_box_new_text();
-    g_object_set_data_full(G_OBJECT(combo), "clv-combo-rows", new combo_rows,
+    GtkListStore *list = gtk_list_store_new(2, G_TYPE_STRING, G_TYPE_POINTER);
+    GtkTreeModel *filter = gtk_tree_model_filter_new(GTK_TREE_MODEL(list), nullptr);
+    g_object_unref(list);
+    g_object_set_data_full(G_OBJECT(filter), "clv-combo-rows", new combo_rows,
                            [](gpointer rows) { delete static_cast<combo_rows *>(rows); });
+    gtk_tree_model_filter_set_visible_func(GTK_TREE_MODEL_FILTER(filter), is_shown, filter, nullptr);
+
+    GtkWidget *combo = gtk_combo_box_new_with_model(filter);
+    g_object_unref(filter);
+    GtkCellRenderer *text = gtk_cell_renderer_text_new();
+    gtk_cell_layout_pack_start(GTK_CELL_LAYOUT(combo), text, TRUE);
+    gtk_cell_layout_add_attribute(GTK_CELL_LAYOUT(combo), text, "text", DISPLAY);
     return marks_changed(dialog, add_row(content_of(dialog, box), caption, combo), "changed");
 }
 
 void clv_dialog_combo_add_entry(GtkWidget *combo, clv_combo_row row)
 {
-    combo_rows &rows = rows_of(combo);
-    const clv_combo_row &added = *rows.all.emplace_back(std::make_unique<clv_combo_row>(std::move(row)));
-    if (is_shown(rows, added))
-        show_row(combo, rows, added);
+    const auto &added =
+        rows_of(filter_of(combo)).all.emplace_back(std::make_unique<clv_combo_row>(std::move(row)));
+    gtk_list_store_insert_with_values(list_of(combo), nullptr, -1, DISPLAY, added->display.c_str(), ROW,
+                                      added.get(), -1);
 }
 
 void clv_dialog_combo_clr(GtkWidget *combo)
 {
-    combo_rows &rows = rows_of(combo);
-    rows.shown.clear();
-    gtk_list_store_clear(GTK_LIST_STORE(gtk_combo_box_get_model(GTK_COMBO_BOX(combo))));
-    rows.all.clear();
+    gtk_list_store_clear(list_of(combo));
+    rows_of(filter_of(combo)).all.clear();
 }
 
 void clv_dialog_combo_box_refilter(GtkWidget *combo, unsigned mask)
 {
-    combo_rows &rows = rows_of(combo);
-    const clv_combo_row *active = clv_dialog_combo_get(combo);
-    rows.mask = mask;
-    rows.filtered = true;
-    rows.shown.clear();
-    gtk_list_store_clear(GTK_LIST_STORE(gtk_combo_box_get_model(GTK_COMBO_BOX(combo))));
-    for (const auto &row : rows.all)
-        if (is_shown(rows, *row)) {
-            show_row(combo, rows, *row);
-            if (row.get() == active)
-                clv_dialog_combo_set_active(combo, static_cast<int>(rows.shown.size()) - 1);
-        }
+    rows_of(filter_of(combo)).mask = mask;
+    gtk_tree_model_filter_refilter(GTK_TREE_MODEL_FILTER(filter_of(combo)));
 }
 
 const clv_combo_row *clv_dialog_combo_get(GtkWidget *combo)
 {
-    const combo_rows &rows = rows_of(combo);
-    const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(combo));
-    return active >= 0 && static_cast<size_t>(active) < rows.shown.size()
-               ? rows.shown[static_cast<size_t>(active)]
-               : nullptr;
+    GtkTreeIter place;
+    return gtk_combo_box_get_active_iter(GTK_COMBO_BOX(combo), &place) ? row_at(filter_of(combo), &place)
+                                                                       : nullptr;
 }
 
 void clv_dialog_combo_set_entry_by_string(GtkWidget *combo, const char *string)

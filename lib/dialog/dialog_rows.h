@@ -25,6 +25,8 @@ GtkWidget *clv_dialog_add_check_button(GtkWidget *dialog, GtkWidget *box, const 
                                        const char *tooltip = nullptr);
 GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *label, const char *tooltip,
                                  std::function<void()> clicked);
+// "Ok", the default button, which ends the run with 0 unless `ok` does something else; and "Cancel".
+void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok = {});
 GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
                                       const char *address, const char *tooltip);
 // The same in any box, outside dialogs.

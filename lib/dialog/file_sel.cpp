@@ -79,6 +79,7 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
     }
 
     gtk_window_set_default_size(GTK_WINDOW(dialog), 860, 560);
+    gtk_window_set_modal(GTK_WINDOW(dialog), TRUE);
     gtk_window_set_position(GTK_WINDOW(dialog), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
 
     g_mkdir_with_parents(g_get_user_data_dir(), 0700); // where GTK notes the file, and complains without

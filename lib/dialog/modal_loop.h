@@ -8,7 +8,8 @@
 class modal_loop
 {
 public:
-    // `window` is modal, and above the window of `parent` (null: none), for as long as the loop runs.
+    // `window` stands above the window of `parent`, which waits, for as long as the loop runs. With null it
+    // stands alone, and the others can be used unless it is modal itself.
     modal_loop(GtkWidget *window, GtkWidget *parent);
     ~modal_loop();
     modal_loop(const modal_loop &) = delete;
@@ -19,10 +20,10 @@ public:
     bool window_gone() const { return !window_; }
 
 private:
-    GtkWidget *window_, *parent_window_ = nullptr; // null: gone
-    bool parent_was_modal_ = false, window_was_modal_ = false;
+    GtkWidget *window_; // null: gone
+    bool was_modal_, done_ = false;
     GMainLoop *loop_;
-    gulong destroyed_ = 0;
+    gulong destroyed_;
 };
 
 // Ends every loop that runs, the newest first: the program ends.

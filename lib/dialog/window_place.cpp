@@ -15,30 +15,27 @@ std::string key(GtkWidget *window, const std::string &name)
 
 } // namespace
 
-void window_place_restore(GtkWidget *window, const char *position, int width, int height)
+void window_place_restore(GtkWidget *window, const char *position, GtkRequisition first,
+                          GtkRequisition otherwise)
 {
-    const auto get = [&](const std::string &name, int otherwise = 0) {
-        return kvn_env_cfg_get_int(key(window, name).c_str(), otherwise);
+    const auto get = [&](const std::string &name, int value) {
+        return kvn_env_cfg_get_int(key(window, name).c_str(), value);
     };
+    const int maximized = get("maximized", 0), x = get(std::string(position) + "_x", 0),
+              y = get(std::string(position) + "_y", 0), width = get("width", first.width),
+              height = get("height", first.height);
     GtkWindow *top = GTK_WINDOW(window);
-    const int kept_width = get("width"), kept_height = get("height");
-    if (kept_width < 1 || kept_height < 1) {
+    if (!KVN_ENV || !KVN_ENV->cfg || width < 1 || height < 1) {
         gtk_window_set_position(top, GTK_WIN_POS_CENTER);
-        if (width > 0 && height > 0)
-            gtk_window_resize(top, width, height);
+        gtk_window_resize(top, otherwise.width, otherwise.height);
         return;
     }
-    const GdkScreen *screen = gtk_widget_get_screen(window);
-    const int screen_width = gdk_screen_get_width(const_cast<GdkScreen *>(screen)),
-              screen_height = gdk_screen_get_height(const_cast<GdkScreen *>(screen));
-    const int shown_width = std::min(kept_width, screen_width),
-              shown_height = std::min(kept_height, screen_height);
-    // A screen may have gone since.
-    gtk_window_move(top, std::clamp(get(std::string(position) + "_x"), 0, screen_width - shown_width),
-                    std::clamp(get(std::string(position) + "_y"), 0, screen_height - shown_height));
-    if (gtk_window_get_resizable(top))
-        gtk_window_resize(top, shown_width, shown_height);
-    if (get("maximized"))
+    GdkScreen *screen = gtk_widget_get_screen(window); // another than last time, perhaps
+    const int most_x = gdk_screen_get_width(screen), most_y = gdk_screen_get_height(screen);
+    const int shown_width = std::min(width, most_x), shown_height = std::min(height, most_y);
+    gtk_window_move(top, std::clamp(x, 0, most_x - shown_width), std::clamp(y, 0, most_y - shown_height));
+    gtk_window_resize(top, shown_width, shown_height);
+    if (maximized)
         gtk_window_maximize(top);
 }
 
