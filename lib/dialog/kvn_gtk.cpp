@@ -100,6 +100,9 @@ bool kvn_gtk_init(int *argc, char ***argv)
     gui_call_begin();
     g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE,
                  "gtk-theme-name", "", nullptr);
+    // Hotkeys may be pressed with AltGr.
+    gtk_accelerator_set_default_mod_mask(
+        GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     user_talk_set({popup_tell, popup_ask, follow_environment});
     return true;

@@ -52,8 +52,7 @@ void join_group(kvn_script &script, const char *group, GtkWidget *radio)
     if (const auto other = kvn_script_var_as<GtkWidget>(script, "radio-group-t", group))
         gtk_radio_button_set_group(GTK_RADIO_BUTTON(radio),
                                    gtk_radio_button_get_group(GTK_RADIO_BUTTON(other.get())));
-    kvn_script_var_set(script, "radio-group-t", group,
-                       std::shared_ptr<GtkWidget>(GTK_WIDGET(g_object_ref(radio)), g_object_unref));
+    kvn_script_var_set_widget(script, "radio-group-t", group, radio);
 }
 
 GtkWidget *clv_radio_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)

@@ -180,8 +180,7 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
         return message ? 0 : 1;
     });
     if (const char *variable = kvn_script_get_str(item, "cfg_box"))
-        kvn_script_var_set(script, "gtk-widget-t", variable,
-                           std::shared_ptr<GtkWidget>(GTK_WIDGET(g_object_ref(box)), g_object_unref));
+        kvn_script_var_set_widget(script, "gtk-widget-t", variable, box);
     gtk_widget_show(box);
     return kvn_script_add(script, item, parent, box, "cfg_box", PACK_CONTAINER) ? box : nullptr;
 }

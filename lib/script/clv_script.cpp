@@ -8,6 +8,8 @@
 #include "script/script_module.h"
 #include "script/script_signal.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -56,9 +58,12 @@ void clv_script_set_script(GtkWidget *widget, kvn_script_ptr script, const char 
 {
     clear(widget);
     held(widget).script = script;
-    if (!kvn_script_exec(*script, root, widget) &&
-        gtk_container_get_children(GTK_CONTAINER(widget)) == nullptr)
-        show_error(widget, script->errors.empty() ? script->source : script->errors.front());
+    if (kvn_script_exec(*script, root, widget))
+        return;
+    GList *built = gtk_container_get_children(GTK_CONTAINER(widget));
+    if (!built)
+        show_error(widget, script->errors.front());
+    g_list_free(built);
 }
 
 GtkWidget *clv_script_from_file(const char *path, const char *group, const char *root,
@@ -148,6 +153,9 @@ GtkWidget *clv_script_dialog(kvn_script &script, kvn_script_item &item, GtkWidge
     return dialog;
 }
 
+// Those that are being built: a script that holds itself would never end.
+std::vector<std::string> open_containers;
+
 GtkWidget *clv_script_container_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     const char *name = kvn_script_get_str(item, "script");
@@ -158,8 +166,15 @@ GtkWidget *clv_script_container_script(kvn_script &script, kvn_script_item &item
                                 name ? name : "");
         return nullptr;
     }
-    GtkWidget *widget = clv_script_from_file(path.c_str(), kvn_script_get_str(item, "group"),
-                                             kvn_script_get_str(item, "root", name), nullptr);
+    const char *root = kvn_script_get_str(item, "root", name);
+    const std::string key = path + "\n" + root;
+    if (std::find(open_containers.begin(), open_containers.end(), key) != open_containers.end()) {
+        kvn_script_printf_error(script, "clv_script_container_script: ERROR script >%s< holds itself", name);
+        return nullptr;
+    }
+    open_containers.push_back(key);
+    GtkWidget *widget = clv_script_from_file(path.c_str(), kvn_script_get_str(item, "group"), root, nullptr);
+    open_containers.pop_back();
     item.set_widget(widget);
     gtk_widget_set_size_request(widget, kvn_script_get_int(item, "width", -1),
                                 kvn_script_get_int(item, "height", -1));
