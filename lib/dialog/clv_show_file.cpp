@@ -104,5 +104,6 @@ void clv_show_file_goto_end(GtkWidget *dialog)
     gtk_text_buffer_get_end_iter(self.text, &last);
     gtk_text_buffer_place_cursor(self.text, &last);
     // By the mark: the view may not know the heights of its lines yet.
-    gtk_text_view_scroll_to_mark(GTK_TEXT_VIEW(self.view), gtk_text_buffer_get_insert(self.text), 0, FALSE, 0, 0);
+    gtk_text_view_scroll_to_mark(GTK_TEXT_VIEW(self.view), gtk_text_buffer_get_insert(self.text), 0, FALSE, 0,
+                                 0);
 }

@@ -55,7 +55,7 @@ clv_var_box::clv_var_box(GtkWidget *self)
         on_signal(self, shown, [self] { clv_var_box_workspace_load(self); });
     on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
 
-    const auto listen = [self](const char *signal, void (*act)(GtkWidget *box)) {
+    const auto listen = [self](const char *signal, void (*act)(GtkWidget * box)) {
         kvn_script_signal_add(nullptr, self, nullptr, signal, [self, act](const script_signal_call &) {
             act(self);
             return 0;
@@ -100,7 +100,10 @@ void clv_var_box_set_orientation(GtkWidget *box, GtkOrientation orientation)
     gtk_orientable_set_orientation(GTK_ORIENTABLE(self_of(box).content), orientation);
 }
 
-void clv_var_box_set_cfg_name(GtkWidget *box, const char *name) { self_of(box).name = name ? name : "VarBox"; }
+void clv_var_box_set_cfg_name(GtkWidget *box, const char *name)
+{
+    self_of(box).name = name ? name : "VarBox";
+}
 
 void clv_var_box_set_tooltip(GtkWidget *box, const char *text)
 {
