@@ -50,27 +50,12 @@ void set_color(kvn_color &color, const std::string &name)
 
 } // namespace
 
-void kvn_env_find_look()
+namespace
 {
-    if (!KVN_ENV)
-        return;
-    kvn_env &env = *KVN_ENV;
-    env.view.active = active(env.view, global_prop.user_view, "USER_VIEW", "default");
-    env.icon.active = active(env.icon, global_prop.user_icon_set, "USER_ICON_SET", "2023");
-    env.theme.active = active(env.theme, global_prop.user_theme, "USER_THEME", "default", {"/gtk-2.0/gtkrc"});
-    // A folder of language files, or a single one.
-    env.language.active = clv_del_cmp_file_ext(
-        active(env.language, global_prop.user_language, "LANGUAGE_FILE", "english", {"", ".lang"}), "lang");
-    user_look_changed();
-}
 
-int kvn_env_read_properties()
+// The user's, or the usual ones as long as there are no settings.
+void read_colors(kvn_env &env)
 {
-    if (!KVN_ENV || !KVN_ENV->cfg)
-        return 1;
-    kvn_env &env = *KVN_ENV;
-    kvn_env_find_look();
-
     constexpr struct {
         kvn_status_color color;
         const char *id, *otherwise;
@@ -87,6 +72,31 @@ int kvn_env_read_properties()
         set_color(env.color[row.color].background, kvn_env_cfg_get_str(row.id, row.otherwise));
     set_color(env.color[COLOR_HIGHLIGHT].foreground, "#ffffff");
     set_color(env.color[COLOR_HIGHLIGHT].background, env.highlight_color_name);
+}
+
+} // namespace
+
+void kvn_env_find_look()
+{
+    if (!KVN_ENV)
+        return;
+    kvn_env &env = *KVN_ENV;
+    env.view.active = active(env.view, global_prop.user_view, "USER_VIEW", "default");
+    env.icon.active = active(env.icon, global_prop.user_icon_set, "USER_ICON_SET", "2023");
+    env.theme.active = active(env.theme, global_prop.user_theme, "USER_THEME", "default", {"/gtk-2.0/gtkrc"});
+    // A folder of language files, or a single one.
+    env.language.active = clv_del_cmp_file_ext(
+        active(env.language, global_prop.user_language, "LANGUAGE_FILE", "english", {"", ".lang"}), "lang");
+    read_colors(env);
+    user_look_changed();
+}
+
+int kvn_env_read_properties()
+{
+    if (!KVN_ENV || !KVN_ENV->cfg)
+        return 1;
+    kvn_env &env = *KVN_ENV;
+    kvn_env_find_look();
 
     constexpr struct {
         int kvn_env::*field;

@@ -161,9 +161,11 @@ bool finalize_cmd_file_complete(const char *path);
 
 // ---- how far the executor came ----
 
-// "finalize.job.pos": the offset of the last command whose results are on the disk. -1: none yet.
+// "finalize.job.pos": four bytes, the offset of the last command whose results are on the disk. -1: none yet.
 int finalize_read_pos(const char *command_file);
 // On the disk when it returns. 0, or FINALIZE_ERR_WRITE_POS.
 int finalize_write_pos(const char *command_file, int position);
 // Before another command file takes the name, so that nothing of it is passed over.
 void finalize_remove_pos(const char *command_file);
+// "finalize.job.append", there while a group of commands appends to a file: see finalize_journal.h.
+std::string finalize_append_file(const char *command_file);

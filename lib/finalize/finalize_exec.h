@@ -17,16 +17,21 @@ struct finalize_exec_result {
     finalize_status status = FINALIZE_STATUS_ERROR; // _READY, _DELETED, _FINALIZED_DELETED or _ERROR
 };
 
-struct finalize_exec_job {
-    std::string job_id;
-    std::string capture_path;
-    bool error_collection = false; // a failed program is noted at its page, and the job goes on to its end
-};
-finalize_exec_result finalize_exec(const finalize_exec_job &job, const finalize_control &control = {});
-
-// The same for the job of a request, "<finalize directory>/<job id>.finalize-job".
+// The job of a request, "<finalize directory>/<job id>.finalize-job".
 //
 // After FINALIZE_STOPPED the command file is gone, and the next start generates a new one. After any other
 // code but 0 it stays, and the next start goes on with it.
+//
+// `error_collection`: a program that fails is noted at its page, and the job goes on to its end.
 finalize_exec_result finalize_exec_job_file(const char *job_id, const finalize_control &control = {},
                                             bool error_collection = false);
+
+// The job had ended when its last run was cut off, and only its marker does not say so yet. The generator
+// asks this first, and then has nothing to do: finalize_exec_job_file gives the result.
+bool finalize_exec_has_ended(const char *job_id);
+
+// The same two for a request file anywhere. The job's id is the name of the file up to its ending.
+finalize_exec_result finalize_exec_request(const std::string &request_file,
+                                           const finalize_control &control = {},
+                                           bool error_collection = false);
+bool finalize_exec_request_has_ended(const std::string &request_file);

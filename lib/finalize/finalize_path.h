@@ -1,6 +1,10 @@
 #pragma once
 
+#include <string>
+
 // Whether a directory may be one that finalize writes to and empties. 0; FINALIZE_ERR_PATH for what is no
-// path or "/"; FINALIZE_ERR_SYSTEM_PATH for what the system or the user lives in: the home directory and all
-// directories above it, and the system's own.
+// path, and for "/"; FINALIZE_ERR_SYSTEM_PATH for the user's home directory and those that hold it.
 int finalize_check_finalize_path(const char *path);
+
+// The second path lies in the first, or is the same, however they are written.
+bool finalize_path_holds(const std::string &directory, const std::string &path);

@@ -1,5 +1,7 @@
 #include "foundation/tool_path.h"
 
+#include "foundation/clv_path.h"
+
 #include <filesystem>
 #include <unistd.h>
 
@@ -10,4 +12,10 @@ std::string tool_path(const std::string &setting, const char *name)
     std::error_code error;
     const std::string beside = std::filesystem::read_symlink("/proc/self/exe", error).replace_filename(name);
     return access(beside.c_str(), X_OK) == 0 ? beside : name;
+}
+
+std::string tool_path_of(const std::string &program)
+{
+    const std::string name = clv_del_cmp_file_ext(program, "exe");
+    return name.find('/') == name.npos ? tool_path("", name.c_str()) : name;
 }

@@ -62,14 +62,13 @@ void do_execute(name_script &script)
         return name_error_printf(script, "execute: ERROR command line too long >%s<\n", command.c_str());
 
     std::vector<std::string> arguments = gen_argv(command);
-    if (!arguments.empty()) {
-        std::string program = clv_del_cmp_file_ext(arguments[0], "exe"); // from a job that was made elsewhere
-        arguments[0] = program.find('/') == program.npos ? tool_path("", program.c_str()) : program;
-    }
+    if (!arguments.empty())
+        arguments[0] = tool_path_of(arguments[0]);
     if (!log_file.empty())
         clv_unlink(log_file.c_str());
     process_options options;
     options.log_file = log_file;
+    options.stop = script.stop;
     process_result child = process_run(arguments, options);
     if (child.end == process_end::not_started)
         return name_error_printf(script, "execute: ERROR %s, command >%s<\n", strerror(child.status),

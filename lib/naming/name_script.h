@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -91,6 +92,7 @@ struct name_script {
     unsigned sections = 0;          // compiled: 2 exec, 1 init
     unsigned debug_flags = 0;       // name_debug
     name_files files;
+    std::stop_token stop; // ends the programs that the script runs
 
     // Gets every message of the compiler, the machine and the built-ins. At first print_err_stdout_func.
     std::function<void(const char *text)> message;

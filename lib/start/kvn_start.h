@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/kvn_env.h"
+#include "config/kvn_version.h"
 
 #include <functional>
 
@@ -25,8 +26,3 @@ void kvn_read_env_classic();
 void kvn_env_deinit();
 // Writes the settings and ends KVN_ENV and the log.
 void kvn_env_free();
-
-inline constexpr char KVN_VERSION[] = "6.02.43";
-inline constexpr int KVN_VERSION_ID = 602043;
-// Of the jobs and of the scripts' functions that this release writes and understands.
-inline constexpr int KVN_JOB_VERSION_ID = 600243, KVN_EMBEDDED_VERSION_ID = 600243;

@@ -1,0 +1,6 @@
+#pragma once
+
+inline constexpr char KVN_VERSION[] = "6.02.43";
+inline constexpr int KVN_VERSION_ID = 602043;
+// Of the jobs and of the scripts' functions that this release writes and understands.
+inline constexpr int KVN_JOB_VERSION_ID = 600243, KVN_EMBEDDED_VERSION_ID = 600243;

@@ -1,0 +1,131 @@
+#include "finalize/finalize_exec.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_version.h"
+#include "finalize/finalize_exec_run.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "platform/sync_files.h"
+
+#include <cstring>
+#include <filesystem>
+
+namespace
+{
+
+// Written into the request when the job has ended, before its command file goes: a run that is cut off behind
+// this is not repeated.
+constexpr char ENDED[] = "FinalizeJob.Ended";                         // the finalize_status
+constexpr char ENDED_CAPTURE_PATH[] = "FinalizeJob.EndedCapturePath"; // to be removed; empty: it stays
+
+finalize_exec_result failed(int code) { return {code, FINALIZE_STATUS_ERROR}; }
+
+std::shared_ptr<kvn_cfg> open_request(const std::string &request_file)
+{
+    auto request = kvn_cfg_open(request_file.c_str(), LOCK_MODE_NONE);
+    return request && !request->read_error ? request : nullptr;
+}
+
+// The command file goes to the job's logs. Its position goes last: without it, all would be done again.
+void put_away_command_file(const std::string &capture_path)
+{
+    const std::string file = gen_path({capture_path, FINALIZE_JOB_FILE});
+    if (clv_exists(file.c_str()))
+        rename(file.c_str(), gen_path({capture_path, "log", FINALIZE_JOB_FILE}).c_str());
+    finalize_remove_pos(file.c_str());
+}
+
+// What is left of a directory, in another place, on the disk.
+bool copy_tree(const std::string &from, const std::string &to)
+{
+    std::vector<std::string> copies;
+    for (const std::string &file : dir_list_rec(from.c_str())) {
+        const std::string copy = gen_path({to, file});
+        std::error_code error;
+        if (cre_dir(nullptr, clv_split_path_file(copy).directory.c_str()) != CRE_DIR_OK ||
+            !std::filesystem::copy_file(gen_path({from, file}), copy,
+                                        std::filesystem::copy_options::overwrite_existing, error)) {
+            LogPrint(LOG_TIME, "%s: ERROR >%s< %s\n", __func__, copy.c_str(), error.message().c_str());
+            return false;
+        }
+        copies.push_back(copy);
+    }
+    return sync_files(copies);
+}
+
+// What remains to be done for a job that has ended. It may be cut off and done again.
+finalize_exec_result tidy(kvn_cfg &request, const std::string &capture_path)
+{
+    const auto status = static_cast<finalize_status>(kvn_cfg_id_get_int(request.root, ENDED, 0));
+    const std::string directory = kvn_cfg_id_get_str(request.root, ENDED_CAPTURE_PATH, "");
+    if (directory.empty()) {
+        put_away_command_file(capture_path);
+    } else if (directory == capture_path) {
+        std::error_code error;
+        std::filesystem::remove_all(directory, error);
+        if (error)
+            LogPrint(LOG_TIME, "%s: ERROR >%s< %s\n", __func__, directory.c_str(), error.message().c_str());
+    }
+    return {0, status};
+}
+
+bool has_ended(kvn_cfg &request) { return kvn_cfg_search_item(request.root, ENDED) != nullptr; }
+
+} // namespace
+
+bool finalize_exec_request_has_ended(const std::string &request_file)
+{
+    auto request = open_request(request_file);
+    return request && has_ended(*request);
+}
+
+finalize_exec_result finalize_exec_request(const std::string &request_file, const finalize_control &control,
+                                           bool error_collection)
+{
+    auto request = open_request(request_file);
+    if (!request) {
+        LogPrint(LOG_TIME, "%s: ERROR open >%s<\n", __func__, request_file.c_str());
+        return failed(FINALIZE_ERR_OPEN_REQUEST);
+    }
+    finalize_exec_job job;
+    job.job_id = clv_del_file_ext(clv_split_path_file(request_file).file);
+    job.error_collection = error_collection;
+    job.capture_path = kvn_cfg_id_get_str(request->root, "FinalizeJob.JobCapturePath", "");
+    if (kvn_cfg_id_get_str(request->root, "FinalizeJob.JobId", "") != job.job_id)
+        return failed(FINALIZE_ERR_READ_REQUEST);
+    if (job.capture_path.empty())
+        return failed(FINALIZE_ERR_NO_CAPTURE_PATH);
+    if (has_ended(*request))
+        return tidy(*request, job.capture_path);
+    if (!clv_is_dir(job.capture_path.c_str())) // a disk that is not there
+        return failed(FINALIZE_ERR_INVALID_CAPTURE_PATH);
+    if (cre_dir(job.capture_path.c_str(), "log") != CRE_DIR_OK)
+        return failed(FINALIZE_ERR_LOG_DIR);
+    auto log = clv_log_open(gen_path({job.capture_path, "log", "exec.log"}).c_str(), KVN_VERSION,
+                            CLV_LOG_TIME | CLV_LOG_HEADER);
+    if (!log)
+        return failed(FINALIZE_ERR_OPEN_LOG);
+
+    finalize_exec_run run(job, control, *log);
+    const int error = run.perform();
+    if (error) {
+        clv_log_print(*log, "ERROR(%d) %s\n", error, finalize_err_str(error));
+        clv_log_print(*log, "finalize_exec_error_exit_position %d\n", run.position());
+        if (error == FINALIZE_STOPPED)
+            put_away_command_file(job.capture_path);
+        return failed(error);
+    }
+    clv_log_puts(*log, "Ready\n");
+    clv_log_print(*log, "finalize_exec_exit_position %d\n", run.position());
+    log = nullptr;
+
+    const bool gives_up_capture = run.gives_up_capture();
+    if (gives_up_capture && !run.logs_to().empty() && !copy_tree(job.capture_path, run.logs_to()))
+        return failed(FINALIZE_ERR_COPY);
+    kvn_cfg_id_set_int(request->root, ENDED, run.status());
+    kvn_cfg_id_set_str(request->root, ENDED_CAPTURE_PATH, gives_up_capture ? job.capture_path.c_str() : "");
+    if (kvn_cfg_write(*request) != 0)
+        return failed(FINALIZE_ERR_READ_REQUEST);
+    return tidy(*request, job.capture_path);
+}

@@ -1,0 +1,272 @@
+#include "finalize/finalize_exec_run.h"
+
+#include "config/global_prop.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/tool_path.h"
+#include "platform/process.h"
+#include "scan/img_msg.h"
+
+#include <filesystem>
+#include <glib.h>
+
+// The commands that run programs: the suite's own tools, outside programs and the job's batch file.
+
+using run = finalize_exec_run;
+
+namespace
+{
+
+constexpr int64_t MOST_OF_A_LOG = 1 << 20; // bytes of a program's output that are kept
+
+std::string output_of(const std::string &log_file)
+{
+    return clv_exists(log_file.c_str()) ? clv_read_file(log_file.c_str(), 0, MOST_OF_A_LOG).value_or("") : "";
+}
+
+} // namespace
+
+int run::call(finalize_command &command)
+{
+    finalize_call &call = command.call;
+    const bool in_place = !call.delete_dst;
+    if (call.outputs.empty() || call.outputs.back().empty() || call.arguments.empty())
+        return fail(FINALIZE_ERR_PARAMETER, command, "no program or no output file");
+    for (const std::string &output : call.outputs)
+        if (create_directory_of(output, 1))
+            return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
+    if (int error = begin(finalize_journal::CREATE, call.outputs))
+        return error;
+    if (int error = in_place ? keep(call.outputs, command.at) : 0)
+        return fail(error, command, "keep the file to be changed");
+    if (!call.debug.empty())
+        clv_log_print(log_, "finalize_exec_call: debug >%s<\n", call.debug.c_str());
+    if (!call.parameter_file.empty() && journal_.write(call.parameter_file, call.content) != 0)
+        return fail(FINALIZE_ERR_PARFILE, command, call.parameter_file);
+    if (call.log && call.log_file.empty())
+        call.log_file = gen_path({job_.capture_path, "log", "call-sh.log"});
+    if (!call.source_copy.empty() && clv_copy_file(call.source.c_str(), call.source_copy.c_str()) != 0)
+        return fail(FINALIZE_ERR_COPY, command, call.source_copy);
+
+    call.arguments[0] = tool_path_of(call.arguments[0]);
+    std::string line;
+    for (const std::string &argument : call.arguments) {
+        line += " >" + argument + '<';
+        journal_.used(argument);
+    }
+    clv_log_print(log_, "exec call%s\n", line.c_str());
+
+    int error = 0, stopped = 0;
+    for (int retry = call.retry;; --retry) {
+        error = run_program(call);
+        stopped = stop_test();
+        if (!error && !stopped)
+            break;
+        const bool is_last = stopped || retry <= 0;
+        if (in_place)
+            put_back(call.outputs, command.at, is_last);
+        else
+            remove_outputs(call);
+        clv_log_print(log_, "call returns %d retry=%d\n", error, retry);
+        if (is_last)
+            break;
+    }
+    if (!call.source_copy.empty())
+        clv_unlink(call.source_copy.c_str());
+    if (stopped)
+        return stopped;
+    if (call.log && (error || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
+        copy_to_log(call.log_file, "finalize_exec_call script error text");
+    if (error && job_.error_collection) {
+        collect_error(error, output_of(call.log_file));
+        return 0;
+    }
+    errno = 0;
+    if (error)
+        return fail(error, command, "no >" + call.outputs.back() + '<');
+    for (const std::string &output : call.outputs)
+        journal_.changed(output);
+    if (!in_place)
+        return 0;
+    journal_.done(command.at);
+    error = journal_.settle();
+    if (!error)
+        forget(call.outputs, command.at);
+    return error;
+}
+
+// ---- what programs change in place ----
+
+// A program that is cut off may leave half a page. So there is a copy until its work is on the disk, beside
+// the file and with the command's position in its name. A copy that is there already is from a run that was
+// cut off.
+
+namespace
+{
+
+std::string kept_name(const std::string &output, int at)
+{
+    return finalize_temporary(output) + std::to_string(at);
+}
+
+} // namespace
+
+int run::keep(const std::vector<std::string> &outputs, int at)
+{
+    if (int error = journal_.settle())
+        return error;
+    put_back(outputs, at, true);
+    for (const std::string &output : outputs)
+        if (clv_exists(output.c_str()) && clv_copy_file(output.c_str(), kept_name(output, at).c_str()) != 0)
+            return FINALIZE_ERR_COPY;
+    return 0;
+}
+
+void run::put_back(const std::vector<std::string> &outputs, int at, bool is_last)
+{
+    for (const std::string &output : outputs)
+        if (const std::string kept = kept_name(output, at); is_last)
+            rename(kept.c_str(), output.c_str());
+        else if (clv_exists(kept.c_str()))
+            clv_copy_file(kept.c_str(), output.c_str());
+}
+
+void run::forget(const std::vector<std::string> &outputs, int at)
+{
+    for (const std::string &output : outputs)
+        unlink(kept_name(output, at).c_str());
+}
+
+// ---- running ----
+
+int run::run_program(const finalize_call &call)
+{
+    if (call.delete_dst)
+        remove_outputs(call);
+    if (call.log)
+        unlink(call.log_file.c_str());
+    process_options options;
+    options.log_file = call.log ? call.log_file : "/dev/null";
+    options.stop = control_.stop;
+    const process_result child = process_run(call.arguments, options);
+    if (!child.ok()) {
+        clv_log_print(log_, "ERROR(%d): %s %d\n", FINALIZE_ERR_EXECUTE,
+                      child.end == process_end::not_started ? strerror(child.status)
+                      : child.end == process_end::killed    ? "ended by signal"
+                                                            : "exit code",
+                      child.status);
+        return FINALIZE_ERR_EXECUTE;
+    }
+    if (int error = call.no_dst_check ? 0 : check_outputs(call))
+        return error;
+    if (call.log && !call.test_regex.empty() &&
+        g_regex_match_simple(call.test_regex.c_str(), output_of(call.log_file).c_str(), G_REGEX_CASELESS,
+                             GRegexMatchFlags(0))) {
+        clv_log_puts(log_, "regex string found in log file\n");
+        return FINALIZE_ERR_PROGRAM;
+    }
+    return 0;
+}
+
+int run::check_outputs(const finalize_call &call)
+{
+    for (const std::string &output : call.outputs) {
+        std::error_code missing;
+        const auto size = std::filesystem::file_size(output, missing);
+        const bool is_empty = !missing && size == 0 && call.check_len && output == call.outputs.back();
+        if (clv_exists(output.c_str()) && !is_empty)
+            continue;
+        clv_log_print(log_, "the program left no %s >%s<\n", is_empty ? "content in" : "file",
+                      output.c_str());
+        return is_empty ? FINALIZE_ERR_EMPTY_FILE : FINALIZE_ERR_COPY;
+    }
+    return 0;
+}
+
+// With what a program that was killed had not yet given its name.
+void run::remove_outputs(const finalize_call &call)
+{
+    for (const std::string &output : call.outputs) {
+        clv_unlink(output.c_str());
+        clv_unlink(finalize_temporary(output).c_str());
+    }
+}
+
+void run::collect_error(int error, const std::string &text)
+{
+    ++errors_;
+    is_failed_ = true;
+    clv_log_print(log_, "ERROR(%d): collected, the job goes on\n", error);
+    if (!srcid_.empty())
+        img_msg_create(job_.capture_path, srcid_, "FinalizeExec", 6, "finalize_exec_call", text);
+}
+
+void run::copy_to_log(const std::string &file, const char *title)
+{
+    clv_log_print(log_, "%s start\n", title);
+    std::string output = output_of(file);
+    if (!output.empty() && output.back() != '\n')
+        output += '\n';
+    clv_log_puts(log_, output.c_str());
+    clv_log_print(log_, "%s end\n", title);
+}
+
+int run::call_builtin(finalize_command &command)
+{
+    clv_log_print(log_, "INFO_BUILTIN line %d >%s<\n", command.line,
+                  command.call.arguments.empty() ? "" : command.call.arguments[0].c_str());
+    return 0;
+}
+
+// The batch file gets: the page, its destination, a folder for temporary files, the batch log, the job's
+// capture directory and image path, the page's file id, the job's name, the destination's directory and its
+// name without extension, and the name of a file that is free for its use.
+int run::finalize_batch(finalize_command &command)
+{
+    const std::string log_file = gen_path({head_.tmp_dir, "finalize-batch.log"});
+    if (command.source.empty())
+        return fail(FINALIZE_ERR_SRC_LIST, command, "read source list");
+    if (create_directory_of(command.target, 1))
+        return fail(FINALIZE_ERR_IMAGE_DIR, command, "create dir");
+    for (const std::string &needed : {command.source, head_.batch_file, head_.tmp_dir})
+        if (!clv_exists(needed.c_str()))
+            return fail(FINALIZE_ERR_MISSING_FILES, command, "missing " + needed);
+    const std::vector<std::string> outputs = {command.target};
+    if (int error = begin(finalize_journal::CREATE, outputs))
+        return error;
+    if (int error = keep(outputs, command.at))
+        return fail(error, command, "keep the file to be changed");
+    const path_parts target = clv_split_path_file(command.target);
+    const std::string image =
+        command.source.substr(gen_path({job_.capture_path, command.texts[0]}).size() + 1);
+    unlink(log_file.c_str());
+    process_options options;
+    options.log_file = log_file;
+    options.stop = control_.stop;
+    const process_result child =
+        process_run({"/bin/bash", head_.batch_file, command.source, command.target, head_.tmp_dir, log_file,
+                     job_.capture_path, head_.image_path, image,
+                     head_.job_name.empty() ? "UnknownJobName" : head_.job_name, target.directory,
+                     clv_del_file_ext(target.file),
+                     gen_path({head_.kvn_tmp_dir, job_.job_id, "finalize-batch-tmp-file"})},
+                    options);
+    const int stopped = stop_test();
+    if (stopped || !child.ok()) {
+        clv_unlink(command.target.c_str());
+        put_back(outputs, command.at, true);
+    }
+    if (stopped)
+        return stopped;
+    if (!child.ok() || (global_prop.debug_flags & DEBUG_FINALIZE))
+        copy_to_log(log_file, "finalize_exec_batch script error text");
+    errno = 0;
+    if (!child.ok())
+        return fail(FINALIZE_ERR_EXECUTE, command, "batch file");
+    journal_.changed(command.target);
+    journal_.done(command.at);
+    const int error = journal_.settle();
+    if (!error)
+        forget(outputs, command.at);
+    return error;
+}

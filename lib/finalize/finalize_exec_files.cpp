@@ -1,0 +1,273 @@
+#include "finalize/finalize_exec_run.h"
+
+#include "finalize/finalize_path.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/joinfiles.h"
+#include "scan/file_list_files.h"
+
+#include <cstring>
+#include <filesystem>
+#include <unistd.h>
+#include <utility>
+
+// The commands that copy, write and remove files.
+
+using run = finalize_exec_run;
+
+int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs)
+{
+    is_repeating_ = false;
+    const int error = journal_.begin(kind, outputs);
+    if (error)
+        clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
+                      strerror(errno));
+    return error;
+}
+
+int run::create_directory_of(const std::string &path, int error)
+{
+    return cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK ? 0 : error;
+}
+
+int run::copy_or_move(finalize_command &command)
+{
+    const bool is_copy = command.word == CMD_COPY || command.word == CMD_COPY_IMAGE;
+    const std::string &from = command.source, &to = command.target;
+    if (from.empty())
+        return fail(FINALIZE_ERR_SRC_LIST, command, "read source list");
+    if (!clv_exists(from.c_str()))
+        if (int error = journal_.settle()) // it may be on its way there
+            return error;
+    if (!clv_exists(from.c_str())) {
+        // Moved by the run before, which was cut off. Whatever else it means, what is there stays.
+        if (!is_copy && (is_repeating_ || command.at <= journal_.recorded()) && clv_exists(to.c_str())) {
+            clv_log_print(log_, "RECOVERY move >%s<\n", to.c_str());
+            return 0;
+        }
+        errno = ENOENT;
+        return fail(is_copy ? FINALIZE_ERR_COPY : FINALIZE_ERR_MOVE, command, "no source");
+    }
+    if (int error = create_directory_of(to, FINALIZE_ERR_IMAGE_DIR))
+        return fail(error, command, "create dir");
+    if (is_copy)
+        is_repeating_ = false;
+    if (int error = is_copy ? journal_.copy(from, to) : journal_.move(from, to))
+        return fail(error, command, is_copy ? "copy file" : "move file");
+    clv_log_print(log_, "%s >%s<->%s<\n", is_copy ? "copy" : "move", from.c_str(), to.c_str());
+    return 0;
+}
+
+// What cannot be copied is in the log, and the job goes on without it.
+int run::copy_dir(finalize_command &command)
+{
+    if (int error = begin(finalize_journal::CREATE))
+        return error;
+    for (const std::string &file : dir_list_rec(command.source.c_str())) {
+        const std::string to = gen_path({command.target, file});
+        if (create_directory_of(to, 1) || journal_.copy(gen_path({command.source, file}), to))
+            fail(FINALIZE_ERR_COPY, command, file);
+    }
+    return 0;
+}
+
+int run::create_dir(finalize_command &command)
+{
+    if (int error = begin(finalize_journal::CREATE))
+        return error;
+    journal_.changed(command.target);
+    return cre_dir(nullptr, command.target.c_str()) == CRE_DIR_OK
+               ? 0
+               : fail(FINALIZE_ERR_IMAGE_DIR, command, "create dir");
+}
+
+// ---- removing ----
+
+// Asked before anything that holds the job's pages is removed: all that was made of them must be there.
+int run::may_give_up_pages(const finalize_command &command)
+{
+    const int error = errors_    ? FINALIZE_ERR_COLLECTED
+                      : lost_    ? FINALIZE_ERR_MISSING_FILES
+                      : unknown_ ? FINALIZE_ERR_PARSE
+                                 : 0;
+    errno = 0;
+    return error ? fail(error, command, "the pages stay: not all could be finalized") : 0;
+}
+
+int run::delete_dir(finalize_command &command)
+{
+    const std::string &directory = command.source;
+    const bool is_finished = command.at <= journal_.recorded();
+    const bool is_capture = finalize_path_holds(job_.capture_path, directory);
+    // The capture directory itself and its logs go when the run has ended.
+    if (is_capture && (finalize_path_holds(directory, command_file_) ||
+                       finalize_path_holds(directory, gen_path({job_.capture_path, "log"})))) {
+        if (finalize_path_holds(directory, command_file_))
+            gives_up_capture_ = true;
+        return may_give_up_pages(command);
+    }
+    if (is_finished || !clv_exists(directory.c_str()))
+        return 0;
+    if (is_capture && !finalize_path_holds(gen_path({job_.capture_path, "tmp"}), directory)) {
+        if (int error = may_give_up_pages(command))
+            return error;
+        if (int error = begin(finalize_journal::REMOVE))
+            return error;
+        if (!std::exchange(is_synced_, true))
+            sync(); // programs may have written more files than their commands name
+    } else if (finalize_check_finalize_path(directory.c_str()) ||
+               finalize_path_holds(directory, job_.capture_path)) {
+        return fail(FINALIZE_ERR_DELETE_DIR, command, "not a directory to delete");
+    }
+    if (int error = begin(finalize_journal::REMOVE))
+        return error;
+    std::error_code error;
+    std::filesystem::remove_all(directory, error);
+    journal_.changed(clv_split_path_file(directory).directory);
+    errno = error.value();
+    return error ? fail(FINALIZE_ERR_DELETE_DIR, command, "delete dir") : 0;
+}
+
+int run::delete_empty_dir(finalize_command &command)
+{
+    if (!clv_exists(command.source.c_str()) || if_files_in_dir(command.source.c_str()))
+        return 0;
+    if (int error = begin(finalize_journal::REMOVE))
+        return error;
+    journal_.changed(clv_split_path_file(command.source).directory);
+    return rmdir(command.source.c_str()) == 0 || errno == ENOTEMPTY
+               ? 0
+               : fail(FINALIZE_ERR_DELETE_DIR, command, "delete empty dir");
+}
+
+int run::clean_dst_dir(finalize_command &command)
+{
+    const std::string &directory = command.source;
+    if (!clv_exists(directory.c_str()))
+        return 0;
+    if (finalize_check_finalize_path(directory.c_str()) || finalize_path_holds(directory, job_.capture_path))
+        return fail(FINALIZE_ERR_DELETE_DIR, command, "not a directory to empty");
+    if (int error = begin(finalize_journal::REMOVE))
+        return error;
+    journal_.changed(directory);
+    for (const std::string &name : dir_list(directory.c_str())) {
+        std::error_code error;
+        std::filesystem::remove_all(gen_path({directory, name}), error);
+        errno = error.value();
+        if (error)
+            return fail(FINALIZE_ERR_DELETE_DIR, command, "empty dir");
+    }
+    return 0;
+}
+
+int run::delete_list(finalize_command &command)
+{
+    if (int error = may_give_up_pages(command))
+        return error;
+    if (int error = begin(finalize_journal::REMOVE))
+        return error;
+    return file_list_unlink(command.source.c_str()) == 0 ? 0
+                                                         : fail(FINALIZE_ERR_UNLINK, command, "unlink list");
+}
+
+int run::delete_file(finalize_command &command)
+{
+    if (command.source.empty())
+        clv_log_puts(log_, "finalize_exec_delete_file WARNING no file\n");
+    if (!clv_exists(command.source.c_str()))
+        return 0;
+    if (int error = begin(finalize_journal::REMOVE))
+        return error;
+    journal_.changed(clv_split_path_file(command.source).directory);
+    return clv_unlink(command.source.c_str()) == 0 ? 0 : fail(FINALIZE_ERR_UNLINK, command, "unlink file");
+}
+
+// ---- writing ----
+
+int run::write_text(const finalize_command &command, const std::string &text, int error)
+{
+    if (create_directory_of(command.target, error))
+        return fail(error, command, "create dir");
+    if (int unsettled = begin(finalize_journal::CREATE, {command.target}))
+        return unsettled;
+    return journal_.write(command.target, text) == 0 ? 0 : fail(error, command, "write file");
+}
+
+int run::echo(finalize_command &command)
+{
+    const std::string &text = command.texts[0];
+    if (command.choice != CMD_APPEND)
+        return write_text(command, text, FINALIZE_ERR_OPEN_FILE);
+    is_repeating_ = false;
+    return journal_.append(command.target, text) == 0 ? 0
+                                                      : fail(FINALIZE_ERR_OPEN_FILE, command, "append to");
+}
+
+int run::text_file(finalize_command &command)
+{
+    return write_text(command, command.texts[1], FINALIZE_ERR_TEXT_FILE);
+}
+
+int run::create_text_file(finalize_command &command)
+{
+    if (head_.delete_only)
+        return 0;
+    if (int error = load_page())
+        return error;
+    if (int error = run_function("__func_text_entry__", {.image_pos = position_ + 1, .images = head_.images}))
+        return error;
+    const std::string text = script_text("__var_text_entry__");
+    return write_text(command, text.empty() ? "Missing text entry in numbering script." : text,
+                      FINALIZE_ERR_TEXT_FILE);
+}
+
+int run::create_trace_log(finalize_command &command)
+{
+    if (head_.delete_only)
+        return 0;
+    if (int error = load_page())
+        return error;
+    const std::string name = command.texts[0].empty() ? "" : command.texts[0] + '_';
+    const char *const kind = trans_id_str(finalize_words(), command.choice, "");
+    auto named = [&](const char *what) {
+        return clv_strdup_printf("__%s_%strace_log_%s__", what, name.c_str(), kind);
+    };
+    // A function that fails leaves the file empty.
+    const int error = run_function(named("func").c_str(), {.image_pos = position_, .images = head_.images});
+    return write_text(command, error ? "" : script_text(named("var").c_str()) + '\n', FINALIZE_ERR_OPEN_FILE);
+}
+
+int run::exec(finalize_command &command)
+{
+    if (int error = load_page())
+        return error;
+    if (!script_)
+        return fail(FINALIZE_ERR_FUNCTION, command, "no naming script");
+    if (int error = begin(finalize_journal::CREATE, {command.target}))
+        return error;
+    name_exec_script(*script_, command.texts[0].c_str(), {.image_pos = position_, .images = head_.images});
+    if (int stopped = stop_test())
+        return stopped;
+    journal_.changed(command.target);
+    errno = 0;
+    if (script_->error)
+        return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);
+    return clv_exists(command.target.c_str()) ? 0 : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
+}
+
+int run::joinfiles(finalize_command &command)
+{
+    if (create_directory_of(command.target, 1))
+        return fail(FINALIZE_ERR_CREATE_DIR, command, "create dir");
+    if (!clv_exists(command.source.c_str()))
+        return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
+    if (int error = begin(finalize_journal::CREATE, {command.target}))
+        return error;
+    clv_unlink(command.target.c_str());
+    if (main_joinfiles(arg_cursor({"-cmd-file", command.source})) != 0)
+        return fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
+    journal_.changed(command.target);
+    return clv_exists(command.target.c_str()) ? 0 : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
+}

@@ -1,0 +1,508 @@
+#include "finalize/finalize_exec_run.h"
+
+#include "config/kvn_cfg_job_dir.h"
+#include "finalize/finalize_misc.h"
+#include "finalize/finalize_path.h"
+#include "foundation/clv_args.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "naming/name_path.h"
+#include "naming/name_sym_cfg.h"
+#include "scan/img_list.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+using run = finalize_exec_run;
+
+const run::command_row run::ROWS[] = {
+    // word, arguments, source, target, when finished, recorded, what it does
+    {CMD_START, "S", NOWHERE, CAPTURE_0, AGAIN, true, &run::start},
+    {CMD_FINISH, "S", NOWHERE, NOWHERE, SKIP, true, &run::finish},
+    {CMD_ABORT_LOCK, "", NOWHERE, NOWHERE, SKIP, true, &run::abort_lock},
+    {CMD_POSITION, "N", NOWHERE, NOWHERE, PAGE_STATE, false, &run::set_position},
+    {CMD_SRCID, "S", NOWHERE, NOWHERE, AGAIN, false, &run::set_srcid},
+    {CMD_SINGLE, "", NOWHERE, NOWHERE, AGAIN, false, &run::nothing},
+    {CMD_MULTI, "", NOWHERE, NOWHERE, AGAIN, false, &run::nothing},
+    {CMD_BLOCK, "B", NOWHERE, NOWHERE, AGAIN, false, &run::nothing},
+    {CMD_INFO, "S", NOWHERE, NOWHERE, AGAIN, true, &run::info},
+    {CMD_READ_CUSTOM_INFO, "", NOWHERE, NOWHERE, PAGE_STATE, false, &run::read_custom_info},
+    {CMD_CUSTOM_PREFIX, "S", NOWHERE, NOWHERE, PAGE_STATE, false, &run::custom_prefix},
+
+    {CMD_COPY, "SS", TEXT_0, TEXT_1, IF_MISSING, true, &run::copy_or_move},
+    {CMD_MOVE, "SS", TEXT_0, TEXT_1, IF_MISSING, true, &run::copy_or_move},
+    {CMD_COPY_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
+    {CMD_MOVE_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
+    {CMD_MOVE_FILE, "SS", CAPTURE_0, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
+    {CMD_MOVE_FILE_DST, "SS", IMAGE_0, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
+    {CMD_COPY_DIR, "SS", TEXT_0, TEXT_1, IF_MISSING, false, &run::copy_dir},
+
+    {CMD_CREATE_DIR, "S", NOWHERE, TEXT_0, IF_MISSING, true, &run::create_dir},
+    {CMD_DELETE_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::delete_dir},
+    {CMD_DELETE_EMPTY_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::delete_empty_dir},
+    {CMD_DELETE_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::clean_dst_dir},
+    {CMD_CLEAN_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::clean_dst_dir},
+    {CMD_DELETE_LIST, "S", CAPTURE_0, NOWHERE, SKIP, true, &run::delete_list},
+    {CMD_DELETE_FILE, "S", TEXT_0, NOWHERE, SKIP, true, &run::delete_file},
+
+    {CMD_ECHO, "EUSS", NOWHERE, TEXT_1, SKIP, true, &run::echo},
+    {CMD_TEXT_FILE, "SC", NOWHERE, TEXT_0, IF_MISSING, true, &run::text_file},
+    {CMD_CREATE_TEXT_FILE, "S", NOWHERE, TEXT_0, IF_MISSING, true, &run::create_text_file},
+    {CMD_CREATE_TRACE_LOG, "STS", NOWHERE, TEXT_1, IF_MISSING, true, &run::create_trace_log},
+    {CMD_EXEC, "SS", NOWHERE, TEXT_1, IF_MISSING, true, &run::exec},
+    {CMD_JOINFILES, "SS", TEXT_1, TEXT_0, IF_MISSING, true, &run::joinfiles},
+
+    {CMD_CALL, "UNNXSS", NOWHERE, NOWHERE, IF_MISSING, true, &run::call},
+    {CMD_CALLPF, "UNNXSSSS", NOWHERE, NOWHERE, IF_MISSING, true, &run::call},
+    {CMD_CALLEXT, "P", NOWHERE, NOWHERE, IF_MISSING, true, &run::call},
+    {CMD_CALL_BUILTIN, "P", NOWHERE, NOWHERE, SKIP, true, &run::call_builtin},
+    {CMD_FINALIZE_BATCH, "SSN", PAGE, IMAGE_1, SKIP, true, &run::finalize_batch},
+    {CMD_FINALIZE_BATCH_CMD, "SSN", PAGE, IMAGE_1, SKIP, true, &run::finalize_batch},
+
+    {CMD_MOVE_LOG_FILES, "", NOWHERE, NOWHERE, AGAIN, false, &run::keep_logs},
+    {CMD_MOVE_LOG_FILES_TMP, "", NOWHERE, NOWHERE, AGAIN, false, &run::keep_logs},
+    {CMD_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, &run::set_status},
+    {CMD_FINALIZED_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, &run::set_status},
+};
+
+const run::command_row *run::find_row(int word)
+{
+    const auto found = std::ranges::find(ROWS, word, &command_row::word);
+    return found == std::end(ROWS) ? nullptr : found;
+}
+
+run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &control, clv_log &log)
+    : job_(job),
+      control_(control),
+      log_(log),
+      command_file_(gen_path({job.capture_path, FINALIZE_JOB_FILE})),
+      journal_(command_file_)
+{
+}
+
+// ---- reading ----
+
+int run::open(clv_lex &lex, finalize_head &head)
+{
+    auto buf = clv_lex_buf_file_new(command_file_.c_str());
+    if (!buf) {
+        clv_log_print(log_, "ERROR(%d): no finalize job file >%s<\n", FINALIZE_ERR_LEX_BUF,
+                      command_file_.c_str());
+        return FINALIZE_ERR_LEX_BUF;
+    }
+    clv_lex_set_buf(lex, std::move(buf));
+    std::string message;
+    const int error = finalize_read_head(lex, head, message);
+    if (error)
+        clv_log_print(log_, "ERROR(%d): %s\n", error, message.c_str());
+    return error;
+}
+
+std::string run::path_of(place where, const finalize_command &command)
+{
+    auto below = [&](const std::string &directory, size_t text) {
+        return gen_path({directory, command.texts[text]});
+    };
+    switch (where) {
+    case TEXT_0: return command.texts[0];
+    case TEXT_1: return command.texts[1];
+    case CAPTURE_0: return below(job_.capture_path, 0);
+    case IMAGE_0: return below(head_.image_path, 0);
+    case IMAGE_1: return below(head_.image_path, 1);
+    case PAGE: {
+        const std::string data = images_ ? file_list_get_data(*images_, command.numbers[0]) : "";
+        const std::string image = img_list_text(img_list_record<img_list_entry>(data).image);
+        return image.empty() || !name_path_valid(image)
+                   ? ""
+                   : gen_path({job_.capture_path, command.texts[0], image});
+    }
+    default: return "";
+    }
+}
+
+// The next command with its arguments. No row: the end, or a token that is no command.
+int run::read(clv_lex &lex, finalize_command &command, const command_row *&row)
+{
+    const clv_token &token = clv_next_token(lex);
+    command = {};
+    command.word = token.id;
+    command.at = static_cast<int>(token.at.offset);
+    command.line = token.at.line;
+    row = find_row(command.word);
+    if (!row)
+        return 0;
+    if (const char *expected = finalize_read_arguments(lex, row->arguments, command)) {
+        clv_log_print(log_, "ERROR(%d): line %d expected %s\n", FINALIZE_ERR_PARSE, command.line, expected);
+        return FINALIZE_ERR_PARSE;
+    }
+    if (command.word == CMD_CALL || command.word == CMD_CALLPF) {
+        command.call.outputs = {command.texts[0]};
+        command.call.arguments = gen_argv(command.texts[1]);
+        if (command.word == CMD_CALLPF) {
+            command.call.parameter_file = command.texts[2];
+            command.call.content = command.texts[3];
+        }
+    }
+    command.source = path_of(row->source, command);
+    command.target = path_of(row->target, command);
+    return 0;
+}
+
+// errno, when it is not 0, tells the reason.
+int run::fail(int error, const finalize_command &command, const std::string &what)
+{
+    std::string text = what;
+    if (errno)
+        text.append(": ").append(strerror(errno));
+    for (const std::string &path : {command.source, command.target})
+        if (!path.empty())
+            text += " >" + path + '<';
+    clv_log_print(log_, "ERROR(%d): line %d %s\n", error, command.line, text.c_str());
+    return error;
+}
+
+// ---- the loop ----
+
+int run::stop_test()
+{
+    int code = control_.stop_test ? control_.stop_test({head_.images, position_, errors_}) : 0;
+    // Asked to stop, but not told why: so that nothing is given up, the next start goes on.
+    if (!code && control_.stop.stop_requested())
+        code = control_.stop_test ? FINALIZE_DESTROYED : FINALIZE_STOPPED;
+    return code;
+}
+
+int run::perform()
+{
+    auto lex = finalize_lex_new();
+    if (int error = open(*lex, head_))
+        return error;
+    for (const std::string &directory : {head_.tmp_dir, head_.kvn_tmp_dir})
+        cre_dir(nullptr, directory.c_str());
+    if (int error = journal_.start()) {
+        clv_log_print(log_, "ERROR(%d): position file\n", error);
+        return error;
+    }
+    is_repeating_ = journal_.resumed();
+    if (is_repeating_) {
+        clv_log_print(log_, "crash pos %d\n", journal_.recorded());
+        if (int error = look_back())
+            return error;
+    }
+    // A resumed job may be past all that: then its script may be gone.
+    if (int error = is_repeating_ ? 0 : start_script())
+        return error;
+
+    int error = 0;
+    for (bool ended = false; !ended && !error;) {
+        finalize_command command;
+        const command_row *row;
+        if ((error = read(*lex, command, row)))
+            break;
+        if ((error = stop_test())) {
+            clv_log_print(log_, "INFO: Stop pressed at pos %d\n", command.at);
+            break;
+        }
+        ended = command.word == CMD_EOF || command.word == CMD_STOP;
+        if (row) {
+            error = perform_one(*row, command);
+        } else if (command.word == LEX_END) {
+            errno = 0;
+            error = fail(FINALIZE_ERR_PARSE, command, "the command file is not complete");
+        } else if (!ended && command.word != '}') {
+            ++unknown_;
+            clv_log_print(log_, "ERROR(%d): line %d unexpected token %d\n", FINALIZE_ERR_PARSE, command.line,
+                          command.word);
+        }
+    }
+    // What was done before an error or a stop counts.
+    const int unsettled = journal_.settle();
+    if (!error && unsettled)
+        clv_log_print(log_, "ERROR(%d): the results could not be written: %s\n", unsettled, strerror(errno));
+    if (error || unsettled)
+        return error ? error : unsettled;
+    if (errors_)
+        clv_log_print(log_, "ERROR(%d) Error count %d\n", FINALIZE_ERR_COLLECTED, errors_);
+    return errors_ ? FINALIZE_ERR_COLLECTED : 0;
+}
+
+int run::perform_one(const command_row &row, finalize_command &command)
+{
+    const bool is_finished = command.at <= journal_.recorded();
+    if (row.when_finished == PAGE_STATE) {
+        command.source = srcid_;
+        if (command.word == CMD_POSITION) {
+            page_state_.clear(); // that of the page before
+            position_ = command.numbers[0];
+        }
+        if (is_finished) {
+            page_state_.push_back(command);
+            return 0;
+        }
+        if (int error = load_page())
+            return error;
+    }
+    if (is_finished && !must_run_again(row, command)) {
+        for (const std::string &path : command.call.outputs)
+            journal_.used(path);
+        if (!command.call.delete_dst)
+            forget(command.call.outputs, command.at);
+        journal_.used(command.source);
+        journal_.used(command.target);
+        return 0;
+    }
+    is_failed_ = false;
+    errno = 0;
+    if (int error = (this->*row.perform)(command))
+        return error;
+    return row.recorded && !is_failed_ ? journal_.done(command.at) : 0;
+}
+
+// ---- going on where an earlier run was ----
+
+// Learns what became of each file in the finished part. The commands behind it that remove files belong to
+// it: they may have run too.
+int run::look_back()
+{
+    auto lex = finalize_lex_new();
+    finalize_head head;
+    if (int error = open(*lex, head))
+        return error;
+    for (;;) {
+        finalize_command command;
+        const command_row *row;
+        if (int error = read(*lex, command, row))
+            return error;
+        if (command.word == CMD_EOF || command.word == CMD_STOP || command.word == LEX_END)
+            return 0;
+        if (!row)
+            continue;
+        const bool moves =
+            row->perform == &run::copy_or_move && row->word != CMD_COPY && row->word != CMD_COPY_IMAGE;
+        const bool removes = moves || (row->source != NOWHERE && row->target == NOWHERE);
+        if (command.at > journal_.recorded() && !removes && row->when_finished != AGAIN &&
+            row->when_finished != PAGE_STATE)
+            return 0;
+        if (command.word == CMD_START)
+            images_ = file_list_open(command.target.c_str()); // for the paths of pages
+        if (removes)
+            events_[command.source] = {command.at, true};
+        for (const std::string &path : command.call.outputs)
+            events_[path] = {command.at, false};
+        if (!command.target.empty())
+            events_[command.target] = {command.at, false};
+    }
+}
+
+bool run::happened_later(const std::string &path, int at) const
+{
+    const auto found = events_.find(path);
+    return found != events_.end() && found->second.at > at;
+}
+
+// It, or a directory that held it.
+bool run::removed_later(const std::string &path, int at) const
+{
+    for (size_t end = path.size(); end != path.npos && end > 0; end = path.rfind('/', end - 1)) {
+        const auto found = events_.find(path.substr(0, end));
+        if (found != events_.end() && found->second.removed && found->second.at > at)
+            return true;
+    }
+    return false;
+}
+
+// A finished command's files are on the disk, unless somebody took them away since. Then they are made again,
+// as long as what they are made of is still the same.
+bool run::must_run_again(const command_row &row, const finalize_command &command)
+{
+    if (row.when_finished != IF_MISSING)
+        return row.when_finished == AGAIN || row.word == CMD_DELETE_DIR;
+    std::vector<std::string> outputs = command.call.outputs;
+    if (!command.target.empty())
+        outputs.push_back(command.target);
+    const bool changes_in_place = !command.call.delete_dst;
+    const bool is_missing = std::ranges::any_of(outputs, [&](const std::string &path) {
+        if (changes_in_place)
+            return std::ranges::find(made_again_, path) != made_again_.end();
+        return !clv_exists(path.c_str()) && !removed_later(path, command.at);
+    });
+    if (!is_missing || command.call.no_dst_check)
+        return false;
+
+    std::vector<std::string> inputs = command.call.arguments;
+    inputs.push_back(command.call.source);
+    inputs.push_back(command.source);
+    const bool is_other = std::ranges::any_of(inputs, [&](const std::string &path) {
+        return std::ranges::find(outputs, path) == outputs.end() && happened_later(path, command.at);
+    });
+    if (is_other) {
+        ++lost_;
+        clv_log_print(log_, "WARNING: line %d its file has gone and cannot be made again\n", command.line);
+        return false;
+    }
+    clv_log_print(log_, "RECOVERY line %d its file has gone and is made again\n", command.line);
+    made_again_.insert(made_again_.end(), outputs.begin(), outputs.end());
+    return true;
+}
+
+// Before the naming script is used.
+int run::load_page()
+{
+    if (int error = start_script())
+        return error;
+    for (finalize_command &command : std::exchange(page_state_, {}))
+        if (int error = (this->*find_row(command.word)->perform)(command))
+            return error;
+    return 0;
+}
+
+// ---- the naming script ----
+
+int run::start_script()
+{
+    if (script_ || head_.delete_only)
+        return 0;
+    const std::string active = kvn_cfg_get_active_template(job_.capture_path.c_str());
+    const std::string path = kvn_gen_num_script_path(job_.capture_path.c_str());
+    const name_job job = {.project = nullptr,
+                          .capture_path = job_.capture_path.c_str(),
+                          .caller_text = active.empty() ? "default" : active.c_str()};
+    auto [error, script] =
+        name_init_script(path.c_str(), job, [this](const char *text) { clv_log_puts(log_, text); });
+    if (error) {
+        clv_log_print(log_, "ERROR(%d): Unable to init numbering script >%s<\n", FINALIZE_ERR_SCRIPT_OPEN,
+                      path.c_str());
+        return FINALIZE_ERR_SCRIPT_OPEN;
+    }
+    script_ = script;
+    script_->stop = control_.stop;
+    name_symtab_add_put_val(script_->symtab, "capture_path", job_.capture_path);
+    name_symtab_add_put_val(script_->symtab, "capture_path_tmp", gen_path({head_.kvn_tmp_dir, job_.job_id}));
+    if (head_.active_finalize_programs)
+        name_symtab_add_put_val(script_->symtab, "__var_active_finalize_programs__",
+                                *head_.active_finalize_programs);
+    name_get_job_indexe(*script_, gen_path({job_.capture_path, "info", "info.main"}));
+    for (const char *function : {"__func_image_path__", "__func_trace_log_path__", "__format_init__",
+                                 "__custom_format_init__", "__func_generate_multi_page_names__"})
+        if (int failed = run_function(function, {.image_pos = 0, .images = head_.images}))
+            return failed;
+    return 0;
+}
+
+// A function that the job does not have is no failure.
+int run::run_function(const char *function, const name_page &page)
+{
+    const name_sym *sym = name_symtab_get(script_->symtab, function);
+    if (!sym || sym->value.type != NAME_FUNCTION)
+        return 0;
+    name_exec_script(*script_, function, page);
+    if (!script_->error)
+        return 0;
+    clv_log_print(log_, "ERROR(%d): exec function >%s< %s", FINALIZE_ERR_FUNCTION, function,
+                  name_err_str(script_->error));
+    return FINALIZE_ERR_FUNCTION;
+}
+
+std::string run::script_text(const char *variable) const
+{
+    const name_sym *sym = name_symtab_get(script_->symtab, variable);
+    return sym ? sym->text : "";
+}
+
+// ---- pages and lists ----
+
+int run::start(finalize_command &command)
+{
+    images_ = file_list_open(command.target.c_str());
+    if (command.at <= journal_.recorded())
+        return 0; // it may be gone already
+    if (!images_)
+        return fail(FINALIZE_ERR_OPEN_LIST, command, "open file list");
+    return set_list_flags(FINALIZE_RUNNING, 0) == 0 ? 0 : FINALIZE_ERR_READ_LIST;
+}
+
+int run::finish(finalize_command &)
+{
+    const int error = set_list_flags(0, FINALIZE_RUNNING | ABORT_LOCK);
+    images_ = nullptr;
+    return error;
+}
+
+// Begins the end of a job whose pages go.
+int run::abort_lock(finalize_command &command)
+{
+    const int error = may_give_up_pages(command);
+    return error ? error : set_list_flags(ABORT_LOCK, 0);
+}
+
+int run::set_list_flags(uint32_t set, uint32_t clear)
+{
+    const std::string data = images_ ? file_list_get_head_data(*images_) : "";
+    if (data.empty()) {
+        clv_log_print(log_, "ERROR(%d): read file list head\n", FINALIZE_ERR_LIST_HEAD);
+        return FINALIZE_ERR_LIST_HEAD;
+    }
+    auto head = img_list_record<img_list_head>(data);
+    head.flags = (head.flags | set) & ~clear;
+    file_list_begin(*images_);
+    file_list_set_head_data(*images_, img_list_data(head).substr(0, data.size()));
+    return file_list_commit(*images_) == FILE_LIST_UNWRITTEN ? FINALIZE_ERR_LIST_HEAD : 0;
+}
+
+int run::set_position(finalize_command &command)
+{
+    clv_log_print(log_, "finalize_exec_position %d\n", position_);
+    if (!script_)
+        return 0;
+    if (int error = finalize_misc_read_info_and_index_file(script_.get(), job_.job_id.c_str(),
+                                                           command.source.c_str(), &log_))
+        return error;
+    return run_function("__func_finalize_exec_cmds__", {.image_pos = position_, .images = head_.images});
+}
+
+int run::set_srcid(finalize_command &command)
+{
+    srcid_ = command.texts[0] == "null" ? "" : command.texts[0];
+    if (!srcid_.empty())
+        clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(srcid_).c_str());
+    return 0;
+}
+
+int run::info(finalize_command &command)
+{
+    clv_log_print(log_, "finalize_exec_info >%s<\n", command.texts[0].c_str());
+    return 0;
+}
+
+int run::set_status(finalize_command &command)
+{
+    status_ = command.word == CMD_DELETED ? FINALIZE_STATUS_DELETED : FINALIZE_STATUS_FINALIZED_DELETED;
+    return 0;
+}
+
+int run::keep_logs(finalize_command &command)
+{
+    logs_to_ = command.word == CMD_MOVE_LOG_FILES ? gen_path({head_.image_path, "log"})
+                                                  : gen_path({head_.kvn_tmp_dir, job_.job_id});
+    if (finalize_path_holds(job_.capture_path, logs_to_))
+        return fail(FINALIZE_ERR_PATH, command, "the logs cannot go into the directory that goes");
+    gives_up_capture_ = true;
+    return may_give_up_pages(command);
+}
+
+int run::read_custom_info(finalize_command &command)
+{
+    if (script_)
+        finalize_misc_read_custom_info(script_.get(), command.source.c_str(), &log_);
+    return 0;
+}
+
+int run::custom_prefix(finalize_command &command)
+{
+    if (script_)
+        finalize_misc_read_custom_info_with_prefix(script_.get(), command.source.c_str(),
+                                                   command.texts[0].c_str(), &log_);
+    return 0;
+}

@@ -1,0 +1,249 @@
+#include "finalize/finalize_journal.h"
+
+#include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_err.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_str.h"
+#include "platform/descriptor.h"
+#include "platform/replace_file.h"
+#include "platform/sync_files.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <memory>
+#include <sys/stat.h>
+
+namespace
+{
+
+using clock_type = std::chrono::steady_clock;
+
+// The disk gets a twentieth of the time, but a crash never costs more than this.
+constexpr int SHARE = 20;
+constexpr std::chrono::seconds LONGEST_GROUP{2};
+
+std::string directory_of(const std::string &path)
+{
+    const size_t slash = path.rfind('/');
+    return slash == path.npos ? "." : path.substr(0, slash + 1);
+}
+
+bool on_one_disk(const std::string &a, const std::string &b)
+{
+    struct stat first, second;
+    return stat(a.c_str(), &first) == 0 && stat(b.c_str(), &second) == 0 && first.st_dev == second.st_dev;
+}
+
+// A copy without its name, not yet synced.
+bool copy_to(const std::string &from, const std::string &copy)
+{
+    unlink(copy.c_str()); // from a run that was cut off
+    std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(copy.c_str(), "wxe"), fclose);
+    if (out && clv_copy_to_stream(from.c_str(), out.get()) == 0 && fclose(out.release()) == 0)
+        return true;
+    const int error = errno;
+    unlink(copy.c_str());
+    errno = error;
+    return false;
+}
+
+} // namespace
+
+std::string finalize_temporary(const std::string &path)
+{
+    const size_t name = path.rfind('/') + 1;
+    return path.substr(0, name) + '.' + path.substr(name) + ".tmp";
+}
+
+int finalize_journal::start()
+{
+    const int position = finalize_read_pos(command_file_.c_str());
+    resumed_ = position >= 0;
+    recorded_ = done_ = std::max(position, 0);
+    // The first command must not move a page before the next run can know that there was this one.
+    if (!resumed_)
+        return finalize_write_pos(command_file_.c_str(), 0);
+
+    const std::string record_file = finalize_append_file(command_file_.c_str());
+    if (!clv_exists(record_file.c_str()))
+        return 0;
+    int of = 0, path_at = 0;
+    long long length = 0;
+    const std::string record = clv_read_file(record_file.c_str()).value_or("");
+    const char *path = record.c_str();
+    struct stat status;
+    if (sscanf(path, "%d %lld %n", &of, &length, &path_at) == 2 && of == recorded_ &&
+        stat(path += path_at, &status) == 0 && status.st_size > length &&
+        (truncate(path, length) != 0 || !sync_files({path})))
+        return FINALIZE_ERR_OPEN_FILE;
+    unlink(record_file.c_str());
+    return 0;
+}
+
+int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
+{
+    const bool writes_over = std::ranges::any_of(outputs, [this](const std::string &path) {
+        return used_.contains(path) && clv_exists(path.c_str());
+    });
+    if (int error = (kind_ != NONE && kind_ != next) || !waiting_.empty() || writes_over ? settle() : 0)
+        return error;
+    kind_ = next;
+    return 0;
+}
+
+void finalize_journal::changed(const std::string &path)
+{
+    changed_.push_back(path);
+    used_.insert(path);
+}
+
+int finalize_journal::begin_file(kind next, const std::string &from, const std::string &to)
+{
+    const bool meets_another = waiting_names_.contains(from) || waiting_names_.contains(to) ||
+                               (used_.contains(to) && clv_exists(to.c_str()));
+    if (int error = (kind_ != NONE && kind_ != next) || meets_another ? settle() : 0)
+        return error;
+    kind_ = next;
+    used(from);
+    return 0;
+}
+
+int finalize_journal::copy(const std::string &from, const std::string &to)
+{
+    const int error = begin_file(CREATE, from, to);
+    return error ? error : wait_with_copy(from, to, false);
+}
+
+int finalize_journal::move(const std::string &from, const std::string &to)
+{
+    if (int error = begin_file(MOVE, from, to))
+        return error;
+    waiting_names_.insert(from);
+    if (!on_one_disk(from, directory_of(to)))
+        return wait_with_copy(from, to, true);
+    waiting_names_.insert(to);
+    waiting_.push_back({from, to, false, ""});
+    return 0;
+}
+
+int finalize_journal::wait_with_copy(const std::string &from, const std::string &to, bool then_remove)
+{
+    const std::string copy = finalize_temporary(to);
+    errno = EINVAL;
+    if (from == copy || !copy_to(from, copy))
+        return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    waiting_names_.insert(to);
+    waiting_.push_back({copy, to, true, then_remove ? from : ""});
+    return 0;
+}
+
+int finalize_journal::write(const std::string &path, std::string_view text)
+{
+    const std::string temporary = finalize_temporary(path);
+    unlink(temporary.c_str());
+    std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(temporary.c_str(), "wxe"), fclose);
+    if (!out || fwrite(text.data(), 1, text.size(), out.get()) != text.size() || fclose(out.release()) != 0 ||
+        rename(temporary.c_str(), path.c_str()) != 0) {
+        const int error = errno;
+        unlink(temporary.c_str());
+        errno = error;
+        return FINALIZE_ERR_OPEN_FILE;
+    }
+    changed(path);
+    return 0;
+}
+
+int finalize_journal::append(const std::string &path, std::string_view text)
+{
+    if (int error = appended_ != path && !appended_.empty() ? settle() : begin(CREATE))
+        return error;
+    kind_ = CREATE;
+    descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    struct stat before;
+    if (file.fd < 0 || fstat(file.fd, &before) != 0)
+        return FINALIZE_ERR_OPEN_FILE;
+    if (appended_.empty()) {
+        const std::string record =
+            clv_strdup_printf("%d %lld ", recorded_, static_cast<long long>(before.st_size)) + path;
+        if (replace_file(finalize_append_file(command_file_.c_str()).c_str(), record) != REPLACE_OK)
+            return FINALIZE_ERR_OPEN_FILE;
+        appended_ = path;
+    }
+    changed(path);
+    return ::write(file.fd, text.data(), text.size()) == static_cast<ssize_t>(text.size())
+               ? 0
+               : FINALIZE_ERR_OPEN_FILE;
+}
+
+int finalize_journal::done(int position)
+{
+    done_ = std::max(done_, position);
+    return clock_type::now() >= due_ ? settle() : 0;
+}
+
+int finalize_journal::settle()
+{
+    const auto begin = clock_type::now();
+    const int error = end_group();
+    if (error)
+        drop_copies();
+    const auto end = clock_type::now();
+    due_ = end + std::min<clock_type::duration>(SHARE * (end - begin), LONGEST_GROUP);
+    return error;
+}
+
+int finalize_journal::end_group()
+{
+    for (const waiting &entry : waiting_)
+        changed_.push_back(entry.file);
+    if (!sync_files(changed_))
+        return kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    changed_.clear();
+    if (int error = waiting_.empty() ? 0 : give_names())
+        return error;
+    kind_ = NONE;
+    if (done_ > recorded_) {
+        if (int error = finalize_write_pos(command_file_.c_str(), done_))
+            return error;
+        recorded_ = done_;
+    }
+    if (!appended_.empty())
+        unlink(finalize_append_file(command_file_.c_str()).c_str());
+    appended_.clear();
+    return 0;
+}
+
+int finalize_journal::give_names()
+{
+    const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    std::vector<std::string> directories, sources;
+    for (const waiting &entry : waiting_) {
+        if (rename(entry.file.c_str(), entry.to.c_str()) != 0)
+            return failed;
+        directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
+    }
+    if (!sync_files(directories))
+        return failed;
+    for (const waiting &entry : waiting_)
+        if (!entry.remove.empty()) {
+            if (unlink(entry.remove.c_str()) != 0 && errno != ENOENT)
+                return failed;
+            sources.push_back(directory_of(entry.remove));
+        }
+    for (const waiting &entry : waiting_)
+        used_.insert(entry.to);
+    waiting_.clear();
+    waiting_names_.clear();
+    return sync_files(sources) ? 0 : failed;
+}
+
+void finalize_journal::drop_copies()
+{
+    const int error = errno;
+    for (const waiting &entry : waiting_)
+        if (entry.is_copy)
+            unlink(entry.file.c_str());
+    waiting_.clear();
+    waiting_names_.clear();
+    errno = error;
+}

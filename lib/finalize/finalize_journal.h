@@ -1,0 +1,83 @@
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+// What the commands of a job did, brought to the disk step by step.
+//
+// Commands form groups. When a group ends, its files are synced together, and only then is the position of
+// its last command recorded. After a crash or a power failure the job goes on behind that position, so a
+// group may run twice. That this always ends well needs three rules, which are kept here:
+//
+// - What a command takes away or writes over was not needed by its own group: commands that create, that move
+//   and that remove files have groups of their own, and so does writing over a file that the job has used.
+// - A copy gets its name when all of it is on the disk. Until then the name holds what it held before.
+// - The source of a move goes last, when its copy has its name on the disk.
+//
+// A group ends with its kind, or by itself before it takes longer than a few seconds to repeat.
+class finalize_journal
+{
+public:
+    enum kind { NONE, CREATE, MOVE, REMOVE };
+
+    explicit finalize_journal(std::string command_file) : command_file_(std::move(command_file)) {}
+    ~finalize_journal() { drop_copies(); } // what was not settled will run again
+    finalize_journal(const finalize_journal &) = delete;
+    finalize_journal &operator=(const finalize_journal &) = delete;
+
+    bool resumed() const { return resumed_; }  // the command file was begun by an earlier run
+    int recorded() const { return recorded_; } // the last command that need not run again; 0: none
+
+    // These return 0 or a finalize_err, with the reason in errno.
+
+    // Finds out how far the job came, and takes back what was appended since then. Comes first.
+    int start();
+    // Before a command of that kind, unless it copies or moves; `outputs` are the files that it writes.
+    int begin(kind next, const std::vector<std::string> &outputs = {});
+    // The command has written this file, or changed this directory.
+    void changed(const std::string &path);
+    // The command has read, or may have read, this file.
+    void used(const std::string &path) { used_.insert(path); }
+
+    // The destination gets its name when the group ends.
+    int copy(const std::string &from, const std::string &to);
+    int move(const std::string &from, const std::string &to);
+    // A text that the job can write again: it has its name at once.
+    int write(const std::string &path, std::string_view text);
+    // Once, however often the command runs.
+    int append(const std::string &path, std::string_view text);
+
+    int done(int position); // the command is complete
+    int settle();           // ends the group
+
+private:
+    struct waiting {
+        std::string file; // the copy, or the source itself when a rename is enough
+        std::string to;
+        bool is_copy;
+        std::string remove; // a source on another disk; empty: none
+    };
+    int begin_file(kind next, const std::string &from, const std::string &to);
+    int wait_with_copy(const std::string &from, const std::string &to, bool then_remove);
+    int end_group();
+    int give_names();
+    void drop_copies();
+
+    const std::string command_file_;
+    bool resumed_ = false;
+    int recorded_ = 0, done_ = 0;
+    kind kind_ = NONE;
+    std::vector<std::string> changed_;
+    std::vector<waiting> waiting_;
+    std::unordered_set<std::string> waiting_names_;
+    std::unordered_set<std::string> used_; // by any command so far
+    std::string appended_;                 // the file that this group appends to
+    std::chrono::steady_clock::time_point due_ = std::chrono::steady_clock::now();
+};
+
+// The hidden file beside `path` that holds it until it is whole. Programs that use replace_file leave it
+// behind when they are killed.
+std::string finalize_temporary(const std::string &path);

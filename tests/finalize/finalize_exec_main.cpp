@@ -1,0 +1,15 @@
+#include "finalize/finalize_exec.h"
+
+#include <cstdio>
+
+// Executes the job of a request file, for the tests that kill it and for trying.
+int main(int argc, char **argv)
+{
+    if (argc != 2) {
+        fprintf(stderr, "usage: finalize-exec <job id>.finalize-job\n");
+        return 2;
+    }
+    const finalize_exec_result result = finalize_exec_request(argv[1]);
+    printf("%d %s (status %d)\n", result.code, finalize_err_str(result.code), result.status);
+    return result.code != 0;
+}

@@ -1,0 +1,488 @@
+#include "finalize/finalize_exec.h"
+
+#include "finalize/finalize_cmd_file.h"
+#include "scan/file_list.h"
+#include "scan/img_list.h"
+#include "temp_folder.h"
+
+#include <chrono>
+#include <csignal>
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <map>
+#include <random>
+#include <spawn.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <thread>
+
+extern char **environ;
+
+using testing::HasSubstr;
+
+namespace
+{
+
+// A job with its capture directory c, its output folder o and its request.
+class finalize_exec_test : public testing::Test
+{
+protected:
+    finalize_exec_test()
+    {
+        for (const char *directory : {"c/images", "o", "t"})
+            std::filesystem::create_directories(folder / directory);
+        write_request();
+    }
+
+    void write_request() const
+    {
+        folder.file("7.finalize-job",
+                    "version=1\ngroup \"FinalizeJob\" { string JobId \"7\" string JobCapturePath \"" +
+                        folder / "c" + "\" }\n");
+    }
+
+    // "@" in the commands is the job's folder.
+    void commands(std::string body)
+    {
+        for (size_t at = 0; (at = body.find('@', at)) != body.npos; at += folder.path().size())
+            body.replace(at, 1, folder.path());
+        finalize_head head;
+        head.delete_only = true;
+        head.capture_path = folder / "c";
+        head.image_path = folder / "o";
+        head.tmp_dir = folder / "c/tmp";
+        head.kvn_tmp_dir = folder / "t";
+        folder.file("c/finalize.job", finalize_write_head(head) + body);
+    }
+
+    int run(const finalize_control &control = {}, bool error_collection = false)
+    {
+        result = finalize_exec_request(request, control, error_collection);
+        return result.code;
+    }
+    int run(const std::string &body)
+    {
+        commands(body);
+        return run();
+    }
+
+    std::string text(const std::string &name) const { return read_text(folder / name); }
+    bool exists(const std::string &name) const { return std::filesystem::exists(folder / name); }
+    std::string log() const { return text("c/log/exec.log"); }
+
+    std::string script(const std::string &name, const std::string &body) const
+    {
+        const std::string path = folder.file(name, "#!/bin/sh\n" + body);
+        std::filesystem::permissions(path, std::filesystem::perms::all);
+        return path;
+    }
+
+    temp_folder folder;
+    const std::string request = folder / "7.finalize-job";
+    finalize_exec_result result;
+};
+
+TEST_F(finalize_exec_test, text_and_end)
+{
+    EXPECT_EQ(run("text_file \"@/o/a\" /* c */ \"x\"\n\"y\" info \"z\"\neof"), 0);
+    EXPECT_EQ(result.status, FINALIZE_STATUS_READY);
+    EXPECT_EQ(text("o/a"), "xy");
+    EXPECT_TRUE(exists("c/log/finalize.job"));
+    EXPECT_FALSE(exists("c/finalize.job"));
+    EXPECT_FALSE(exists("c/finalize.job.pos"));
+}
+
+TEST_F(finalize_exec_test, commands_and_what_they_leave)
+{
+    script("copy.sh", "cat \"$1\" >\"$2\"\n");
+    script("args.sh", "out=$1; shift; printf '%s|' \"$@\" >\"$out\"\n");
+    script("fail.sh", "echo run >>\"$1\"; echo Bad Page; exit 3\n");
+    script("empty.sh", ": >\"$1\"\n");
+    script("nothing.sh", "echo some ERROR here\n");
+    const std::string call = "callext dstfile=\"@/o/x\" ";
+    struct {
+        std::string commands;
+        int code;
+        std::map<std::string, std::string> files; // "-": must not be there
+    } const cases[] = {
+        // The format
+        {"text_file\n\"@/o/x\"\n// why\n\"1\" text_file \"@/o/y\" \"2\" eof",
+         0,
+         {{"o/x", "1"}, {"o/y", "2"}}},
+        {"bogus 12 text_file \"@/o/x\" \"1\"\neof", 0, {{"o/x", "1"}}},
+        {"block \"a\", \"b\" { text_file \"@/o/x\" \"1\" }\neof", 0, {{"o/x", "1"}}},
+        {"text_file \"@/o/x\" \"1\" stop text_file \"@/o/y\" \"2\" eof", 0, {{"o/x", "1"}, {"o/y", "-"}}},
+        {"text_file \"@/o/x\"\neof", FINALIZE_ERR_PARSE, {{"o/x", "-"}}},
+        {"text_file \"@/o/x\" \"1\"\n", FINALIZE_ERR_PARSE, {{"o/x", "1"}}}, // cut off
+        {"copi \"@/c/images\" delete_dir \"@/c/images\" eof",
+         FINALIZE_ERR_PARSE,
+         {{"c/images/page", "page"}}},
+        // Files
+        {"copy \"@/in\" \"@/o/new/x\" move \"@/in\" \"@/o/y\" eof",
+         0,
+         {{"o/new/x", "page"}, {"o/y", "page"}, {"in", "-"}}},
+        {"copy \"@/in\" \"@/o/x\" copy \"@/o/x\" \"@/o/y\" move_file_dst \"x\" \"z\" eof",
+         0,
+         {{"o/x", "-"}, {"o/y", "page"}, {"o/z", "page"}}},
+        {"copy \"@/in\" \"@/old\" copy \"@/old\" \"@/in\" eof", 0, {{"old", "page"}, {"in", "page"}}},
+        {"move \"@/in\" \"@/in\" eof", 0, {{"in", "page"}}},
+        {"copy \"@/none\" \"@/old\" eof", FINALIZE_ERR_COPY, {{"old", "old"}}},
+        {"move \"@/none\" \"@/old\" eof", FINALIZE_ERR_MOVE, {{"old", "old"}}},
+        {"copy \"@/in\" \"@/in/x\" eof", FINALIZE_ERR_IMAGE_DIR, {{"in", "page"}}},
+        {"delete_file \"\" delete_file \"@/none\" delete_file \"@/old\" eof", 0, {{"old", "-"}}},
+        {"delete_file \"@/old\" move \"@/in\" \"@/old\" eof", 0, {{"old", "page"}}},
+        {"text_file \"@/o/d/x\" \"1\" clean_dst_dir \"@/o\" text_file \"@/o/y\" \"2\" eof",
+         0,
+         {{"o/d/x", "-"}, {"o/y", "2"}}},
+        {"clean_dst_dir \"@\" eof", FINALIZE_ERR_DELETE_DIR, {{"in", "page"}}}, // it holds the job itself
+        {"delete_dir \"@\" eof", FINALIZE_ERR_DELETE_DIR, {{"in", "page"}}},
+        {"clean_dst_dir \"/\" eof", FINALIZE_ERR_DELETE_DIR, {}},
+        {"delete_empty_dir \"@/o\" create_dir \"@/o/e/f\" delete_empty_dir \"@/o/e\" eof", 0, {}},
+        {"echo \"a\" \"@/o/x\" echo append utf8 \"b\" \"@/o/x\" echo append \"c\" \"@/o/x\" eof",
+         0,
+         {{"o/x", "abc"}}},
+        // Programs
+        {"call unicode 0 0 \"@/o/x\" \"\\\"@/copy.sh\\\" \\\"@/in\\\" @/o/x\" eof", 0, {{"o/x", "page"}}},
+        {call +
+             "prg=\"@/args.sh\" parh=\"@/o/x\" par=\"-a  \\\"b c\\\"\" parh=\"d e \\\"f\\\"\" parh=\"\"; eof",
+         0,
+         {{"o/x", "-a|b c|d e \"f\"|"}}},
+        {call + "prg=\"@/copy.sh\" parh=\"@/in\" parh=\"@/o/x\" eof", 0, {{"o/x", "page"}}},
+        {call + "srcfile=\"@/o/x\" prg=\"true\"; eof", FINALIZE_ERR_COPY, {}},
+        {call + "prg=\"@/nothing.sh\" no_dst_check=1; eof", 0, {}},
+        {call + "prg=\"@/nothing.sh\" no_dst_check=1 testregex=\"Some error\"; eof",
+         FINALIZE_ERR_PROGRAM,
+         {}},
+        {call + "prg=\"@/empty.sh\" parh=\"@/o/x\"; eof", FINALIZE_ERR_EMPTY_FILE, {{"o/x", "-"}}},
+        {call + "prg=\"@/empty.sh\" parh=\"@/o/x\" check_len=0; eof", 0, {{"o/x", ""}}},
+        {call + "prg=\"@/fail.sh\" parh=\"@/o/runs\" retry=2; eof",
+         FINALIZE_ERR_EXECUTE,
+         {{"o/runs", "run\nrun\nrun\n"}, {"o/x", "-"}}},
+        {call + "prg=\"@/no such program\"; eof", FINALIZE_ERR_EXECUTE, {}},
+        {"callext prg=\"true\"; eof", FINALIZE_ERR_PARAMETER, {}},
+        // What a program was to change in place is as before when it fails.
+        {"callext dstfile=\"@/in\" srcfile=\"@/in\" prg=\"@/fail.sh\" parh=\"@/in\" retry=1; eof",
+         FINALIZE_ERR_EXECUTE,
+         {{"in", "page"}}},
+        {call + "version=2 parfile=\"@/t/p\" content=\"a b\" content=\"c\" prg=\"@/copy.sh\" parh=\"@/t/p\" "
+                "parh=\"@/o/x\"; eof",
+         0,
+         {{"o/x", "\"a b\" \"c\""}}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.commands);
+        for (const char *directory : {"o", "c/finalize.job.pos"})
+            std::filesystem::remove_all(folder / directory);
+        std::filesystem::create_directory(folder / "o");
+        folder.file("in", "page");
+        folder.file("c/images/page", "page");
+        folder.file("old", "old");
+        write_request();
+        EXPECT_EQ(run(c.commands), c.code) << log();
+        for (const auto &[name, wanted] : c.files)
+            if (wanted == "-")
+                EXPECT_FALSE(exists(name)) << name;
+            else
+                EXPECT_EQ(text(name), wanted) << name;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / "o"))
+            EXPECT_NE(entry.path().filename().string()[0], '.') << entry;
+    }
+}
+
+TEST_F(finalize_exec_test, a_wrong_head_is_refused)
+{
+    struct {
+        const char *text, *log;
+        int code;
+    } const cases[] = {
+        {"finalize_job_file_version 2\nhead { }\neof", "ERROR(19) ERROR: Invalid finalize job file", 19},
+        {"finalize_job_file_version 1\nhead { capture_path \"/c\" }\neof", "image_path", 22},
+        {"finalize_job_file_version 1\nhead { top_dir \"/c\" }\neof", "top_dir", 22},
+        {"eof", "expected head", 22},
+    };
+    for (const auto &c : cases) {
+        folder.file("c/finalize.job", c.text);
+        EXPECT_EQ(run(), c.code) << c.text;
+        EXPECT_THAT(log(), HasSubstr(c.log));
+    }
+    std::filesystem::remove(folder / "c/finalize.job");
+    EXPECT_EQ(run(), FINALIZE_ERR_LEX_BUF);
+}
+
+TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
+{
+    script("slow.sh",
+           "echo half >\"$1\"; echo x >>\"$1.runs\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
+    commands("text_file \"@/o/first\" \"1\"\ncallext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" "
+             "parh=\"@/go\" retry=5;\neof");
+    for (int code : {FINALIZE_PAUSED, FINALIZE_STOPPED}) {
+        std::stop_source stop;
+        std::atomic<int> answer = 0;
+        std::jthread user([&] {
+            while (!exists("o/x"))
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            answer = code;
+            stop.request_stop();
+        });
+        const auto begin = std::chrono::steady_clock::now();
+        EXPECT_EQ(run({[&](const finalize_progress &) { return answer.load(); }, stop.get_token()}), code);
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+        EXPECT_FALSE(exists("o/x"));
+        EXPECT_EQ(exists("c/finalize.job"), code == FINALIZE_PAUSED);
+        folder.file("o/first", "not written again");
+    }
+    EXPECT_EQ(text("o/x.runs"), "x\nx\n");
+    EXPECT_EQ(text("o/first"), "not written again");
+}
+
+TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
+{
+    script("copy.sh", "echo x >>\"$2.runs\"; cat \"$1\" >\"$2\"\n");
+    auto copy = [](const std::string &from, const std::string &to) {
+        return "callext dstfile=\"" + to + "\" prg=\"@/copy.sh\" parh=\"" + from + "\" parh=\"" + to +
+               "\";\n";
+    };
+    folder.file("in", "page");
+    commands(copy("@/in", "@/o/there") + copy("@/in", "@/o/gone") + copy("@/in", "@/t/shared") +
+             copy("@/t/shared", "@/o/other") +
+             "delete_file \"@/t/shared\"\ncopy \"@/last\" \"@/o/last\"\neof");
+    EXPECT_EQ(run(), FINALIZE_ERR_COPY);
+    std::filesystem::remove(folder / "o/gone");
+    folder.file("last", "now");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/gone"), "page");
+    EXPECT_EQ(text("o/last"), "now");
+    EXPECT_EQ(text("o/gone.runs"), "x\nx\n");
+    for (const char *once : {"o/there.runs", "t/shared.runs", "o/other.runs"})
+        EXPECT_EQ(text(once), "x\n") << once;
+}
+
+// Somebody took the result of a shared file that holds another page by now: the pages must not be given up.
+TEST_F(finalize_exec_test, pages_stay_when_not_all_of_them_arrived)
+{
+    for (const char *page : {"a", "b"})
+        folder.file(std::string("c/images/") + page, page);
+    commands("copy \"@/c/images/a\" \"@/t/shared\" copy \"@/t/shared\" \"@/o/a\"\n"
+             "copy \"@/c/images/b\" \"@/t/shared\" copy \"@/t/shared\" \"@/o/b\"\n"
+             "copy \"@/last\" \"@/o/last\" delete_dir \"@/c/images\" eof");
+    EXPECT_EQ(run(), FINALIZE_ERR_COPY);
+    std::filesystem::remove(folder / "o/a");
+    folder.file("last", "now");
+    EXPECT_EQ(run(), FINALIZE_ERR_MISSING_FILES);
+    EXPECT_FALSE(exists("o/a"));
+    EXPECT_EQ(text("c/images/a"), "a");
+}
+
+TEST_F(finalize_exec_test, collected_errors_keep_the_pages)
+{
+    folder.file("c/images/a", "a");
+    const std::string fails =
+        "callext dstfile=\"@/o/x\" prg=\"sh\" parh=\"-c\" parh=\"echo Bad Page; exit 1\";\n";
+    commands("srcid \"0000/0001\"\n" + fails + fails + "text_file \"@/o/y\" \"2\"\neof");
+    EXPECT_EQ(run({}, true), FINALIZE_ERR_COLLECTED);
+    EXPECT_EQ(text("o/y"), "2");
+    EXPECT_THAT(text("c/info/0000/0001.kvn-msg"), HasSubstr("Bad Page"));
+    commands(fails +
+             "abort_lock delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\" deleted eof");
+    std::filesystem::remove(folder / "c/finalize.job.pos");
+    EXPECT_EQ(run({}, true), FINALIZE_ERR_COLLECTED);
+    EXPECT_EQ(text("c/images/a"), "a");
+}
+
+// The job was done, and the program killed before it could say so.
+TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
+{
+    commands("echo append \"x\" \"@/o/x\" eof");
+    EXPECT_FALSE(finalize_exec_request_has_ended(request));
+    EXPECT_EQ(run(), 0);
+    EXPECT_TRUE(finalize_exec_request_has_ended(request));
+    std::filesystem::rename(folder / "c/log/finalize.job", folder / "c/finalize.job");
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(result.status, FINALIZE_STATUS_READY);
+    EXPECT_EQ(text("o/x"), "x");
+    EXPECT_FALSE(exists("c/finalize.job"));
+}
+
+// With its page list and its naming script.
+TEST_F(finalize_exec_test, pages_and_their_texts)
+{
+    std::filesystem::create_directories(folder / "c/job/default");
+    std::filesystem::create_directories(folder / "c/info/0000");
+    folder.file("c/job/job-dir-info",
+                "version=1\ngroup \"JobDirInfo\" { string ActiveTemplate \"default\" }\n");
+    folder.file("c/job/default/num-script",
+                "function __func_text_entry__ { sprintf(__var_text_entry__, \"%d of %d %s\", image_pos, "
+                "images, user_name); }\n"
+                "function __make__ { printf_file(info_tmp, \"made %s\", user_name); }\n");
+    auto list =
+        file_list_create((folder / "c/file-list-dup").c_str(), sizeof(img_list_head), sizeof(img_list_entry));
+    file_list_set_head_data(*list, img_list_data(img_list_head{}));
+    std::string body = "start \"file-list-dup\"\nmulti\n";
+    for (int i = 1; i <= 2; ++i) {
+        const std::string id = "0000/000" + std::to_string(i);
+        img_list_entry entry = {};
+        id.copy(entry.image, sizeof entry.image);
+        const std::string n = std::to_string(file_list_append(*list, img_list_data(entry)));
+        std::filesystem::create_directories(folder / "c/images/0000");
+        folder.file("c/images/" + id, "page " + n);
+        folder.file("c/info/" + id, "version=2\nstring user_name \"user" + n + "\"\n");
+        body += "srcid \"" + id + "\" position " + std::to_string(i - 1) + " copy_image \"images\" \"p" + n +
+                "\" " + n + " create_text_file \"@/o/t" + n + "\"\n";
+    }
+    list = nullptr;
+    commands(body + "copy \"@/last\" \"@/o/last\" finish \"file-list-dup\" eof");
+    std::string file = text("c/finalize.job");
+    file.replace(file.find("delete_only"), 11, "images 2");
+    folder.file("c/finalize.job", file);
+
+    EXPECT_EQ(run(), FINALIZE_ERR_COPY) << log();
+    EXPECT_EQ(text("o/p2"), "page 2");
+    EXPECT_EQ(text("o/t1"), "1 of 2 user1");
+    EXPECT_EQ(text("o/t2"), "2 of 2 user2");
+    auto flags = [&] {
+        return img_list_record<img_list_head>(
+                   file_list_get_head_data(*file_list_open((folder / "c/file-list-dup").c_str())))
+            .flags;
+    };
+    // The page that the job stopped at is known again.
+    folder.file("last", "now");
+    std::filesystem::remove(folder / "o/t2");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/t2"), "2 of 2 user2");
+    EXPECT_EQ(flags(), 0u);
+}
+
+// ---- killed at any moment ----
+
+// Ends a process that we started, and then all that it leaves to us.
+void kill_with_children(pid_t pid)
+{
+    kill(pid, SIGKILL);
+    waitpid(pid, nullptr, 0);
+    const std::string children = "/proc/self/task/" + std::to_string(getpid()) + "/children";
+    for (std::string list; !(list = read_text(children)).empty();) {
+        const pid_t child = std::stoi(list);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+    }
+}
+
+pid_t start(const std::string &request)
+{
+    std::string program = FINALIZE_EXEC, argument = request;
+    char *arguments[] = {program.data(), argument.data(), nullptr};
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, 1, "/dev/null", O_WRONLY, 0);
+    pid_t pid = 0;
+    EXPECT_EQ(posix_spawn(&pid, program.c_str(), &files, nullptr, arguments, environ), 0);
+    posix_spawn_file_actions_destroy(&files);
+    return pid;
+}
+
+// Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never
+// the same way twice. All of them share one temporary file.
+class killed_finalize_test : public finalize_exec_test
+{
+protected:
+    std::string page(int number) const
+    {
+        std::string line = "page " + std::to_string(number) + "\n", text;
+        for (int i = 0; i < 200 + 100 * (number % 7); ++i)
+            text += line;
+        return text;
+    }
+
+    void new_job(int its_pages)
+    {
+        pages = its_pages;
+        for (const char *directory : {"c", "o", "t"})
+            std::filesystem::remove_all(folder / directory);
+        for (const char *directory : {"c/images", "o", "t"})
+            std::filesystem::create_directories(folder / directory);
+        const std::string copy = script("copy.sh", "cat \"$1\" >\"$2\"\n"),
+                          stamp = script("stamp.sh", "text=$(cat \"$1\")\n>\"$1\"\n"
+                                                     "echo \"$text\" >>\"$1\"\necho stamped >>\"$1\"\n");
+        auto call = [](const std::string &program, const std::string &from, const std::string &to,
+                       const std::string &more = "") {
+            return "callext dstfile=\"" + to + "\" prg=\"" + program + "\" parh=\"" + from + "\" parh=\"" +
+                   to + "\" " + more + ";\n";
+        };
+        std::string body = "delete_file \"@/o/moved-0\"\n"; // an older one, in the place of the new
+        folder.file("o/moved-0", "old");
+        for (int i = 0; i < pages; ++i) {
+            const std::string n = std::to_string(i);
+            folder.file("c/images/a" + n, page(i));
+            folder.file("c/images/b" + n, page(1000 + i));
+            body += "copy \"@/c/images/a" + n + "\" \"@/o/copied-" + n + "\"\n";
+            body += "move_file \"images/b" + n + "\" \"moved-" + n + "\"\n";
+            if (i % 3 == 0)
+                body += call(stamp, "@/o/copied-" + n, "@/o/copied-" + n, "delete_dst=0") +
+                        "delete_file \"@/t/shared\"\n";
+        }
+        for (int i = 0; i < pages; ++i) {
+            const std::string n = std::to_string(i);
+            body += call(copy, "@/c/images/a" + n, "@/t/shared") + call(copy, "@/t/shared", "@/o/made-" + n) +
+                    "echo append \"" + n + " \" \"@/o/index\"\n";
+        }
+        commands(body + "deleted delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\"\neof");
+        write_request();
+    }
+
+    void check_job()
+    {
+        std::map<std::string, std::string> expected;
+        std::string index;
+        for (int i = 0; i < pages; ++i) {
+            const std::string n = std::to_string(i);
+            expected["copied-" + n] = page(i) + (i % 3 == 0 ? "stamped\n" : "");
+            expected["moved-" + n] = page(1000 + i);
+            expected["made-" + n] = page(i);
+            index += n + ' ';
+        }
+        expected["index"] = index;
+        for (const auto &entry : std::filesystem::directory_iterator(folder / "o")) {
+            const std::string name = entry.path().filename();
+            ASSERT_TRUE(expected.contains(name)) << name;
+            ASSERT_EQ(read_text(entry.path()), expected[name]) << name;
+            expected.erase(name);
+        }
+        EXPECT_EQ(expected.size(), 0) << expected.begin()->first;
+        EXPECT_FALSE(exists("c"));
+        EXPECT_TRUE(exists("t/7/log/exec.log"));
+    }
+
+    int pages = 0;
+};
+
+// KVN_KILLS=1000 for a long run.
+TEST_F(killed_finalize_test, every_file_arrives_once_and_whole)
+{
+    const char *wanted = getenv("KVN_KILLS");
+    const int kills = wanted ? atoi(wanted) : 30;
+    const unsigned seed = std::random_device()();
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    std::mt19937 random(seed);
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    new_job(12);
+    int jobs = 0;
+    for (int killed = 0; killed < kills;) {
+        const pid_t pid = start(request);
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 200'000));
+        if (waitpid(pid, nullptr, WNOHANG) == 0) {
+            kill_with_children(pid);
+            ++killed;
+            continue;
+        }
+        ASSERT_EQ(run(), 0) << text("t/7/log/exec.log") << log();
+        ASSERT_NO_FATAL_FAILURE(check_job());
+        ++jobs;
+        new_job(random() % 4 ? 1 : 12); // short ones, for the moments around the end
+    }
+    ASSERT_EQ(run(), 0) << log();
+    EXPECT_EQ(result.status, FINALIZE_STATUS_DELETED);
+    check_job();
+    RecordProperty("jobs", jobs);
+}
+
+} // namespace
