@@ -1,0 +1,232 @@
+#include "dialog/clv_dialog.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_status.h"
+#include "dialog/clv_status_line.h"
+#include "dialog/clv_top.h"
+#include "dialog/dialog_rows.h"
+#include "dialog/kvn_gtk.h"
+#include "dialog/modal_loop.h"
+#include "script/script_signal.h"
+#include "temp_folder.h"
+#include "user.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace
+{
+
+GtkWidget *main_window()
+{
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), clv_status_new());
+    gtk_widget_show_all(window);
+    return window;
+}
+
+GtkWidget *name_dialog()
+{
+    GtkWidget *dialog = clv_dialog_new();
+    clv_dialog_add_entry(dialog, nullptr, "Name");
+    clv_dialog_add_ok_cancel(dialog);
+    return dialog;
+}
+
+GtkWidget *entry_of(GtkWidget *dialog)
+{
+    return find_widget(dialog, [](GtkWidget *one) { return GTK_IS_ENTRY(one); });
+}
+
+void settle()
+{
+    for (int i = 0; i < 20; ++i) {
+        while (gtk_events_pending())
+            gtk_main_iteration();
+        g_usleep(2000);
+    }
+}
+
+// A program with settings of its own.
+struct settings {
+    settings()
+    {
+        KVN_ENV = std::make_unique<kvn_env>();
+        KVN_ENV->cfg = kvn_cfg_new(folder.file("test.cfg", "").c_str(), LOCK_MODE_NONE);
+    }
+    ~settings() { KVN_ENV = nullptr; }
+    temp_folder folder;
+};
+
+} // namespace
+
+TEST(clv_dialog, is_worked_by_keys)
+{
+    const struct {
+        guint key;
+        int policy, result;
+    } cases[] = {{GDK_KEY_Return, 0, 0}, {GDK_KEY_Escape, 0, 1}};
+    GtkWidget *parent = main_window();
+    for (const auto &row : cases) {
+        GtkWidget *dialog = name_dialog();
+        user acts([&](GtkWidget *window) {
+            EXPECT_TRUE(gtk_widget_is_focus(entry_of(window))) << "the first entry takes what is typed";
+            press(window, row.key);
+        });
+        EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), row.result);
+    }
+    gtk_widget_destroy(parent);
+}
+
+TEST(clv_dialog, keys_that_do_nothing)
+{
+    GtkWidget *dialog = clv_dialog_new();
+    gtk_window_set_modal(GTK_WINDOW(dialog), TRUE);
+    clv_dialog_set_policy(dialog, DIALOG_NO_ESCAPE);
+    user acts([](GtkWidget *window) {
+        press(window, GDK_KEY_Escape);
+        press(window, GDK_KEY_Return);
+        g_idle_add(
+            [](gpointer still) -> gboolean {
+                clv_dialog_clr_policy(GTK_WIDGET(still), DIALOG_NO_RETURN);
+                return press(GTK_WIDGET(still), GDK_KEY_Return), FALSE;
+            },
+            window);
+    });
+    EXPECT_EQ(clv_dialog_run(dialog), 0);
+    gtk_widget_destroy(dialog);
+}
+
+// Return, then "No" to the question, then Escape and "Yes" is a cancel.
+TEST(clv_dialog, asks_before_it_drops_changes)
+{
+    GtkWidget *parent = main_window(), *dialog = clv_dialog_new();
+    GtkWidget *entry = clv_dialog_add_entry(dialog, nullptr, "Name");
+    clv_dialog_clr_policy(dialog, DIALOG_NO_RETURN);
+    int questions = 0;
+    user acts([&](GtkWidget *window) {
+        gtk_entry_set_text(GTK_ENTRY(entry), "Book 1");
+        {
+            user keeps([&](GtkWidget *question) { ++questions, press(question, GDK_KEY_Return); });
+            g_signal_emit_by_name(window, "close-on-return");
+        }
+        user drops([&](GtkWidget *question) {
+            ++questions, gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+        });
+        press(window, GDK_KEY_Escape);
+    });
+    EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, false), 1);
+    EXPECT_EQ(questions, 2);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "Book 1") << "it stays for the caller";
+    gtk_widget_destroy(dialog);
+    gtk_widget_destroy(parent);
+}
+
+TEST(clv_dialog, ends_with_its_parent_while_a_question_is_open)
+{
+    GtkWidget *parent = main_window(), *outer = name_dialog();
+    int inner_result = 0, question = 0;
+    user opens([&](GtkWidget *window) {
+        user asks([&](GtkWidget *inner) {
+            user ends([&](GtkWidget *) { gtk_widget_destroy(parent); });
+            question = clv_status_yes_no(inner, nullptr, "Delete the page?", ANSWER_YES);
+        });
+        inner_result = clv_dialog_run_with_toplevel(name_dialog(), window, true);
+    });
+    EXPECT_EQ(clv_dialog_run_with_toplevel(outer, parent, true), 1);
+    EXPECT_EQ(inner_result, 1);
+    EXPECT_EQ(question, ANSWER_NO);
+}
+
+TEST(clv_dialog, close_button_of_the_window)
+{
+    GtkWidget *parent = main_window();
+    for (const bool asks : {false, true}) {
+        GtkWidget *dialog = name_dialog();
+        if (asks)
+            clv_dialog_set_policy(dialog, DIALOG_ASK_ON_DELETE);
+        user acts([&](GtkWidget *window) {
+            clv_dialog_set_changed(dialog, true);
+            int questions = 0;
+            user drops([&](GtkWidget *question) {
+                ++questions, gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+            });
+            GdkEvent *event = gdk_event_new(GDK_DELETE);
+            event->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
+            gtk_main_do_event(event);
+            gdk_event_free(event);
+            EXPECT_EQ(questions, asks);
+        });
+        EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, false), 1);
+        EXPECT_TRUE(GTK_IS_WINDOW(dialog));
+        gtk_widget_destroy(dialog);
+    }
+    gtk_widget_destroy(parent);
+}
+
+TEST(clv_dialog, opens_where_it_was)
+{
+    const settings kept;
+    for (const bool again : {false, true}) {
+        GtkWidget *dialog = clv_dialog_new();
+        gtk_widget_set_name(dialog, "TestDialog");
+        gtk_window_set_resizable(GTK_WINDOW(dialog), TRUE);
+        gtk_widget_show(dialog);
+        settle();
+        int x, y, width, height;
+        gtk_window_get_position(GTK_WINDOW(dialog), &x, &y);
+        gtk_window_get_size(GTK_WINDOW(dialog), &width, &height);
+        if (again) {
+            EXPECT_EQ(std::tuple(x, y, width, height), std::tuple(70, 90, 500, 300));
+        } else {
+            EXPECT_EQ(std::tuple(width, height), std::tuple(800, 600));
+            gtk_window_move(GTK_WINDOW(dialog), 70, 90);
+            gtk_window_resize(GTK_WINDOW(dialog), 500, 300);
+            settle();
+        }
+        gtk_widget_destroy(dialog);
+    }
+    EXPECT_EQ(kvn_env_cfg_get_int("TestDialog.size_x", 0), 70);
+}
+
+TEST(clv_top, first_size_and_fall_back)
+{
+    const auto size_of = [](GtkWidget *top) {
+        gtk_widget_show(top);
+        settle();
+        int width, height;
+        gtk_window_get_size(GTK_WINDOW(top), &width, &height);
+        gtk_widget_destroy(top);
+        return std::pair(width, height);
+    };
+    EXPECT_EQ(size_of(clv_top_new(700, 500)), std::pair(600, 800)) << "without settings";
+    const settings kept;
+    EXPECT_EQ(size_of(clv_top_new(0, -5)), std::pair(800, 600));
+}
+
+TEST(clv_dialog, around_a_settings_form)
+{
+    const settings kept;
+    const std::string file = kept.folder.file("form.cfg", "");
+    GtkWidget *parent = main_window();
+    GtkWidget *dialog = clv_dialog_new_from_cfg_script_data("", "test");
+    clv_dialog_set_cfg_file(dialog, file.c_str());
+    std::vector<std::string> heard;
+    for (const char *signal : {"signal-test-get-cfg", "signal-test-set-cfg"})
+        kvn_script_signal_add(nullptr, parent, nullptr, signal, [&heard, signal](const script_signal_call &) {
+            heard.push_back(signal);
+            kvn_script_signal_send("signal-test-changed"); // filling it changes its widgets
+            return 0;
+        });
+    user acts([&](GtkWidget *window) {
+        EXPECT_FALSE(clv_dialog_get_changed(window));
+        kvn_script_signal_send("signal-test-changed");
+        EXPECT_TRUE(clv_dialog_get_changed(window));
+        press(window, GDK_KEY_Return);
+    });
+    EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), 0);
+    EXPECT_EQ(heard, (std::vector<std::string>{"signal-test-get-cfg", "signal-test-set-cfg"}));
+    gtk_widget_destroy(parent);
+}

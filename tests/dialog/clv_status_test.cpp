@@ -1,0 +1,156 @@
+#include "dialog/clv_status.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_status_line.h"
+#include "dialog/kvn_gtk.h"
+#include "script/script_signal.h"
+#include "user.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+namespace
+{
+
+struct status_window {
+    status_window()
+        : window(gtk_window_new(GTK_WINDOW_TOPLEVEL)),
+          status(clv_status_new()),
+          line(gtk_widget_get_ancestor(find_widget(status, [](GtkWidget *one) { return GTK_IS_LABEL(one); }),
+                                       clv_status_line_get_type()))
+    {
+        gtk_container_add(GTK_CONTAINER(window), status);
+        gtk_widget_show_all(window);
+    }
+    ~status_window() { gtk_widget_destroy(window); }
+
+    std::string text() const
+    {
+        return gtk_label_get_text(
+            GTK_LABEL(find_widget(line, [](GtkWidget *one) { return GTK_IS_LABEL(one); })));
+    }
+    GtkWidget *window, *status, *line;
+};
+
+// Serves the GUI until the worker is done.
+template <class Work>
+void with_worker(Work work)
+{
+    std::atomic<bool> done = false;
+    std::jthread worker([&] {
+        work();
+        done = true;
+        g_main_context_wakeup(nullptr);
+    });
+    while (!done)
+        g_main_context_iteration(nullptr, TRUE);
+    while (gtk_events_pending())
+        gtk_main_iteration();
+}
+
+} // namespace
+
+TEST(clv_status, question_of_a_worker)
+{
+    const status_window main;
+    const struct {
+        void (*act)(GtkWidget *question);
+        int answer;
+    } cases[] = {{[](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); },
+                  ANSWER_YES},
+                 {[](GtkWidget *question) { press(question, GDK_KEY_Return); }, ANSWER_NO},
+                 {[](GtkWidget *question) { press(question, GDK_KEY_Escape); }, ANSWER_NO}};
+    for (const auto &row : cases) {
+        user acts(row.act);
+        int answer = -1;
+        with_worker([&] {
+            answer = clv_status_put(nullptr, "Overwrite?",
+                                    CLV_STATUS_POPUP_YES_NO | CLV_STATUS_POPUP_OK | CLV_STATUS_QUESTION);
+        });
+        EXPECT_EQ(answer, row.answer);
+        EXPECT_EQ(main.text(), "Ready");
+    }
+}
+
+TEST(clv_status, window_that_goes_answers_no)
+{
+    auto main = std::make_unique<status_window>();
+    user acts([&](GtkWidget *) { main = nullptr; });
+    int answer = -1;
+    with_worker([&] { answer = clv_status_put(nullptr, "Overwrite?", CLV_STATUS_POPUP_YES_NO); });
+    EXPECT_EQ(answer, ANSWER_NO);
+}
+
+TEST(clv_status, worker_that_only_tells_does_not_wait)
+{
+    const status_window main;
+    std::jthread([&] {
+        clv_status_put(nullptr, "Page 1", CLV_STATUS_WORK);
+        clv_status_put(main.status, "Page 2\nof many", CLV_STATUS_WORK);
+    }).join(); // while nobody serves it
+    while (gtk_events_pending())
+        gtk_main_iteration();
+    EXPECT_EQ(main.text(), "Page 2");
+}
+
+TEST(clv_status, shows_the_messages_of_its_programs)
+{
+    const status_window main;
+    const struct {
+        const char *message;
+        int mask;
+        const char *shown;
+    } cases[] = {{"msg=Hello%20%26%20more&flags=32", STATUS_APP_KVN, "Hello & more"},
+                 {"app=Finalize&msg=Job&flags=1", STATUS_APP_KVN, "Hello & more"},
+                 {"app=Finalize&msg=Job&flags=1", STATUS_APP_KVN | STATUS_APP_FINALIZE, "Job"},
+                 {"app=kvn&flags=2048", STATUS_APP_KVN, "Job"}};
+    for (const auto &row : cases) {
+        clv_status_set_app(main.status, row.mask);
+        kvn_script_signal_send("signal-kvn-status-put", row.message);
+        EXPECT_EQ(main.text(), row.shown) << row.message;
+    }
+}
+
+TEST(clv_status, tells_without_a_status_widget)
+{
+    user acts([](GtkWidget *message) {
+        EXPECT_TRUE(find_label(message, "Scanner not found"));
+        press(message, GDK_KEY_Return);
+    });
+    EXPECT_EQ(clv_status_put(nullptr, "Scanner not found", CLV_STATUS_ERROR), 0);
+    user says_yes([](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });
+    EXPECT_EQ(clv_status_put(nullptr, "Again?", CLV_STATUS_POPUP_YES_NO), ANSWER_YES);
+}
+
+TEST(clv_status_ask, gives_the_button_pressed)
+{
+    const status_window main;
+    const std::vector<clv_answer> answers = {{"Before", 5}, {"After", 7}};
+    user acts([](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "After"))); });
+    EXPECT_EQ(clv_status_ask(main.status, nullptr, "Insert where?", answers), 7);
+    user closes([](GtkWidget *question) { press(question, GDK_KEY_Escape); });
+    EXPECT_EQ(clv_status_ask(nullptr, nullptr, "Insert where?", answers), -1);
+}
+
+TEST(clv_status_line, colour_tells_the_kind)
+{
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->color[COLOR_ERROR].background = {0xffff, 0, 0};
+    GtkWidget *line = GTK_WIDGET(g_object_ref_sink(clv_status_line_new()));
+    GtkWidget *area = gtk_bin_get_child(GTK_BIN(line));
+    const auto red = [area] {
+        return gtk_widget_get_style(area)->bg[GTK_STATE_NORMAL].red == 0xffff &&
+               gtk_widget_get_style(area)->bg[GTK_STATE_NORMAL].green == 0;
+    };
+    clv_status_line_set_text(line, LINE_ERROR, "Paper jam");
+    EXPECT_TRUE(red());
+    clv_status_line_set_text(line, 8, "keeps its colour");
+    EXPECT_TRUE(red());
+    clv_status_line_set_text(line, LINE_DEFAULT, "as it was");
+    EXPECT_FALSE(red());
+    g_object_unref(line);
+    KVN_ENV = nullptr;
+}
