@@ -39,11 +39,12 @@ private:
     guint timer_;
 };
 
-inline void press(GtkWidget *window, guint key)
+inline void press(GtkWidget *window, guint key, guint modifiers = 0)
 {
     GdkEvent *event = gdk_event_new(GDK_KEY_PRESS);
     event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
     event->key.keyval = key;
+    event->key.state = modifiers;
     GdkKeymapKey *keys = nullptr; // bindings look at the place on the keyboard
     gint count = 0;
     if (gdk_keymap_get_entries_for_keyval(gdk_keymap_get_default(), key, &keys, &count)) {
@@ -51,7 +52,7 @@ inline void press(GtkWidget *window, guint key)
         event->key.group = static_cast<guint8>(keys[0].group);
         g_free(keys);
     }
-    gtk_widget_event(window, event);
+    gtk_main_do_event(event);
     gdk_event_free(event);
 }
 

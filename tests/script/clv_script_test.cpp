@@ -1,6 +1,7 @@
 #include "script/clv_script.h"
 
 #include "config/kvn_env.h"
+#include "config/user_talk.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -28,6 +29,7 @@ std::string texts(GtkWidget *widget)
 
 TEST(clv_script, shows_the_script_or_why_it_cannot)
 {
+    user_talk_set({}); // errors would wait for somebody to read them
     const temp_folder folder;
     const std::string good = folder.file("good", "item vbox \"r\" { item label { text = \"Hello\"; } }"),
                       bad = folder.file("bad", "item vbox \"r\" {\n a = 1;\n)\n}"),
@@ -68,6 +70,7 @@ item vbox "r" {
 
 TEST(clv_script, a_script_may_hold_others_but_not_itself)
 {
+    user_talk_set({}); // errors would wait for somebody to read them
     const temp_folder folder;
     folder.file("outer.kvn-scr",
                 "item vbox \"outer\" { item script_container { script = \"inner\"; root = \"here\"; } }");

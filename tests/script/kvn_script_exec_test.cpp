@@ -1,8 +1,9 @@
+#include "config/user_talk.h"
 #include "dialog/clv_dialog.h"
+#include "dialog/user.h"
 #include "script/kvn_script.h"
 #include "temp_folder.h"
 
-#include <gdk/gdkkeysyms.h>
 #include <gmock/gmock.h>
 
 using testing::Contains;
@@ -13,6 +14,7 @@ namespace
 
 GtkWidget *build(const kvn_script_ptr &script, GtkWidget *parent)
 {
+    user_talk_set({}); // errors would wait for somebody to read them
     return kvn_script_exec(*script, "r", parent);
 }
 
@@ -94,8 +96,8 @@ TEST(kvn_script_exec, a_dialog_holds_what_stands_in_it)
 TEST(kvn_script_exec, hotkeys_work_with_alt_gr)
 {
     const kvn_script_ptr script = kvn_script_load_from_mem(R"(item hbox "r" {
-        item button "plain" { hotkey_enable = 0; key = 0xffbe; }
-        item button "alt-gr" { hotkey_enable = 0; key = 0xffbe; modifier = MOD_TYP_ALT_GR; }
+        item button "plain" { hotkey_enable = 0; key = 0x71; }
+        item button "alt-gr" { hotkey_enable = 0; key = 0x71; modifier = MOD_TYP_ALT_GR; }
     })",
                                                            "test");
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
@@ -105,13 +107,13 @@ TEST(kvn_script_exec, hotkeys_work_with_alt_gr)
     gtk_widget_show_all(window);
     std::string pressed;
     for (const char *id : {"plain", "alt-gr"})
-        on_signal(kvn_script_search_widget_by_id(*script, id), "clicked", [&, id] { pressed += id; });
-
-    constexpr guint num_lock = GDK_MOD2_MASK;
-    gtk_accel_groups_activate(G_OBJECT(window), GDK_KEY_F1, GdkModifierType(num_lock));
-    EXPECT_EQ(pressed, "plain");
-    gtk_accel_groups_activate(G_OBJECT(window), GDK_KEY_F1, GdkModifierType(num_lock | GDK_MOD5_MASK));
-    EXPECT_EQ(pressed, "plainalt-gr");
+        on_signal(kvn_script_search_widget_by_id(*script, id), "clicked", [&, id] { pressed = id; });
+    for (const auto &[modifiers, wanted] : {std::pair(0u, "plain"), {GDK_MOD5_MASK, "alt-gr"}}) {
+        press(window, GDK_KEY_q, modifiers | GDK_MOD2_MASK); // Num Lock is on
+        for (pressed.clear(); pressed.empty();)
+            gtk_main_iteration();
+        EXPECT_EQ(pressed, wanted);
+    }
     gtk_widget_destroy(window);
 }
 
