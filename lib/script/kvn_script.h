@@ -129,7 +129,6 @@ struct kvn_script_update_id {
     std::string group, id;
     GtkWidget *widget = nullptr;
     std::function<void(int kinds, const char *value)> update;
-    const drx_par_entry *parameter = nullptr; // null: there is none of that name
 };
 
 struct kvn_script : std::enable_shared_from_this<kvn_script> {

@@ -1,6 +1,7 @@
 #include "script/script_signal.h"
 
 #include "config/global_prop.h"
+#include "foundation/clv_lex.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/gui_call.h"
@@ -15,6 +16,7 @@
 #include <set>
 #include <strings.h>
 #include <unordered_map>
+#include <utility>
 
 namespace
 {
@@ -51,10 +53,19 @@ const std::set<size_t> &slots_named(const std::string &name)
     return found == slots_of.end() ? none : found->second;
 }
 
-entry *first_slot(const std::string &name)
+// Calls `act` for each entry of that name, in the order of the slots. It may add and free any: what is added
+// behind has its turn too.
+template <class Act>
+void each_entry(const std::string &name, Act act)
 {
-    const std::set<size_t> &named = slots_named(name);
-    return named.empty() ? nullptr : slots[*named.begin()].get();
+    for (size_t next = 0;;) {
+        const std::set<size_t> &named = slots_named(name);
+        const auto found = named.lower_bound(next);
+        if (found == named.end())
+            return;
+        next = *found + 1;
+        act(*slots[*found]);
+    }
 }
 
 // The entry that a registration or a switch means. `object` null: any.
@@ -132,11 +143,14 @@ void update_widgets(entry &signal, int kinds, const char *message, const GtkWidg
     }
 }
 
-void set_sensitive(entry &signal, bool on)
+void set_sensitive(const std::string &group, const std::string &name, bool on)
 {
-    signal.sensitive = on;
-    for (const attachment &attached : std::vector(signal.widgets))
-        gtk_widget_set_sensitive(attached.widget, on);
+    each_entry(name, [&](entry &signal) {
+        if (signal.group != group && !(signal.properties->flags & SIGNAL_SINGLE))
+            return;
+        signal.sensitive = on;
+        update_widgets(signal, UPDATE_ON, nullptr);
+    });
 }
 
 // The handler of a slot has gone. Its widgets follow another one of that name, or wait.
@@ -153,8 +167,9 @@ void leave_slot(size_t slot)
             widgets.insert(widgets.end(), left.widgets.begin(), left.widgets.end());
             return free_slot(slot);
         }
+    left.sensitive = false;
     if (!global_prop.exiting)
-        set_sensitive(left, false);
+        update_widgets(left, UPDATE_ON, nullptr);
 }
 
 void forget_widget(const GtkWidget *widget, const char *name)
@@ -177,20 +192,17 @@ int send(const script_signal &signal)
     copy.name = name.c_str();
     copy.group = group.c_str();
     copy.message = signal.message ? message.c_str() : nullptr;
-    LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND: \"%s\" >%s<\n", copy.name, message.c_str());
+    std::string trace;
+    lex_write_strh(trace, name);
+    if (copy.message)
+        lex_write_strh(trace, message);
+    LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
 
     int result = 0;
     bool recorded = false;
-    // Handlers that are added behind this one while it runs are called too.
-    for (size_t next = 0;;) {
-        const std::set<size_t> &named = slots_named(name);
-        const auto found = named.lower_bound(next);
-        if (found == named.end())
-            return result;
-        next = *found + 1;
-        const entry &listener = *slots[*found];
+    each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
-            continue;
+            return;
         if (!recorded && kvn_script_signal_get_record() && listener.properties->flags & SIGNAL_RECORD) {
             recorded = true;
             kvn_script_signal_record_add(copy.name, copy.message);
@@ -202,7 +214,8 @@ int send(const script_signal &signal)
         result = (*handler)(call);
         if (result != 0)
             LogPrint(LOG_TIME, "Signal >%s< failed: %d\n", name.c_str(), result);
-    }
+    });
+    return result;
 }
 
 // A send that nobody waits for owns what it carries.
@@ -266,10 +279,11 @@ int kvn_script_signal_add(const void *owner, void *object, const char *group, co
     }
     if (!signal)
         signal = &new_entry(text_or_empty(group), name, row);
+    signal->group = text_or_empty(group); // of a signal with one handler, widgets of any group wait
     signal->owner = owner;
     signal->object = object;
     signal->handler = std::make_shared<const kvn_script_signal_func>(std::move(handler));
-    set_sensitive(*signal, true);
+    set_sensitive(signal->group, name, true);
     return 0;
 }
 
@@ -327,18 +341,20 @@ void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 
 bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message)
 {
-    entry *signal = name ? first_slot(name) : nullptr;
-    if (signal && signal->sensitive)
-        update_widgets(*signal, kinds, message, source);
-    return signal;
+    bool known = false;
+    each_entry(text_or_empty(name), [&](entry &signal) {
+        known = true;
+        if (signal.sensitive)
+            update_widgets(signal, kinds, message, source);
+    });
+    return known;
 }
 
 void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on)
 {
     gui_call([&] {
-        entry *signal = global_prop.exiting ? nullptr : find_entry(nullptr, text_or_empty(group), name);
-        if (signal)
-            set_sensitive(*signal, on);
+        if (!global_prop.exiting)
+            set_sensitive(text_or_empty(group), name, on);
     });
 }
 
@@ -428,7 +444,7 @@ void kvn_script_signal_init()
 void kvn_script_signal_deinit()
 {
     signal_hook_set({});
-    slots.clear();
+    const auto gone = std::exchange(slots, {}); // what handlers hold may end with them, and say so here
     free_slots.clear();
     slots_of.clear();
     ready = false;
