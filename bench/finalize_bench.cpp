@@ -1,6 +1,8 @@
 #include "a4_pages.h"
 #include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
+#include "finalize/finalize_job.h"
 #include "platform/process.h"
 
 #include <benchmark/benchmark.h>
@@ -150,5 +152,40 @@ void finalize_resumed(benchmark::State &state)
     }
 }
 BENCHMARK(finalize_resumed)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The command file for a job of so many pages, each with metadata and a file of its own, and a PDF of all.
+class generated_job : public finalize_job
+{
+public:
+    explicit generated_job(int number)
+    {
+        make_pages(number);
+        activate({"tif", "pdfassemble"});
+        build();
+        request_.job_id = "17";
+        request_.capture_path = home / "c";
+        request_.job_file = job();
+    }
+    void TestBody() override {}
+
+    int generate() const
+    {
+        std::filesystem::remove(home / "c/finalize.job");
+        finalize_request_write(finalize_marker_file("17", MARKER_JOB), request_);
+        return finalize_create_job_file("17");
+    }
+
+private:
+    finalize_job_request request_;
+};
+
+void command_file(benchmark::State &state)
+{
+    const generated_job job(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        if (job.generate() != 0)
+            return state.SkipWithError("no command file");
+}
+BENCHMARK(command_file)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "dialog/kvn_gtk.h"
+#include "foundation/log.h"
 #include "script/script_signal.h"
+#include "temp_folder.h"
 
 #include <benchmark/benchmark.h>
 
@@ -10,8 +12,10 @@ namespace
 
 void handle_all()
 {
+    static const temp_folder folder;
     static const bool once = [] {
         kvn_gtk_init(nullptr, nullptr);
+        LogOpen((folder / "bench.log").c_str(), 0, "bench"); // every send leaves a line
         for (const signal_properties &row : script_signal_get_properties_table())
             kvn_script_signal_add(nullptr, nullptr, nullptr, row.name,
                                   [](const script_signal_call &) { return 0; });

@@ -70,6 +70,14 @@ void on_return(GtkWidget *dialog)
         gtk_widget_activate(button);
 }
 
+// Return in an entry presses the default button, unless the entry has a use for it.
+void on_focus(GtkWindow *, GtkWidget *focus)
+{
+    if (focus && GTK_IS_ENTRY(focus) &&
+        !g_signal_has_handler_pending(focus, g_signal_lookup("activate", GTK_TYPE_ENTRY), 0, FALSE))
+        gtk_entry_set_activates_default(GTK_ENTRY(focus), TRUE);
+}
+
 void on_show(GtkWidget *dialog)
 {
     clv_dialog &self = self_of(dialog);
@@ -106,6 +114,7 @@ clv_dialog::clv_dialog(GtkWidget *self)
     gtk_container_set_border_width(GTK_CONTAINER(user_area), 10);
     gtk_box_pack_start(GTK_BOX(column), user_area, TRUE, TRUE, 0);
     status_line = clv_status_line_new();
+    gtk_frame_set_shadow_type(GTK_FRAME(status_line), GTK_SHADOW_NONE); // mostly it is empty
     gtk_box_pack_start(GTK_BOX(column), status_line, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(column), gtk_hseparator_new(), FALSE, FALSE, 0);
     GtkWidget *on_the_right = gtk_alignment_new(1, 0, 0, 0);
@@ -127,8 +136,9 @@ clv_dialog::clv_dialog(GtkWidget *self)
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_NORMAL);
     gtk_window_set_resizable(window, FALSE);
     gtk_window_set_icon_list(window, kvn_get_logo_list());
-    gtk_window_set_title(window, "");
+    gtk_window_set_title(window, " ");
 
+    g_signal_connect(self, "set-focus", G_CALLBACK(on_focus), nullptr);
     on_signal(self, "show", [self] { on_show(self); });
     on_signal(self, "realize", [self] {
         if (self_of(self).policy & DIALOG_CENTER)
@@ -148,10 +158,8 @@ clv_dialog::clv_dialog(GtkWidget *self)
             clv_dialog_quit(self, dialog.result);
         return true;
     });
-    on_signal(self, "destroy", [self] {
-        kvn_script_signal_rem_obj(self);
-        self_of(self).form.reset();
-    });
+    on_signal(self, "destroy",
+              [self] { kvn_script_signal_rem_obj(self); }); // the script outlives its widgets
 }
 
 void add_signals(GtkWidgetClass *klass)
@@ -299,7 +307,7 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
     self.form.emplace(settings_form{name ? name : "dialog-root", script, nullptr});
     if (script)
         kvn_script_exec(*script, ("script-" + self.form->name).c_str(), self.user_area);
-    kvn_script_signal_add(nullptr, dialog, nullptr, self.form->signal("-changed").c_str(),
+    kvn_script_signal_add(script.get(), dialog, nullptr, self.form->signal("-changed").c_str(),
                           [dialog](const script_signal_call &) {
                               clv_dialog_set_changed(dialog, true);
                               return 0;

@@ -1,8 +1,12 @@
 #include "dialog/dialog_rows.h"
 
 #include "config/global_prop.h"
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "platform/process.h"
+
+#include <filesystem>
 
 namespace
 {
@@ -14,14 +18,11 @@ GtkWidget *add_row(GtkWidget *box, const char *caption, GtkWidget *value)
 {
     GtkWidget *row = gtk_hbox_new(FALSE, 2);
     if (caption) {
-        GtkWidget *label = gtk_label_new_with_mnemonic(caption);
-        gtk_label_set_mnemonic_widget(GTK_LABEL(label), value);
+        GtkWidget *label = gtk_label_new(caption);
         gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
         gtk_widget_set_size_request(label, dialog_get_label_x_size(), -1);
         gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 2);
     }
-    if (GTK_IS_ENTRY(value))
-        gtk_entry_set_activates_default(GTK_ENTRY(value), TRUE);
     gtk_box_pack_start(GTK_BOX(row), value, FALSE, FALSE, 2);
     gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 2);
     gtk_widget_show_all(row);
@@ -160,14 +161,40 @@ void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok)
 GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
                                       const char *address, const char *tooltip)
 {
-    GtkWidget *link = gtk_link_button_new_with_label(address, label);
-    // GTK would ask the desktop for a handler of its own.
-    g_signal_connect_data(link, "clicked", G_CALLBACK(+[](GtkLinkButton *button, gpointer) {
-                              g_signal_stop_emission_by_name(button, "clicked");
-                              open_document(gtk_link_button_get_uri(button));
-                          }),
-                          nullptr, nullptr, GConnectFlags(0));
-    return add_to_row(buttons_of(dialog, box), link, tooltip);
+    return add_to_row(buttons_of(dialog, box), gtk_link_button_new_with_label(address, label), tooltip);
+}
+
+// ---- files for entries ----
+
+void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,
+                              const char *file, const std::vector<file_filter> &filters, bool name_only)
+{
+    const std::string path = file_sel_read(parent, title, folder, file, filters);
+    if (!path.empty())
+        gtk_entry_set_text(GTK_ENTRY(entry),
+                           name_only ? clv_split_path_file(path).file.c_str() : path.c_str());
+}
+
+std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
+                                            const char *folder, const char *extension,
+                                            const std::vector<file_filter> &filters)
+{
+    const std::string name = entry ? gtk_entry_get_text(GTK_ENTRY(entry)) : "";
+    const std::string chosen = file_sel_write(
+        parent, title, folder, name.empty() ? nullptr : clv_add_file_ext(name, extension).c_str(), filters);
+    if (chosen.empty())
+        return {};
+    const std::string path = clv_add_file_ext(chosen, extension);
+    std::error_code error;
+    if (path != chosen && std::filesystem::exists(path, error) && // the chooser could not ask
+        clv_status_yes_no(parent, icon_get("dlg_warning"),
+                          (path + "\n" + lang_get_string("common", "File exists, overwrite it?")).c_str()) !=
+            ANSWER_YES)
+        return {};
+    if (entry)
+        gtk_entry_set_text(GTK_ENTRY(entry),
+                           clv_del_cmp_file_ext(clv_split_path_file(path).file, extension).c_str());
+    return path;
 }
 
 // ---- combos ----

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dialog/clv_dialog.h"
-#include "foundation/name_table.h"
+#include "dialog/file_sel.h"
 
 #include <string>
 #include <vector>
@@ -36,6 +36,15 @@ GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *too
 GtkWidget *clv_box_add_spin_button(GtkWidget *box, const char *caption, double value, double minimum,
                                    double maximum, int digits);
 GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const char *tooltip = nullptr);
+
+// Chooses a file for an entry: its path, or only its name.
+void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,
+                              const char *file, const std::vector<file_filter> &filters, bool name_only);
+// Chooses where to save a file with this extension, and asks before one is replaced. The entry (null: none)
+// holds its name without the extension. Empty: cancelled.
+std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
+                                            const char *folder, const char *extension,
+                                            const std::vector<file_filter> &filters);
 
 // ---- combos whose rows can be filtered ----
 

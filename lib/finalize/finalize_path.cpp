@@ -41,3 +41,11 @@ int finalize_check_finalize_path(const char *path)
         LogPrint(LOG_TIME, "finalize_check_finalize_path: invalid path >%s<\n", path ? path : "");
     return error;
 }
+
+int finalize_check_empty_path(const std::string &path, const std::string &capture_path)
+{
+    if (int error = finalize_check_finalize_path(path.c_str()))
+        return error;
+    const bool apart = !finalize_path_holds(path, capture_path) && !finalize_path_holds(capture_path, path);
+    return apart ? 0 : FINALIZE_ERR_PATH;
+}

@@ -8,3 +8,7 @@ int finalize_check_finalize_path(const char *path);
 
 // The second path lies in the first, or is the same, however they are written.
 bool finalize_path_holds(const std::string &directory, const std::string &path);
+
+// Whether finalize may empty this directory for a job. It also must have nothing to do with the directory
+// that the job's pages lie in.
+int finalize_check_empty_path(const std::string &path, const std::string &capture_path);

@@ -1,6 +1,7 @@
 #include "naming/name_builtin.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_text.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -297,13 +298,22 @@ void do_info_file_write_vars(name_script &script)
     if (!name_check_pars(script, "__func_info_file_write_vars__", "s"))
         return;
     const std::string &path = name_stack_get_str(script, 1);
-    auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    const bool is_pending = script.info_files && script.info_files->contains(path);
+    auto cfg = is_pending ? kvn_cfg_from_mem(script.info_files->at(path))
+                          : kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
     for (const name_var &item : std::exchange(script.info_file_list, {}))
         if (auto *text = std::get_if<std::string>(&item.value))
             kvn_cfg_id_set_str(cfg->root, item.name, text->c_str());
         else
             kvn_cfg_id_set_int(cfg->root, item.name, static_cast<int32_t>(std::get<int64_t>(item.value)));
-    int error = cfg->read_error ? cfg->read_error : kvn_cfg_write(*cfg); // a damaged file stays, to be mended
+    int error = cfg->read_error; // a damaged file stays, to be mended
+    if (!error && script.info_files) {
+        std::string text = kvn_cfg_write_text(*cfg);
+        if (is_pending || clv_read_file(path.c_str()) != text) // a second export changes little
+            (*script.info_files)[path] = std::move(text);
+    } else if (!error) {
+        error = kvn_cfg_write(*cfg);
+    }
     if (error)
         name_error_printf(script, "__func_info_file_write_vars__: ERROR %d write >%s<\n", error,
                           path.c_str());

@@ -7,7 +7,9 @@
 #include "naming/name_var_list.h"
 
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -116,6 +118,9 @@ struct name_script {
     name_mpage_join pdftk_mpage;
     std::vector<name_mpage_join> pdftk_mpage_lists, mpage_lists;
     std::vector<name_var> info_file_list; // on their way into an info file, by their ids in it
+    // New texts of info files, by their paths, where the caller writes them together (replace_files). Else
+    // each is written at once.
+    std::optional<std::map<std::string, std::string>> info_files;
     bool has_image_msg = false;
     int image_msg_count = 0;
 };

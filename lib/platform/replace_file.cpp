@@ -1,10 +1,13 @@
 #include "platform/replace_file.h"
 
 #include "platform/descriptor.h"
+#include "platform/sync_files.h"
 
 #include <cstdlib>
+#include <deque>
 #include <fcntl.h>
 #include <memory>
+#include <optional>
 #include <string>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -84,8 +87,8 @@ bool take_after(int fd, const struct stat &old)
     return fchmod(fd, old.st_mode & 07777) == 0;
 }
 
-// True when all that `write` wrote is on the disk.
-bool fill(int fd, const std::function<int(FILE *)> &write)
+// True when all that `write` wrote is in the file; with `sync`, on the disk.
+bool fill(int fd, const std::function<int(FILE *)> &write, bool sync)
 {
     // The stream closes a descriptor of its own: the lock belongs to the other one.
     descriptor own(fcntl(fd, F_DUPFD_CLOEXEC, 0));
@@ -94,8 +97,8 @@ bool fill(int fd, const std::function<int(FILE *)> &write)
         return false;
     own.fd = -1;
     errno = 0;
-    if (write(stream.get()) == 0 && fflush(stream.get()) == 0 && !ferror(stream.get()) && fsync(fd) == 0 &&
-        fclose(stream.release()) == 0)
+    if (write(stream.get()) == 0 && fflush(stream.get()) == 0 && !ferror(stream.get()) &&
+        (!sync || fsync(fd) == 0) && fclose(stream.release()) == 0)
         return true;
     int error = errno;
     stream.reset();
@@ -113,33 +116,90 @@ void sync_directory_of(const std::string &path)
         fsync(opened.fd);
 }
 
+int write_text(FILE *out, std::string_view text)
+{
+    return fwrite(text.data(), 1, text.size(), out) == text.size() ? 0 : 1;
+}
+
+// A file's new text on its way.
+class replacement
+{
+public:
+    replacement(const char *path, mode_t mode) : target_(follow_link(path))
+    {
+        struct stat old;
+        const bool exists = stat(target_.c_str(), &old) == 0;
+        // What is no file stays what it is: a rename over /dev/null would work, and be its end.
+        if (exists && !S_ISREG(old.st_mode)) {
+            errno = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
+            result_ = REPLACE_NO_RENAME;
+            return;
+        }
+        temporary_.emplace(temporary_of(target_), mode);
+        if (temporary_->fd() < 0 || ftruncate(temporary_->fd(), 0) != 0 ||
+            (exists && !take_after(temporary_->fd(), old)))
+            result_ = REPLACE_NO_TEMPORARY;
+    }
+
+    replace_result write(const std::function<int(FILE *)> &write, bool sync)
+    {
+        if (result_ == REPLACE_OK && !fill(temporary_->fd(), write, sync))
+            result_ = REPLACE_NOT_WRITTEN;
+        return result_;
+    }
+    replace_result rename() { return temporary_->rename_to(target_) ? REPLACE_OK : REPLACE_NO_RENAME; }
+
+    const std::string &target() const { return target_; }
+    std::string temporary() const { return temporary_of(target_); }
+
+private:
+    const std::string target_;
+    std::optional<temporary_file> temporary_;
+    replace_result result_ = REPLACE_OK;
+};
+
 } // namespace
 
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode)
 {
-    const std::string target = follow_link(path);
-    struct stat old;
-    bool exists = stat(target.c_str(), &old) == 0;
-    // What is no file stays what it is: a rename over /dev/null would work, and be its end.
-    if (exists && !S_ISREG(old.st_mode)) {
-        errno = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
-        return REPLACE_NO_RENAME;
-    }
-    temporary_file temporary(temporary_of(target), mode);
-    if (temporary.fd() < 0 || ftruncate(temporary.fd(), 0) != 0 ||
-        (exists && !take_after(temporary.fd(), old)))
-        return REPLACE_NO_TEMPORARY;
-    if (!fill(temporary.fd(), write))
-        return REPLACE_NOT_WRITTEN;
-    if (!temporary.rename_to(target))
-        return REPLACE_NO_RENAME;
-    sync_directory_of(target);
+    replacement file(path, mode);
+    if (const replace_result failed = file.write(write, true))
+        return failed;
+    if (const replace_result failed = file.rename())
+        return failed;
+    sync_directory_of(file.target());
     return REPLACE_OK;
 }
 
 replace_result replace_file(const char *path, std::string_view text, mode_t mode)
 {
     return replace_file(
-        path, [text](FILE *out) { return fwrite(text.data(), 1, text.size(), out) == text.size() ? 0 : 1; },
-        mode);
+        path, [text](FILE *out) { return write_text(out, text); }, mode);
+}
+
+replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode)
+{
+    constexpr size_t TOGETHER = 256; // each is open until it has its name
+    for (auto next = texts.begin(); next != texts.end();) {
+        std::deque<replacement> files;
+        std::vector<std::string> paths;
+        for (; next != texts.end() && files.size() < TOGETHER; ++next) {
+            replacement &file = files.emplace_back(next->first.c_str(), mode);
+            const std::string &text = next->second;
+            if (const replace_result failed =
+                    file.write([&text](FILE *out) { return write_text(out, text); }, false))
+                return failed;
+            paths.push_back(file.temporary());
+        }
+        if (!sync_files(paths))
+            return REPLACE_NOT_WRITTEN;
+        paths.clear();
+        for (replacement &file : files) {
+            if (const replace_result failed = file.rename())
+                return failed;
+            paths.push_back(file.target());
+        }
+        sync_files(paths);
+    }
+    return REPLACE_OK;
 }

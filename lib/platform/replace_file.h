@@ -2,6 +2,8 @@
 
 #include <cstdio>
 #include <functional>
+#include <map>
+#include <string>
 #include <string_view>
 #include <sys/types.h>
 
@@ -22,3 +24,7 @@ enum replace_result {
 // another process, wait for each other.
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode = 0666);
 replace_result replace_file(const char *path, std::string_view text, mode_t mode = 0666);
+
+// The same for many files, by their paths: they are synced together, which takes little longer than for one.
+// After a failure, some have their new text and the others are as they were.
+replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode = 0666);

@@ -66,7 +66,7 @@ GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *
                                                   kvn_script_get_int(item, "allow_shrink", 1));
     g_signal_connect(top, "delete-event", G_CALLBACK(misc_delete_event_ask), nullptr);
     if (kvn_script_get_int(item, "default_destroy", 0))
-        on_signal(top, "destroy", gtk_main_quit);
+        on_signal(top, "destroy", misc_destroy);
     on_signal(top, "destroy", [top] { kvn_script_signal_rem_obj(top); });
     if (const char *signal = kvn_script_get_str(item, "signal_destroy"))
         kvn_script_signal_add(&script, top, nullptr, signal, [top](const script_signal_call &) {
@@ -82,6 +82,10 @@ GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *
         gtk_window_add_accel_group(GTK_WINDOW(top), keys); // which holds it from now on
         g_object_unref(keys);
         script.accel_group = keys;
+        on_signal(top, "destroy", [weak = script.weak_from_this(), keys] {
+            if (const kvn_script_ptr alive = weak.lock(); alive && alive->accel_group == keys)
+                alive->accel_group = nullptr;
+        });
     }
     script.own_window = true;
     return top;

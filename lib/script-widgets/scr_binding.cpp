@@ -92,9 +92,7 @@ void update_by_parameter(GtkWidget *widget, int kinds, const char *value)
     }
     if (kinds & (UPDATE_ON | UPDATE_OFF)) {
         binding.sensitive = !(kinds & UPDATE_OFF);
-        if (binding.properties)
-            update_states(widget, {UPDATE_ON, nullptr, *binding.properties, true});
-        else
+        if (!kvn_script_signal_update_widget(widget, binding.signal.c_str()))
             gtk_widget_set_sensitive(widget, binding.sensitive);
     }
 }

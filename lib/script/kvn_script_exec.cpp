@@ -8,6 +8,7 @@
 #include "script/kvn_script.h"
 #include "script/script_module.h"
 
+#include <algorithm>
 #include <cstring>
 #include <unistd.h>
 #include <utility>
@@ -122,8 +123,10 @@ bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent
     case PACK_TOOLBAR:
         if (!GTK_IS_TOOLBAR(parent) || !GTK_IS_TOOL_ITEM(widget))
             return refuse("parent must be a TOOLBAR");
-        gtk_toolbar_insert(GTK_TOOLBAR(parent), GTK_TOOL_ITEM(widget),
-                           kvn_script_get_int(item, "position", -1));
+        gtk_toolbar_insert(
+            GTK_TOOLBAR(parent), GTK_TOOL_ITEM(widget),
+            std::min(kvn_script_get_int(item, "position", -1),
+                     gtk_toolbar_get_n_items(GTK_TOOLBAR(parent)))); // GTK aborts beyond the end
         return true;
     case PACK_TOOL_ELEMENT:
     case PACK_TOOL_WIDGET: {

@@ -165,7 +165,8 @@ void leave_slot(size_t slot)
         if (slots[other]->handler && slots[other]->group == left.group) {
             auto &widgets = slots[other]->widgets;
             widgets.insert(widgets.end(), left.widgets.begin(), left.widgets.end());
-            return free_slot(slot);
+            free_slot(slot);
+            return update_widgets(*slots[other], UPDATE_ON, nullptr);
         }
     left.sensitive = false;
     if (!global_prop.exiting)
@@ -290,7 +291,7 @@ int kvn_script_signal_add(const void *owner, void *object, const char *group, co
 void kvn_script_signal_rem(void *object, const char *name)
 {
     each_slot([&](size_t slot, entry &signal) {
-        if (signal.handler && signal.object == object && signal.name == name)
+        if (signal.handler && signal.object == object && signal.name == text_or_empty(name))
             leave_slot(slot);
     });
 }
@@ -320,6 +321,8 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
         if (attached.widget == widget && attached.kinds == kinds)
             return;
     signal->widgets.push_back({widget, kinds, std::move(update)});
+    if (kinds & UPDATE_ON)
+        update_widget(*signal, attachment(signal->widgets.back()), UPDATE_ON, nullptr);
 
     static const GQuark follows = g_quark_from_static_string("kvn-script-signal");
     if (!g_object_get_qdata(G_OBJECT(widget), follows)) {
@@ -330,6 +333,19 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
 }
 
 void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name) { forget_widget(widget, name); }
+
+bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name)
+{
+    bool follows = false;
+    each_entry(name, [&](const entry &signal) {
+        for (const attachment &attached : std::vector(signal.widgets))
+            if (!follows && attached.widget == widget && attached.kinds & UPDATE_ON) {
+                follows = true;
+                update_widget(signal, attached, UPDATE_ON, nullptr);
+            }
+    });
+    return follows;
+}
 
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 {
@@ -354,7 +370,7 @@ void kvn_script_signal_set_sensitive(const char *group, const char *name, bool o
 {
     gui_call([&] {
         if (!global_prop.exiting)
-            set_sensitive(text_or_empty(group), name, on);
+            set_sensitive(text_or_empty(group), text_or_empty(name), on);
     });
 }
 
@@ -366,9 +382,11 @@ void kvn_script_signal_update_sensitive()
     });
 }
 
-void kvn_script_signal_update_active()
+void kvn_script_signal_update_active(const char *name)
 {
-    each_slot([](size_t, entry &signal) {
+    each_slot([name](size_t, entry &signal) {
+        if (name && signal.name != name)
+            return;
         for (const attachment &attached : std::vector(signal.widgets))
             (signal.properties->active ? gtk_widget_show : gtk_widget_hide)(attached.widget);
     });

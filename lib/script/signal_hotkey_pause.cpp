@@ -1,7 +1,7 @@
 #include "script/signal_hotkey_pause.h"
 
-#include "dialog/clv_dialog.h"
-#include "dialog/dialog_rows.h"
+#include "dialog/clv_popup.h"
+#include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "platform/gui_call.h"
 #include "script/script_signal.h"
@@ -9,40 +9,31 @@
 namespace
 {
 
-enum { GO_ON = 0, ABORT = 1, STOPPED = 2 };
+enum { GO_ON, ABORT };
 
-int ask(const char *text)
+void ask(const char *text)
 {
-    GtkWidget *dialog = clv_dialog_new();
-    gtk_widget_set_name(dialog, "HotkeyPause");
-    clv_dialog_set_title(dialog, lang_get_string("hotkey", "HotkeyPause"));
-    clv_dialog_clr_policy(dialog, DIALOG_NO_RETURN);
-    clv_dialog_set_policy(dialog, DIALOG_CENTER);
-    clv_dialog_add_label(dialog, nullptr, nullptr,
-                         text ? text : lang_get_string("hotkey", "Hotkey execution paused"),
-                         GTK_JUSTIFY_CENTER);
-    clv_dialog_add_button(dialog, nullptr, lang_get_string("hotkey", "_Continue"), nullptr,
-                          [dialog] { clv_dialog_quit(dialog, GO_ON); });
-    clv_dialog_add_button(dialog, nullptr, lang_get_string("hotkey", "_Abort"), nullptr,
-                          [dialog] { clv_dialog_quit(dialog, ABORT); });
-    kvn_script_signal_add(nullptr, dialog, nullptr, "signal-stop", [dialog](const script_signal_call &) {
-        clv_dialog_quit(dialog, STOPPED);
+    GtkWidget *popup = clv_popup_new();
+    gtk_widget_set_name(popup, "HotkeyPause");
+    clv_popup_set_icon(popup, icon_get("dlg_question"));
+    clv_popup_add_text(popup, text ? text : lang_get_string("hotkey", "Hotkey execution paused"));
+    clv_popup_add_button(popup, lang_get_string("hotkey", "_Continue"), GO_ON, true);
+    clv_popup_add_button(popup, lang_get_string("hotkey", "_Abort"), ABORT, false);
+    bool stopped = false;
+    kvn_script_signal_add(nullptr, popup, nullptr, "signal-stop", [&](const script_signal_call &) {
+        stopped = true;
+        gtk_widget_destroy(popup);
         return 0;
     });
-    gtk_widget_show(dialog);
-    g_object_ref(dialog); // it may be closed
-    const int answer = clv_dialog_run(dialog);
-    gtk_widget_destroy(dialog);
-    g_object_unref(dialog);
-    return answer;
+    const int answer = clv_popup_run(popup, nullptr);
+    kvn_script_signal_rem_obj(popup);
+    if (answer != GO_ON && !stopped)
+        kvn_script_signal_send("signal-stop");
 }
 
 } // namespace
 
 void signal_hotkey_pause(const char *text)
 {
-    gui_call([text] {
-        if (ask(text) == ABORT)
-            kvn_script_signal_send("signal-stop");
-    });
+    gui_call([text] { ask(text); });
 }

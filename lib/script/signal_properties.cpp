@@ -72,7 +72,9 @@ const std::vector<signal_properties> &script_signal_get_properties_table() { ret
 int kvn_script_signal_enable(const char *name, bool on)
 {
     script_signal_get_properties(name);
-    return find(name)->active = on;
+    find(name)->active = on;
+    kvn_script_signal_update_active(name);
+    return on;
 }
 
 void kvn_script_signal_check_config_file(const char *path)

@@ -50,6 +50,9 @@ custom-format                        - Shipyard test
 speed-log    [kvn-log-file]          -
 drx                                  - 
 script-dialog   script-root file     - 
+script-parse    file [prototypes]    - Parse a layout script, check it by prototypes
+script-print    file                 - Write a layout script as text
+script-show     file [item] [cfg]    - Show an item of a layout script, with a settings file
 parbox-dialog        - -par file -check file -layout file -translate file
 sim                                 - DRX Simulator Dialoge
 )";
@@ -89,7 +92,7 @@ const test_row *find_test(std::string_view name)
 {
     for (std::span<const test_row> table :
          {std::span<const test_row>(OPTIONS), TEXT_TESTS, FILE_TESTS, PARAMETER_TESTS, JOB_TESTS,
-          SCANNER_TESTS, SIGNAL_TESTS, WINDOW_TESTS})
+          SCANNER_TESTS, SCRIPT_TESTS, SIGNAL_TESTS, DIALOG_TESTS, WINDOW_TESTS})
         for (const test_row &row : table)
             if (row.name == name)
                 return &row;

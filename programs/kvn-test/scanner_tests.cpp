@@ -87,7 +87,6 @@ constexpr test_row ROWS[] = {
     {"drx-script", CONSOLE, main_under_construction},
     {"drx-shell", CONSOLE, main_under_construction},
     {"send-to-kvn-signal", CONSOLE, main_send_to_kvn_signal},
-    {"dialog-combo", CONSOLE, main_send_to_kvn_signal},
 };
 
 } // namespace

@@ -1,13 +1,7 @@
 #include "test_row.h"
 
-#include "config/kvn_env.h"
-#include "dialog/clv_file_name_select.h"
-#include "dialog/clv_global.h"
-#include "dialog/clv_select_name.h"
-#include "dialog/clv_setup.h"
-#include "dialog/clv_show_file.h"
 #include "dialog/clv_status.h"
-#include "dialog/clv_var_box.h"
+#include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/lang.h"
@@ -107,76 +101,57 @@ int main_status_put(int, char **)
     return 0;
 }
 
-int run_dialog(GtkWidget *dialog)
+int main_dialog_combo_test(int, char **)
 {
-    gtk_widget_show(dialog);
-    const int result = clv_dialog_run(dialog);
-    gtk_widget_destroy(dialog);
-    return result;
-}
+    static constexpr struct {
+        const char *display, *string, *help;
+        int id;
+        unsigned mask;
+        const char *data;
+    } COMBO_ROWS[] = {
+        {"test  01 wise 0x01", "value 01", "help  01", 1, 1, "data 01"},
+        {"test  02 wise 0x01", "value 02", "help  02", 2, 1, "data 02"},
+        {"test  03 wise 0x02", "value 03", "help  03", 3, 2, "data 03"},
+        {"test  04 wise 0x02", "value 04", "help  04", 4, 2, "data 04"},
+        {"test  05 wise 0x04", "value 05", "help  05", 5, 4, "data 05"},
+        {"test  06 wise 0x04", "value 06", "help  06", 6, 4, "data 06"},
+    };
+    static constexpr struct {
+        const char *label, *tooltip;
+        unsigned mask;
+    } FILTERS[] = {{"Filter 0x01", "Filter 0x01 Tip", 1},
+                   {"Filter 0x02", "Filter 0x02 Tip", 2},
+                   {"Filter 0x04", "Filter 0x04 Tip", 4},
+                   {"Filter 0xff", "Filter 0xff Tip", 255}};
 
-int main_global_symbols(int, char **) { return run_dialog(clv_global_symbols_new()), 0; }
-
-int main_global_vars(int, char **) { return run_dialog(clv_global_vars_new()), 0; }
-
-int main_setup(int argc, char **) { return run_dialog(clv_setup_new(argc > 1)), 0; }
-
-int main_show_file(int argc, char **argv)
-{
-    if (argc < 2) {
-        puts("kvn-test show-file file");
-        return 1;
-    }
-    on_signal(clv_show_file(argv[1], argv[1], SHOW_FILE_LOG), "destroy", gtk_main_quit);
-    kvn_gtk_main();
-    return 0;
-}
-
-int main_file_name_select(int argc, char **argv)
-{
-    GtkWidget *dialog = clv_file_name_select_new();
-    clv_dialog_set_title(dialog, "Save");
-    clv_file_name_select_set_path(dialog, KVN_ENV->path_drx_job_templates.c_str());
-    if (argc > 1)
-        clv_file_name_select_set_script(dialog, argv[1]);
-    gtk_widget_show(dialog);
-    if (clv_dialog_run(dialog) == 0)
-        printf("Name >%s<\n", clv_file_name_select_get_name(dialog).c_str());
-    gtk_widget_destroy(dialog);
-    return 0;
-}
-
-int main_select_name(int, char **)
-{
-    GtkWidget *dialog = clv_select_name_new();
-    clv_dialog_set_title(dialog, "Save");
-    std::vector<clv_combo_row> names;
-    for (const char *name : {"Entry-1", "Entry-2", "Entry-3"})
-        names.push_back({.display = name, .string = name});
-    clv_select_name_set_list(dialog, std::move(names), false);
-    gtk_widget_show(dialog);
+    GtkWidget *dialog = clv_dialog_new();
+    clv_dialog_set_title(dialog, "Test Combo");
+    GtkWidget *combo = clv_dialog_add_combo_box(dialog, nullptr, "Test Combo");
+    for (const auto &row : COMBO_ROWS)
+        clv_dialog_combo_add_entry(combo, {row.display, row.string, row.help, row.id, row.mask,
+                                           std::make_shared<std::string>(row.data)});
+    for (const auto &filter : FILTERS)
+        clv_dialog_add_button(dialog, nullptr, filter.label, filter.tooltip, [combo, &filter] {
+            printf("%s\n", filter.label);
+            clv_dialog_combo_box_refilter(combo, filter.mask);
+        });
+    clv_dialog_add_button(dialog, nullptr, "Get", "Get Tip", [combo] {
+        if (const clv_combo_row *row = clv_dialog_combo_get(combo))
+            printf("data >%s< display >%s< string >%s< id %d\n",
+                   static_cast<const std::string *>(row->data.get())->c_str(), row->display.c_str(),
+                   row->string.c_str(), row->id);
+    });
+    clv_dialog_add_button(dialog, nullptr, "Set 03", "Set Tip 03",
+                          [combo] { clv_dialog_combo_set_entry_by_id(combo, 3); });
+    clv_dialog_add_button(dialog, nullptr, "Set 05", "Set Tip 05",
+                          [combo] { clv_dialog_combo_set_entry_by_id(combo, 5); });
     clv_dialog_run(dialog);
-    printf("Name >%s<\n", clv_select_name_get_name(dialog).c_str());
     gtk_widget_destroy(dialog);
     return 0;
 }
-
-int run_side_box(GtkWidget *content, GtkWidget *side_box)
-{
-    for (const char *label : {"Test 1", "Test 2"})
-        clv_var_box_pack_start(side_box, gtk_button_new_with_label(label), false, false, 0);
-    gtk_box_pack_start(GTK_BOX(content), side_box, TRUE, TRUE, 0);
-    GtkWidget *window = window_new(content);
-    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
-    run_window(window);
-    return 0;
-}
-
-int main_var_hbox(int, char **) { return run_side_box(gtk_hbox_new(FALSE, 0), clv_var_hbox_new()); }
-
-int main_var_vbox(int, char **) { return run_side_box(gtk_vbox_new(FALSE, 0), clv_var_vbox_new()); }
 
 constexpr test_row ROWS[] = {
+    {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
     {"simple-window", WINDOW, main_simple_window},
     {"note-book", WINDOW, main_note_book},
@@ -196,11 +171,6 @@ constexpr test_row ROWS[] = {
     {"-mask", WINDOW},
     {"settings", WINDOW},
     {"kvn-properties", WINDOW},
-    {"global-symbols", WINDOW, main_global_symbols},
-    {"global-vars", WINDOW, main_global_vars},
-    {"setup", WINDOW, main_setup},
-    {"show-file", WINDOW, main_show_file},
-    {"file-name-select", WINDOW, main_file_name_select},
     {"cfg-edit", WINDOW},
     {"parbox-dialog", WINDOW},
     {"device-finder", WINDOW},
@@ -224,17 +194,12 @@ constexpr test_row ROWS[] = {
     {"ctrlbar-edit", WINDOW},
     {"list-embedded", WINDOW},
     {"-list-embedded", WINDOW},
-    {"list-views", WINDOW},
-    {"-list-views", WINDOW},
     {"hotkey-edit", WINDOW},
     {"midi-select", WINDOW},
     {"icon-view", WINDOW},
-    {"var-hbox", WINDOW, main_var_hbox},
-    {"var-vbox", WINDOW, main_var_vbox},
     {"dir-check", WINDOW},
     {"dir-check-neg", WINDOW},
     {"list-path-file", WINDOW},
-    {"select-name", WINDOW, main_select_name},
 };
 
 } // namespace

@@ -77,7 +77,7 @@ TEST_F(kvn_env_test, settings_give_the_default_until_there_is_a_file_to_keep_the
     kvn_env_cfg_open("KVN_CFG_FILE");
     EXPECT_EQ(KVN_ENV->display_direction, 1);
     EXPECT_EQ(KVN_ENV->color[COLOR_ERROR].background.green, 0x8080);
-    EXPECT_EQ(KVN_ENV->color[COLOR_INFO].background.red, 0xffff); // as it ships
+    EXPECT_EQ(KVN_ENV->color[COLOR_INFO].background.red, 0xffff) << "an unreadable one changes nothing";
     EXPECT_EQ(KVN_ENV->color[COLOR_READY].background.green, 0xb2b2); // "light sea green"
 }
 

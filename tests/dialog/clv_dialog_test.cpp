@@ -199,23 +199,32 @@ TEST(clv_dialog, around_a_settings_form)
 {
     const settings kept;
     const std::string file = kept.folder.file("form.cfg", "");
+    const auto cfg = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(cfg->root, "Author", "Mara");
     GtkWidget *parent = main_window();
-    GtkWidget *dialog = clv_dialog_new_from_cfg_script_data("", "test");
-    clv_dialog_set_cfg_file(dialog, file.c_str());
-    std::vector<std::string> heard;
-    for (const char *signal : {"signal-test-get-cfg", "signal-test-set-cfg"})
-        kvn_script_signal_add(nullptr, parent, nullptr, signal, [&heard, signal](const script_signal_call &) {
-            heard.push_back(signal);
-            kvn_script_signal_send("signal-test-changed"); // filling it changes its widgets
-            return 0;
+    const struct {
+        guint key;
+        const char *kept;
+    } cases[] = {{GDK_KEY_Escape, "Mara"}, {GDK_KEY_Return, "Jonas"}};
+    for (const auto &row : cases) {
+        GtkWidget *dialog = clv_dialog_new_from_cfg_script_data(
+            "variable \"kvn-cfg-t\" \"cfg-test\"; item vbox \"script-test\" { item cfg_box \"box\" {"
+            " signal_set_cfg = \"signal-test-set-cfg\"; signal_get_cfg = \"signal-test-get-cfg\";"
+            " signal_changed = \"signal-test-changed\"; kvn_cfg = \"cfg-test\";"
+            " item cfg_entry \"author\" { label = \"Author\"; var = \"Author\"; typ = \"string\"; } } }",
+            "test");
+        clv_dialog_set_cfg_var(dialog, cfg);
+        user acts([&](GtkWidget *window) {
+            EXPECT_FALSE(clv_dialog_get_changed(window));
+            EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry_of(window))), "Mara");
+            gtk_entry_set_text(GTK_ENTRY(entry_of(window)), "Jonas");
+            EXPECT_TRUE(clv_dialog_get_changed(window));
+            user drops(
+                [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });
+            press(window, row.key);
         });
-    user acts([&](GtkWidget *window) {
-        EXPECT_FALSE(clv_dialog_get_changed(window));
-        kvn_script_signal_send("signal-test-changed");
-        EXPECT_TRUE(clv_dialog_get_changed(window));
-        press(window, GDK_KEY_Return);
-    });
-    EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), 0);
-    EXPECT_EQ(heard, (std::vector<std::string>{"signal-test-get-cfg", "signal-test-set-cfg"}));
+        EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), row.key == GDK_KEY_Escape);
+        EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "Author", ""), row.kept);
+    }
     gtk_widget_destroy(parent);
 }

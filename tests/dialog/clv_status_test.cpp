@@ -139,7 +139,10 @@ TEST(clv_status_line, colour_tells_the_kind)
 {
     KVN_ENV = std::make_unique<kvn_env>();
     KVN_ENV->color[COLOR_ERROR].background = {0xffff, 0, 0};
-    GtkWidget *line = GTK_WIDGET(g_object_ref_sink(clv_status_line_new()));
+    GtkWidget *line = clv_status_line_new();
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), line);
+    gtk_widget_show_all(window);
     GtkWidget *area = gtk_bin_get_child(GTK_BIN(line));
     const auto red = [area] {
         return gtk_widget_get_style(area)->bg[GTK_STATE_NORMAL].red == 0xffff &&
@@ -151,6 +154,6 @@ TEST(clv_status_line, colour_tells_the_kind)
     EXPECT_TRUE(red());
     clv_status_line_set_text(line, LINE_DEFAULT, "as it was");
     EXPECT_FALSE(red());
-    g_object_unref(line);
+    gtk_widget_destroy(window);
     KVN_ENV = nullptr;
 }

@@ -91,7 +91,7 @@ TEST(clv_file_name_select, overwrites_only_when_the_user_agrees)
 TEST(clv_file_name_select, writes_the_job_file_of_a_template)
 {
     const temp_folder folder;
-    folder.file("job", "group Job {\n  int Pages = 7;\n}\n");
+    folder.file("job", "group Job { int Pages 7 }");
     GtkWidget *dialog = clv_file_name_select_new();
     clv_file_name_select_set_short_comment(dialog, "A4, both sides");
     EXPECT_EQ(clv_file_name_select_save_job_file(dialog, folder.path().c_str(), "Letters", true), 0);
@@ -116,7 +116,7 @@ TEST(clv_file_name_select, keeps_the_values_of_the_job_index)
                 item cfg_entry "customer" { label = "Customer"; var = "customer"; use_previous = 0; }
             }
         })");
-    const auto from = kvn_cfg_from_mem("string customer = \"Smith & Sons\";\n");
+    const auto from = kvn_cfg_from_mem("string customer \"Smith & Sons\"");
     ASSERT_TRUE(from);
     const auto to = kvn_cfg_new((folder / "job-index").c_str(), LOCK_MODE_NONE);
     GtkWidget *dialog = clv_file_name_select_new();

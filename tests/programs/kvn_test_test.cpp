@@ -22,6 +22,7 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
 {
     write_jpeg("a.jpg", {});
     folder.file("scan.log", "a\nx LOG_START LOG_END\nb\nLOG_START\nc\nLOG_END\nd\n");
+    folder.file("r.kvn-scr", "item vbox \"r\" { padding = 010; }");
     const std::string begin(32, '>'), end(32, '<');
     const struct {
         words arguments;
@@ -73,6 +74,8 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
         {{"tiff2jpeg", "a.tif"}, 1, "kvn-test tiff2jpeg src-image dst-image\nkvn_test_exit\n"},
         {{"access", "a.jpg"}, 0, "File  OK >a.jpg<\nWrite OK >a.jpg<\nRead  OK >a.jpg<\n"},
         {{"pdftk-mpage"}, 0, "kvn_test_exit\n"},
+        {{"script-print", "r.kvn-scr"}, 0, "  item vbox   \"r\"  {\n    padding = 8;\n  }\n"},
+        {{"script-parse", "r.kvn-scr", "r.kvn-scr"}, 1, "no prototype found for >vbox<"},
         {{"simple-window"}, 1, "\"simple-window\" needs a display\n"},
     };
     for (const auto &[arguments, status, output] : CASES) {

@@ -69,6 +69,19 @@ TEST(kvn_script_exec, what_cannot_be_built_is_told)
     }
 }
 
+TEST(kvn_script_exec, a_window_can_be_built_again)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(
+        "item top \"r\" { init_accel_group = 1; item button { hotkey_enable = 0; key = 65; } }", "test");
+    for (int i = 0; i < 2; ++i) {
+        GtkWidget *window = build(script, nullptr);
+        ASSERT_TRUE(window);
+        EXPECT_TRUE(script->accel_group);
+        gtk_widget_destroy(window);
+        EXPECT_FALSE(script->accel_group);
+    }
+}
+
 TEST(kvn_script_exec, an_outermost_widget_is_placed_by_the_caller)
 {
     const kvn_script_ptr script = kvn_script_load_from_mem("item vbox \"r\" { top = 3; }", "test");

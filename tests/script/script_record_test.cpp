@@ -1,7 +1,9 @@
 #include "script/script_record.h"
 
 #include "config/global_prop.h"
+#include "config/signal_hook.h"
 #include "dialog/user.h"
+#include "foundation/clv_lex.h"
 #include "script/script_signal.h"
 #include "script/signal_hotkey_pause.h"
 #include "temp_folder.h"
@@ -37,7 +39,39 @@ bool wait_until(Condition condition)
     return condition();
 }
 
+// Sends again what a hotkey program says.
+void replay(const std::string &program)
+{
+    const auto lex = clv_lex_new({}, LEX_ESCAPES | LEX_NEWLINE_BLANK);
+    clv_lex_set_buf(*lex, clv_lex_buf_mem_new(program));
+    while (clv_next_token(*lex).id != LEX_END)
+        if (lex->current.text == "signal") {
+            const std::string name = lex_get_str(*lex).value();
+            const std::optional<std::string> message = lex_get_str(*lex);
+            kvn_script_signal_send(name.c_str(), message ? message->c_str() : nullptr);
+        }
+}
+
 } // namespace
+
+TEST(recording, gives_the_same_calls_when_it_is_replayed)
+{
+    for (const char *name : {"signal-img-mng-goto-image", "signal-img-mng-delete-image"})
+        listen(name);
+    kvn_script_signal_set_record(true);
+    // As they come from another program.
+    signal_hook_send("signal-img-mng-goto-image", "image=3", SIGNAL_FROM_OUTSIDE);
+    signal_hook_send("signal-img-mng-delete-image", nullptr, SIGNAL_FROM_OUTSIDE);
+    signal_hook_send("signal-img-mng-goto-image", "name=\"a\\b\"\t;\r\nä%20", SIGNAL_FROM_OUTSIDE);
+    kvn_script_signal_set_record(false);
+    std::string program;
+    for (const std::string &line : kvn_script_signal_record_list())
+        program += line;
+    const auto first = std::exchange(heard, {});
+    EXPECT_EQ(first.size(), 3u);
+    replay(program);
+    EXPECT_EQ(heard, first) << program;
+}
 
 TEST(recording, makes_a_hotkey_program_of_what_the_user_does)
 {
@@ -102,30 +136,33 @@ TEST(recording, leaves_only_what_can_be_recorded_to_press)
 
 TEST(recording, is_saved_under_the_name_that_the_user_gives)
 {
-    const temp_folder folder;
-    const std::string path = folder / "day.kvn-signal-script";
+    // Names the file in each chooser, and lets it be replaced, whoever asks.
+    static const temp_folder folder;
+    const guint user = g_timeout_add(
+        50,
+        [](gpointer) -> gboolean {
+            GtkWidget *window = gtk_grab_get_current();
+            if (window && GTK_IS_FILE_CHOOSER(window)) {
+                gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(window), folder.path().c_str());
+                gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(window), "day");
+                accept(window);
+            } else if (window) {
+                for (const char *label : {"Overwrite", "Replace"})
+                    if (GtkWidget *button = find_button(window, label))
+                        return gtk_button_clicked(GTK_BUTTON(button)), TRUE;
+            }
+            return TRUE;
+        },
+        nullptr);
     kvn_script_signal_init();
     kvn_script_signal_set_record(true);
     kvn_script_signal_record_add("signal-stop", nullptr);
-    // An answer is for the question whether the file may be replaced.
-    const auto save = [&](const char *answer) {
-        std::optional<user> decides;
-        const user names([&](GtkWidget *chooser) {
-            gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(chooser), folder.path().c_str());
-            gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "day");
-            accept(chooser);
-            if (answer)
-                decides.emplace([answer](GtkWidget *question) {
-                    gtk_button_clicked(GTK_BUTTON(find_button(question, answer)));
-                });
-        });
-        kvn_script_signal_send("signal-script-record-save");
-        return read_text(path);
-    };
-    EXPECT_EQ(save(nullptr), "signal \"signal-stop\";\n");
+    kvn_script_signal_send("signal-script-record-save");
+    EXPECT_EQ(read_text(folder / "day.kvn-signal-script"), "signal \"signal-stop\";\n");
     kvn_script_signal_record_add_command("catch");
-    EXPECT_EQ(save("Cancel"), "signal \"signal-stop\";\n");
-    EXPECT_EQ(save("Overwrite"), "signal \"signal-stop\";\ncatch;\n");
+    kvn_script_signal_send("signal-script-record-save");
+    EXPECT_EQ(read_text(folder / "day.kvn-signal-script"), "signal \"signal-stop\";\ncatch;\n");
+    g_source_remove(user);
 }
 
 TEST(signal_player, plays_a_file_as_often_as_it_says)

@@ -141,7 +141,6 @@ TEST(kvn_script_signal_send, runs_on_the_gui_thread_whoever_sends)
 TEST(signal_widgets, wait_for_somebody_who_listens)
 {
     GtkWidget *button = follower("signal-x");
-    kvn_script_signal_update_sensitive();
     EXPECT_FALSE(gtk_widget_get_sensitive(button));
     EXPECT_EQ(kvn_script_signal_send("signal-x"), 0);
 

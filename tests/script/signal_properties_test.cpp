@@ -80,6 +80,11 @@ TEST(kvn_script_signal_check_config_file, hides_what_a_scanner_cannot_do)
     EXPECT_FALSE(gtk_widget_get_visible(settings));
     kvn_script_signal_check_config_file(nullptr);
     EXPECT_TRUE(gtk_widget_get_visible(settings));
+
+    EXPECT_EQ(kvn_script_signal_enable("signal-of-a-user", false), 0);
+    EXPECT_FALSE(gtk_widget_get_visible(own));
+    kvn_script_signal_check_config_file(nullptr);
+    EXPECT_TRUE(gtk_widget_get_visible(own));
 }
 
 TEST(script_signal_add_properties, describes_a_signal_that_a_widget_has_asked_for_before)

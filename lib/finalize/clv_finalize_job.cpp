@@ -1,0 +1,321 @@
+#include "finalize/clv_finalize_job.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_env.h"
+#include "config/user_talk.h"
+#include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_err.h"
+#include "finalize/finalize_marker.h"
+#include "finalize/finalize_path.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "job/modes.h"
+#include "naming/name_job.h"
+#include "naming/name_settings.h"
+
+#include <algorithm>
+#include <ctime>
+#include <glib.h>
+
+namespace
+{
+
+finalize_talk talk;
+
+// Ends a request on its way.
+struct refused {
+    int result;
+};
+
+[[noreturn]] void refuse(const char *text, int result = FINALIZE_JOB_FAILED)
+{
+    user_message(text);
+    throw refused{result};
+}
+
+std::vector<std::string> distinct(const std::vector<std::string> &first,
+                                  const std::vector<std::string> &more = {})
+{
+    std::vector<std::string> paths;
+    for (const auto *list : {&first, &more})
+        for (const std::string &each : *list)
+            if (std::string path = clv_path_to_unix(each); std::ranges::find(paths, path) == paths.end())
+                paths.push_back(std::move(path));
+    return paths;
+}
+
+// `emptied_for`: the capture directory of the job that the directories are emptied for; null: they stay.
+void check_paths(const std::vector<std::string> &paths, const std::string *emptied_for = nullptr)
+{
+    std::string failing;
+    for (const std::string &path : paths)
+        if (int error = emptied_for ? finalize_check_empty_path(path, *emptied_for)
+                                    : finalize_check_finalize_path(path.c_str()))
+            failing += std::string(finalize_err_str(error)) + ": " + path + "\n";
+    if (!failing.empty())
+        refuse(failing.c_str(), FINALIZE_JOB_EDIT);
+}
+
+std::string job_name_of(const std::string &job_files_path)
+{
+    std::shared_ptr<kvn_cfg> index;
+    if (name_settings_read(gen_path({job_files_path, "job-index"}), index) == 0)
+        for (const char *id : {"NameVariables.job_name", "job_name"})
+            if (kvn_cfg_search_item(index->root, id))
+                return kvn_cfg_id_get_str(index->root, id, "");
+    return {};
+}
+
+// One request from its checks to its file.
+class request_writer
+{
+public:
+    request_writer(const char *job_file, int mode, int images, int flags)
+    {
+        request_.job_file = job_file ? job_file : "";
+        request_.mode = mode;
+        request_.images = images;
+        request_.flags = flags;
+    }
+
+    int run(bool no_checks, bool merge)
+    {
+        try {
+            open_job();
+            if (request_.mode != DELETE_ONLY)
+                run_script(no_checks, merge);
+            return write();
+        } catch (const refused &reason) {
+            return reason.result;
+        }
+    }
+
+private:
+    void open_job()
+    {
+        auto job = kvn_sym_open(request_.job_file.c_str(), LOCK_MODE_WRITE);
+        if (!job || job->error || !clv_exists(request_.job_file.c_str()))
+            refuse(lang_get_string("finalize", "Error open job file"));
+        request_.capture_path = kvn_sym_get(*job, "JOB_PATH");
+        if (request_.capture_path.empty())
+            refuse(lang_get_string("finalize", "Error get JOB_PATH"));
+        request_.job_id = clv_del_file_ext(clv_split_path_file(request_.job_file).file);
+        if (!finalize_job_id_valid(request_.job_id))
+            refuse(lang_get_string("finalize", "Error open job file"));
+        for (finalize_marker marker : {MARKER_NEW, MARKER_JOB})
+            if (clv_exists(finalize_marker_file(request_.job_id, marker).c_str()))
+                refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
+        if (request_.mode != FINALIZE_JOB)
+            check_paths({request_.capture_path}); // it will be deleted
+        job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
+        if (!job_files_.empty())
+            request_.job_name = job_name_of(job_files_);
+        else if (request_.mode != DELETE_ONLY) {
+            LogPrint(LOG_TIME, "clv_finalize_job: ERROR no job files in >%s<\n",
+                     request_.capture_path.c_str());
+            throw refused{FINALIZE_JOB_FAILED};
+        }
+    }
+
+    void run_script(bool no_checks, bool merge)
+    {
+        const std::string global_vars = KVN_ENV->file_global_vars;
+        if (clv_exists(global_vars.c_str()) &&
+            clv_copy_file(global_vars.c_str(),
+                          gen_path({request_.capture_path, "job", "global-vars"}).c_str()))
+            refuse(lang_get_string("finalize", "Error copy global varibles."));
+
+        const std::string path = gen_path({job_files_, "num-script"});
+        auto [error, script] =
+            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str()});
+        if (error)
+            refuse(lang_get_string("finalize", "Error init name script"));
+        script_ = script;
+        const bool ask = !no_checks && !merge && !global_prop.no_ask;
+        if (ask)
+            check_ocr();
+        for (const char *function :
+             {"__format_init__", "__custom_format_init__", "__func_generate_path_check_list__",
+              "__func_generate_file_check_list__"})
+            exec(function);
+
+        request_.del_dst_dir = no_checks;
+        request_.merge = merge && !no_checks;
+        request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
+        if (ask) {
+            check_directories();
+            check_files();
+            check_signing();
+        }
+        if (request_.del_dst_dir)
+            check_paths(distinct(script_->path_check_list), &request_.capture_path);
+    }
+
+    bool has(const char *function) const { return name_symtab_get(script_->symtab, function) != nullptr; }
+
+    void exec(const char *function)
+    {
+        if (!has(function))
+            return;
+        name_exec_script(*script_, function);
+        if (script_->error)
+            refuse(lang_get_string("finalize", "Error init name script"));
+    }
+
+    void check_ocr()
+    {
+        if (!has("__func_check_options__"))
+            return;
+        name_exec_script(*script_, "__func_check_options__");
+        if (script_->error || !talk.ocr_missing)
+            return;
+        for (bool pages : {false, true}) {
+            const name_sym *wanted = name_symtab_get(script_->symtab, pages ? "__var_tesseract_mpage_check__"
+                                                                            : "__var_tesseract_check__");
+            if (wanted && wanted->value.number && talk.ocr_missing(pages))
+                throw refused{FINALIZE_JOB_FAILED};
+        }
+    }
+
+    void check_directories()
+    {
+        std::vector<std::string> existing;
+        for (const std::string &path : distinct(script_->path_check_list))
+            if (clv_exists(path.c_str())) {
+                existing.push_back(path);
+            } else if (cre_dir(nullptr, path.c_str()) != CRE_DIR_OK) {
+                std::string text = lang_get_string("finalize", "Error create path %IMAGE_PATH%");
+                constexpr std::string_view NAME = "%IMAGE_PATH%";
+                if (size_t at = text.find(NAME); at != text.npos)
+                    text.replace(at, NAME.size(), path);
+                refuse(text.c_str());
+            }
+        check_paths(existing);
+        if (existing.empty())
+            return;
+        switch (talk.directories_exist ? talk.directories_exist(existing) : ANSWER_CANCEL) {
+        case ANSWER_DELETE: request_.del_dst_dir = true; break;
+        case ANSWER_OVERWRITE: break;
+        case ANSWER_MERGE: request_.merge = true; break;
+        case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
+        default: throw refused{FINALIZE_JOB_FAILED};
+        }
+    }
+
+    void check_files()
+    {
+        std::vector<std::string> existing;
+        for (const std::string &path : distinct(script_->file_check_list))
+            if (clv_exists(path.c_str()))
+                existing.push_back(path);
+        check_paths(existing);
+        if (existing.empty())
+            return;
+        switch (talk.files_exist ? talk.files_exist(existing) : ANSWER_CANCEL) {
+        case ANSWER_OVERWRITE: break;
+        case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
+        default: throw refused{FINALIZE_JOB_FAILED};
+        }
+    }
+
+    void check_signing()
+    {
+        const std::string path = gen_path({job_files_, "jsign-pdf"});
+        std::shared_ptr<kvn_cfg> settings;
+        if (talk.signing && name_settings_read(path, settings) == 0 &&
+            kvn_cfg_id_get_int(settings->root, "JSignPDF.jsign_pdf_active", 0) && !talk.signing(path))
+            throw refused{FINALIZE_JOB_FAILED};
+    }
+
+    int write()
+    {
+        const std::string file = finalize_marker_file(request_.job_id, MARKER_NEW);
+        request_.create_time = static_cast<int>(time(nullptr));
+        request_.finalize_user = g_get_user_name();
+        request_.kvn_finalize_user = modes_get_user();
+        const std::string temporary = file + "-tmp";
+        if (finalize_request_write(temporary, request_) != 0)
+            refuse(lang_get_string("finalize", "ERROR: open finalize tmp file"));
+
+        // What an earlier request left to be executed is not what is asked for now. It goes before a queue
+        // can see the new one.
+        const std::string command_file = gen_path({request_.capture_path, FINALIZE_JOB_FILE});
+        clv_unlink(command_file.c_str());
+        finalize_remove_pos(command_file.c_str());
+        if (clv_rename(temporary.c_str(), file.c_str()) != 0) {
+            clv_unlink(temporary.c_str());
+            refuse(lang_get_string("finalize", "ERROR: open finalize file"), FINALIZE_JOB_REFUSED);
+        }
+        if (talk.requested)
+            talk.requested();
+        return FINALIZE_JOB_QUEUED;
+    }
+
+    finalize_job_request request_;
+    std::string job_files_;
+    std::shared_ptr<name_script> script_;
+};
+
+// `question`: null: none is asked.
+int request(const char *job_file, int mode, int images, int flags, bool no_checks, bool merge = false,
+            const char *question = nullptr, int no = FINALIZE_JOB_REFUSED)
+{
+    const modes_guard guard;
+    const bool allowed = question && mode == DELETE_ONLY ? modes_check("EnableFinalize") != 0
+                                                         : modes_check_login("EnableFinalize");
+    if (!allowed) {
+        user_message(lang_get_string("finalize", "Finalize and Delete job is disabled"));
+        return FINALIZE_JOB_REFUSED;
+    }
+    const bool ask = question && (mode == DELETE_ONLY || !global_prop.no_ask);
+    if (ask && !user_ask(question, false))
+        return no;
+    return request_writer(job_file, mode, images, flags).run(no_checks, merge);
+}
+
+} // namespace
+
+void finalize_talk_set(finalize_talk its) { talk = std::move(its); }
+
+int clv_finalize_job(const char *job_file, int flags, bool no_checks)
+{
+    return request(job_file, FINALIZE_JOB, ALL_IMAGES, flags, no_checks);
+}
+
+int clv_finalize_marked_images(const char *job_file, int flags, bool no_checks)
+{
+    return request(job_file, FINALIZE_JOB, MARKED_IMAGES, flags, no_checks);
+}
+
+int clv_finalize_marked_images_normal(const char *job_file, int flags, bool no_checks)
+{
+    return request(job_file, FINALIZE_JOB, MARKED_IMAGES_NORMAL, flags, no_checks);
+}
+
+int clv_finalize_without_placeholder(const char *job_file, int flags, bool no_checks)
+{
+    return request(job_file, FINALIZE_JOB, WITHOUT_PLACEHOLDER, flags, no_checks);
+}
+
+int clv_finalize_job_merge(const char *job_file, int flags)
+{
+    return request(job_file, FINALIZE_JOB, ALL_IMAGES, flags, false, true);
+}
+
+int clv_finalize_delete_job(const char *job_file, int flags)
+{
+    return request(job_file, FINALIZE_AND_DELETE, ALL_IMAGES, flags, false, false,
+                   lang_get_string("finalize", "Finalize and delete job? Y/N"), FINALIZE_JOB_FAILED);
+}
+
+int clv_delete_job(const char *job_file)
+{
+    return request(job_file, DELETE_ONLY, ALL_IMAGES, 0, false, false,
+                   lang_get_string("finalize", "Delete job? Y/N"));
+}
+
+int clv_delete_job2(const char *job_file) { return request(job_file, DELETE_ONLY, ALL_IMAGES, 0, false); }

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "finalize/finalize_job_request.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// Gives a job to finalize: checks it, asks the user where something is in the way, and leaves a request in
+// the finalize directory, where a queue picks it up. On the GUI thread. `job_file` is the job's pointer file.
+
+enum finalize_job_result {
+    FINALIZE_JOB_QUEUED = 0,  // or it was before
+    FINALIZE_JOB_REFUSED = 1, // no right; the user does not want to; or the request got no name
+    FINALIZE_JOB_FAILED = 6,  // or cancelled
+    FINALIZE_JOB_EDIT = 9,    // the job's paths have to be changed first
+};
+
+// `no_checks`: nothing is asked, and the directories that the job writes to are emptied.
+int clv_finalize_job(const char *job_file, int flags, bool no_checks);
+int clv_finalize_marked_images(const char *job_file, int flags, bool no_checks);
+int clv_finalize_marked_images_normal(const char *job_file, int flags, bool no_checks);
+int clv_finalize_without_placeholder(const char *job_file, int flags, bool no_checks);
+int clv_finalize_job_merge(const char *job_file, int flags);  // adds to the directories, without a question
+int clv_finalize_delete_job(const char *job_file, int flags); // finalizes, then deletes the job
+int clv_delete_job(const char *job_file);
+int clv_delete_job2(const char *job_file); // without a question
+
+// What windows answer. Without them, whatever is in the way ends the request.
+enum finalize_answer { ANSWER_CANCEL, ANSWER_DELETE, ANSWER_OVERWRITE, ANSWER_MERGE, ANSWER_EDIT };
+struct finalize_talk {
+    // Directories that exist: any answer. Files that exist: overwrite, edit or cancel.
+    std::function<finalize_answer(const std::vector<std::string> &paths)> directories_exist, files_exist;
+    // Shows the settings for signing, in that file, and stores them. False: cancelled.
+    std::function<bool(const std::string &settings_file)> signing;
+    // Something that text recognition needs is missing, and the user has been told. `pages`: for files of
+    // several pages.
+    std::function<bool(bool pages)> ocr_missing;
+    std::function<void()> requested; // a new request lies there: a queue in this program picks it up
+};
+void finalize_talk_set(finalize_talk talk);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// What is asked of finalize for one job, as its request file (finalize_marker.h) holds it.
+
+enum finalize_mode { FINALIZE_JOB = 0, FINALIZE_AND_DELETE = 1, DELETE_ONLY = 2 };
+enum finalize_images {
+    ALL_IMAGES = 0,
+    MARKED_IMAGES = 4,
+    MARKED_IMAGES_NORMAL = 5, // the others become placeholders, so that numbers stay
+    WITHOUT_PLACEHOLDER = 6
+};
+
+struct finalize_job_request {
+    std::string job_id, job_name;
+    std::string capture_path; // the job's directory
+    std::string job_file;     // its pointer file, "<job>.kvn-job"
+    int mode = FINALIZE_JOB;
+    int images = ALL_IMAGES;
+    int flags = 0;                // the caller's
+    bool del_dst_dir = false;     // first empties the directories that the job writes to
+    bool merge = false;           // adds to them: none of the files may exist
+    bool delete_previous = false; // first removes what the job's last finalize wrote
+    int create_time = 0;
+    std::string finalize_user, kvn_finalize_user; // of the operating system and of the program
+    std::vector<std::string> dst_paths;           // the directories that it writes to
+    std::string image_path;                       // the job's own one; known once it runs
+};
+
+// 0, or a finalize_err. A request that does not belong to this job id is refused.
+int finalize_request_read(const std::string &path, const std::string &job_id, finalize_job_request &request);
+int finalize_request_write(const std::string &path, const finalize_job_request &request);
+int finalize_request_set_image_path(const std::string &path, const std::string &image_path);

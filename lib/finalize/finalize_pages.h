@@ -1,0 +1,36 @@
+#pragma once
+
+#include "finalize/finalize_control.h"
+#include "finalize/finalize_job_request.h"
+#include "scan/img_list.h"
+
+#include <memory>
+#include <string>
+
+struct file_list;
+struct name_script;
+
+// The pages of a job, and what its naming script gets to know of each.
+
+// "file-list-dup": the page list that a request asks for, made anew from the job's own. While the job is
+// finalized, the own one may change. Null: it cannot be read or written.
+inline constexpr char FINALIZE_LIST[] = "file-list-dup";
+struct finalize_pages {
+    std::shared_ptr<file_list> list;
+    int entries = 0; // placeholders too
+    int present = 0; // that have an image
+};
+finalize_pages finalize_select_pages(const std::string &capture_path, int images);
+
+// The counters in the list's head, as variables. (The image manager shows the same.)
+void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script);
+
+// Sets the variables for one page: its files, info, index fields and messages. 0, or FINALIZE_ERR_INFO_FILE.
+struct finalize_page_place {
+    std::string capture_path, job_id;
+    std::string work_dir; // of the job: copies, pieces
+    bool ignore_special = false;
+};
+int finalize_set_page(name_script &script, const finalize_page_place &place, const img_list_entry &entry);
+// The folder that the page's image is taken from: "images" or "special".
+const char *finalize_image_folder(const finalize_page_place &place, const img_list_entry &entry);

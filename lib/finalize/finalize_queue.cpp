@@ -1,0 +1,504 @@
+#include "finalize/finalize_queue.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "config/signal_hook.h"
+#include "config/user_talk.h"
+#include "finalize/finalize_job_request.h"
+#include "finalize/finalize_marker.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "naming/name_settings.h"
+#include "platform/power.h"
+
+#include <algorithm>
+#include <glib.h>
+#include <mutex>
+#include <utility>
+
+namespace
+{
+
+constexpr struct {
+    finalize_marker marker;
+    finalize_status status;
+} STATES[] = {
+    {MARKER_JOB, FINALIZE_STATUS_WAIT},        {MARKER_PAUSE, FINALIZE_STATUS_PAUSE},
+    {MARKER_DELETED, FINALIZE_STATUS_DELETED}, {MARKER_DELETED2, FINALIZE_STATUS_FINALIZED_DELETED},
+    {MARKER_ERROR, FINALIZE_STATUS_ERROR},     {MARKER_MODIFIED, FINALIZE_STATUS_MODIFIED},
+    {MARKER_READY, FINALIZE_STATUS_READY},
+};
+
+finalize_marker marker_of(int status)
+{
+    const auto found = std::ranges::find(STATES, status, [](auto &state) { return int{state.status}; });
+    return found == std::end(STATES) ? MARKERS : found->marker;
+}
+
+// What the job's marker says; a job without one has been aborted, or its end is known from the list.
+finalize_status real_status(const finalize_row &row)
+{
+    for (auto &state : STATES)
+        if (clv_exists(finalize_marker_file(row.job_id, state.marker).c_str()))
+            return state.status;
+    return row.has_ended() ? row.status : FINALIZE_STATUS_ABORTED;
+}
+
+std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV->path_drx_tmp, job_id}); }
+
+// Copies and logs; the job's own files lie elsewhere.
+void remove_work_directory(const std::string &job_id)
+{
+    const std::string directory = work_directory(job_id);
+    if (clv_exists(directory.c_str()))
+        del_dir(directory.c_str());
+}
+
+} // namespace
+
+unsigned finalize_get_actions(int status)
+{
+    switch (status) {
+    case FINALIZE_STATUS_WAIT:
+        return ACTION_CLEAR | ACTION_ABORT | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
+    case FINALIZE_STATUS_RUNNING: return ACTION_CLEAR | ACTION_ABORT | ACTION_PAUSE;
+    case FINALIZE_STATUS_READY:
+    case FINALIZE_STATUS_MODIFIED:
+    case FINALIZE_STATUS_FINALIZED_DELETED:
+        return ACTION_CLEAR | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_OPEN | ACTION_SAVE_LOG;
+    case FINALIZE_STATUS_ERROR:
+    case FINALIZE_STATUS_ABORTED:
+    case FINALIZE_STATUS_DELETED: return ACTION_CLEAR | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_SAVE_LOG;
+    case FINALIZE_STATUS_PAUSE:
+        return ACTION_CLEAR | ACTION_ABORT | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
+    default: return ACTION_CLEAR;
+    }
+}
+
+struct finalize_queue::mailbox {
+    std::mutex mutex;
+    std::vector<finalize_report> reports;
+    bool is_called = false;
+    finalize_queue *queue = nullptr; // used on its own thread only
+};
+
+finalize_queue::finalize_queue(finalize_queue_events events)
+    : events_(std::move(events)),
+      start_auto_(global_prop.start_finalize_auto),
+      mailbox_(std::make_shared<mailbox>())
+{
+    mailbox_->queue = this;
+    read_properties();
+    timer_ = g_timeout_add(
+        1000,
+        [](void *queue) -> gboolean {
+            static_cast<finalize_queue *>(queue)->update();
+            return G_SOURCE_CONTINUE;
+        },
+        this);
+    update();
+}
+
+finalize_queue::~finalize_queue()
+{
+    g_source_remove(timer_);
+    start_auto_ = false;
+    power_ = POWER_NONE;
+    if (worker_) {
+        worker_->stop(FINALIZE_THREAD_DESTROY);
+        worker_->wait();
+        apply_reports(); // it may just have finished
+    }
+    mailbox_->queue = nullptr;
+}
+
+// ---- the list ----
+
+// False: another program's queue works.
+bool finalize_queue::open()
+{
+    if (lock_.held())
+        return true;
+    if (lock_.take(gen_path({KVN_ENV->path_drx_finalize, "queue-lock"})) != file_lock::LOCKED)
+        return false;
+    rows_.clear();
+    if (finalize_queue_read(rows_) != 0)
+        tell(lang_get_string("finalize", "ERROR: open finalize job list."));
+    for (finalize_row &row : rows_)
+        row.status = real_status(row);
+    for (auto &state : STATES)
+        for (const std::string &job_id : finalize_marker_jobs(state.marker))
+            if (!find(job_id))
+                add(job_id, state.status);
+    list_changed();
+    return true;
+}
+
+const finalize_row *finalize_queue::find(const std::string &job_id) const
+{
+    const auto found = std::ranges::find(rows_, job_id, &finalize_row::job_id);
+    return found == rows_.end() ? nullptr : &*found;
+}
+
+finalize_row *finalize_queue::row_of(const std::string &job_id)
+{
+    return const_cast<finalize_row *>(find(job_id));
+}
+
+void finalize_queue::erase(const std::string &job_id)
+{
+    std::erase_if(rows_, [&](const finalize_row &row) { return row.job_id == job_id; });
+}
+
+void finalize_queue::add(const std::string &job_id, finalize_status status)
+{
+    finalize_job_request request;
+    const int error = finalize_request_read(finalize_marker_file(job_id, marker_of(status)), job_id, request);
+    finalize_row row;
+    row.job_id = job_id;
+    row.job_name = request.job_name;
+    row.capture_path = request.capture_path;
+    row.image_path = request.image_path;
+    row.create_time = request.create_time;
+    row.status = status;
+    if (error && !row.has_ended()) {
+        tell(lang_get_string("finalize", "ERROR: open finalize job."));
+        finalize_marker_change(job_id, marker_of(status), MARKER_ERROR);
+        row.status = FINALIZE_STATUS_ERROR;
+    }
+    row.progress = row.has_ended() && row.status != FINALIZE_STATUS_ERROR ? 100 : 0;
+    row.rank = static_cast<int>(rows_.size()) + 1; // behind all others
+    rows_.push_back(std::move(row));
+}
+
+void finalize_queue::list_changed()
+{
+    std::vector<finalize_row *> order;
+    for (finalize_row &row : rows_)
+        if (row.has_ended())
+            row.rank = 0;
+        else
+            order.push_back(&row);
+    std::ranges::stable_sort(order, {}, &finalize_row::rank);
+    int rank = 0;
+    for (finalize_row *row : order)
+        row->rank = ++rank;
+    if (finalize_queue_write(rows_) != 0)
+        tell(lang_get_string("finalize", "ERROR: open finalize job list."));
+    if (events_.changed)
+        events_.changed();
+}
+
+void finalize_queue::tell(const char *text, bool is_error) const
+{
+    LogPrint(LOG_TIME, "finalize_queue: %s\n", text);
+    if (events_.message)
+        events_.message(text, is_error);
+}
+
+// ---- requests and the worker ----
+
+void finalize_queue::update()
+{
+    if (!open())
+        return;
+    bool is_changed = false;
+    for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
+        if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {
+            row->status = FINALIZE_STATUS_MODIFIED;
+            is_changed = true;
+        }
+    if (is_changed)
+        list_changed();
+    take_new();
+    start_next();
+}
+
+void finalize_queue::take_new()
+{
+    bool is_changed = false;
+    for (const std::string &job_id : finalize_marker_jobs(MARKER_NEW)) {
+        if (clv_exists(finalize_marker_file(job_id, MARKER_JOB).c_str())) {
+            tell(lang_get_string("finalize", "INFO: finalize job exist."), false);
+            continue;
+        }
+        if (finalize_marker_change(job_id, MARKER_NEW, MARKER_JOB) != 0) {
+            tell(lang_get_string("finalize", "ERROR: create finalize job."));
+            continue;
+        }
+        erase(job_id);
+        add(job_id, FINALIZE_STATUS_WAIT);
+        is_changed = true;
+    }
+    if (is_changed)
+        list_changed();
+}
+
+void finalize_queue::start_next()
+{
+    if (!start_auto_ || worker_)
+        return;
+    finalize_row *next = nullptr;
+    for (finalize_row &row : rows_)
+        if (row.status == FINALIZE_STATUS_WAIT && (!next || row.rank < next->rank))
+            next = &row;
+    if (next)
+        start_worker(*next);
+}
+
+void finalize_queue::start_worker(finalize_row &row)
+{
+    auto report = [box = mailbox_](const finalize_report &each) {
+        std::lock_guard lock(box->mutex);
+        // Of the reports on the way, only the last counts.
+        if (!box->reports.empty() && box->reports.back().status == FINALIZE_STATUS_NONE)
+            box->reports.back() = each;
+        else
+            box->reports.push_back(each);
+        if (std::exchange(box->is_called, true))
+            return;
+        g_idle_add_full(
+            G_PRIORITY_DEFAULT,
+            [](void *data) -> gboolean {
+                if (finalize_queue *queue = (*static_cast<std::shared_ptr<mailbox> *>(data))->queue)
+                    queue->apply_reports();
+                return G_SOURCE_REMOVE;
+            },
+            new std::shared_ptr<mailbox>(box),
+            [](void *data) { delete static_cast<std::shared_ptr<mailbox> *>(data); });
+    };
+    worker_ = std::make_unique<finalize_thread>(row.job_id, std::move(report));
+    if (!worker_->start()) {
+        worker_ = nullptr;
+        return tell(finalize_err_str(FINALIZE_ERR_THREAD));
+    }
+    row.status = FINALIZE_STATUS_RUNNING;
+    row.errors = row.progress = 0;
+    if (events_.changed)
+        events_.changed();
+}
+
+void finalize_queue::apply_reports()
+{
+    std::vector<finalize_report> reports;
+    {
+        std::lock_guard lock(mailbox_->mutex);
+        reports.swap(mailbox_->reports);
+        mailbox_->is_called = false;
+    }
+    for (const finalize_report &report : reports)
+        apply(report);
+}
+
+void finalize_queue::apply(const finalize_report &report)
+{
+    finalize_row *row = worker_ ? row_of(worker_->job_id()) : nullptr;
+    if (!row)
+        return;
+    row->phase = report.phase;
+    row->errors = report.progress.errors;
+    row->position = report.progress.position;
+    row->total = report.progress.images;
+    row->progress = report.phase == PHASE_EXECUTE && row->total > 0
+                        ? std::clamp(row->position * 100 / row->total, 0, 100)
+                        : 0;
+    if (report.status != FINALIZE_STATUS_NONE)
+        end(*row, report);
+    else if (events_.changed)
+        events_.changed();
+}
+
+void finalize_queue::end(finalize_row &row, const finalize_report &report)
+{
+    worker_ = nullptr; // waits for its last steps
+    const std::string job_id = row.job_id;
+    const finalize_marker marker = marker_of(report.status);
+    row.status = report.status;
+    if (marker == MARKERS)
+        finalize_marker_remove(job_id);
+    else if (marker != MARKER_JOB)
+        finalize_marker_change(job_id, MARKER_JOB, marker);
+    finalize_job_request request;
+    if (marker != MARKERS &&
+        finalize_request_read(finalize_marker_file(job_id, marker), job_id, request) == 0)
+        row.image_path = request.image_path;
+
+    const bool has_failed = report.status == FINALIZE_STATUS_ERROR;
+    if (has_failed)
+        tell((job_id + ": " + finalize_err_str(report.error)).c_str());
+    else if (row.has_ended() && report.status != FINALIZE_STATUS_ABORTED)
+        row.progress = 100;
+    if (report.status == FINALIZE_STATUS_READY && remove_ready_)
+        erase(job_id);
+    list_changed();
+    if (has_failed && events_.failed)
+        events_.failed();
+    start_next();
+    if (!worker_ && report.status != FINALIZE_STATUS_WAIT)
+        run_power_action();
+}
+
+void finalize_queue::read_properties()
+{
+    std::shared_ptr<kvn_cfg> properties;
+    if (name_settings_read(gen_path({KVN_ENV->path_user_cfg, "finalize.kvn-cfg"}), properties) == 0)
+        start_auto_ = kvn_cfg_id_get_int(properties->root, "FinalizeProperties.FinalizeAutoStart", 1) &&
+                      global_prop.start_finalize_auto;
+}
+
+// ---- the user's actions ----
+
+void finalize_queue::start(const std::string &job_id)
+{
+    disarm();
+    finalize_row *row = row_of(job_id);
+    if (!row || !lock_.held())
+        return;
+    if (row->status == FINALIZE_STATUS_PAUSE &&
+        finalize_marker_change(job_id, MARKER_PAUSE, MARKER_JOB) == 0) {
+        row->status = FINALIZE_STATUS_WAIT;
+        row->rank = static_cast<int>(rows_.size()) + 1;
+        list_changed();
+    }
+    if (row->status == FINALIZE_STATUS_WAIT && !worker_)
+        start_worker(*row);
+}
+
+void finalize_queue::pause(const std::string &job_id)
+{
+    disarm();
+    if (worker_ && worker_->job_id() == job_id)
+        worker_->stop(FINALIZE_THREAD_PAUSE);
+}
+
+void finalize_queue::abort(const std::string &job_id)
+{
+    disarm();
+    finalize_row *row = row_of(job_id);
+    if (!row || row->has_ended() || !lock_.held())
+        return;
+    if (worker_ && worker_->job_id() == job_id)
+        return worker_->stop(FINALIZE_THREAD_STOP);
+    finalize_marker_remove(job_id);
+    row->status = FINALIZE_STATUS_ABORTED;
+    row->progress = 0;
+    list_changed();
+}
+
+void finalize_queue::remove(const std::string &job_id)
+{
+    disarm();
+    const finalize_row *row = find(job_id);
+    if (!row || !lock_.held())
+        return;
+    if (worker_ && worker_->job_id() == job_id)
+        return tell(lang_get_string("finalize",
+                                    "ERROR: Can't remove finalize job.\nPlease abort finalize job before."));
+    finalize_marker_remove(job_id);
+    remove_work_directory(job_id);
+    erase(std::string(job_id));
+    list_changed();
+}
+
+void finalize_queue::clear()
+{
+    disarm();
+    if (!lock_.held())
+        return;
+    for (const finalize_row &row : rows_)
+        if (row.has_ended()) {
+            finalize_marker_remove(row.job_id);
+            remove_work_directory(row.job_id);
+        }
+    std::erase_if(rows_, [](const finalize_row &row) { return row.has_ended(); });
+    list_changed();
+}
+
+std::string finalize_queue::get_log_file(const std::string &job_id)
+{
+    disarm();
+    const finalize_row *row = find(job_id);
+    if (!row || !row->has_ended())
+        return {};
+    const bool is_deleted = row->status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
+    std::string file =
+        is_deleted
+            ? gen_path({work_directory(job_id), "log", "exec.log"})
+            : gen_path({row->capture_path, "log", row->phase == PHASE_CREATE ? "create.log" : "exec.log"});
+    return clv_exists(file.c_str()) ? file : "";
+}
+
+void finalize_queue::save_log_files(const std::string &job_id, const std::string &directory)
+{
+    disarm();
+    const finalize_row *row = find(job_id);
+    if (!row)
+        return;
+    const bool is_deleted = row->status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
+    for (const char *name : {"create.log", "exec.log"}) {
+        const std::string from =
+            gen_path({is_deleted ? work_directory(job_id) : row->capture_path, "log", name});
+        const std::string to = gen_path({directory, name});
+        if (clv_copy_file(from.c_str(), to.c_str()) != 0)
+            user_message(clv_strdup_printf(lang_get_string("finalize", " Error copy >%s< to >%s<\n"),
+                                           from.c_str(), to.c_str())
+                             .c_str());
+    }
+}
+
+std::vector<std::string> finalize_queue::get_destinations(const std::string &job_id)
+{
+    disarm();
+    finalize_job_request request;
+    const finalize_row *row = find(job_id);
+    if (row && finalize_get_actions(row->status) & ACTION_OPEN)
+        finalize_request_read(finalize_marker_file(job_id, marker_of(row->status)), job_id, request);
+    if (request.dst_paths.empty())
+        tell(lang_get_string("finalize", "ERROR: Nothing found."));
+    return request.dst_paths;
+}
+
+// ---- after the last job ----
+
+void finalize_queue::set_power(power_action action)
+{
+    power_ = action;
+    if (action == POWER_SHUT_DOWN)
+        user_message(lang_get_string("finalize", "Shutdown after finalize.\nPlease close all applications.\n"
+                                                 "Otherwise data will be lost."));
+    if (action == POWER_HIBERNATE && !clv_can_hibernate()) {
+        power_ = POWER_NONE;
+        user_message(lang_get_string("finalize", "Please activate Hibernation."));
+    }
+    if (events_.power_changed)
+        events_.power_changed(power_);
+}
+
+void finalize_queue::disarm()
+{
+    if (power_ == POWER_NONE)
+        return;
+    const char *text = power_ == POWER_HIBERNATE
+                           ? lang_get_string("finalize", "Hibernation after finalize was deactivated.\n")
+                           : lang_get_string("finalize", "Shutdown after finalize was deactivated.\n");
+    set_power(POWER_NONE);
+    user_message(text);
+}
+
+void finalize_queue::run_power_action()
+{
+    if (power_ == POWER_NONE)
+        return;
+    const power_action action = power_;
+    const std::string refusal = action == POWER_HIBERNATE ? clv_hibernate() : clv_shutdown();
+    LogPrint(LOG_TIME, "finalize_queue: power action %d: %s\n", action, refusal.c_str());
+    if (!refusal.empty())
+        return tell(refusal.c_str());
+    set_power(POWER_NONE);
+    if (action == POWER_SHUT_DOWN)
+        signal_hook_send("signal-kvn-exit", "quick", SIGNAL_FROM_PROGRAM | SIGNAL_NO_WAIT);
+}

@@ -1,0 +1,79 @@
+#include "finalize/finalize_queue_file.h"
+
+#include "config/kvn_env.h"
+#include "finalize/finalize_marker.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "naming/name_settings.h"
+
+namespace
+{
+
+constexpr struct {
+    const char *key;
+    std::string finalize_row::*text;
+} TEXTS[] = {
+    {"JobId", &finalize_row::job_id},
+    {"JobName", &finalize_row::job_name},
+    {"capture_path", &finalize_row::capture_path},
+    {"image_path", &finalize_row::image_path},
+};
+constexpr struct {
+    const char *key;
+    int finalize_row::*number;
+} NUMBERS[] = {
+    {"Rank", &finalize_row::rank},
+    {"ProgressCreate", &finalize_row::progress},
+    {"ErrorCount", &finalize_row::errors},
+    {"create_time", &finalize_row::create_time},
+};
+
+std::string queue_file() { return gen_path({KVN_ENV->path_drx_finalize, "job-list"}); }
+
+// A job whose program ended while it ran waits again.
+finalize_status kept_status(int status)
+{
+    return status == FINALIZE_STATUS_RUNNING || status == FINALIZE_STATUS_NONE
+               ? FINALIZE_STATUS_WAIT
+               : static_cast<finalize_status>(status);
+}
+
+} // namespace
+
+int finalize_queue_read(std::vector<finalize_row> &rows)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    if (const int error = name_settings_read(queue_file(), cfg))
+        return error > 1;
+    kvn_cfg_group_foreach(cfg->root, "JobList", [&](kvn_cfg_item &item) {
+        finalize_row row;
+        for (auto &[key, text] : TEXTS)
+            row.*text = kvn_cfg_id_get_str(item, key, "");
+        for (auto &[key, number] : NUMBERS)
+            row.*number = kvn_cfg_id_get_int(item, key, 0);
+        row.status = kept_status(kvn_cfg_id_get_int(item, "Status", 0));
+        row.phase = static_cast<finalize_phase>(kvn_cfg_id_get_int(item, "action_id", 0));
+        if (finalize_job_id_valid(row.job_id))
+            rows.push_back(std::move(row));
+    });
+    return 0;
+}
+
+int finalize_queue_write(const std::vector<finalize_row> &rows)
+{
+    auto cfg = kvn_cfg_from_mem("");
+    kvn_cfg_get_add_group(cfg->root, "JobList");
+    for (const finalize_row &row : rows) {
+        kvn_cfg_item &item = *kvn_cfg_get_add_group(cfg->root, "JobList.JobId" + row.job_id);
+        for (auto &[key, text] : TEXTS)
+            kvn_cfg_id_set_str(item, key, (row.*text).c_str());
+        for (auto &[key, number] : NUMBERS)
+            kvn_cfg_id_set_int(item, key, row.*number);
+        kvn_cfg_id_set_int(item, "Status", kept_status(row.status));
+        kvn_cfg_id_set_int(item, "action_id", row.phase);
+    }
+    const std::string file = queue_file();
+    if (clv_exists(file.c_str()))
+        clv_copy_file(file.c_str(), gen_path({KVN_ENV->path_drx_tmp, "job-list-undo"}).c_str());
+    return name_settings_write(*cfg, file) ? 1 : 0;
+}

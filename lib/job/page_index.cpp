@@ -1,0 +1,77 @@
+#include "job/page_index.h"
+
+#include "config/kvn_cfg.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
+#include "naming/name_image_info.h"
+#include "naming/name_job.h"
+#include "naming/name_settings.h"
+#include "naming/name_sym_cfg.h"
+#include "scan/file_list.h"
+#include "scan/img_list.h"
+
+namespace
+{
+
+std::string image_of(file_list &list, int slot)
+{
+    return img_list_text(img_list_record<img_list_entry>(file_list_get_data(list, slot)).image);
+}
+
+// Empty settings when there is no such file. Null: it is damaged.
+std::shared_ptr<kvn_cfg> read(const std::string &path)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    const int error = name_settings_read(path, cfg);
+    return error == 1 ? kvn_cfg_from_mem("") : error ? nullptr : cfg;
+}
+
+} // namespace
+
+int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, file_list &list, int previous,
+                               int slot, int position)
+{
+    const std::string image = image_of(list, slot);
+    if (previous < 0 || image.empty() || script.cmd_path.empty() || script.job_files_path.empty())
+        return 0;
+    const char *group = script.caller_text.empty() ? nullptr : script.caller_text.c_str();
+    const std::string path = gen_path({script.cmd_path, image});
+    const std::string defaults = gen_path({script.job_files_path, "page-index"});
+    const bool is_new = !clv_exists(path.c_str());
+    auto own = read(path), first = read(defaults),
+         before = previous ? read(gen_path({script.cmd_path, image_of(list, previous)})) : first;
+    if (!own || !first || !before) {
+        LogPrint(LOG_TIME, "file_list_nth_func: ERROR open >%s<\n", path.c_str());
+        return 1;
+    }
+    name_symtab_put_val(script.symtab, "images", file_list_used(list));
+    name_symtab_put_val(script.symtab, "image_pos", position - 1);
+    name_get_image_info(script, image.c_str(), job_id.c_str());
+
+    auto load = [&](kvn_cfg &from, unsigned storage) {
+        kvn_cfg_values_to_symtab(from, group, script, storage);
+    };
+    if (is_new) {
+        load(*first, NAME_LOCAL | NAME_PREVIOUS);
+        load(*before, NAME_PERSISTENT);
+    } else {
+        load(*own, NAME_PERSISTENT | NAME_LOCAL);
+        load(*before, NAME_PREVIOUS);
+    }
+    load(*before, NAME_EVOLVING);
+    for (const char *function : {"__func_page_indexe__", "__func_user_page_indexe__"})
+        if (const name_sym *sym = name_symtab_get(script.symtab, function);
+            sym && sym->value.type == NAME_FUNCTION)
+            name_exec(script, function);
+    load(*own, NAME_PREVIOUS);
+
+    auto values = kvn_cfg_from_mem("");
+    kvn_cfg_values_from_symtab_all(*values, group, script);
+    cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
+    if (name_settings_write(*values, path) == 0)
+        return 0;
+    LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
+    return 1;
+}

@@ -1,0 +1,44 @@
+#include "platform/power.h"
+
+#include <cstring>
+#include <gio/gio.h>
+#include <memory>
+
+namespace
+{
+
+power_answer ask_login_manager(const char *method)
+{
+    GError *failed = nullptr;
+    auto reason = [&] {
+        const std::unique_ptr<GError, void (*)(GError *)> error(failed, g_error_free);
+        return power_answer{error->message, {}};
+    };
+    const std::unique_ptr<GDBusConnection, void (*)(void *)> bus(
+        g_bus_get_sync(G_BUS_TYPE_SYSTEM, nullptr, &failed), g_object_unref);
+    if (!bus)
+        return reason();
+    const bool is_question = strncmp(method, "Can", 3) == 0;
+    GVariant *arguments = is_question ? nullptr : g_variant_new("(b)", FALSE); // asks for no password
+    const std::unique_ptr<GVariant, void (*)(GVariant *)> answer(
+        g_dbus_connection_call_sync(bus.get(), "org.freedesktop.login1", "/org/freedesktop/login1",
+                                    "org.freedesktop.login1.Manager", method, arguments, nullptr,
+                                    G_DBUS_CALL_FLAGS_NONE, 10'000, nullptr, &failed),
+        g_variant_unref);
+    if (!answer)
+        return reason();
+    const char *text = "";
+    if (is_question && g_variant_is_of_type(answer.get(), G_VARIANT_TYPE("(s)")))
+        g_variant_get(answer.get(), "(&s)", &text);
+    return {{}, text};
+}
+
+} // namespace
+
+std::function<power_answer(const char *method)> power_ask = ask_login_manager;
+
+std::string clv_hibernate() { return power_ask("Hibernate").error; }
+
+std::string clv_shutdown() { return power_ask("PowerOff").error; }
+
+bool clv_can_hibernate() { return power_ask("CanHibernate").text == "yes"; }

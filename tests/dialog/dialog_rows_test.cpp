@@ -1,0 +1,122 @@
+#include "dialog/dialog_rows.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_int_str_entry.h"
+#include "dialog/clv_path_combo.h"
+#include "temp_folder.h"
+#include "user.h"
+
+#include <gtest/gtest.h>
+
+TEST(clv_dialog_combo, shows_and_selects_what_passes_the_filter)
+{
+    GtkWidget *dialog = clv_dialog_new(), *combo = clv_dialog_add_combo_box(dialog, nullptr, "Scanner");
+    for (int id = 1; id <= 6; ++id)
+        clv_dialog_combo_add_entry(combo, {"Row " + std::to_string(id), "value " + std::to_string(id), "", id,
+                                           1u << ((id - 1) / 2), nullptr});
+    const auto shown = [combo] {
+        return gtk_tree_model_iter_n_children(gtk_combo_box_get_model(GTK_COMBO_BOX(combo)), nullptr);
+    };
+    const auto active = [combo] {
+        const clv_combo_row *row = clv_dialog_combo_get(combo);
+        return row ? row->id : -1;
+    };
+    EXPECT_EQ(shown(), 6);
+    EXPECT_EQ(active(), -1);
+    clv_dialog_combo_set_entry_by_id(combo, 4);
+    clv_dialog_set_changed(dialog, false);
+    clv_dialog_combo_box_refilter(combo, 2);
+    EXPECT_EQ(shown(), 2);
+    EXPECT_EQ(active(), 4) << "what is chosen stays";
+    EXPECT_FALSE(clv_dialog_get_changed(dialog));
+    clv_dialog_combo_set_entry_by_id(combo, 1);
+    EXPECT_EQ(active(), 3) << "a hidden row gives the first one shown";
+    EXPECT_TRUE(clv_dialog_get_changed(dialog));
+    clv_dialog_combo_box_refilter(combo, 255);
+    EXPECT_EQ(shown(), 6);
+    clv_dialog_combo_set_entry_by_string(combo, "value 6");
+    EXPECT_EQ(active(), 6);
+    clv_dialog_combo_clr(combo);
+    EXPECT_EQ(active(), -1);
+    gtk_widget_destroy(dialog);
+}
+
+TEST(clv_dialog_entry_file_sel_write, asks_before_the_file_with_the_extension_is_replaced)
+{
+    const temp_folder folder;
+    folder.file("page.csv", "x");
+    folder.file("page2.csv", "x"); // the chooser does not complete the name by itself
+    GtkWidget *entry = GTK_WIDGET(g_object_ref_sink(gtk_entry_new()));
+    GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    for (const char *answer : {"No", "Yes"}) {
+        user saves([&](GtkWidget *chooser) {
+            gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "page");
+            // Only then the question comes.
+            static const char *wanted;
+            wanted = answer;
+            g_timeout_add(
+                20,
+                [](gpointer) -> gboolean {
+                    GtkWidget *window = gtk_grab_get_current();
+                    GtkWidget *button = window ? find_button(window, wanted) : nullptr;
+                    if (button)
+                        gtk_button_clicked(GTK_BUTTON(button));
+                    return !button;
+                },
+                nullptr);
+            accept(chooser);
+        });
+        const std::string path =
+            clv_dialog_entry_file_sel_write(parent, entry, "Save", folder.path().c_str(), "csv", {});
+        EXPECT_EQ(path, *answer == 'Y' ? folder / "page.csv" : "");
+    }
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "page");
+    gtk_widget_destroy(parent);
+    g_object_unref(entry);
+}
+
+TEST(clv_int_str_entry, takes_numbers_only_when_told_to)
+{
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *entry = clv_int_str_entry_new();
+    gtk_container_add(GTK_CONTAINER(window), entry);
+    gtk_widget_show_all(window);
+    gtk_widget_grab_focus(entry);
+    const auto type = [entry] {
+        gtk_entry_set_text(GTK_ENTRY(entry), "");
+        for (const guint key : {GDK_KEY_1, GDK_KEY_2, GDK_KEY_a, GDK_KEY_slash, GDK_KEY_3})
+            press(entry, key);
+        return std::string(gtk_entry_get_text(GTK_ENTRY(entry)));
+    };
+    clv_int_str_entry_set_policy(entry, INT_STR_DIGITS);
+    EXPECT_EQ(type(), "12/3");
+    clv_int_str_entry_clr_policy(entry, INT_STR_DIGITS);
+    EXPECT_EQ(type(), "12a/3");
+    gtk_widget_destroy(window);
+}
+
+TEST(clv_path_combo, remembers_the_folders_used_lately)
+{
+    const temp_folder folder;
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_all_user_cfg = folder.path();
+    KVN_ENV->cfg = kvn_cfg_new((folder / "program.cfg").c_str(), LOCK_MODE_NONE);
+    clv_path_combo_use use;
+    use.file = "paths.cfg";
+    use.cfg_id = "KvnProperties.CapturePath";
+
+    // Each run chooses another folder. The list is full with 17: then the newest makes room.
+    for (int run = 0; run < 20; ++run) {
+        const std::string chosen = "/scans/" + std::to_string(run);
+        kvn_env_cfg_set_str(use.cfg_id, chosen.c_str());
+        GtkWidget *combo = GTK_WIDGET(g_object_ref_sink(clv_path_combo_new(use)));
+        EXPECT_EQ(clv_path_combo_get_path(combo), chosen);
+        gtk_widget_destroy(combo);
+        g_object_unref(combo);
+    }
+    EXPECT_EQ(kvn_env_cfg_get_str(use.cfg_id, ""), "/scans/19") << "showing it changes nothing";
+    const auto history = kvn_cfg_read((folder / "paths.cfg").c_str());
+    ASSERT_TRUE(history);
+    EXPECT_EQ(kvn_cfg_group_count(history->root, ""), 17u);
+    EXPECT_EQ(kvn_cfg_id_get_str(history->root, "path00.path", ""), "/scans/0");
+    KVN_ENV = nullptr;
+}

@@ -1,0 +1,165 @@
+#include "finalize_home.h"
+
+#include "config/signal_hook.h"
+#include "platform/power.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace
+{
+
+constexpr char LONG_JOB[] = "callext dstfile=\"@/never\" prg=\"/bin/sleep\" par=\"100\";";
+
+class finalize_queues : public finalize_home
+{
+protected:
+    static std::vector<std::string> ids(const finalize_queue &queue)
+    {
+        std::vector<std::string> all;
+        for (const finalize_row &row : queue.rows())
+            all.push_back(row.job_id + ":" + std::to_string(row.rank) + ":" + std::to_string(row.status));
+        return all;
+    }
+};
+
+} // namespace
+
+TEST_F(finalize_queues, a_request_ends_as_ready_and_its_command_file_in_the_logs)
+{
+    job("1700000001", "text_file \"@/o/a\" /* c */ \"x\"\n\"y\" info \"z\"");
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for(queue, "1700000001", FINALIZE_STATUS_READY))
+        << read_text(home / "1700000001/c/log/exec.log");
+    EXPECT_EQ(read_text(home / "o/a"), "xy");
+    EXPECT_EQ(finalize_get_status("1700000001"), FINALIZE_STATUS_READY);
+    EXPECT_EQ(finalize_active("1700000001"), 0);
+    EXPECT_TRUE(exists("1700000001/c/log/finalize.job"));
+    EXPECT_FALSE(exists("1700000001/c/finalize.job"));
+}
+
+TEST_F(finalize_queues, a_command_file_of_another_version_ends_as_error)
+{
+    job("1", "info \"z\"", 2);
+    bool is_shown = false;
+    finalize_queue queue({.failed = [&] { is_shown = true; }});
+    ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_ERROR));
+    EXPECT_TRUE(is_shown && exists("finalize/1.finalize-error"));
+    EXPECT_THAT(read_text(queue.get_log_file("1")), HasSubstr("ERROR(19) ERROR: Invalid finalize job file"));
+}
+
+TEST_F(finalize_queues, requests_run_one_after_the_other)
+{
+    for (const char *id : {"1", "2", "3"})
+        job(id, "callext dstfile=\"@/out\" no_dst_check=1 check_len=0 prg=\"/bin/sh\" par=\"@/job.sh\";");
+    // Fails where two run at once.
+    home.file("job.sh", "mkdir " + home / "busy" + " && sleep 0.1 && rmdir " + home / "busy");
+    finalize_queue queue;
+    for (const char *id : {"1", "2", "3"})
+        EXPECT_TRUE(wait_for(queue, id, FINALIZE_STATUS_READY))
+            << read_text(home / (std::string(id) + "/c/log/exec.log"));
+}
+
+TEST_F(finalize_queues, a_job_pauses_goes_on_and_is_aborted)
+{
+    job("1", LONG_JOB);
+    job("2", LONG_JOB);
+    finalize_queue queue;
+    const std::string first = queue.rows()[0].job_id, second = queue.rows()[1].job_id;
+    ASSERT_TRUE(wait_for(queue, first, FINALIZE_STATUS_RUNNING));
+    queue.remove(first); // refused
+    queue.pause(first);
+    ASSERT_TRUE(wait_for(queue, first, FINALIZE_STATUS_PAUSE));
+    EXPECT_TRUE(exists("finalize/" + first + ".finalize-pause"));
+    EXPECT_TRUE(exists(first + "/c/finalize.job")); // to go on with
+
+    ASSERT_TRUE(wait_for(queue, second, FINALIZE_STATUS_RUNNING));
+    queue.start(first); // waits
+    EXPECT_EQ(queue.find(first)->status, FINALIZE_STATUS_WAIT);
+    EXPECT_EQ(queue.find(first)->rank, 2);
+    queue.abort(second);
+    ASSERT_TRUE(wait_for(queue, second, FINALIZE_STATUS_ABORTED));
+    EXPECT_EQ(finalize_get_status(second), FINALIZE_STATUS_NONE);
+    EXPECT_FALSE(exists(second + "/c/finalize.job"));
+
+    ASSERT_TRUE(wait_for(queue, first, FINALIZE_STATUS_RUNNING));
+    queue.abort(first);
+    ASSERT_TRUE(wait_for(queue, first, FINALIZE_STATUS_ABORTED));
+    queue.clear();
+    EXPECT_TRUE(queue.rows().empty());
+}
+
+TEST_F(finalize_queues, a_program_that_ends_leaves_its_job_to_the_next)
+{
+    job("1", LONG_JOB);
+    const auto begin = std::chrono::steady_clock::now();
+    {
+        finalize_queue queue;
+        ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_RUNNING));
+        finalize_queue other; // of another program: one works
+        EXPECT_TRUE(other.rows().empty());
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+    EXPECT_TRUE(exists("finalize/1.finalize-job"));
+    finalize_queue next;
+    EXPECT_TRUE(wait_for(next, "1", FINALIZE_STATUS_RUNNING));
+}
+
+TEST_F(finalize_queues, the_markers_say_more_than_a_list_that_was_not_written_any_more)
+{
+    job("1", "info \"z\"");
+    {
+        finalize_queue queue;
+        ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_READY));
+    }
+    std::string list = read_text(home / "finalize/job-list");
+    list.replace(list.find("int Status 4"), 12, "int Status 1");
+    home.file("finalize/job-list", list);
+    std::string request = read_text(home / "finalize/1.finalize-ready");
+    request.replace(request.find("\"1\"", request.find("JobId")), 3, "\"2\"");
+    home.file("finalize/2.finalize-pause", request);
+    home.file("finalize/..finalize-new", "");
+    finalize_queue queue;
+    EXPECT_THAT(ids(queue), ElementsAre("1:0:4", "2:1:32"));
+    std::filesystem::rename(home / "finalize/1.finalize-ready", home / "finalize/1.finalize-modified");
+    queue.update();
+    EXPECT_EQ(queue.find("1")->status, FINALIZE_STATUS_MODIFIED);
+}
+
+TEST_F(finalize_queues, a_request_that_cannot_be_read_ends_as_error)
+{
+    home.file("finalize/1.finalize-new", "group {");
+    home.file("finalize/2.finalize-new",
+              "group \"FinalizeJob\" { string JobId \"../1\" string JobCapturePath \"/\" "
+              "string KvnJobFile \"\" int DeleteJob 2 string FinalizeUser \"\" "
+              "string KvnFinalizeUser \"\" }");
+    finalize_queue queue;
+    EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_ERROR) && wait_for(queue, "2", FINALIZE_STATUS_ERROR));
+    EXPECT_TRUE(exists("finalize/2.finalize-error"));
+}
+
+TEST_F(finalize_queues, the_computer_is_switched_off_after_the_last_job)
+{
+    std::vector<std::string> asked;
+    power_ask = [&](const char *method) {
+        asked.push_back(method);
+        return power_answer{asked.size() == 1 ? "Not now" : "", "yes"};
+    };
+    job("1", "info \"z\"");
+    job("2", "info \"z\"");
+    std::string said;
+    finalize_queue queue({.message = [&](const char *text, bool) { said = text; }});
+    queue.set_power(POWER_SHUT_DOWN);
+    ASSERT_TRUE(wait_for([&] { return !asked.empty(); }));
+    EXPECT_TRUE(queue.find("1")->has_ended() && queue.find("2")->has_ended());
+    EXPECT_EQ(said, "Not now");
+    EXPECT_EQ(queue.get_power(), POWER_SHUT_DOWN);
+
+    job("3", "info \"z\"");
+    ASSERT_TRUE(wait_for([&] { return asked.size() == 2; }));
+    EXPECT_THAT(asked, ElementsAre("PowerOff", "PowerOff"));
+    queue.set_power(POWER_HIBERNATE);
+    EXPECT_EQ(queue.get_power(), POWER_HIBERNATE);
+    queue.clear(); // whoever works with the queue wants the computer
+    EXPECT_EQ(queue.get_power(), POWER_NONE);
+}

@@ -1,0 +1,190 @@
+#include "finalize/finalize_job.h"
+
+#include "config/user_talk.h"
+#include "platform/process.h"
+#include "scan/drx_scan.h"
+#include "scanner_sim.h"
+
+#include <semaphore>
+#include <set>
+
+using testing::HasSubstr;
+
+namespace
+{
+
+// A job from its pages to its files.
+class scanned_job : public finalize_job
+{
+protected:
+    void scan(int number)
+    {
+        const scanner_sim scanner;
+        const temp_folder captured;
+        auto engine = drx_scan_new(scanner.address().c_str(), nullptr);
+        std::binary_semaphore ended{0};
+        drx_scan_set_tmp_dir(*engine, captured.path().c_str());
+        drx_scan_set_callback(*engine, DRX_STOP_FUNC, [&](drx_scan_engine &) {
+            ended.release();
+            return 0;
+        });
+        drx_scan_add_par_scan(*engine, "dpi:100+fileformat:jpeg");
+        for (int page = 1; page <= number; ++page) {
+            constexpr unsigned MODE = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO;
+            ASSERT_EQ(drx_scan_start(*engine, page, MODE), 0);
+            ended.acquire();
+        }
+
+        auto list =
+            file_list_create((home / "c/file-list").c_str(), sizeof(img_list_head), sizeof(img_list_entry));
+        file_list_set_head_data(*list, img_list_data(img_list_head{}));
+        for (const auto &[extension, to] :
+             {std::pair(".image", "images"), std::pair(".preview", "previews"), std::pair(".info", "info")}) {
+            int page = 0;
+            std::set<std::filesystem::path> scanned;
+            for (auto &file : std::filesystem::directory_iterator(captured.path()))
+                if (file.path().extension() == extension)
+                    scanned.insert(file.path());
+            for (auto &file : scanned)
+                std::filesystem::copy(file, home / ("c/" + std::string(to) + "/" + id_of(++page)));
+            ASSERT_EQ(page, number);
+        }
+        for (int page = 1; page <= number; ++page)
+            add_page(*list, id_of(page), IMAGE_PRESENT | PREVIEW_PRESENT | INFO_PRESENT);
+    }
+};
+
+} // namespace
+
+TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
+{
+    scan(3);
+    clv_index_entry metadata;
+    metadata.func = metadata.var = "metadata";
+    metadata.wise = INDEX_COMBO_PDF_META_DATA_SET;
+    metadata.hide = 1; // only its copy becomes a function
+    metadata.body = "<title>Deed %d(page_number)</title>";
+    clv_index_list_append(files.index_list, metadata);
+    trace.on = paths.text_files = true;
+    trace.text[TRACE_LOG_PREFIX] = "begin";
+    trace.text[TRACE_LOG_ENTRY] = "page %d(page_number)";
+    trace.text[TRACE_LOG_POSTFIX] = "end";
+    activate({"tif", "pdfassemble"});
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs() << read_text(home / "c/finalize.job");
+
+    EXPECT_EQ(count("out/Deeds", ".tif"), 3u);
+    EXPECT_EQ(count("out/Deeds", ".txt"), 3u);
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.tif"), HasSubstr("<title>Deed 2</title>"));
+    process_run({"qpdf", "--show-npages", home / "out/Deeds/Deeds-multi-page.pdf"}, {"", home / "pages"});
+    EXPECT_EQ(read_text(home / "pages"), "3\n");
+    EXPECT_EQ(read_text(home / "out/Deeds/Deeds.idx"), "begin\npage 1\npage 2\npage 3\nend\n");
+    EXPECT_TRUE(std::filesystem::exists(home / "c/images/0000/0003"));
+}
+
+TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
+{
+    make_pages(3, 2);
+    activate({"image"});
+    build();
+    ASSERT_EQ(clv_finalize_marked_images_normal(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_TRUE(exists("out/Deeds/Deeds-0002.jpg"));
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u);
+
+    ASSERT_EQ(clv_finalize_marked_images(job().c_str(), 0, true),
+              FINALIZE_JOB_QUEUED); // empties the directory
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_TRUE(exists("out/Deeds/Deeds-0001.jpg"));
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u);
+
+    make_pages(3);
+    ASSERT_EQ(clv_finalize_marked_images(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u); // nothing came, so nothing went
+}
+
+TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    global_prop.no_ask = true;
+    std::filesystem::remove(home / "c/images/0000/0002");
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("missing src image"));
+    EXPECT_TRUE(exists("c/images/0000/0001") && exists("17.kvn-job"));
+
+    make_pages(2);
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_FINALIZED_DELETED)
+        << logs() << read_text(home / "tmp/17/log/exec.log");
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 2u);
+    EXPECT_FALSE(exists("c") || exists("17.kvn-job"));
+    EXPECT_TRUE(exists("tmp/17/log/exec.log"));
+}
+
+TEST_F(finalize_job, a_deletion_asks_first)
+{
+    make_pages(1);
+    build();
+    bool answer = false;
+    user_talk_set({.message = [](const char *) {}, .ask = [&](const char *, bool) { return answer; }});
+    EXPECT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_REFUSED);
+    EXPECT_FALSE(exists("finalize/17.finalize-new"));
+    answer = true;
+    ASSERT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_THAT(read_text(home / "finalize/17.finalize-new"), Not(HasSubstr("DstPathList")));
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_DELETED) << logs();
+    EXPECT_FALSE(exists("c") || exists("17.kvn-job"));
+}
+
+TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a_merge)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    finalize_answer answer = ANSWER_CANCEL;
+    std::vector<std::string> asked;
+    finalize_talk talk;
+    talk.directories_exist = [&](const std::vector<std::string> &existing) {
+        asked = existing;
+        return answer;
+    };
+    finalize_talk_set(talk);
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED); // nothing is there yet
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED); // it is already
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(asked, testing::ElementsAre(home / "out/Deeds"));
+    answer = ANSWER_EDIT;
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_EDIT);
+
+    home.file("out/Deeds/Deeds-0002.jpg", "of another job");
+    ASSERT_EQ(clv_finalize_job_merge(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("Deeds-0001.jpg< exist"));
+    EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0002.jpg"), "of another job");
+    EXPECT_FALSE(exists("c/finalize.job"));
+}
+
+TEST_F(finalize_job, refuses_names_that_meet_and_directories_that_hold_the_job)
+{
+    make_pages(2);
+    activate({"image"});
+    format("image").name = "always-the-same";
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("Dublicate filename"));
+
+    user_talk_set({.message = [](const char *) {}, .ask = {}});
+    for (const std::string &path : {home.path(), home / "c", home / "c/images", std::string("/")}) {
+        paths.text[JOB_IMAGE_PATH] = path;
+        build();
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_EDIT) << path;
+    }
+    EXPECT_TRUE(exists("c/images/0000/0002"));
+}
