@@ -18,6 +18,7 @@
 #include "script/clv_script.h"
 #include "script/script_signal.h"
 
+#include <optional>
 #include <thread>
 
 namespace
@@ -27,7 +28,7 @@ constexpr char LANGUAGE[] = R"(version 1
 no_check
 variable "kvn-cfg-t" "cfg-kvn-setup";
 item vbox "script-kvn-setup" {
-    add = "box"; padding = 5;
+    add = "box"; padding = 2;
     item cfg_box "kvn_setup_box" {
         signal_set_cfg = "signal-kvn-setup-set-cfg";
         signal_get_cfg = "signal-kvn-setup-get-cfg";
@@ -145,8 +146,8 @@ bool store_properties(const wanted &chosen)
     return kvn_cfg_write(*cfg) == 0;
 }
 
-// Asks the scanner for its hardware address, while the windows stay alive. Empty: it does not answer.
-std::string ask_scanner(GtkWidget *dialog, const wanted &chosen)
+// Asks the scanner for its hardware address, while the windows stay alive. Nothing: it does not answer.
+std::optional<std::string> ask_scanner(GtkWidget *dialog, const wanted &chosen)
 {
     const auto req = drx_new_req();
     drx_set_host(*req, chosen.scanner.c_str());
@@ -155,8 +156,9 @@ std::string ask_scanner(GtkWidget *dialog, const wanted &chosen)
     clv_dialog_set_status_line(dialog, LINE_WORK, lang_get_string("drx_connect", "Connecting to scanner."));
     gtk_widget_set_sensitive(content, FALSE);
     modal_loop loop(dialog, nullptr);
+    int result = DRX_OK;
     std::jthread worker([&] {
-        drx_info(*req);
+        result = drx_info(*req);
         gui_call([&] { loop.quit(); });
     });
     loop.run();
@@ -166,7 +168,7 @@ std::string ask_scanner(GtkWidget *dialog, const wanted &chosen)
         gtk_widget_set_sensitive(content, TRUE);
         clv_dialog_set_status_line(dialog, LINE_DEFAULT, nullptr);
     }
-    return req->info.mac;
+    return result == DRX_OK ? std::optional(req->info.mac) : std::nullopt;
 }
 
 void save(GtkWidget *dialog)
@@ -180,10 +182,10 @@ void save(GtkWidget *dialog)
         cre_dir(nullptr, directory.c_str());
     if (!store_variables(chosen))
         fail(lang_get_string("setup", "ERROR: write environment file"));
-    const std::string mac = ask_scanner(dialog, chosen);
-    if (mac.empty() && chosen.scanner != DEFAULT_SCANNER_ADDRESS) // that one stands for no scanner yet
+    const std::optional<std::string> mac = ask_scanner(dialog, chosen);
+    if (!mac && chosen.scanner != DEFAULT_SCANNER_ADDRESS) // that one stands for no scanner yet
         clv_status_msg(dialog, icon_get("dlg_warning"), lang_get_string("drx_connect", "Connection failed."));
-    if (!store_scanner(chosen, mac))
+    if (!store_scanner(chosen, mac.value_or("")))
         fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"));
     if (!store_properties(chosen))
         fail(lang_get_string("setup", "ERROR: open kvn cfg"));

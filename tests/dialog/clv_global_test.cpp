@@ -73,6 +73,7 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
 
     KVN_ENV->file_global_vars = program.folder / "one";
     GtkWidget *one = clv_global_vars_new();
+    gtk_widget_show(one);
     gtk_entry_set_text(GTK_ENTRY(entry_beside(one, "Company")), "Town Archive");
     gtk_entry_set_text(GTK_ENTRY(entry_beside(one, "Scan Station Number")), "12");
     gtk_spin_button_update(GTK_SPIN_BUTTON(entry_beside(one, "Scan Station Number")));
@@ -83,8 +84,10 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
 
     KVN_ENV->file_global_vars = program.folder / "other";
     GtkWidget *other = clv_global_vars_new();
-    with_chooser(other, "Import", exported);
-    const user saves([](GtkWidget *window) { press(window, GDK_KEY_Return); });
+    const user saves([&](GtkWidget *window) {
+        with_chooser(window, "Import", exported);
+        press(window, GDK_KEY_Return);
+    });
     EXPECT_EQ(clv_dialog_run(other), 0);
     gtk_widget_destroy(other);
     const auto vars = kvn_cfg_read(KVN_ENV->file_global_vars.c_str());

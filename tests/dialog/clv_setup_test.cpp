@@ -15,9 +15,9 @@ namespace
 struct new_installation : settings {
     new_installation()
     {
-        KVN_ENV->sym = kvn_sym_open((folder / "kvn.cfg").c_str(), LOCK_MODE_NONE);
         KVN_ENV->path_user_cfg = folder / "user";
         KVN_ENV->path_cfg_scanner = folder / "scanner";
+        kvn_env_set(SYM_PATH, "LANGUAGE_FILE", "english");
         kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/home/scan/capture");
         kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", "station-7");
     }

@@ -156,6 +156,7 @@ TEST(clv_select_name, takes_a_new_name_or_asks_before_it_overwrites)
     EXPECT_EQ(clv_dialog_run(dialog), 0);
     EXPECT_EQ(clv_select_name_get_name(dialog), "a4");
 
+    gtk_widget_hide(dialog);
     clv_select_name_set_list(dialog, names, true);
     clv_select_name_set_name(dialog, "Plan, große");
     EXPECT_EQ(clv_select_name_get_name(dialog), "Plan, große");
