@@ -65,9 +65,7 @@ void on_return(GtkWidget *dialog)
 {
     if (!(self_of(dialog).policy & DIALOG_NO_RETURN))
         return end(dialog, 0);
-    GtkWidget *button = gtk_window_get_default_widget(GTK_WINDOW(dialog));
-    if (button && gtk_widget_is_sensitive(button))
-        gtk_widget_activate(button);
+    gtk_window_activate_default(GTK_WINDOW(dialog)); // or the button that has the focus
 }
 
 // Return in an entry presses the default button, unless the entry has a use for it.
@@ -234,7 +232,7 @@ void clv_dialog_quit(GtkWidget *dialog, int result)
         self.loop->quit();
 }
 
-void clv_dialog_cancel(GtkWidget *dialog) { end(dialog, 1); }
+void clv_dialog_cancel(GtkWidget *dialog, int result) { end(dialog, result); }
 
 void clv_dialog_set_changed(GtkWidget *dialog, bool changed) { self_of(dialog).changed = changed; }
 

@@ -93,8 +93,7 @@ int write_list(const char *directory, const std::vector<kvn_scanner_cfg> &scanne
 
 std::string fold_case(const std::string &text)
 {
-    std::unique_ptr<char, decltype(&g_free)> valid(g_utf8_make_valid(text.c_str(), -1), g_free);
-    std::unique_ptr<char, decltype(&g_free)> folded(g_utf8_casefold(valid.get(), -1), g_free);
+    std::unique_ptr<char, decltype(&g_free)> folded(g_utf8_casefold(clv_str_valid(text).c_str(), -1), g_free);
     return folded.get();
 }
 

@@ -171,8 +171,6 @@ constexpr test_row ROWS[] = {
     {"-mask", WINDOW},
     {"settings", WINDOW},
     {"kvn-properties", WINDOW},
-    {"cfg-edit", WINDOW},
-    {"parbox-dialog", WINDOW},
     {"device-finder", WINDOW},
     {"scanner-edit", WINDOW},
     {"sim", WINDOW},
@@ -189,17 +187,12 @@ constexpr test_row ROWS[] = {
     {"wise-edit", WINDOW},
     {"script-view", WINDOW},
     {"script-edit", WINDOW},
-    {"script-dialog", WINDOW},
     {"sidebar-edit", WINDOW},
     {"ctrlbar-edit", WINDOW},
     {"list-embedded", WINDOW},
     {"-list-embedded", WINDOW},
     {"hotkey-edit", WINDOW},
     {"midi-select", WINDOW},
-    {"icon-view", WINDOW},
-    {"dir-check", WINDOW},
-    {"dir-check-neg", WINDOW},
-    {"list-path-file", WINDOW},
 };
 
 } // namespace

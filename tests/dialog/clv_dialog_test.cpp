@@ -69,6 +69,17 @@ TEST(clv_dialog, is_worked_by_keys)
     gtk_widget_destroy(parent);
 }
 
+TEST(clv_dialog, return_presses_the_button_with_the_focus)
+{
+    GtkWidget *parent = main_window(), *dialog = name_dialog();
+    user acts([](GtkWidget *window) {
+        gtk_widget_grab_focus(find_button(window, "Cancel"));
+        press(window, GDK_KEY_Return);
+    });
+    EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), 1);
+    gtk_widget_destroy(parent);
+}
+
 TEST(clv_dialog, keys_that_do_nothing)
 {
     GtkWidget *dialog = clv_dialog_new();
