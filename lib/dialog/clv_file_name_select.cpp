@@ -23,6 +23,7 @@ struct clv_file_name_select {
     GtkWidget *name, *info, *save;
     GtkWidget *default_template = nullptr; // null: not offered
     GtkWidget *index;                      // the frame of the job index
+    GtkWidget *index_form = gtk_alignment_new(0, 0, 1, 1);
     kvn_script_ptr index_script;
     std::string directory;
 };
@@ -99,6 +100,9 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
     if (global_prop.debug_flags == ~0u)
         default_template = clv_dialog_add_check_button(self, box, "Save as default template");
     index = add_frame(box, lang_get_string("job", "Job index"));
+    gtk_alignment_set_padding(GTK_ALIGNMENT(index_form), 5, 5, 0, 0);
+    gtk_container_add(GTK_CONTAINER(index), index_form);
+    gtk_widget_show(index_form);
     gtk_widget_set_no_show_all(index, TRUE); // until it has a form
 
     save = clv_dialog_add_button(self, nullptr, lang_get_string("file-name-select", "_Save"),
@@ -157,13 +161,13 @@ std::string clv_file_name_select_get_short_comment(GtkWidget *dialog)
 void clv_file_name_select_set_script(GtkWidget *dialog, const char *file)
 {
     clv_file_name_select &self = self_of(dialog);
-    if (GtkWidget *old = gtk_bin_get_child(GTK_BIN(self.index)))
+    if (GtkWidget *old = gtk_bin_get_child(GTK_BIN(self.index_form)))
         gtk_widget_destroy(old);
     self.index_script = kvn_script_load_from_file(file);
     GtkWidget *form =
         self.index_script ? kvn_script_exec(*self.index_script, "job_usr_var_vbox", nullptr) : nullptr;
     if (form) {
-        gtk_container_add(GTK_CONTAINER(self.index), form);
+        gtk_container_add(GTK_CONTAINER(self.index_form), form);
         gtk_widget_show(form);
     }
     gtk_widget_set_visible(self.index, form != nullptr);

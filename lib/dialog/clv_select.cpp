@@ -99,7 +99,10 @@ void clv_select_clr_policy(GtkWidget *dialog, int bits) { show_buttons(dialog, b
 void clv_select_set_path(GtkWidget *dialog, const char *built_in, const char *user, const char *job,
                          const char *pattern)
 {
-    clv_browser_set_path(self_of(dialog).browser, built_in, user, job, pattern);
+    GtkWidget *browser = self_of(dialog).browser;
+    clv_browser_set_path(browser, built_in, user, job, pattern);
+    gtk_widget_hide(browser); // it reads the folders when it is shown
+    gtk_widget_show(browser);
 }
 
 void clv_select_set_signal(GtkWidget *dialog, const char *signal)
