@@ -20,12 +20,24 @@ bool is_menu(kvn_script &script, const kvn_script_item &item, GtkWidget *parent)
 }
 
 // At the end, unless the item says where.
-GtkWidget *insert(const kvn_script_item &item, GtkWidget *menu, GtkWidget *entry)
+GtkWidget *insert(kvn_script_item &item, GtkWidget *menu, GtkWidget *entry)
 {
+    item.set_widget(entry);
     const int position = kvn_script_get_int(item, "insert", kvn_script_get_int(item, "prepend", 0) ? 0 : -1);
     gtk_menu_shell_insert(GTK_MENU_SHELL(menu), entry, position);
     gtk_widget_show(entry);
     return entry;
+}
+
+GtkWidget *bind_and_insert(kvn_script &script, kvn_script_item &item, GtkWidget *menu, GtkWidget *entry,
+                           unsigned flags)
+{
+    scr_bind(script, item, entry, flags | BIND_RIGHT);
+    if (flags & BIND_SWITCH)
+        on_signal(entry, "toggled", [entry] { scr_binding_switched(entry); });
+    else
+        on_signal(entry, "activate", [entry] { scr_binding_pressed(entry); });
+    return insert(item, menu, entry);
 }
 
 GtkWidget *clv_menu_item_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -33,44 +45,30 @@ GtkWidget *clv_menu_item_script(kvn_script &script, kvn_script_item &item, GtkWi
     if (!is_menu(script, item, parent))
         return nullptr;
     GtkWidget *entry = widget_new(widget_subclass("ScrMenuItem", GTK_TYPE_MENU_ITEM));
-    item.set_widget(entry);
     gtk_menu_item_set_label(GTK_MENU_ITEM(entry), "unknown label");
-    scr_bind(script, item, entry, BIND_PRESS | BIND_GROUP | BIND_RIGHT | BIND_NO_PICTURE);
-    on_signal(entry, "activate", [entry] { scr_binding_pressed(entry); });
-    return insert(item, parent, entry);
+    return bind_and_insert(script, item, parent, entry, BIND_PRESS | BIND_GROUP | BIND_NO_PICTURE);
 }
 
 // These are left out where there is no menu: the rest of the window is built.
 
 GtkWidget *clv_menu_image_item_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    if (!is_menu(script, item, parent))
-        return parent;
-    GtkWidget *entry = gtk_image_menu_item_new();
-    item.set_widget(entry);
-    scr_bind(script, item, entry, BIND_PRESS | BIND_RIGHT);
-    on_signal(entry, "activate", [entry] { scr_binding_pressed(entry); });
-    return insert(item, parent, entry);
+    return is_menu(script, item, parent)
+               ? bind_and_insert(script, item, parent, gtk_image_menu_item_new(), BIND_PRESS)
+               : parent;
 }
 
 GtkWidget *clv_check_menu_item_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    if (!is_menu(script, item, parent))
-        return parent;
-    GtkWidget *entry = gtk_check_menu_item_new_with_label("unknown label");
-    item.set_widget(entry);
-    scr_bind(script, item, entry, BIND_SWITCH | BIND_RIGHT | BIND_NO_PICTURE);
-    on_signal(entry, "toggled", [entry] { scr_binding_switched(entry); });
-    return insert(item, parent, entry);
+    return is_menu(script, item, parent)
+               ? bind_and_insert(script, item, parent, gtk_check_menu_item_new_with_label("unknown label"),
+                                 BIND_SWITCH | BIND_NO_PICTURE)
+               : parent;
 }
 
 GtkWidget *clv_separator_menu_item_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    if (!is_menu(script, item, parent))
-        return parent;
-    GtkWidget *separator = gtk_separator_menu_item_new();
-    item.set_widget(separator);
-    return insert(item, parent, separator);
+    return is_menu(script, item, parent) ? insert(item, parent, gtk_separator_menu_item_new()) : parent;
 }
 
 GtkWidget *clv_menu_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)

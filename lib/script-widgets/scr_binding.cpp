@@ -117,12 +117,6 @@ void update_by_parameter(GtkWidget *widget, int kinds, const char *value)
     scr_binding &binding = scr_binding_get(widget);
     if (kinds & UPDATE_TEXT && value && !GTK_IS_MENU_ITEM(widget))
         set_label(widget, value, false);
-    if (kinds & UPDATE_VALUE && GTK_IS_RADIO_TOOL_BUTTON(widget)) { // chosen, also when it was before
-        if (is_on(widget))
-            g_signal_emit_by_name(widget, "clicked");
-        else
-            g_object_set(widget, "active", TRUE, nullptr);
-    }
     if (kinds & (UPDATE_SHOW | UPDATE_HIDE)) {
         binding.visible = !(kinds & UPDATE_HIDE);
         gtk_widget_set_visible(widget, may_show(binding));
@@ -130,6 +124,12 @@ void update_by_parameter(GtkWidget *widget, int kinds, const char *value)
     if (kinds & (UPDATE_ON | UPDATE_OFF)) {
         binding.sensitive = !(kinds & UPDATE_OFF);
         update_sensitive(widget, binding);
+    }
+    if (kinds & UPDATE_VALUE && GTK_IS_RADIO_TOOL_BUTTON(widget)) { // chosen, also when it was before
+        if (is_on(widget))
+            g_signal_emit_by_name(widget, "clicked");
+        else
+            g_object_set(widget, "active", TRUE, nullptr);
     }
 }
 
@@ -367,6 +367,8 @@ void scr_binding_chosen(GtkWidget *radio)
         result = send(radio, on ? "1" : "0", &on);
     else if (on) // with a message, only the one that is on speaks
         result = send(radio, binding.message.c_str(), &on);
+    if (!gtk_widget_get_parent(radio)) // a handler has closed its window
+        return;
 
     const std::vector<GtkWidget *> group = group_of(radio);
     if (result != 0) {

@@ -9,6 +9,7 @@
 #include "temp_folder.h"
 
 #include <atomic>
+#include <cstring>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -149,6 +150,18 @@ TEST(scr_binding, widgets_follow_the_parameter_that_they_are_named_after)
     EXPECT_EQ(window.take(), "1");
 }
 
+TEST(scr_binding, a_label_shows_the_value_of_its_parameter)
+{
+    layout window(
+        R"(item check_update_list { check_par = "format: tiff [enum] tiff jpeg\n"; check_prg = "version 2"; }
+                     item label "label" { update_list_id = "format"; }
+                     item button "button" { label = "_Format"; update_list_id = "format"; })");
+    kvn_script_update_list_set_drx_val(*window.script, 0, "format", "a_b");
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(window.at("label"))), "a_b");
+    EXPECT_STREQ(gtk_button_get_label(GTK_BUTTON(window.at("button"))), "a_b");
+    EXPECT_FALSE(gtk_button_get_use_underline(GTK_BUTTON(window.at("button")))); // it is no mnemonic
+}
+
 TEST(scr_binding, widgets_of_a_signal_that_is_switched_off_stay_hidden)
 {
     kvn_script_signal_enable("s", false);
@@ -165,6 +178,32 @@ TEST(scr_binding, widgets_of_a_signal_that_is_switched_off_stay_hidden)
         gtk_widget_show_all(window.window);
         for (const char *id : {"button", "toggle", "radio", "frame", "item", "check", "tool", "choice"})
             EXPECT_EQ(gtk_widget_get_visible(window.at(id)), on) << id;
+    }
+}
+
+TEST(scr_binding, what_a_widget_sends_may_close_its_window)
+{
+    for (const char *id :
+         {"button", "toggle", "radio", "item", "check", "tool", "switch", "choice", "again"}) {
+        layout window(R"(
+            item button "button" { signal = "s"; }
+            item toggle_button "toggle" { signal = "s"; remote = "t"; }
+            item radio_button { group = "r"; } item radio_button "radio" { signal = "s"; group = "r"; }
+            item menu_bar { item menu_item "item" { signal = "s"; } item menu_check_item "check" { signal = "s"; } }
+            item toolbar { item tool_button "tool" { signal = "s"; } item tool_toggle_button "switch" { signal = "s"; }
+                           item tool_radio_button { signal = "s"; msg = "a"; radio_group = "r"; }
+                           item tool_radio_button "choice" { signal = "s"; msg = "b"; radio_group = "r"; }
+                           item tool_radio_button "again" { signal = "s"; radio_group = "q"; update_list_id = "p"; } })");
+        kvn_script_signal_add(&window, &window, nullptr, "s", [&](const script_signal_call &) {
+            gtk_widget_destroy(window.at("r"));
+            return 1;
+        });
+        if (strcmp(id, "again") == 0)
+            kvn_script_update_id_list_do(*window.script, "", "p", UPDATE_VALUE);
+        else
+            click(window.at(id));
+        kvn_script_signal_rem_obj(&window);
+        EXPECT_FALSE(window.at("r")) << id;
     }
 }
 
