@@ -71,6 +71,7 @@ clv_select::clv_select(GtkWidget *self)
         gtk_widget_hide(button);
         gtk_widget_set_no_show_all(button, TRUE);
     }
+    on_signal(self, "map", [self] { gtk_widget_child_focus(self_of(self).browser, GTK_DIR_TAB_FORWARD); });
     on_signal(copy, "clicked", [self] { copy_line(self); });
     on_signal(browser, "browser-changed", [self] { selection_changed(self); });
     on_signal(browser, "browser-select", [self] { clv_dialog_quit(self, SELECT_EXECUTE); });

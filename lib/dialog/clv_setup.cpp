@@ -118,6 +118,7 @@ bool store_variables(const wanted &chosen)
     for (const auto &row : ROWS)
         kvn_env_set(row.type, row.name, row.value.c_str());
     kvn_script_signal_send("signal-kvn-setup-set-cfg"); // the language
+    kvn_env_find_look();
     kvn_env_cfg_write();
     return kvn_write_env() == 0;
 }

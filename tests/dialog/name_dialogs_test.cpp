@@ -161,7 +161,8 @@ TEST(clv_select_name, takes_a_new_name_or_asks_before_it_overwrites)
     clv_select_name_set_name(dialog, "Plan, große");
     EXPECT_EQ(clv_select_name_get_name(dialog), "Plan, große");
     EXPECT_EQ(shown_button(dialog), "Select");
-    const user selects([](GtkWidget *window) { press(window, GDK_KEY_Return); });
+    const user selects(
+        [](GtkWidget *window) { gtk_button_clicked(GTK_BUTTON(find_button(window, "Select"))); });
     EXPECT_EQ(clv_dialog_run(dialog), 0);
     gtk_widget_destroy(dialog);
 }
