@@ -127,11 +127,11 @@ bool store_scanner(const wanted &chosen, const std::string &mac)
 {
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, DEFAULT_SCANNER_ID);
     scanner.id = DEFAULT_SCANNER_ID;
+    if (!mac.empty() || scanner.host != chosen.scanner) // the old one belongs to another scanner
+        scanner.mac = mac;
     scanner.name = chosen.scanner_name;
     scanner.host = chosen.scanner;
     scanner.proxy = chosen.proxy;
-    if (!mac.empty())
-        scanner.mac = mac;
     return kvn_scanner_cfg_write_file(scanner, nullptr) == SCANNER_CFG_OK;
 }
 
