@@ -47,7 +47,7 @@ extern global_properties global_prop;
 enum global_debug_flag : uint32_t {
     DEBUG_NO_JOB_VERSION_CONTROL = 0x2,
     DEBUG_NO_USER_MODE_CHECK = 0x4,
-    DEBUG_REPORT_NAME_CHANGES = 0x8,
+    DEBUG_SHIPPED_TEMPLATES = 0x8, // may be saved over
     DEBUG_SIGNAL_TEST = 0x10,
     DEBUG_NO_TEMPLATE_SAVING = 0x20,
     DEBUG_FUNCTION_EDITOR = 0x40,

@@ -36,7 +36,6 @@ constexpr path_row PATHS[] = {
     PATH(path_config, path_share, "config"),
     PATH(path_lib, path_share, "lib"),
     PATH(path_lua_kvn_lib, path_lib, "lua/lua-kvn-lib.lua"),
-    PATH(path_tesseract_tessdata, path_share, "tessdata"),
 
     PATH(path_drx_jobs, home, "jobs"),
     PATH(path_jobs_660, home_660, "jobs"),

@@ -138,11 +138,15 @@ int kvn_env_read_global_symbols()
     };
     env.path_abbyy_finereader = tool("abbyy_finereader_exe", "CommandLineInterface");
     env.path_exif_tool_exe = tool("exiftool_exe", "exiftool");
-    env.path_pdftk_exe = tool_path("", "pdftk");
-    env.path_tesseract_exe = tool_path("", "tesseract");
+    env.path_pdftk_exe = tool("pdftk_exe", "pdftk");
+    env.path_tesseract_exe = tool("tesseract_exe", "tesseract");
+    const std::string tessdata =
+        kvn_cfg_id_get_str(*symbols, "tesseract_tessdata", env.path_tesseract_tessdata.c_str());
+    if (clv_is_dir(tessdata.c_str()))
+        env.path_tesseract_tessdata = tessdata;
     env.path_python_home = kvn_cfg_id_get_str(*symbols, "python_home", "");
     env.path_python_lib = kvn_cfg_id_get_str(*symbols, "python_lib", "");
-    set_environment("TESSDATA_PREFIX", env.path_share + "/tessdata");
+    set_environment("TESSDATA_PREFIX", env.path_tesseract_tessdata);
     set_environment("PYTHONHOME", env.path_python_home);
     set_environment("PYTHONPATH", env.path_python_lib);
     kvn_env_check_tesseract();

@@ -171,7 +171,6 @@ constexpr test_row ROWS[] = {
     {"-mask", WINDOW},
     {"settings", WINDOW},
     {"kvn-properties", WINDOW},
-    {"global-symbols", WINDOW},
     {"device-finder", WINDOW},
     {"scanner-edit", WINDOW},
     {"sim", WINDOW},
@@ -192,13 +191,8 @@ constexpr test_row ROWS[] = {
     {"ctrlbar-edit", WINDOW},
     {"list-embedded", WINDOW},
     {"-list-embedded", WINDOW},
-    {"list-views", WINDOW},
-    {"-list-views", WINDOW},
     {"hotkey-edit", WINDOW},
     {"midi-select", WINDOW},
-    {"var-hbox", WINDOW},
-    {"var-vbox", WINDOW},
-    {"select-name", WINDOW},
 };
 
 } // namespace

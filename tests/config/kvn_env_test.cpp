@@ -140,7 +140,7 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     start();
     EXPECT_EQ(kvn_env_read_global_symbols(), 0);
     EXPECT_EQ(getenv("PYTHONHOME"), nullptr);
-    EXPECT_EQ(getenv("TESSDATA_PREFIX"), nullptr);
+    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "tesseract");
 
     put(folder / "tools/CommandLineInterface", "");
     std::filesystem::permissions(folder / "tools/CommandLineInterface", std::filesystem::perms::all);
@@ -150,11 +150,15 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.abbyy_finereader_exe",
                        (folder / "tools/CommandLineInterface").c_str());
     kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.exiftool_exe", "exiftool.exe");
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.tesseract_exe", "/opt/ocr/tesseract");
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.tesseract_tessdata", folder.path().c_str());
     kvn_cfg_id_set_int(symbols->root, "GlobalSymbols.DrxSrvPort", 8181);
     ASSERT_EQ(kvn_cfg_write(*symbols), 0);
     EXPECT_EQ(kvn_env_read_global_symbols(), 0);
     EXPECT_STREQ(getenv("PYTHONHOME"), folder.path().c_str());
     EXPECT_EQ(getenv("PYTHONPATH"), nullptr);
+    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "/opt/ocr/tesseract");
+    EXPECT_STREQ(getenv("TESSDATA_PREFIX"), folder.path().c_str());
     EXPECT_EQ(KVN_ENV->drx_srv_port, 8181);
     EXPECT_EQ(KVN_ENV->path_exif_tool_exe, "exiftool");
     EXPECT_TRUE(KVN_ENV->tool_present & TOOL_OCR_ALTERNATIVE);

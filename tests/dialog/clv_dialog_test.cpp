@@ -9,7 +9,7 @@
 #include "dialog/kvn_gtk.h"
 #include "dialog/modal_loop.h"
 #include "script/script_signal.h"
-#include "temp_folder.h"
+#include "settings.h"
 #include "user.h"
 
 #include <gtest/gtest.h>
@@ -48,17 +48,6 @@ void settle()
         g_usleep(2000);
     }
 }
-
-// A program with settings of its own.
-struct settings {
-    settings()
-    {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->cfg = kvn_cfg_new(folder.file("test.cfg", "").c_str(), LOCK_MODE_NONE);
-    }
-    ~settings() { KVN_ENV = nullptr; }
-    temp_folder folder;
-};
 
 } // namespace
 
