@@ -141,7 +141,7 @@ int kvn_env_read_global_symbols()
     env.path_pdftk_exe = tool("pdftk_exe", "pdftk");
     env.path_tesseract_exe = tool("tesseract_exe", "tesseract");
     const std::string tessdata =
-        kvn_cfg_id_get_str(*symbols, "tesseract_tessdata", env.path_tesseract_tessdata.c_str());
+        kvn_cfg_id_get_str(*symbols, "tesseract_tessdata", ""); // empty: the one found
     if (clv_is_dir(tessdata.c_str()))
         env.path_tesseract_tessdata = tessdata;
     env.path_python_home = kvn_cfg_id_get_str(*symbols, "python_home", "");
