@@ -145,7 +145,7 @@ int main_tiff2jpeg(int argc, char **argv)
 int main_exif_test(int argc, char **argv)
 {
     if (argc < 2) {
-        printf("Usage: %s exif-test image.jpg\n", argv[0]);
+        puts("Usage: kvn-test exif-test image.jpg");
         return 1;
     }
     const std::unique_ptr<ExifData, void (*)(ExifData *)> data(exif_data_new_from_file(argv[1]),
