@@ -19,7 +19,7 @@ namespace
 {
 
 using namespace std::chrono_literals;
-constexpr auto RETRY = 500ms; // after a port was taken, or a server not there
+constexpr auto RETRY = 500ms;                 // after a port was taken, or a server not there
 constexpr size_t LONGEST_STATEMENT = 1 << 20; // a longer one ends the connection
 
 enum word {
@@ -294,7 +294,8 @@ void talk(shared &ctrl, clv_inet &inet)
     }
     conversation(ctrl, inet).run();
     std::lock_guard lock(ctrl.sending);
-    ctrl.peer = nullptr;
+    if (ctrl.peer == &inet) // else a function of this peer has started the control anew
+        ctrl.peer = nullptr;
 }
 
 void serve(shared &ctrl, uint16_t port, const std::stop_token &stop)
