@@ -65,18 +65,6 @@ clv_popup::clv_popup(GtkWidget *self)
     });
 }
 
-// Whoever asks without a window of its own asks above the one in use.
-GtkWidget *active_window()
-{
-    GtkWidget *active = nullptr;
-    GList *windows = gtk_window_list_toplevels();
-    for (GList *one = windows; one; one = one->next)
-        if (gtk_window_is_active(GTK_WINDOW(one->data)))
-            active = GTK_WIDGET(one->data);
-    g_list_free(windows);
-    return active;
-}
-
 void place(GtkWidget *popup, GtkWidget *parent)
 {
     gtk_window_set_position(GTK_WINDOW(popup), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
@@ -208,15 +196,26 @@ bool clv_yes_no(GtkWidget *parent, const char *text)
     return yes;
 }
 
+GtkWidget *clv_active_window()
+{
+    GtkWidget *active = nullptr;
+    GList *windows = gtk_window_list_toplevels();
+    for (GList *one = windows; one; one = one->next)
+        if (gtk_window_is_active(GTK_WINDOW(one->data)))
+            active = GTK_WIDGET(one->data);
+    g_list_free(windows);
+    return active;
+}
+
 // Code without windows mostly has bad news.
 void popup_tell(const char *text)
 {
-    gui_call([text] { clv_popup_run(message(text, "dlg_warning"), active_window()); });
+    gui_call([text] { clv_popup_run(message(text, "dlg_warning"), clv_active_window()); });
 }
 
 bool popup_ask(const char *text, bool otherwise)
 {
     bool yes = false;
-    gui_call([&] { yes = clv_popup_run(question(text, otherwise), active_window()) == YES; });
+    gui_call([&] { yes = clv_popup_run(question(text, otherwise), clv_active_window()) == YES; });
     return yes;
 }

@@ -193,6 +193,6 @@ enum kvn_script_pack {
 bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget,
                     const char *element, kvn_script_pack pack);
 
-// A picture of the script's folder or of the icon set; "name" alone finds name.svg, .png or .gif. Size 0:
-// that of the icons; height -1: by the picture. Null: there is none.
+// A picture of the script's folder or of the icon set; "name" alone finds name.svg, .png or .gif. Width 0:
+// the size of icons; -1: the picture's own, also for the height alone. Null: there is none.
 GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *name, int width, int height);

@@ -108,6 +108,9 @@ bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent
     if ((pack == PACK_CONTAINER || pack == PACK_VIEWPORT) && GTK_IS_BIN(parent) &&
         gtk_bin_get_child(GTK_BIN(parent)))
         return refuse("parent holds a widget already");
+    if (pack == PACK_CONTAINER && GTK_IS_SCROLLED_WINDOW(parent) &&
+        !GTK_WIDGET_GET_CLASS(widget)->set_scroll_adjustments_signal) // it cannot scroll by itself
+        pack = PACK_VIEWPORT;
     switch (pack) {
     case PACK_CONTAINER:
         if (!GTK_IS_CONTAINER(parent))
@@ -175,7 +178,7 @@ GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *
         path = find_picture(KVN_ENV->icon.active, name, {".svg", ".png", ".gif"});
     if (path.empty())
         return nullptr;
-    if (width <= 0) {
+    if (width == 0) {
         width = global_prop.icon_width;
         height = global_prop.icon_height;
     }
