@@ -29,7 +29,6 @@ clv_popup::clv_popup(GtkWidget *self)
 {
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
-    gtk_window_set_icon_list(window, kvn_get_logo_list());
     gtk_window_set_title(window, " ");
     gtk_window_set_resizable(window, FALSE);
 
