@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "platform/data_path.h"
 
@@ -116,7 +117,7 @@ size_t cursor;                         // of icon_first and icon_next
 
 GdkPixbuf *read_picture(const std::string &path, int width, int height)
 {
-    if (!std::filesystem::exists(path))
+    if (!clv_exists(path.c_str()))
         return nullptr;
     GError *error = nullptr;
     GdkPixbuf *picture = gdk_pixbuf_new_from_file_at_size(path.c_str(), width, height, &error);

@@ -50,11 +50,18 @@ void var_list()
                  [](FILE *file) { index_print_index_list(file, INDEX_PRINT_SPREADSHEET); });
 }
 
+// Why there is no report of that log.
+void tell_missing(const std::string &log, const std::string &report)
+{
+    const std::string &missing = clv_exists(log.c_str()) ? report : log;
+    user_message(clv_strdup_printf("ERROR open >%s<", missing.c_str()).c_str());
+}
+
 void gen_drx_script()
 {
     const std::string log = kvn_env_get("KVN_LOG_FILE"), script = kvn_env_get("DRX_SCRIPT_FILE");
     if (!log.empty() && !script.empty() && drx_script_gen(log.c_str(), script.c_str()) != 0)
-        user_message(clv_strdup_printf("ERROR open >%s<", script.c_str()).c_str());
+        tell_missing(log, script);
 }
 
 void speed_log()
@@ -63,7 +70,7 @@ void speed_log()
                 command = "speed-log";
     char *const arguments[] = {command.data(), log.data(), report.data(), nullptr};
     if (!log.empty() && !report.empty() && main_speed_log(3, arguments) != 0)
-        user_message(clv_strdup_printf("ERROR open >%s<", report.c_str()).c_str());
+        tell_missing(log, report);
 }
 
 void show_rights(GtkWidget *parent, const std::vector<dir_check_entry> &list, bool inverted)
@@ -96,6 +103,7 @@ constexpr struct {
     const char *name;
     void (*run)();
 } COMMANDS[] = {
+    {"button-ids", [] { write_report("button-ids.txt", kvn_script_script_remote_ids); }},
     {"gen-drx-script", gen_drx_script},
     {"icon-view", [] { gtk_widget_show(clv_icon_view_new()); }},
     {"path-list", path_list},

@@ -1,6 +1,7 @@
 #include "dialog/kvn_debug.h"
 
 #include "config/kvn_env.h"
+#include "script/script_module.h"
 #include "script/script_signal.h"
 #include "temp_folder.h"
 #include "user.h"
@@ -18,8 +19,11 @@ TEST(signal_debug_cmd, writes_its_lists_into_the_log_directory)
     KVN_ENV->path_log = folder.path();
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     common_debug_init(window);
-    for (const char *command : {"cmd=signal-list", "cmd=var-list", "cmd=unknown", "", "cmd"})
+    kvn_script_remote_id_add("id-scan", window);
+    for (const char *command :
+         {"cmd=button-ids", "cmd=signal-list", "cmd=var-list", "cmd=unknown", "", "cmd"})
         kvn_script_signal_send("signal-debug-cmd", command);
+    EXPECT_THAT(read_text(folder / "button-ids.txt"), HasSubstr("id-scan "));
     EXPECT_THAT(read_text(folder / "signal-list.txt"), HasSubstr("signal-debug-cmd"));
     EXPECT_THAT(read_text(folder / "variable-list.xls"), HasSubstr("<Workbook"));
 
