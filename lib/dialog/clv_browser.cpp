@@ -5,6 +5,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
+#include <gdk/gdkkeysyms.h>
 #include <optional>
 
 namespace
@@ -15,6 +16,7 @@ enum { KIND_LABEL, LABEL, INFO, HELP, NAME, PATH, KIND, COLUMNS };
 struct clv_browser {
     explicit clv_browser(GtkWidget *self);
     void add_list();
+    void enter_list();
     void fill();
     void selection_changed();
 
@@ -93,12 +95,21 @@ clv_browser::clv_browser(GtkWidget *self_)
         wanted = small_letters(gtk_entry_get_text(GTK_ENTRY(search)));
         gtk_tree_model_filter_refilter(filter);
     });
+    on_signal(search, "activate", [this] { enter_list(); });
+    on_event(search, "key-press-event",
+             [this](GdkEvent *event) { return event->key.keyval == GDK_KEY_Down && (enter_list(), true); });
     on_signal(clear, "clicked", [this] {
         gtk_entry_set_text(GTK_ENTRY(search), "");
         gtk_widget_grab_focus(search);
     });
 
     add_list();
+    // Who opens the panel types what he is looking for; the help comes last.
+    GList *order = nullptr;
+    for (GtkWidget *part : {frame, gtk_widget_get_ancestor(view, GTK_TYPE_FRAME), row})
+        order = g_list_prepend(order, part);
+    gtk_container_set_focus_chain(GTK_CONTAINER(self), order);
+    g_list_free(order);
     gtk_container_foreach(
         GTK_CONTAINER(self), [](GtkWidget *child, gpointer) { gtk_widget_show_all(child); }, nullptr);
     on_signal(self, "show", [this] { fill(); });
@@ -141,6 +152,15 @@ void clv_browser::add_list()
     gtk_box_pack_start(GTK_BOX(self), frame, TRUE, TRUE, 0);
 }
 
+// From the search to the first entry found.
+void clv_browser::enter_list()
+{
+    GtkTreePath *first = gtk_tree_path_new_first();
+    gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), first, nullptr, FALSE);
+    gtk_tree_path_free(first);
+    gtk_widget_grab_focus(view);
+}
+
 void clv_browser::fill()
 {
     gtk_list_store_clear(rows);
@@ -169,10 +189,10 @@ void clv_browser::selection_changed()
 {
     GtkTreeModel *model;
     GtkTreeIter row;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), &model, &row))
-        return;
+    const bool selected =
+        gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), &model, &row);
     gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(help)),
-                             text_at(model, &row, HELP).c_str(), -1);
+                             selected ? text_at(model, &row, HELP).c_str() : "", -1);
     g_signal_emit_by_name(self, "browser-changed");
 }
 

@@ -6,7 +6,7 @@
 
 // A panel that lists what lies in up to three folders, each entry with the name and help of its info file,
 // and finds it by a word. It reads the folders whenever it is shown. Signals: "browser-changed" when another
-// entry is selected, "browser-select" on a double click or Return.
+// entry or none is selected, "browser-select" on a double click or Return.
 
 enum browser_kind { BROWSER_BUILT_IN = 1, BROWSER_USER, BROWSER_JOB };
 enum browser_policy {

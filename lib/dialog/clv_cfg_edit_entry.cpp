@@ -85,12 +85,14 @@ struct clv_cfg_edit_entry {
 
     GtkWidget *combo(std::span<const name_id> rows, std::function<void(int id)> chosen);
     GtkWidget *line(GtkWidget *entry);
-    void add_row(GtkWidget *box, const char *caption, GtkWidget *widget);
+    // `scrolled`: what the widget lies in. Returns the row.
+    GtkWidget *add_row(GtkWidget *box, const char *caption, GtkWidget *widget, GtkWidget *scrolled = nullptr);
     void fill();
     void changed() { g_signal_emit_by_name(self, "changed"); }
 
     GtkWidget *self, *name, *type, *storage_class, *access;
-    GtkWidget *text, *text_area, *plain, *spin, *lang, *lang_parts[std::size(LANG_PARTS)];
+    GtkWidget *text, *plain, *spin, *lang_parts[std::size(LANG_PARTS)];
+    GtkWidget *text_row, *plain_row, *spin_row, *lang; // only that of the item's type is shown
     GtkSizeGroup *captions = gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL);
     kvn_cfg_item *item = nullptr;
     bool has_items = false, filling = false;
@@ -131,16 +133,18 @@ GtkWidget *clv_cfg_edit_entry::line(GtkWidget *entry)
     return entry;
 }
 
-void clv_cfg_edit_entry::add_row(GtkWidget *box, const char *caption, GtkWidget *widget)
+GtkWidget *clv_cfg_edit_entry::add_row(GtkWidget *box, const char *caption, GtkWidget *widget,
+                                       GtkWidget *scrolled)
 {
     GtkWidget *row = gtk_hbox_new(FALSE, 6), *label = gtk_label_new_with_mnemonic(caption);
     gtk_label_set_mnemonic_widget(GTK_LABEL(label), widget);
-    gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
+    gtk_misc_set_alignment(GTK_MISC(label), 0, scrolled ? 0 : 0.5f);
     gtk_size_group_add_widget(captions, label);
     gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(row), widget, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(row), scrolled ? scrolled : widget, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(box), row, scrolled != nullptr, TRUE, 0);
     gtk_widget_show_all(row);
+    return row;
 }
 
 clv_cfg_edit_entry::clv_cfg_edit_entry(GtkWidget *self_) : self(self_)
@@ -180,18 +184,18 @@ clv_cfg_edit_entry::clv_cfg_edit_entry(GtkWidget *self_) : self(self_)
         g_free(typed);
         changed();
     });
-    text_area = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(text_area), GTK_POLICY_AUTOMATIC,
-                                   GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(text_area), GTK_SHADOW_IN);
-    gtk_container_add(GTK_CONTAINER(text_area), text);
-    gtk_box_pack_start(GTK_BOX(self), text_area, TRUE, TRUE, 0);
+    gtk_text_view_set_left_margin(GTK_TEXT_VIEW(text), 4);
+    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
+    gtk_container_add(GTK_CONTAINER(scrolled), text);
+    text_row = add_row(self, lang_get_string("common", "_Value"), text, scrolled);
 
     // A spin button counts in doubles, which is exact for 32 bits only.
     plain = line(gtk_entry_new());
     spin = line(gtk_spin_button_new_with_range(INT32_MIN, UINT32_MAX, 1));
-    for (GtkWidget *entry : {plain, spin})
-        add_row(self, lang_get_string("common", "_Value"), entry);
+    plain_row = add_row(self, lang_get_string("common", "_Value"), plain);
+    spin_row = add_row(self, lang_get_string("common", "_Value"), spin);
 
     lang = gtk_vbox_new(FALSE, 6);
     const char *const lang_captions[] = {lang_get_string("common", "C_ontext"),
@@ -211,9 +215,8 @@ clv_cfg_edit_entry::clv_cfg_edit_entry(GtkWidget *self_) : self(self_)
         add_row(lang, lang_captions[i], lang_parts[i]);
     }
     gtk_box_pack_start(GTK_BOX(self), lang, FALSE, FALSE, 0);
-    gtk_widget_show_all(text_area);
     g_object_unref(captions); // the labels hold it
-    for (GtkWidget *area : {text_area, gtk_widget_get_parent(plain), gtk_widget_get_parent(spin), lang})
+    for (GtkWidget *area : {text_row, plain_row, spin_row, lang})
         gtk_widget_set_no_show_all(area, TRUE);
     fill();
 }
@@ -242,13 +245,13 @@ void clv_cfg_edit_entry::fill()
     const std::string value = clv_str_valid(value_text(shown));
     switch (shown.type) {
     case KVN_CFG_TYP_STRING:
-        area = text_area;
+        area = text_row;
         gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(text)), value.data(),
                                  static_cast<int>(value.size()));
         break;
     case KVN_CFG_TYP_INT:
     case KVN_CFG_TYP_UINT: {
-        area = gtk_widget_get_parent(spin);
+        area = spin_row;
         const bool is_signed = shown.type == KVN_CFG_TYP_INT;
         gtk_spin_button_set_range(GTK_SPIN_BUTTON(spin), is_signed ? INT32_MIN : 0,
                                   is_signed ? INT32_MAX : UINT32_MAX);
@@ -259,7 +262,7 @@ void clv_cfg_edit_entry::fill()
     case KVN_CFG_TYP_UINT64:
     case KVN_CFG_TYP_DOUBLE:
     case KVN_CFG_TYP_CRYPT:
-        area = gtk_widget_get_parent(plain);
+        area = plain_row;
         gtk_entry_set_visibility(GTK_ENTRY(plain), shown.type != KVN_CFG_TYP_CRYPT);
         gtk_entry_set_text(GTK_ENTRY(plain), value.c_str());
         break;
@@ -273,7 +276,7 @@ void clv_cfg_edit_entry::fill()
     }
     default: break;
     }
-    for (GtkWidget *one : {text_area, gtk_widget_get_parent(plain), gtk_widget_get_parent(spin), lang})
+    for (GtkWidget *one : {text_row, plain_row, spin_row, lang})
         gtk_widget_set_visible(one, one == area);
     filling = false;
 }

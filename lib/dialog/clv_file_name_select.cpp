@@ -10,7 +10,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "script/kvn_script.h"
+#include "script/clv_script.h"
 #include "script/script_signal.h"
 
 #include <ctime>
@@ -23,8 +23,7 @@ struct clv_file_name_select {
     GtkWidget *name, *info, *save;
     GtkWidget *default_template = nullptr; // null: not offered
     GtkWidget *index;                      // the frame of the job index
-    GtkWidget *index_form = gtk_alignment_new(0, 0, 1, 1);
-    kvn_script_ptr index_script;
+    GtkWidget *index_form = clv_script_new();
     std::string directory;
 };
 
@@ -100,7 +99,7 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
     if (global_prop.debug_flags == ~0u)
         default_template = clv_dialog_add_check_button(self, box, "Save as default template");
     index = add_frame(box, lang_get_string("job", "Job index"));
-    gtk_alignment_set_padding(GTK_ALIGNMENT(index_form), 5, 5, 0, 0);
+    gtk_container_set_border_width(GTK_CONTAINER(index_form), 5);
     gtk_container_add(GTK_CONTAINER(index), index_form);
     gtk_widget_show(index_form);
     gtk_widget_set_no_show_all(index, TRUE); // until it has a form
@@ -118,7 +117,7 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
 
 void send_to_index(GtkWidget *dialog, const char *signal, std::shared_ptr<kvn_cfg> cfg)
 {
-    const kvn_script_ptr script = self_of(dialog).index_script;
+    const kvn_script_ptr script = clv_script_get_script(self_of(dialog).index_form);
     if (!script)
         return;
     kvn_script_var_set(*script, "kvn-cfg-t", "kvn-cfg-job", std::move(cfg));
@@ -160,17 +159,10 @@ std::string clv_file_name_select_get_short_comment(GtkWidget *dialog)
 
 void clv_file_name_select_set_script(GtkWidget *dialog, const char *file)
 {
-    clv_file_name_select &self = self_of(dialog);
-    if (GtkWidget *old = gtk_bin_get_child(GTK_BIN(self.index_form)))
-        gtk_widget_destroy(old);
-    self.index_script = kvn_script_load_from_file(file);
-    GtkWidget *form =
-        self.index_script ? kvn_script_exec(*self.index_script, "job_usr_var_vbox", nullptr) : nullptr;
-    if (form) {
-        gtk_container_add(GTK_CONTAINER(self.index_form), form);
-        gtk_widget_show(form);
-    }
-    gtk_widget_set_visible(self.index, form != nullptr);
+    const clv_file_name_select &self = self_of(dialog);
+    const bool has_index = clv_exists(file); // not every template has one
+    clv_script_set_file(self.index_form, nullptr, has_index ? file : nullptr, "job_usr_var_vbox");
+    gtk_widget_set_visible(self.index, has_index);
     gtk_widget_grab_focus(self.name);
 }
 

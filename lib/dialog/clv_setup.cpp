@@ -28,7 +28,7 @@ constexpr char LANGUAGE[] = R"(version 1
 no_check
 variable "kvn-cfg-t" "cfg-kvn-setup";
 item vbox "script-kvn-setup" {
-    add = "box"; padding = 2;
+    add = "box"; padding = 0;
     item cfg_box "kvn_setup_box" {
         signal_set_cfg = "signal-kvn-setup-set-cfg";
         signal_get_cfg = "signal-kvn-setup-get-cfg";
@@ -38,7 +38,7 @@ item vbox "script-kvn-setup" {
         item cfg_share_combo "kvn_setup_icon_combo" {
             label = lang_get("tooltip", "setup", "Language");
             add = "box"; typ = "str"; kvn_env_var = 1; var = "LANGUAGE_FILE"; default_value = "english";
-            share = "languages"; padding = 2; sensitive = 1; label_x = 240; entry_x = 240;
+            share = "languages"; padding = 2; sensitive = 1; label_x = 239; entry_x = 378;
         }
     }
 }
@@ -183,9 +183,14 @@ void save(GtkWidget *dialog)
         cre_dir(nullptr, directory.c_str());
     if (!store_variables(chosen))
         fail(lang_get_string("setup", "ERROR: write environment file"));
+    clv_dialog_set_changed(dialog, false); // Escape has nothing to discard from now on
     const std::optional<std::string> mac = ask_scanner(dialog, chosen);
     if (!mac && chosen.scanner != DEFAULT_SCANNER_ADDRESS) // that one stands for no scanner yet
-        clv_status_msg(dialog, icon_get("dlg_warning"), lang_get_string("drx_connect", "Connection failed."));
+        clv_status_msg(dialog, icon_get("dlg_warning"),
+                       clv_strdup_printf(lang_get_string_fmt("setup", "The scanner does not answer at %s.\n"
+                                                                      "The address is saved nevertheless."),
+                                         chosen.scanner.c_str())
+                           .c_str());
     if (!store_scanner(chosen, mac.value_or("")))
         fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"));
     if (!store_properties(chosen))
@@ -261,6 +266,8 @@ GtkWidget *clv_setup_new(bool first_start)
                           [dialog] { show_defaults(self_of(dialog)); });
     if (first_start) {
         gtk_window_set_deletable(GTK_WINDOW(dialog), FALSE);
+        // Some window managers show the button all the same.
+        on_event(dialog, "event", [](GdkEvent *event) { return event->type == GDK_DELETE; });
         clv_dialog_set_policy(dialog, DIALOG_NO_ESCAPE);
     } else {
         self.cancel = clv_dialog_add_button(dialog, nullptr, lang_get_string("setup", "Cancel"),

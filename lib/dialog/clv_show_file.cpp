@@ -49,6 +49,7 @@ clv_show_file_window::clv_show_file_window(GtkWidget *self)
 
     PangoFontDescription *font = kvn_pango_font_description_from_string("Monospace 10");
     gtk_widget_modify_font(view, font);
+    gtk_text_view_set_left_margin(GTK_TEXT_VIEW(view), 4);
     pango_font_description_free(font);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
@@ -67,12 +68,12 @@ GtkWidget *clv_show_file(const char *file, const char *title, unsigned flags, in
     static const GType type = widget_class<clv_show_file_window>("ClvShowFile", clv_dialog_get_type());
     GtkWidget *dialog = widget_new(type);
     clv_dialog_set_title(dialog, title ? title : lang_get_string("show_file", "Show File"));
-    clv_dialog_add_button(dialog, nullptr, lang_get_string("show_file", "_Close"),
-                          lang_get_string("show_file", "Close this window"),
-                          [dialog] { gtk_widget_destroy(dialog); });
     if (flags & SHOW_FILE_LOG)
         clv_dialog_add_button(dialog, nullptr, lang_get_string("show_file", "_Save"),
                               lang_get_string("show_file", "Save text"), [dialog] { save(dialog); });
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("show_file", "_Close"),
+                          lang_get_string("show_file", "Close this window"),
+                          [dialog] { gtk_widget_destroy(dialog); });
     clv_show_file_set_file(dialog, file, start, end);
     if (flags & SHOW_FILE_LOG)
         clv_show_file_goto_end(dialog);

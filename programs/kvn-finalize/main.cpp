@@ -2,6 +2,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_home.h"
 #include "dialog/app_running_widget.h"
+#include "dialog/clv_setup.h"
 #include "dialog/kvn_debug.h"
 #include "dialog/kvn_gtk.h"
 #include "dialog/widget_class.h"
@@ -112,8 +113,9 @@ int main(int argc, char **argv)
         return 1;
     }
     magick_limits();
-    if (!kvn_read_env({.log_variable = "FINALIZE_LOG_FILE",
-                       .save_crash_log = [] { kvn_debug_save_crash_log("FINALIZE_LOG_FILE"); }}))
+    if (!kvn_read_env({.log_variable = "FINALIZE_LOG_FILE", .setup = dialog_setup, .save_crash_log = [] {
+                           kvn_debug_save_crash_log("FINALIZE_LOG_FILE");
+                       }}))
         return 1;
     kvn_env_cfg_open("KVN_FINALIZE_CFG_FILE");
     run_window(after);

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "dialog/clv_setup.h"
 #include "dialog/kvn_debug.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_path.h"
@@ -164,8 +165,10 @@ int main(int argc, char **argv)
     }
     static constexpr char LOG[] = "KVN_TEST_LOG_FILE";
     kvn_start_options options = {.log_variable = LOG};
-    if (has_windows)
+    if (has_windows) {
+        options.setup = dialog_setup;
         options.save_crash_log = [] { kvn_debug_save_crash_log(LOG); };
+    }
     if (!kvn_read_env(options))
         return 1;
     kvn_env_cfg_open("KVN_TEST_CFG_FILE");
