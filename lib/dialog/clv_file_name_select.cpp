@@ -10,7 +10,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "script/clv_script.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 
 #include <ctime>
@@ -23,7 +23,8 @@ struct clv_file_name_select {
     GtkWidget *name, *info, *save;
     GtkWidget *default_template = nullptr; // null: not offered
     GtkWidget *index;                      // the frame of the job index
-    GtkWidget *index_form = clv_script_new();
+    GtkWidget *index_form = gtk_alignment_new(0, 0, 1, 1);
+    kvn_script_ptr index_script;
     std::string directory;
 };
 
@@ -99,7 +100,7 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
     if (global_prop.debug_flags == ~0u)
         default_template = clv_dialog_add_check_button(self, box, "Save as default template");
     index = add_frame(box, lang_get_string("job", "Job index"));
-    gtk_container_set_border_width(GTK_CONTAINER(index_form), 5);
+    gtk_alignment_set_padding(GTK_ALIGNMENT(index_form), 5, 5, 0, 0);
     gtk_container_add(GTK_CONTAINER(index), index_form);
     gtk_widget_show(index_form);
     gtk_widget_set_no_show_all(index, TRUE); // until it has a form
@@ -117,7 +118,7 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
 
 void send_to_index(GtkWidget *dialog, const char *signal, std::shared_ptr<kvn_cfg> cfg)
 {
-    const kvn_script_ptr script = clv_script_get_script(self_of(dialog).index_form);
+    const kvn_script_ptr script = self_of(dialog).index_script;
     if (!script)
         return;
     kvn_script_var_set(*script, "kvn-cfg-t", "kvn-cfg-job", std::move(cfg));
@@ -159,10 +160,21 @@ std::string clv_file_name_select_get_short_comment(GtkWidget *dialog)
 
 void clv_file_name_select_set_script(GtkWidget *dialog, const char *file)
 {
-    const clv_file_name_select &self = self_of(dialog);
-    const bool has_index = clv_exists(file); // not every template has one
-    clv_script_set_file(self.index_form, nullptr, has_index ? file : nullptr, "job_usr_var_vbox");
-    gtk_widget_set_visible(self.index, has_index);
+    clv_file_name_select &self = self_of(dialog);
+    if (GtkWidget *old = gtk_bin_get_child(GTK_BIN(self.index_form)))
+        gtk_widget_destroy(old);
+    std::vector<std::string> errors;
+    // Not every template has one.
+    self.index_script = clv_exists(file) ? kvn_script_load_from_file(file, {}, &errors) : nullptr;
+    GtkWidget *form =
+        self.index_script ? kvn_script_exec(*self.index_script, "job_usr_var_vbox", nullptr) : nullptr;
+    if (!self.index_script && !errors.empty())
+        form = gtk_label_new((file + ("\n" + errors.back())).c_str());
+    if (form) {
+        gtk_container_add(GTK_CONTAINER(self.index_form), form);
+        gtk_widget_show(form);
+    }
+    gtk_widget_set_visible(self.index, form != nullptr);
     gtk_widget_grab_focus(self.name);
 }
 
@@ -182,7 +194,8 @@ int clv_file_name_select_save_job_file(GtkWidget *dialog, const char *directory,
     const clv_file_name_select &self = self_of(dialog);
     if (self.default_template)
         default_template = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(self.default_template));
-    const auto job = kvn_cfg_new(gen_path({directory, "job"}).c_str(), LOCK_MODE_NONE);
+    const std::string path = gen_path({directory, "job"});
+    const auto job = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
     if (job && !job->read_error) {
         kvn_cfg_item &root = job->root;
         kvn_cfg_id_set_int(root, "Job.CreateTime", static_cast<int32_t>(time(nullptr)));
@@ -194,6 +207,6 @@ int clv_file_name_select_save_job_file(GtkWidget *dialog, const char *directory,
             return 0;
     }
     clv_status_msg(dialog, icon_get("dlg_error"),
-                   lang_get_string("file-name-select", "ERROR: open job file"));
+                   (lang_get_string("file-name-select", "ERROR: open job file") + ("\n" + path)).c_str());
     return 1;
 }

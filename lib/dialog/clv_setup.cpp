@@ -177,12 +177,14 @@ void save(GtkWidget *dialog)
     g_object_ref(dialog);
     const wanted chosen = read(self_of(dialog));
     const std::string language = kvn_env_get("LANGUAGE_FILE");
-    const auto fail = [dialog](const char *text) { clv_status_msg(dialog, icon_get("dlg_error"), text); };
+    const auto fail = [dialog](const char *text, const std::string &where) {
+        clv_status_msg(dialog, icon_get("dlg_error"), (text + ("\n" + where)).c_str());
+    };
 
     for (const std::string &directory : {KVN_ENV->path_user_cfg, KVN_ENV->path_cfg_scanner})
         cre_dir(nullptr, directory.c_str());
     if (!store_variables(chosen))
-        fail(lang_get_string("setup", "ERROR: write environment file"));
+        fail(lang_get_string("setup", "ERROR: write environment file"), KVN_ENV->path_user_cfg);
     clv_dialog_set_changed(dialog, false); // Escape has nothing to discard from now on
     const std::optional<std::string> mac = ask_scanner(dialog, chosen);
     if (!mac && chosen.scanner != DEFAULT_SCANNER_ADDRESS) // that one stands for no scanner yet
@@ -192,9 +194,10 @@ void save(GtkWidget *dialog)
                                          chosen.scanner.c_str())
                            .c_str());
     if (!store_scanner(chosen, mac.value_or("")))
-        fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"));
+        fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"),
+             KVN_ENV->path_cfg_scanner);
     if (!store_properties(chosen))
-        fail(lang_get_string("setup", "ERROR: open kvn cfg"));
+        fail(lang_get_string("setup", "ERROR: open kvn cfg"), KVN_ENV->path_user_cfg);
     if (self_of(dialog).cancel && language != kvn_env_get("LANGUAGE_FILE"))
         clv_status_msg(dialog, icon_get("dlg_info"), lang_get_string("setup", "Please restart Korvane"));
     clv_dialog_quit(dialog, 0);

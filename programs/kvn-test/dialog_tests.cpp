@@ -6,6 +6,7 @@
 #include "dialog/clv_file_name_select.h"
 #include "dialog/clv_global.h"
 #include "dialog/clv_icon_view.h"
+#include "dialog/clv_kvn_debug.h"
 #include "dialog/clv_list_path.h"
 #include "dialog/clv_select.h"
 #include "dialog/clv_select_name.h"
@@ -106,6 +107,8 @@ int main_global_vars(int, char **) { return run_dialog(clv_global_vars_new()), 0
 
 int main_setup(int argc, char **) { return run_dialog(clv_setup_new(argc > 1)), 0; }
 
+int main_kvn_debug(int, char **) { return run_dialog(clv_kvn_debug_new()), 0; }
+
 int main_show_file(int argc, char **argv)
 {
     if (argc < 2) {
@@ -185,6 +188,7 @@ constexpr test_row ROWS[] = {
     {"global-symbols", WINDOW, main_global_symbols},
     {"global-vars", WINDOW, main_global_vars},
     {"setup", WINDOW, main_setup},
+    {"kvn-debug", WINDOW, main_kvn_debug},
     {"show-file", WINDOW, main_show_file},
     {"file-name-select", WINDOW, main_file_name_select},
     {"select-name", WINDOW, main_select_name},

@@ -42,5 +42,13 @@ TEST(clv_browser, finds_entries_by_name_and_info)
 
     gtk_entry_set_text(GTK_ENTRY(search), "");
     EXPECT_EQ(count(), 3);
+
+    int changes = 0;
+    on_signal(browser, "browser-changed", [&] { ++changes; });
+    gtk_entry_set_text(GTK_ENTRY(search), "other");
+    EXPECT_FALSE(clv_browser_if_sel(browser)) << "it is no longer shown";
+    EXPECT_GT(changes, 0) << "whose buttons need an entry must know";
+    gtk_widget_activate(search);
+    EXPECT_EQ(clv_browser_get(browser).name, "other.lua") << "Return goes to the first one found";
     gtk_widget_destroy(window);
 }

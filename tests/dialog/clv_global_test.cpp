@@ -74,7 +74,9 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
     KVN_ENV->file_global_vars = program.folder / "one";
     GtkWidget *one = clv_global_vars_new();
     gtk_widget_show(one);
+    EXPECT_FALSE(clv_dialog_get_changed(one));
     gtk_entry_set_text(GTK_ENTRY(entry_beside(one, "Company")), "Town Archive");
+    EXPECT_TRUE(clv_dialog_get_changed(one)) << "Escape would drop it without a question";
     gtk_entry_set_text(GTK_ENTRY(entry_beside(one, "Scan Station Number")), "12");
     gtk_spin_button_update(GTK_SPIN_BUTTON(entry_beside(one, "Scan Station Number")));
     with_chooser(one, "Export", "station");

@@ -37,6 +37,10 @@ TEST(clv_setup, a_new_user_only_presses_return)
     const user presses([](GtkWidget *window) {
         EXPECT_EQ(find_button(window, "Cancel"), nullptr);
         press(window, GDK_KEY_Escape);
+        GdkEvent *close = gdk_event_new(GDK_DELETE); // which some window managers send all the same
+        close->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
+        gtk_main_do_event(close);
+        gdk_event_free(close);
         press(window, GDK_KEY_Return);
     });
     dialog_setup();

@@ -124,6 +124,16 @@ TEST(clv_file_name_select, keeps_the_values_of_the_job_index)
     clv_file_name_select_get_cfg(dialog, from);
     clv_file_name_select_set_cfg(dialog, to);
     EXPECT_THAT(read_text(folder / "job-index"), testing::HasSubstr("Smith & Sons"));
+
+    const std::string broken = folder.file("broken", "item {{");
+    clv_file_name_select_set_script(dialog, broken.c_str());
+    EXPECT_NE(find_widget(dialog,
+                          [&](GtkWidget *one) {
+                              return GTK_IS_LABEL(one) &&
+                                     strstr(gtk_label_get_text(GTK_LABEL(one)), broken.c_str());
+                          }),
+              nullptr)
+        << "the user sees why there is no form";
     gtk_widget_destroy(dialog);
 }
 

@@ -21,6 +21,8 @@ protected:
             std::filesystem::create_directory(folder / variable);
             setenv(variable, (folder / variable).c_str(), 1);
         }
+        // The first program of an installation asks for its defaults: here that is one without windows.
+        process_run({KVN_BIN_DIR "/kvn-test", "sizeof"}, {"", folder / "first", stop_.get_token()});
     }
     ~kvn_finalize() override { stop_.request_stop(); }
 
