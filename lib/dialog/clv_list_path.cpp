@@ -64,7 +64,7 @@ void browse(GtkWidget *button, const std::string &path)
     if (!reason)
         return;
     LogPrint(LOG_TIME, "browse_cb >%s< %s\n", folder.c_str(), reason);
-    clv_status_msg(button, icon_get("dlg_error"), reason);
+    clv_status_msg(button, icon_get("dlg_error"), (reason + ("\n" + clv_str_valid(folder))).c_str());
 }
 
 // A path and its "Browse".
