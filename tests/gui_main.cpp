@@ -41,12 +41,21 @@ public:
     }
     ~display()
     {
-        kill(server_, SIGTERM);
-        waitpid(server_, nullptr, 0);
+        do { // one that comes just before the server waits for us is lost
+            kill(server_, SIGTERM);
+            usleep(10'000);
+        } while (waitpid(server_, nullptr, WNOHANG) == 0);
     }
 
 private:
     pid_t server_;
+};
+
+// A window that waits for an answer which no test gives would wait for ever.
+class patience : public testing::EmptyTestEventListener
+{
+    void OnTestStart(const testing::TestInfo &) override { alarm(120); }
+    void OnTestEnd(const testing::TestInfo &) override { alarm(0); }
 };
 
 } // namespace
@@ -61,5 +70,6 @@ int main(int argc, char **argv)
         fprintf(stderr, "There is no display. Is Xvfb installed?\n");
         return 1;
     }
+    testing::UnitTest::GetInstance()->listeners().Append(new patience);
     return RUN_ALL_TESTS();
 }

@@ -4,6 +4,7 @@
 #include <gtk/gtk.h>
 
 #include <cstring>
+#include <filesystem>
 #include <functional>
 
 // A user in front of the windows: acts once, on the next window that opens and waits for an answer.
@@ -13,9 +14,13 @@ public:
     explicit user(std::function<void(GtkWidget *window)> act)
         : act_(std::move(act)), timer_(g_timeout_add(10, look, this))
     {
+        if (before_) // its address may be that of the next window
+            g_object_add_weak_pointer(G_OBJECT(before_), &before_);
     }
     ~user()
     {
+        if (before_)
+            g_object_remove_weak_pointer(G_OBJECT(before_), &before_);
         if (timer_)
             g_source_remove(timer_);
     }
@@ -35,7 +40,7 @@ private:
     }
 
     std::function<void(GtkWidget *window)> act_;
-    GtkWidget *before_ = gtk_grab_get_current();
+    gpointer before_ = gtk_grab_get_current();
     guint timer_;
 };
 
@@ -84,13 +89,41 @@ inline GtkWidget *find_button(GtkWidget *widget, const char *text)
     return label ? gtk_widget_get_ancestor(label, GTK_TYPE_BUTTON) : nullptr;
 }
 
-// Presses the chooser's button once it has read the folder.
-inline void accept(GtkWidget *chooser)
+// The main loop runs until the condition holds, at most some seconds.
+template <class Condition>
+bool wait_until(Condition condition)
 {
-    for (int waited = 0; waited < 50; ++waited) {
-        while (gtk_events_pending())
-            gtk_main_iteration();
-        g_usleep(4000);
+    for (const gint64 end = g_get_monotonic_time() + 20 * G_USEC_PER_SEC;
+         !condition() && g_get_monotonic_time() < end;)
+        if (!g_main_context_iteration(nullptr, FALSE))
+            g_usleep(1000);
+    return condition();
+}
+
+// Chooses this file as soon as the chooser can give it, and presses the button. Once: each press may bring a
+// question of its own. A chooser that never answers is closed.
+inline void choose_file(GtkWidget *chooser, const std::filesystem::path &path)
+{
+    GtkFileChooser *files = GTK_FILE_CHOOSER(chooser);
+    if (gtk_file_chooser_get_action(files) == GTK_FILE_CHOOSER_ACTION_SAVE) {
+        gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
+        gtk_file_chooser_set_current_name(files, path.filename().c_str());
+    } else {
+        gtk_file_chooser_set_filename(files, path.c_str());
     }
+    wait_until([&] {
+        gchar *chosen = gtk_file_chooser_get_filename(files);
+        const bool ready = chosen && path == chosen;
+        g_free(chosen);
+        return ready;
+    });
+
+    bool answered = false;
+    const gulong handler = g_signal_connect_swapped(chooser, "response",
+                                                    G_CALLBACK(+[](bool *done) { *done = true; }), &answered);
     gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
+    wait_until([&] { return answered; });
+    if (!answered)
+        return gtk_widget_destroy(chooser);
+    g_signal_handler_disconnect(chooser, handler);
 }
