@@ -378,6 +378,7 @@ int run::start_script()
     }
     script_ = script;
     script_->stop = control_.stop;
+    script_->process_owner = job_.capture_path;
     name_symtab_add_put_val(script_->symtab, "capture_path", job_.capture_path);
     name_symtab_add_put_val(script_->symtab, "capture_path_tmp", gen_path({head_.kvn_tmp_dir, job_.job_id}));
     if (head_.active_finalize_programs)

@@ -6,6 +6,7 @@
 #include "finalize/finalize_journal.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
+#include "platform/process.h"
 #include "scan/file_list.h"
 
 #include <span>
@@ -118,6 +119,7 @@ private:
     int keep(const std::vector<std::string> &outputs, int at);
     void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
     void forget(const std::vector<std::string> &outputs, int at);
+    process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file) const;
     int run_program(const finalize_call &call);
     int check_outputs(const finalize_call &call);
     void remove_outputs(const finalize_call &call);
