@@ -72,6 +72,7 @@ private:
     bool must_run_again(const command_row &row, const finalize_command &command);
     int perform_one(const command_row &row, finalize_command &command);
     int load_page();
+    void remove_old_info(const std::string &name) const;
 
     // ---- the naming script ----
     int start_script(); // once
