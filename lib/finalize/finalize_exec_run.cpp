@@ -202,7 +202,11 @@ int run::perform()
         const command_row *row;
         if ((error = read(*lex, command, row)))
             break;
-        if ((error = stop_test())) {
+        error = stop_test();
+        // Half a job is of no use to anybody: the user's stop comes too late.
+        if (error == FINALIZE_STOPPED && gives_up_pages_)
+            error = 0;
+        if (error) {
             clv_log_print(log_, "INFO: Stop pressed at pos %d\n", command.at);
             break;
         }

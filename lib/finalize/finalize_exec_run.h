@@ -143,7 +143,7 @@ private:
     finalize_status status_ = FINALIZE_STATUS_READY;
     std::string logs_to_;
     bool gives_up_capture_ = false;
-    bool is_synced_ = false; // everything, before the first page is given up
+    bool gives_up_pages_ = false; // has begun to remove what belongs to them
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed

@@ -212,7 +212,7 @@ TEST_F(finalize_exec_test, a_wrong_head_is_refused)
 TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
 {
     script("slow.sh",
-           "echo half >\"$1\"; echo x >>\"$1.runs\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
+           "echo x >>\"$1.runs\"; echo half >\"$1\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
     commands("text_file \"@/o/first\" \"1\"\ncallext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" "
              "parh=\"@/go\" retry=5;\neof");
     for (int code : {FINALIZE_PAUSED, FINALIZE_STOPPED}) {
@@ -271,6 +271,17 @@ TEST_F(finalize_exec_test, pages_stay_when_not_all_of_them_arrived)
     EXPECT_EQ(run(), FINALIZE_ERR_MISSING_FILES);
     EXPECT_FALSE(exists("o/a"));
     EXPECT_EQ(text("c/images/a"), "a");
+}
+
+TEST_F(finalize_exec_test, a_deletion_that_has_begun_is_not_stopped_halfway)
+{
+    folder.file("c/images/a", "a");
+    std::filesystem::create_directory(folder / "c/previews");
+    commands("delete_dir \"@/c/previews\" delete_dir \"@/c/images\" delete_dir \"@/c\" deleted eof");
+    EXPECT_EQ(run({[&](const finalize_progress &) { return exists("c/previews") ? 0 : FINALIZE_STOPPED; }}),
+              0);
+    EXPECT_EQ(result.status, FINALIZE_STATUS_DELETED);
+    EXPECT_FALSE(exists("c"));
 }
 
 TEST_F(finalize_exec_test, collected_errors_keep_the_pages)
