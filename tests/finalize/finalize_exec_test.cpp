@@ -306,7 +306,8 @@ TEST_F(finalize_exec_test, what_could_not_be_brought_to_the_disk_is_done_again)
     folder.file("in", "page");
     folder.file("o/x", "old");
     std::filesystem::create_directories(folder / "o/in-the-way");
-    commands("copy \"@/in\" \"@/o/in-the-way\" copy \"@/in\" \"@/o/x\" text_file \"@/o/y\" \"2\" eof");
+    commands("text_file \"@/o/first\" \"1\" copy \"@/in\" \"@/o/in-the-way\" copy \"@/in\" \"@/o/x\" "
+             "text_file \"@/o/y\" \"2\" eof");
     EXPECT_EQ(run(), FINALIZE_ERR_COPY);
     std::filesystem::remove(folder / "o/in-the-way");
     EXPECT_EQ(run(), 0) << log();
