@@ -198,6 +198,8 @@ void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(statu
 void clv_status_follow_signal(GtkWidget *status, const char *signal)
 {
     kvn_script_signal_add(nullptr, status, nullptr, signal, [status](const script_signal_call &call) {
+        if (const auto *record = call.record.get<clv_status_record>())
+            return clv_status_put(status, record->text, record->flags);
         return call.message ? put_message(status, call.message) : 0;
     });
 }

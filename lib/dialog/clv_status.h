@@ -41,6 +41,10 @@ enum clv_status_app {
 };
 void clv_status_set_app(GtkWidget *status, int mask);
 void clv_status_follow_signal(GtkWidget *status, const char *signal); // shows the messages of that signal too
+struct clv_status_record { // what such a signal may carry in place of a message
+    const char *text;
+    uint32_t flags;
+};
 
 GtkWidget *clv_status_get_icon(uint32_t flags);
 

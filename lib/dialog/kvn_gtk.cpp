@@ -86,6 +86,18 @@ void follow_environment()
 
 void open_link(GtkLinkButton *, const gchar *address, gpointer) { open_document(address); }
 
+// Hotkeys with AltGr. GTK takes AltGr for a part of the letter, as in @, and never finds them.
+gint alt_gr_hotkey(GtkWidget *widget, GdkEventKey *event, gpointer)
+{
+    guint key = 0;
+    return event->type == GDK_KEY_PRESS && event->state & GDK_MOD5_MASK &&
+           gdk_keymap_translate_keyboard_state(gdk_keymap_get_default(), event->hardware_keycode,
+                                               GdkModifierType(0), event->group, &key, nullptr, nullptr,
+                                               nullptr) &&
+           gtk_accel_groups_activate(G_OBJECT(gtk_widget_get_toplevel(widget)), key,
+                                     GdkModifierType(event->state));
+}
+
 } // namespace
 
 bool kvn_gtk_init(int *argc, char ***argv)
@@ -100,6 +112,10 @@ bool kvn_gtk_init(int *argc, char ***argv)
     gui_call_begin();
     g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE,
                  "gtk-theme-name", "", nullptr);
+    gtk_accelerator_set_default_mod_mask(
+        GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
+    gtk_key_snooper_install(alt_gr_hotkey, nullptr);
+    gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     user_talk_set({popup_tell, popup_ask, follow_environment});
     return true;

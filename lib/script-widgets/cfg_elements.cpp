@@ -1,12 +1,10 @@
 #include "config/kvn_env.h"
 #include "dialog/file_sel.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "foundation/tesseract_lang.h"
 #include "script-widgets/cfg_kind.h"
 #include "script-widgets/elements.h"
 #include "script-widgets/scr_cfg_box.h"
-#include "script/signal_program.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -17,22 +15,14 @@
 namespace
 {
 
-const char *entry_text(GtkWidget *entry) { return gtk_entry_get_text(GTK_ENTRY(entry)); }
-
-void show_text(GtkWidget *entry, const std::string &text)
-{
-    if (text != entry_text(entry)) // or the cursor would jump while the user types
-        gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
-}
-
 // ---- texts ----
 
 std::string limits_text(const scr_cfg &cfg)
 {
-    const std::string text = lang_get_string(
-        "scr_cfg", cfg.length_min == cfg.length_max ? "Text entry, length =" : "Text entry, min/max =");
-    return text + " " + std::to_string(cfg.length_min) +
-           (cfg.length_min == cfg.length_max ? "" : "/" + std::to_string(cfg.length_max));
+    const std::string min = std::to_string(cfg.length_min), max = std::to_string(cfg.length_max);
+    if (min == max)
+        return lang_get_string("scr_cfg", "Text entry, length =") + (" " + max);
+    return lang_get_string("scr_cfg", "Text entry, min/max =") + (" " + min) + "/" + max;
 }
 
 void read_limits(scr_cfg &cfg, const kvn_script_item &item)
@@ -55,41 +45,67 @@ void check_length(scr_cfg &cfg)
     cfg.length = cfg.length_min > 0 && count == cfg.length_max ? count : 0;
 }
 
+// Pasted lines become one.
+void take_text(GtkWidget *row, GtkWidget *entry, GtkWidget *hint)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    std::string text = cfg_entry_text(entry);
+    const bool several_lines = std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; }) > 0;
+    const bool changed = text != cfg.value;
+    cfg.value = text;
+    check_length(cfg);
+    gtk_widget_set_visible(hint, !cfg.length_ok);
+    if (several_lines) {
+        gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
+        gtk_editable_set_position(GTK_EDITABLE(entry), -1);
+    }
+    if (changed)
+        scr_cfg_edited(row, text.c_str());
+}
+
 GtkWidget *clv_cfg_entry_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *row = cfg_kind_new("ScrCfgEntry", CFG_STR);
     scr_cfg &cfg = scr_cfg_get(row);
     GtkWidget *entry = cfg_kind_pack(row, item, gtk_entry_new());
-    gtk_entry_set_visibility(GTK_ENTRY(entry), kvn_script_get_int(item, "visibility", 1) != 0);
+    const bool secret = kvn_script_get_cfg_typ_int(kvn_script_get_str(item, "typ")) == CFG_CRYPT;
+    gtk_entry_set_visibility(GTK_ENTRY(entry), kvn_script_get_int(item, "visibility", !secret) != 0);
     read_limits(cfg, item);
     gtk_widget_set_tooltip_text(entry, cfg.length_min ? limits_text(cfg).c_str()
                                                       : kvn_script_get_str(item, "entry_tooltip"));
 
     GtkWidget *hint = gtk_label_new(limits_text(cfg).c_str());
+    gtk_misc_set_alignment(GTK_MISC(hint), 0, 0.5);
+    gtk_widget_set_no_show_all(hint, TRUE);
     gtk_box_pack_end(GTK_BOX(row), hint, TRUE, TRUE, 2);
     cfg.show = [&cfg, entry, hint] {
-        show_text(entry, cfg.value);
+        cfg_entry_show(entry, cfg.value);
         check_length(cfg);
         gtk_widget_set_visible(hint, !cfg.length_ok);
     };
-    const std::string program = kvn_script_get_str(item, "prg", "");
-    on_signal(entry, "changed", [row, &cfg, entry, hint, program] {
-        std::string text = entry_text(entry);
-        std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; });
-        if (text == cfg.value)
-            return;
-        cfg.value = text;
-        check_length(cfg);
-        gtk_widget_set_visible(hint, !cfg.length_ok);
-        scr_cfg_edited(row, text.c_str());
-        show_text(entry, cfg.value);
-        if (cfg.typ == CFG_EXEC && cfg.length_ok && !program.empty())
-            signal_program_run(program.c_str());
-    });
+    on_signal(entry, "changed", [row, entry, hint] { take_text(row, entry, hint); });
     return cfg_kind_finish(script, item, parent, row);
 }
 
 // ---- files and folders ----
+
+void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string &filter)
+{
+    const std::string now = cfg_entry_text(entry);
+    const size_t slash = now.rfind('/');
+    std::vector<file_filter> filters;
+    if (!filter.empty())
+        filters.push_back({filter, filter});
+    g_object_ref(entry); // the form may end while the user looks around
+    const std::string path =
+        folder ? dir_sel(button, nullptr, now.c_str())
+               : file_sel_read(button, nullptr,
+                               slash == std::string::npos ? nullptr : now.substr(0, slash).c_str(),
+                               now.substr(slash + 1).c_str(), filters);
+    if (!path.empty())
+        gtk_entry_set_text(GTK_ENTRY(entry), path.c_str());
+    g_object_unref(entry);
+}
 
 GtkWidget *clv_cfg_entry_browser_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
@@ -101,31 +117,12 @@ GtkWidget *clv_cfg_entry_browser_script(kvn_script &script, kvn_script_item &ite
                                gtk_button_new_with_label(kvn_script_get_str(
                                    item, "button_label", lang_get_string("scr_cfg", "Browse"))));
     gtk_widget_set_tooltip_text(cfg.button, kvn_script_get_str(item, "button_tooltip"));
-
-    cfg.show = [&cfg, entry] { show_text(entry, cfg.value); };
-    on_signal(entry, "changed", [row, &cfg, entry] {
-        if (cfg.value != entry_text(entry))
-            scr_cfg_edited(row, entry_text(entry));
-    });
+    cfg_kind_bind_entry(row, entry);
     const bool folder = strcmp(kvn_script_get_str(item, "browse", "file"), "directory") == 0;
     const std::string filter = kvn_script_get_str(item, "filter", "");
-    on_signal(cfg.button, "clicked", [entry, folder, filter, button = cfg.button] {
-        const std::string now = entry_text(entry);
-        const size_t slash = now.rfind('/');
-        const std::string path =
-            folder ? dir_sel(button, nullptr, now.c_str())
-                   : file_sel_read(button, nullptr,
-                                   slash == std::string::npos ? nullptr : now.substr(0, slash).c_str(),
-                                   now.substr(slash + 1).c_str(),
-                                   filter.empty() ? std::vector<file_filter>{}
-                                                  : std::vector<file_filter>{{filter, filter}});
-        if (!path.empty())
-            gtk_entry_set_text(GTK_ENTRY(entry), path.c_str());
-    });
-    GtkWidget *done = cfg_kind_finish(script, item, parent, row);
-    if (done && !cfg.editable)
-        gtk_widget_set_sensitive(cfg.button, FALSE);
-    return done;
+    on_signal(cfg.button, "clicked",
+              [entry, folder, filter, button = cfg.button] { browse(button, entry, folder, filter); });
+    return cfg_kind_finish(script, item, parent, row);
 }
 
 // ---- switches, numbers, colours ----
@@ -136,31 +133,21 @@ GtkWidget *clv_cfg_check_script(kvn_script &script, kvn_script_item &item, GtkWi
     scr_cfg &cfg = scr_cfg_get(row);
     GtkWidget *check = cfg_kind_pack(row, item, gtk_check_button_new());
     cfg.show = [&cfg, check] { gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(check), cfg.value == "1"); };
-    on_signal(check, "toggled", [row, &cfg, check] {
-        const char *now = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(check)) ? "1" : "0";
-        if (cfg.value != now)
-            scr_cfg_edited(row, now);
+    on_signal(check, "toggled", [row, check] {
+        scr_cfg_edited(row, gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(check)) ? "1" : "0");
     });
-    return cfg_kind_finish(script, item, parent, row);
+    return cfg_kind_finish(script, item, parent, row, REMOTE_TOGGLE);
 }
 
 GtkWidget *clv_cfg_spin_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    constexpr int most = 1000000000;
-    GtkWidget *row = cfg_kind_new("ScrCfgSpin", CFG_INT);
+    GtkWidget *row = cfg_kind_new("ScrCfgSpin", CFG_STR);
     scr_cfg &cfg = scr_cfg_get(row);
-    const int max = kvn_script_get_int(item, "max", most);
-    GtkObject *range =
-        gtk_adjustment_new(kvn_script_get_int(item, "value", 0), kvn_script_get_int(item, "min", 0),
-                           max ? max : most, kvn_script_get_int(item, "steps", 1), 0, 0);
-    GtkWidget *spin = cfg_kind_pack(row, item, gtk_spin_button_new(GTK_ADJUSTMENT(range), 1, 0));
-    gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(spin), TRUE);
-    gtk_spin_button_set_update_policy(GTK_SPIN_BUTTON(spin), GTK_UPDATE_IF_VALID);
+    GtkWidget *spin = cfg_kind_pack(row, item, cfg_spin_new(item, 0, 1000000000));
     gtk_widget_set_tooltip_text(spin, kvn_script_get_str(item, "entry_tooltip"));
     cfg.show = [&cfg, spin] { gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), atoi(cfg.value.c_str())); };
-    on_signal(spin, "value-changed", [row, &cfg, spin] {
-        const std::string now = std::to_string(gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(spin)));
-        if (cfg.value != now)
+    cfg_spin_on_number(spin, [row, &cfg](int number) {
+        if (const std::string now = std::to_string(number); now != cfg.value)
             scr_cfg_edited(row, now.c_str());
     });
     return cfg_kind_finish(script, item, parent, row);
@@ -194,13 +181,14 @@ GtkWidget *clv_cfg_separator_script(kvn_script &script, kvn_script_item &item, G
         return nullptr;
     }
     GtkWidget *row = cfg_kind_new("ScrCfgSeparator", CFG_SEPARATOR), *line = gtk_hseparator_new();
+    gtk_widget_set_no_show_all(scr_cfg_get(row).label, TRUE);
     gtk_widget_hide(scr_cfg_get(row).label);
     gtk_box_pack_start(GTK_BOX(row), line, TRUE, TRUE, kvn_script_get_uint(item, "padding", 0));
     gtk_widget_show(line);
     scr_cfg_get(row).box = parent;
     item.set_widget(row);
     gtk_widget_show(row);
-    return kvn_script_add(script, item, parent, row, "cfg_separator", PACK_CONTAINER) ? row : nullptr;
+    return kvn_script_add(script, item, parent, row, "cfg_separator", PACK_BOX) ? row : nullptr;
 }
 
 // ---- choices ----
@@ -254,6 +242,8 @@ GtkWidget *clv_cfg_radio_script(kvn_script &script, kvn_script_item &item, GtkWi
                            [](gpointer gone) { delete static_cast<radio_choices *>(gone); });
     scr_cfg &cfg = scr_cfg_get(row);
     cfg_kind_pack(row, item, box);
+    gtk_misc_set_alignment(GTK_MISC(cfg.label), 0, 0); // beside the first choice
+    gtk_misc_set_padding(GTK_MISC(cfg.label), 0, 6);
     cfg.length = 1;
     cfg.remote_event = kvn_script_get_str(item, "remote", "");
     cfg.show = [row, &cfg] {
@@ -262,10 +252,12 @@ GtkWidget *clv_cfg_radio_script(kvn_script &script, kvn_script_item &item, GtkWi
             return;
         const auto found = std::find_if(all.begin(), all.end(),
                                         [&](const radio_choice &one) { return one.value == cfg.value; });
-        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON((found == all.end() ? all.front() : *found).button),
-                                     TRUE);
+        const radio_choice &shown = found == all.end() ? all.front() : *found;
+        cfg.value = shown.value;
+        cfg.data = shown.data;
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(shown.button), TRUE);
     };
-    return cfg_kind_finish(script, item, parent, row);
+    return cfg_kind_finish(script, item, parent, row, REMOTE_EVENT);
 }
 
 GtkWidget *clv_cfg_radio_entry_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -275,12 +267,14 @@ GtkWidget *clv_cfg_radio_entry_script(kvn_script &script, kvn_script_item &item,
         return nullptr;
     }
     radio_choices &group = radio_of(parent);
-    GtkWidget *button = gtk_radio_button_new_with_mnemonic_from_widget(
+    GtkWidget *button = gtk_radio_button_new_with_label_from_widget(
         group.all.empty() ? nullptr : GTK_RADIO_BUTTON(group.all.front().button),
         kvn_script_get_str(item, "label", ""));
     item.set_widget(button);
     gtk_box_pack_start(GTK_BOX(group.box), button, FALSE, FALSE, kvn_script_get_uint(item, "padding", 0));
     gtk_widget_show(button);
+    if (group.all.empty())
+        scr_cfg_get(parent).entry = button; // the keys work the choices
     const radio_choice choice{button, kvn_script_get_str(item, "value", ""),
                               kvn_script_get_str(item, "data", "")};
     group.all.push_back(choice);
@@ -288,6 +282,7 @@ GtkWidget *clv_cfg_radio_entry_script(kvn_script &script, kvn_script_item &item,
         scr_cfg &cfg = scr_cfg_get(parent);
         if (!gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(choice.button)))
             return;
+        cfg.entry = choice.button;
         cfg.data = choice.data;
         if (cfg.value != choice.value)
             scr_cfg_edited(parent, choice.value.c_str());

@@ -3,6 +3,8 @@
 #include "config/global_prop.h"
 #include "scanner/kvn_remote_ctrl.h"
 
+#include <cstdlib>
+
 GtkWidget *cfg_kind_new(const char *type_name, int typ)
 {
     GtkWidget *row = widget_new(widget_subclass(type_name, scr_cfg_get_type()));
@@ -19,7 +21,8 @@ GtkWidget *cfg_kind_pack(GtkWidget *row, const kvn_script_item &item, GtkWidget 
     return widget;
 }
 
-GtkWidget *cfg_kind_finish(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *row)
+GtkWidget *cfg_kind_finish(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *row,
+                           remote_ctrl_kind remote)
 {
     if (!scr_cfg_script(row, parent, script, item, item.element.c_str())) {
         g_object_ref_sink(row);
@@ -28,15 +31,16 @@ GtkWidget *cfg_kind_finish(kvn_script &script, kvn_script_item &item, GtkWidget 
         return nullptr;
     }
     gtk_widget_show(row);
-    if (const char *remote = kvn_script_get_str(item, "remote")) {
+    if (const char *id = kvn_script_get_str(item, "remote")) {
         remote_ctrl_obj object;
-        object.id = remote;
+        object.id = id;
+        object.kind = remote;
         object.object = row;
-        object.set = [row](int code, const char *value) -> std::string {
-            if (code == REMOTE_SET_VALUE && value)
-                scr_cfg_set_val(row, value);
-            else if (code == REMOTE_SET_ON || code == REMOTE_SET_OFF)
+        object.set = [row, is_switch = remote == REMOTE_TOGGLE](int code, const char *value) -> std::string {
+            if (is_switch && (code == REMOTE_SET_ON || code == REMOTE_SET_OFF))
                 scr_cfg_set_val(row, code == REMOTE_SET_ON ? "1" : "0");
+            else if (!is_switch && code == REMOTE_SET_VALUE && value)
+                scr_cfg_set_val(row, value);
             return {};
         };
         kvn_remote_ctrl_add_obj(std::move(object));
@@ -45,15 +49,73 @@ GtkWidget *cfg_kind_finish(kvn_script &script, kvn_script_item &item, GtkWidget 
     return row;
 }
 
+// ---- texts ----
+
+const char *cfg_entry_text(GtkWidget *entry) { return gtk_entry_get_text(GTK_ENTRY(entry)); }
+
+void cfg_entry_show(GtkWidget *entry, const std::string &text)
+{
+    if (text != cfg_entry_text(entry))
+        gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
+}
+
+void cfg_kind_bind_entry(GtkWidget *row, GtkWidget *entry)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg.show = [&cfg, entry] { cfg_entry_show(entry, cfg.value); };
+    on_signal(entry, "changed", [row, &cfg, entry] {
+        if (cfg.value != cfg_entry_text(entry))
+            scr_cfg_edited(row, cfg_entry_text(entry));
+    });
+}
+
+// ---- numbers ----
+
+GtkWidget *cfg_spin_new(const kvn_script_item &item, int min, int max)
+{
+    const int wanted = kvn_script_get_int(item, "max", max);
+    GtkObject *range =
+        gtk_adjustment_new(kvn_script_get_int(item, "value", 0), kvn_script_get_int(item, "min", min),
+                           wanted ? wanted : max, kvn_script_get_int(item, "steps", 1), 0, 0);
+    GtkWidget *spin = gtk_spin_button_new(GTK_ADJUSTMENT(range), 1, 0);
+    gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(spin), TRUE);
+    gtk_spin_button_set_update_policy(GTK_SPIN_BUTTON(spin), GTK_UPDATE_IF_VALID);
+    return spin;
+}
+
+void cfg_spin_on_number(GtkWidget *spin, std::function<void(int number)> changed)
+{
+    on_signal(spin, "changed", [spin, changed = std::move(changed)] {
+        const char *text = cfg_entry_text(spin);
+        char *end;
+        const long long number = strtoll(text, &end, 10);
+        double min, max;
+        gtk_spin_button_get_range(GTK_SPIN_BUTTON(spin), &min, &max);
+        const auto value = static_cast<double>(number);
+        if (end != text && !*end && value >= min && value <= max)
+            changed(static_cast<int>(number));
+    });
+}
+
 // ---- choices ----
 
 namespace
 {
 
+struct cfg_choice {
+    GtkWidget *combo = nullptr;
+    std::vector<cfg_choice_row> rows;
+};
+
 GQuark choice_key()
 {
     static const GQuark key = g_quark_from_static_string("cfg-choice");
     return key;
+}
+
+cfg_choice &choice_of(GtkWidget *row)
+{
+    return *static_cast<cfg_choice *>(g_object_get_qdata(G_OBJECT(row), choice_key()));
 }
 
 int find(const cfg_choice &choice, const std::string &value)
@@ -68,7 +130,7 @@ int find(const cfg_choice &choice, const std::string &value)
 void show(GtkWidget *row)
 {
     scr_cfg &cfg = scr_cfg_get(row);
-    const cfg_choice &choice = cfg_choice_get(row);
+    const cfg_choice &choice = choice_of(row);
     if (cfg.value.empty())
         cfg.value = cfg.value_default;
     int active = cfg.value.empty() ? 0 : find(choice, cfg.value);
@@ -80,43 +142,39 @@ void show(GtkWidget *row)
         gtk_combo_box_set_active(GTK_COMBO_BOX(choice.combo), active);
 }
 
-} // namespace
-
-cfg_choice &cfg_choice_get(GtkWidget *row)
+void chosen(GtkWidget *row)
 {
-    return *static_cast<cfg_choice *>(g_object_get_qdata(G_OBJECT(row), choice_key()));
+    const cfg_choice &choice = choice_of(row);
+    const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(choice.combo));
+    if (active < 0 || static_cast<size_t>(active) >= choice.rows.size())
+        return;
+    const cfg_choice_row &picked = choice.rows[static_cast<size_t>(active)];
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg.data = picked.data;
+    cfg.code = picked.code;
+    if (cfg.value != picked.value)
+        scr_cfg_edited(row, picked.value.c_str());
 }
 
-GtkWidget *cfg_choice_new(const char *type_name, const kvn_script_item &item, std::function<void()> chosen)
+} // namespace
+
+GtkWidget *cfg_choice_new(const char *type_name, const kvn_script_item &item)
 {
     GtkWidget *row = cfg_kind_new(type_name, CFG_STR);
-    g_object_set_qdata_full(G_OBJECT(row), choice_key(), new cfg_choice,
+    auto *choice = new cfg_choice;
+    g_object_set_qdata_full(G_OBJECT(row), choice_key(), choice,
                             [](gpointer gone) { delete static_cast<cfg_choice *>(gone); });
-    cfg_choice &choice = cfg_choice_get(row);
-    choice.combo = cfg_kind_pack(row, item, gtk_combo_box_new_text());
+    choice->combo = cfg_kind_pack(row, item, gtk_combo_box_new_text());
     scr_cfg_get(row).length = 1; // a choice is complete: the focus may go on
     scr_cfg_get(row).show = [row] { show(row); };
-    on_signal(choice.combo, "changed", [row, chosen = std::move(chosen)] {
-        const cfg_choice &own = cfg_choice_get(row);
-        const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(own.combo));
-        if (active < 0 || static_cast<size_t>(active) >= own.rows.size())
-            return;
-        const cfg_choice_row &picked = own.rows[static_cast<size_t>(active)];
-        scr_cfg &cfg = scr_cfg_get(row);
-        cfg.data = picked.data;
-        cfg.code = picked.code;
-        if (chosen)
-            chosen();
-        if (cfg.value != picked.value)
-            scr_cfg_edited(row, picked.value.c_str());
-    });
+    on_signal(choice->combo, "changed", [row] { chosen(row); });
     return row;
 }
 
 void cfg_choice_add(GtkWidget *row, cfg_choice_row added)
 {
     constexpr uint32_t show_values = 0x400;
-    cfg_choice &choice = cfg_choice_get(row);
+    cfg_choice &choice = choice_of(row);
     const std::string text =
         global_prop.debug_flags & show_values ? added.label + "  (" + added.value + ")" : added.label;
     choice.rows.push_back(std::move(added));

@@ -9,6 +9,7 @@
 #include "platform/replace_file.h"
 #include "script-widgets/elements.h"
 #include "script-widgets/scr_binding.h"
+#include "script/script_module.h"
 
 #include <cerrno>
 #include <cstring>
@@ -22,9 +23,8 @@ GtkWidget *pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, Gt
 {
     item.set_widget(widget);
     gtk_widget_show(widget);
-    const kvn_script_pack kind =
-        parent && GTK_IS_BOX(parent) && kvn_script_get_attr(item, "expand") ? PACK_BOX : PACK_CONTAINER;
-    return kvn_script_add(script, item, parent, widget, item.element.c_str(), kind) ? widget : nullptr;
+    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
+                                                                                              : nullptr;
 }
 
 GtkWidget *clv_widget_template_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -101,7 +101,8 @@ scr_notebook::scr_notebook(GtkWidget *self)
 GtkWidget *clv_scr_notebook(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *notebook = widget_new(notebook_type());
-    members<scr_notebook>(notebook).name = item.id;
+    if (item.id != item.element) // it has an id of its own
+        members<scr_notebook>(notebook).name = item.id;
     g_object_set(notebook, "homogeneous", kvn_script_get_int(item, "homogeneous", 0) != 0, "scrollable",
                  kvn_script_get_int(item, "scrollable", 0) != 0, "enable-popup", TRUE, nullptr);
     return pack(script, item, parent, notebook);
@@ -111,7 +112,7 @@ GtkWidget *clv_scr_notebook_vbox(kvn_script &script, kvn_script_item &item, GtkW
 {
     if (!parent || !GTK_IS_NOTEBOOK(parent)) {
         kvn_script_printf_error(script, "clv_notebook_vbox_script: ERROR: parent must be a SCR_NOTEBOOK");
-        return nullptr;
+        return parent; // what stands in it is still built
     }
     GtkWidget *page = widget_new(widget_subclass("ScrNotebookPage", GTK_TYPE_VBOX));
     item.set_widget(page);
@@ -121,8 +122,10 @@ GtkWidget *clv_scr_notebook_vbox(kvn_script &script, kvn_script_item &item, GtkW
     const char *label = kvn_script_get_str(item, "label");
     gtk_notebook_insert_page(GTK_NOTEBOOK(parent), page, label ? gtk_label_new(label) : nullptr,
                              kvn_script_get_int(item, "position", -1));
-    if (const char *id = kvn_script_get_str(item, "remote_id"))
+    if (const char *id = kvn_script_get_str(item, "remote_id")) {
         scr_binding_get(page).remote_id = id;
+        kvn_script_remote_id_add(id, page);
+    }
     return page;
 }
 
@@ -167,6 +170,7 @@ struct growing_text {
     growing_text(GtkWidget *box, int height)
     {
         gtk_text_view_set_editable(GTK_TEXT_VIEW(view), FALSE);
+        gtk_text_view_set_left_margin(GTK_TEXT_VIEW(view), 4);
         gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC,
                                        GTK_POLICY_AUTOMATIC);
         gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
@@ -188,8 +192,10 @@ struct growing_text {
             gtk_text_buffer_delete(buffer(), &start, &end);
         }
         gtk_text_buffer_get_end_iter(buffer(), &end);
-        gtk_text_view_scroll_to_mark(GTK_TEXT_VIEW(view), gtk_text_buffer_get_insert(buffer()), 0, FALSE, 0,
-                                     0);
+        GtkTextMark *last = gtk_text_buffer_get_mark(buffer(), "last");
+        if (!last)
+            last = gtk_text_buffer_create_mark(buffer(), "last", &end, FALSE);
+        gtk_text_view_scroll_mark_onscreen(GTK_TEXT_VIEW(view), last);
     }
     std::string text() const
     {
@@ -296,7 +302,7 @@ struct scr_view_dbg {
 };
 
 struct scr_dbg {
-    explicit scr_dbg(GtkWidget *self) : box(panel_box(self)), text(box, 640)
+    explicit scr_dbg(GtkWidget *self) : box(panel_box(self)), text(box, 160)
     {
         GtkWidget *buttons = gtk_hbox_new(FALSE, 6);
         gtk_box_pack_start(GTK_BOX(box), buttons, FALSE, FALSE, 2);

@@ -11,12 +11,12 @@
 namespace
 {
 
-GtkWidget *pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget,
-                kvn_script_pack kind = PACK_CONTAINER)
+GtkWidget *pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)
 {
     item.set_widget(widget);
     gtk_widget_show(widget);
-    return kvn_script_add(script, item, parent, widget, item.element.c_str(), kind) ? widget : nullptr;
+    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
+                                                                                              : nullptr;
 }
 
 template <GtkWidget *(*make)(gboolean homogeneous, gint spacing)>
@@ -42,8 +42,7 @@ GtkWidget *new_frame(const kvn_script_item &item)
 
 GtkWidget *clv_frame_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    const bool in_box = parent && GTK_IS_BOX(parent);
-    return pack(script, item, parent, new_frame(item), in_box ? PACK_BOX : PACK_CONTAINER);
+    return pack(script, item, parent, new_frame(item));
 }
 
 // The outermost frame may stand alone: its caller places it.
@@ -57,6 +56,18 @@ GtkWidget *clv_frame_top_script(kvn_script &script, kvn_script_item &item, GtkWi
     return frame;
 }
 
+// The window holds the group, and takes it along.
+void own_hotkeys(kvn_script &script, GtkWidget *window)
+{
+    GtkAccelGroup *keys = script.accel_group = gtk_accel_group_new();
+    gtk_window_add_accel_group(GTK_WINDOW(window), keys);
+    g_object_unref(keys);
+    on_signal(window, "destroy", [weak = script.weak_from_this(), keys] {
+        if (const kvn_script_ptr alive = weak.lock(); alive && alive->accel_group == keys)
+            alive->accel_group = nullptr;
+    });
+}
+
 GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *)
 {
     GtkWidget *top =
@@ -66,23 +77,23 @@ GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *
                                                   kvn_script_get_int(item, "allow_shrink", 1));
     g_signal_connect(top, "delete-event", G_CALLBACK(misc_delete_event_ask), nullptr);
     if (kvn_script_get_int(item, "default_destroy", 0))
-        on_signal(top, "destroy", gtk_main_quit);
+        on_signal(top, "destroy", misc_destroy);
     on_signal(top, "destroy", [top] { kvn_script_signal_rem_obj(top); });
     if (const char *signal = kvn_script_get_str(item, "signal_destroy"))
         kvn_script_signal_add(&script, top, nullptr, signal, [top](const script_signal_call &) {
             gtk_widget_destroy(top);
             return 0;
         });
+    kvn_script_signal_add(&script, top, nullptr, kvn_script_get_str(item, "signal_setup", "signal-setup"),
+                          [](const script_signal_call &) { return 1; });
     if (const char *title = kvn_script_get_str(item, "title"))
         gtk_window_set_title(GTK_WINDOW(top), title);
     if (const char *name = kvn_script_get_str(item, "name"))
         gtk_widget_set_name(top, name);
-    if (kvn_script_get_int(item, "init_accel_group", 0) && !script.accel_group) {
-        GtkAccelGroup *keys = gtk_accel_group_new();
-        gtk_window_add_accel_group(GTK_WINDOW(top), keys); // which holds it from now on
-        g_object_unref(keys);
-        script.accel_group = keys;
-    }
+    if (kvn_script_get_int(item, "init_accel_group", 0) && !script.accel_group)
+        own_hotkeys(script, top);
+    else if (script.accel_group)
+        gtk_window_add_accel_group(GTK_WINDOW(top), script.accel_group);
     script.own_window = true;
     return top;
 }
@@ -135,6 +146,9 @@ GtkWidget *clv_assistant_script(kvn_script &script, kvn_script_item &item, GtkWi
 {
     GtkWidget *assistant = gtk_assistant_new();
     item.set_widget(assistant);
+    gtk_window_set_default_size(GTK_WINDOW(assistant), 560, 400);
+    for (const char *end : {"cancel", "close"})
+        on_signal(assistant, end, [assistant] { gtk_widget_destroy(assistant); });
     script.own_window = true;
     return assistant;
 }
@@ -143,7 +157,7 @@ GtkWidget *clv_assistant_page_script(kvn_script &script, kvn_script_item &item, 
 {
     if (!parent || !GTK_IS_ASSISTANT(parent)) {
         kvn_script_printf_error(script, "clv_assistant_page_script: ERROR: parent must be a GTK_ASSISTANT");
-        return nullptr;
+        return parent; // what stands in it is still built
     }
     GtkWidget *page =
         gtk_vbox_new(kvn_script_get_int(item, "homogeneous", 0) != 0, kvn_script_get_int(item, "spacing", 0));

@@ -2,13 +2,15 @@
 
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
-#include "foundation/log.h"
+#include "foundation/clv_lex.h"
+#include "job/modes.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
 #include "script/signal_program.h"
 
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -19,26 +21,48 @@ GQuark binding_key()
     return key;
 }
 
-// A child that makes a widget a button to its user: a menu item, a tool button, a toggle.
-void set_label(GtkWidget *widget, const char *label)
+bool is_switch(GtkWidget *widget)
+{
+    return GTK_IS_TOGGLE_BUTTON(widget) || GTK_IS_CHECK_MENU_ITEM(widget) ||
+           GTK_IS_TOGGLE_TOOL_BUTTON(widget);
+}
+
+bool is_on(GtkWidget *widget)
+{
+    gboolean on = FALSE;
+    if (is_switch(widget))
+        g_object_get(widget, "active", &on, nullptr);
+    return on;
+}
+
+// ---- what a widget shows ----
+
+void set_label(GtkWidget *widget, const char *label, bool mnemonic)
 {
     if (GTK_IS_BUTTON(widget)) {
-        gtk_button_set_use_underline(GTK_BUTTON(widget), TRUE);
+        gtk_button_set_use_underline(GTK_BUTTON(widget), mnemonic);
         gtk_button_set_label(GTK_BUTTON(widget), label);
     } else if (GTK_IS_MENU_ITEM(widget)) {
-        gtk_menu_item_set_use_underline(GTK_MENU_ITEM(widget), TRUE);
+        gtk_menu_item_set_use_underline(GTK_MENU_ITEM(widget), mnemonic);
         gtk_menu_item_set_label(GTK_MENU_ITEM(widget), label);
     } else if (GTK_IS_TOOL_BUTTON(widget)) {
+        gtk_tool_button_set_use_underline(GTK_TOOL_BUTTON(widget), mnemonic);
         gtk_tool_button_set_label(GTK_TOOL_BUTTON(widget), label);
     } else if (GTK_IS_LABEL(widget)) {
         gtk_label_set_text(GTK_LABEL(widget), label);
     }
 }
 
+void set_tooltip(GtkWidget *widget, const char *text)
+{
+    if (GTK_IS_TOOL_ITEM(widget))
+        gtk_tool_item_set_tooltip_text(GTK_TOOL_ITEM(widget), text);
+    else
+        gtk_widget_set_tooltip_text(widget, text);
+}
+
 void set_picture(GtkWidget *widget, GtkWidget *picture)
 {
-    if (!picture)
-        return;
     if (GTK_IS_BUTTON(widget)) {
         gtk_button_set_image(GTK_BUTTON(widget), picture);
         gtk_button_set_image_position(GTK_BUTTON(widget), GTK_POS_TOP);
@@ -47,8 +71,6 @@ void set_picture(GtkWidget *widget, GtkWidget *picture)
     } else if (GTK_IS_TOOL_BUTTON(widget)) {
         gtk_tool_button_set_icon_widget(GTK_TOOL_BUTTON(widget), picture);
         gtk_widget_show(picture);
-    } else {
-        g_object_unref(g_object_ref_sink(picture));
     }
 }
 
@@ -56,7 +78,7 @@ void set_picture(GtkWidget *widget, GtkWidget *picture)
 GtkWidget *picture_of(const kvn_script &script, const kvn_script_item &item, const scr_binding &binding)
 {
     if (const char *image = kvn_script_get_str(item, "image"))
-        return kvn_script_image_new_from_file(&script, image, kvn_script_get_int(item, "image_w", -1),
+        return kvn_script_image_new_from_file(&script, image, kvn_script_get_int(item, "image_w", 0),
                                               kvn_script_get_int(item, "image_h", -1));
     const char *icon =
         kvn_script_get_str(item, "icon", binding.properties ? binding.properties->icon : nullptr);
@@ -68,59 +90,77 @@ bool may_show(const scr_binding &binding)
     return binding.visible && (!binding.properties || binding.properties->active);
 }
 
+// ---- what a widget follows ----
+
 void update_states(GtkWidget *widget, signal_update update)
 {
-    update.sensitive = update.sensitive && scr_binding_get(widget).sensitive;
+    const scr_binding &binding = scr_binding_get(widget);
+    update.sensitive = update.sensitive && binding.sensitive && binding.permitted;
     kvn_script_update_states(widget, update);
 }
 
 void update_value(GtkWidget *widget, const signal_update &update)
 {
-    if (!scr_binding_get(widget).changing)
+    if (!scr_binding_get(widget).sending)
         scr_binding_set_active(widget, update.message && atoi(update.message) != 0);
+}
+
+void update_sensitive(GtkWidget *widget, const scr_binding &binding)
+{
+    if (!kvn_script_signal_update_widget(widget, binding.signal.c_str()))
+        gtk_widget_set_sensitive(widget, binding.sensitive && binding.permitted);
 }
 
 // What the scanner parameter wants that the widget follows.
 void update_by_parameter(GtkWidget *widget, int kinds, const char *value)
 {
     scr_binding &binding = scr_binding_get(widget);
-    if (kinds & (UPDATE_TEXT | UPDATE_VALUE) && value)
-        set_label(widget, value);
+    if (kinds & UPDATE_TEXT && value && !GTK_IS_MENU_ITEM(widget))
+        set_label(widget, value, false);
     if (kinds & (UPDATE_SHOW | UPDATE_HIDE)) {
         binding.visible = !(kinds & UPDATE_HIDE);
         gtk_widget_set_visible(widget, may_show(binding));
     }
     if (kinds & (UPDATE_ON | UPDATE_OFF)) {
         binding.sensitive = !(kinds & UPDATE_OFF);
-        if (binding.properties)
-            update_states(widget, {UPDATE_ON, nullptr, *binding.properties, true});
-        else
-            gtk_widget_set_sensitive(widget, binding.sensitive);
+        update_sensitive(widget, binding);
     }
+    if (kinds & UPDATE_VALUE && GTK_IS_RADIO_TOOL_BUTTON(widget)) { // chosen, also when it was before
+        if (is_on(widget))
+            g_signal_emit_by_name(widget, "clicked");
+        else
+            g_object_set(widget, "active", TRUE, nullptr);
+    }
+}
+
+// Another user may have the right, or not have it.
+void follow_right(GtkWidget *widget, scr_binding &binding)
+{
+    const auto check = [widget] {
+        scr_binding &now = scr_binding_get(widget);
+        now.permitted = modes_check(now.signal.c_str()) != 0;
+        update_sensitive(widget, now);
+    };
+    kvn_script_signal_add(binding.script.get(), widget, nullptr, "signal-script-user-changed",
+                          [check](const script_signal_call &) {
+                              check();
+                              return 0;
+                          });
+    on_signal(widget, "destroy", [widget] { kvn_script_signal_rem_obj(widget); });
+    check();
 }
 
 void follow(GtkWidget *widget, scr_binding &binding, unsigned flags)
 {
-    binding.properties = &script_signal_get_properties(binding.signal.c_str());
-    const char *group = binding.group.c_str();
+    const char *name = binding.signal.c_str(), *group = binding.group.c_str();
     const void *owner = binding.script.get();
+    binding.properties = &script_signal_get_properties(name);
     if (!(flags & BIND_FIXED))
-        kvn_script_signal_add_widget(owner, widget, group, binding.signal.c_str(), UPDATE_ON, update_states);
+        kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_ON, update_states);
     if (flags & BIND_SWITCH)
-        kvn_script_signal_add_widget(owner, widget, group, binding.signal.c_str(), UPDATE_OFF, update_value);
-}
-
-// As if the user had done it, and only where he could. An on/off switch takes the state asked for.
-void press(GtkWidget *widget, bool on)
-{
-    if (!gtk_widget_is_sensitive(widget))
-        return;
-    if (GTK_IS_TOGGLE_BUTTON(widget))
-        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget), on);
-    else if (GTK_IS_BUTTON(widget))
-        gtk_button_clicked(GTK_BUTTON(widget));
-    else if (GTK_IS_MENU_ITEM(widget))
-        gtk_menu_item_activate(GTK_MENU_ITEM(widget));
+        kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_OFF, update_value);
+    if (flags & BIND_RIGHT && modes_mode_exist(name))
+        follow_right(widget, binding);
 }
 
 void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget *widget,
@@ -144,6 +184,59 @@ void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget
             GTK_ACCEL_VISIBLE);
 }
 
+// ---- what comes from outside ----
+
+// As if the user had done it, and only where he could. What the peer hears: nothing when it was done.
+std::string press(GtkWidget *widget, int code)
+{
+    if (!gtk_widget_is_sensitive(widget))
+        return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
+    g_object_ref(widget);
+    if (is_switch(widget)) {
+        scr_binding_get(widget).by_remote = true;
+        g_object_set(widget, "active", code == REMOTE_SET_ON, nullptr);
+        scr_binding_get(widget).by_remote = false;
+    } else if (GTK_IS_BUTTON(widget)) {
+        gtk_button_clicked(GTK_BUTTON(widget));
+    } else if (GTK_IS_MENU_ITEM(widget)) {
+        gtk_menu_item_activate(GTK_MENU_ITEM(widget));
+    }
+    g_object_unref(widget);
+    return {};
+}
+
+// ---- what the user does ----
+
+bool setting = false; // widgets are being switched by what they follow: nothing is sent
+
+int send(GtkWidget *widget, const char *message, signal_record record = {})
+{
+    scr_binding &binding = scr_binding_get(widget);
+    if (binding.signal.empty())
+        return 0;
+    binding.sending = true;
+    const int result = kvn_script_signal_send({.name = binding.signal.c_str(),
+                                               .message = message,
+                                               .group = binding.group.c_str(),
+                                               .sender = widget,
+                                               .record = record});
+    binding.sending = false;
+    return result;
+}
+
+std::vector<GtkWidget *> group_of(GtkWidget *radio)
+{
+    std::vector<GtkWidget *> group;
+    if (GTK_IS_RADIO_TOOL_BUTTON(radio)) // its list has the buttons within the tool items
+        for (GSList *one = gtk_radio_tool_button_get_group(GTK_RADIO_TOOL_BUTTON(radio)); one;
+             one = one->next)
+            group.push_back(gtk_widget_get_parent(GTK_WIDGET(one->data)));
+    else
+        for (GSList *one = gtk_radio_button_get_group(GTK_RADIO_BUTTON(radio)); one; one = one->next)
+            group.push_back(GTK_WIDGET(one->data));
+    return group;
+}
+
 } // namespace
 
 scr_binding &scr_binding_get(GtkWidget *widget)
@@ -151,6 +244,7 @@ scr_binding &scr_binding_get(GtkWidget *widget)
     auto *binding = static_cast<scr_binding *>(g_object_get_qdata(G_OBJECT(widget), binding_key()));
     if (!binding) {
         binding = new scr_binding;
+        binding->was_on = is_on(widget);
         g_object_set_qdata_full(G_OBJECT(widget), binding_key(), binding,
                                 [](gpointer gone) { delete static_cast<scr_binding *>(gone); });
         on_signal(widget, "show", [widget] {
@@ -171,16 +265,17 @@ void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsi
     binding.program = kvn_script_get_str(item, "signal_prg", "");
     if (!binding.signal.empty())
         follow(widget, binding, flags);
+    binding.stays_on =
+        kvn_script_get_int(item, "radio", 0) || (binding.properties && binding.properties->typ == 3);
 
     if (const char *label = kvn_script_get_str(item, "label"))
-        set_label(widget, label);
+        set_label(widget, label, true);
     if (const char *tooltip = kvn_script_get_str(item, "tooltip"))
-        gtk_widget_set_tooltip_text(widget, tooltip);
+        set_tooltip(widget, tooltip);
     if (!(flags & BIND_NO_PICTURE))
-        set_picture(widget, picture_of(script, item, binding));
+        if (GtkWidget *picture = picture_of(script, item, binding))
+            set_picture(widget, picture);
 
-    if (const char *remote = kvn_script_get_str(item, "remote"))
-        scr_bind_remote(widget, remote, flags);
     if (const char *id = kvn_script_get_str(item, "remote_id")) {
         binding.remote_id = id;
         kvn_script_remote_id_add(id, widget);
@@ -189,7 +284,11 @@ void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsi
         kvn_script_update_id_add(
             script, binding.group.c_str(), id, widget,
             [widget](int kinds, const char *value) { update_by_parameter(widget, kinds, value); });
-    add_hotkey(script, item, widget, binding);
+    if (flags & (BIND_PRESS | BIND_SWITCH) && !GTK_IS_TOOL_ITEM(widget)) {
+        if (const char *remote = kvn_script_get_str(item, "remote"))
+            scr_bind_remote(widget, remote, flags);
+        add_hotkey(script, item, widget, binding);
+    }
 }
 
 void scr_bind_signal(GtkWidget *widget, const char *signal, const char *message, unsigned flags)
@@ -200,30 +299,26 @@ void scr_bind_signal(GtkWidget *widget, const char *signal, const char *message,
     binding.signal = signal ? signal : "";
     binding.message = message ? message : "";
     binding.properties = nullptr;
-    if (signal)
+    if (!binding.signal.empty())
         follow(widget, binding, flags);
 }
 
 void scr_bind_remote(GtkWidget *widget, const char *name, unsigned flags)
 {
     scr_binding &binding = scr_binding_get(widget);
-    kvn_remote_ctrl_rem_obj_all(widget);
+    if (binding.remote.empty()) // it had none
+        on_signal(widget, "destroy", [widget] { kvn_remote_ctrl_rem_obj_all(widget); });
+    else
+        kvn_remote_ctrl_rem_obj_all(widget);
     binding.remote = name ? name : "";
-    if (!name)
+    if (binding.remote.empty())
         return;
     remote_ctrl_obj object;
     object.id = name;
     object.kind = flags & BIND_SWITCH ? REMOTE_TOGGLE : REMOTE_BUTTON;
     object.object = widget;
-    object.set = [widget](int code, const char *) -> std::string {
-        if (code == REMOTE_SET_ON || code == REMOTE_SET_OFF)
-            press(widget, code == REMOTE_SET_ON);
-        else
-            press(widget, true);
-        return {};
-    };
+    object.set = [widget](int code, const char *) { return press(widget, code); };
     kvn_remote_ctrl_add_obj(std::move(object));
-    on_signal(widget, "destroy", [widget] { kvn_remote_ctrl_rem_obj_all(widget); });
 }
 
 void scr_bind_visible(GtkWidget *widget, bool visible)
@@ -233,39 +328,64 @@ void scr_bind_visible(GtkWidget *widget, bool visible)
         gtk_widget_hide(widget);
 }
 
-int scr_binding_send(GtkWidget *widget, const char *message)
+void scr_binding_pressed(GtkWidget *widget)
 {
-    scr_binding &binding = scr_binding_get(widget);
-    if (binding.changing)
-        return 0;
+    const scr_binding &binding = scr_binding_get(widget);
     if (!binding.program.empty())
-        return signal_program_run(binding.program.c_str());
-    if (binding.signal.empty())
-        return 0;
-    const kvn_script_ptr script = binding.script; // a handler may end the window
-    g_object_ref(widget);
-    binding.changing = true; // its own value does not come back
-    const std::string own = binding.message;
-    const int result = kvn_script_signal_send({.name = binding.signal.c_str(),
-                                               .message = message       ? message
-                                                          : own.empty() ? nullptr
-                                                                        : own.c_str(),
-                                               .group = binding.group.c_str(),
-                                               .sender = widget});
-    scr_binding_get(widget).changing = false;
-    g_object_unref(widget);
-    return result;
+        signal_program_run(binding.program.c_str());
+    else
+        send(widget, binding.message.empty() ? nullptr : binding.message.c_str());
+}
+
+void scr_binding_switched(GtkWidget *widget)
+{
+    const scr_binding &binding = scr_binding_get(widget);
+    if (setting || binding.sending || binding.signal.empty())
+        return;
+    if (binding.stays_on)
+        scr_binding_set_active(widget, true);
+    const bool on = is_on(widget), tell_peer = !binding.remote.empty() && !binding.by_remote;
+    send(widget, on ? "1" : "0");
+    if (tell_peer && !binding.stays_on) {
+        std::string text = "set toggle";
+        lex_write_strh(text, binding.remote);
+        remote_send(text + (on ? " on;" : " off;"));
+    }
+}
+
+void scr_binding_chosen(GtkWidget *radio)
+{
+    scr_binding &binding = scr_binding_get(radio);
+    int on = is_on(radio);
+    if (setting)
+        binding.was_on = on;
+    // One that a refusal has switched off again has nothing to say.
+    if (setting || binding.sending || (!on && !binding.was_on))
+        return;
+    int result = 0;
+    if (binding.message.empty())
+        result = send(radio, on ? "1" : "0", &on);
+    else if (on) // with a message, only the one that is on speaks
+        result = send(radio, binding.message.c_str(), &on);
+    if (!gtk_widget_get_parent(radio)) // a handler has closed its window
+        return;
+
+    const std::vector<GtkWidget *> group = group_of(radio);
+    if (result != 0) {
+        for (GtkWidget *before : group)
+            if (scr_binding_get(before).was_on) {
+                scr_binding_set_active(before, true);
+                break;
+            }
+    } else if (on) {
+        for (GtkWidget *other : group)
+            scr_binding_get(other).was_on = other == radio;
+    }
 }
 
 void scr_binding_set_active(GtkWidget *widget, bool on)
 {
-    scr_binding &binding = scr_binding_get(widget);
-    const bool before = std::exchange(binding.changing, true);
-    if (GTK_IS_TOGGLE_BUTTON(widget))
-        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget), on);
-    else if (GTK_IS_CHECK_MENU_ITEM(widget))
-        gtk_check_menu_item_set_active(GTK_CHECK_MENU_ITEM(widget), on);
-    else if (GTK_IS_TOGGLE_TOOL_BUTTON(widget))
-        gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(widget), on);
-    binding.changing = before;
+    const bool before = std::exchange(setting, true);
+    g_object_set(widget, "active", on, nullptr);
+    setting = before;
 }

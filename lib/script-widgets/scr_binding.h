@@ -7,7 +7,7 @@
 
 // What ties a widget of a layout script to the signal bus: the signal that it sends and follows, the hotkey
 // program that it runs instead, and the names under which keys, devices and other programs reach it. Buttons,
-// toggles, menu items, tool buttons and notebooks all have one, kept with the widget.
+// toggles, menu items, tool buttons and notebook pages all have one, kept with the widget.
 
 struct scr_binding {
     kvn_script_ptr script; // null: made by code
@@ -16,16 +16,21 @@ struct scr_binding {
     std::string remote;    // name for the remote control
     std::string remote_id; // id for keys and MIDI
     const signal_properties *properties = nullptr;
+
     bool visible = true, sensitive = true; // as the script's scanner parameters want it
-    bool changing = false; // the change comes from the bus or from outside: do not send it back
+    bool permitted = true;                 // to the current user
+    bool stays_on = false;                 // a toggle that only another one switches off
+    bool was_on = false;                   // the radio button of its group that was the last to be accepted
+    bool sending = false, by_remote = false;
 };
 
 enum scr_bind_flags : unsigned {
-    BIND_PRESS = 0x1,       // reached from outside as a button
-    BIND_SWITCH = 0x2,      // reached from outside as an on/off switch, and shows the signal's value
+    BIND_PRESS = 0x1,       // reached by hotkeys, and from outside as a button
+    BIND_SWITCH = 0x2,      // the same as an on/off switch, and it shows the signal's value
     BIND_GROUP = 0x4,       // without "signal_group" it takes the script's own group
     BIND_FIXED = 0x8,       // its sensitivity does not follow the program's state
     BIND_NO_PICTURE = 0x10, // no image from the item or the signal
+    BIND_RIGHT = 0x20,      // only for users with the right of the signal's name
 };
 
 scr_binding &scr_binding_get(GtkWidget *widget); // made when it has none
@@ -39,8 +44,12 @@ void scr_bind_signal(GtkWidget *widget, const char *signal, const char *message,
 void scr_bind_remote(GtkWidget *widget, const char *name, unsigned flags);
 void scr_bind_visible(GtkWidget *widget, bool visible);
 
-// The user worked the widget: runs its program, or sends its signal. `message` replaces the bound one.
-int scr_binding_send(GtkWidget *widget, const char *message = nullptr);
+// ---- handlers of what the user does ----
+
+void scr_binding_pressed(GtkWidget *widget);  // runs its program, or sends its signal with its message
+void scr_binding_switched(GtkWidget *widget); // sends "1" or "0"
+// Sends too; when that fails, the radio button that was on before is on again.
+void scr_binding_chosen(GtkWidget *radio);
 
 // Switches a toggle, radio button or check item without sending.
 void scr_binding_set_active(GtkWidget *widget, bool on);

@@ -1,5 +1,6 @@
 #include "script-widgets/scr_cfg.h"
 
+#include "config/job_counter.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_lex.h"
 #include "foundation/lang.h"
@@ -7,14 +8,15 @@
 #include "scanner/kvn_remote_ctrl.h"
 #include "script-widgets/scr_cfg_box.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <unistd.h>
+#include <gdk/gdkkeysyms.h>
+#include <limits>
+#include <utility>
 
 namespace
 {
-
-constexpr int with_start_first = 11, with_start_last = 14; // elements with a widget for the start value
 
 std::string trimmed(const std::string &text)
 {
@@ -22,7 +24,12 @@ std::string trimmed(const std::string &text)
     return first == std::string::npos ? "" : text.substr(first, last - first + 1);
 }
 
-int number(const std::string &text) { return atoi(text.c_str()); }
+int number(const std::string &text)
+{
+    const long long value = strtoll(text.c_str(), nullptr, 10);
+    return static_cast<int>(
+        std::clamp<long long>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
+}
 
 // The remote control's peer shows the value too.
 void tell_remote(const scr_cfg &cfg, const char *value)
@@ -35,64 +42,77 @@ void tell_remote(const scr_cfg &cfg, const char *value)
     remote_send(line + ";");
 }
 
+void check_value(scr_cfg &cfg) { cfg.unchanged = cfg.value == cfg.value_loaded; }
+
+void show_value(scr_cfg &cfg)
+{
+    cfg.showing = true;
+    if (cfg.show)
+        cfg.show();
+    cfg.showing = false;
+    check_value(cfg); // a choice without that value has taken another
+}
+
+// With the arrow keys the user goes through the choices, and has not made one yet.
+bool still_choosing()
+{
+    GdkEvent *event = gtk_get_current_event();
+    const guint key = event && event->type == GDK_KEY_PRESS ? event->key.keyval : 0;
+    if (event)
+        gdk_event_free(event);
+    return (key >= GDK_Home && key <= GDK_End) || (key >= GDK_KP_Home && key <= GDK_KP_End);
+}
+
+// Whoever hears of a change may end the form.
+void tell_form(const scr_cfg &cfg, GtkWidget *changed)
+{
+    GtkWidget *box = cfg.box;
+    if (!box)
+        return;
+    g_object_ref(box);
+    scr_cfg_box_check_length(box, changed);
+    scr_cfg_box_refresh(box);
+    g_object_unref(box);
+}
+
 // ---- the ids of its items ----
 
 struct cfg_keys {
     std::string value, on, start, previous;
 };
 
+std::string key(std::initializer_list<std::string_view> parts)
+{
+    constexpr size_t longest = 254; // longer ones stand cut in the files
+    std::string text;
+    for (const std::string_view part : parts)
+        text += part;
+    return text.substr(0, longest);
+}
+
 cfg_keys keys_of(const scr_cfg &cfg)
 {
-    const std::string mark = cfg.var.empty() ? "" : "__";
-    return {cfg.group0 + cfg.group + cfg.prefix + cfg.var,
-            cfg.group0 + cfg.group_on + cfg.prefix + mark + cfg.var + "_on__",
-            cfg.group0 + "local." + cfg.prefix + mark + cfg.var + "_start__",
-            cfg.group0 + "previous." + cfg.prefix + cfg.var + "_previous"};
-}
-
-void check_value(scr_cfg &cfg) { cfg.unchanged = cfg.value == cfg.value_loaded; }
-
-void changed(scr_cfg &cfg)
-{
-    if (cfg.show)
-        cfg.show();
-}
-
-// ---- job counters: a file for each, so that all jobs count on ----
-
-std::string counter_file(const std::string &key) { return KVN_ENV->path_cfg_job_counter + "/" + key; }
-
-// The number that a new job gets: the one after the last.
-int next_job_number(const std::string &key)
-{
-    const bool is_first = access(counter_file(key).c_str(), F_OK) != 0;
-    const auto counter = kvn_cfg_new(counter_file(key).c_str(), LOCK_MODE_WRITE);
-    if (!counter || counter->read_error)
-        return 0;
-    return kvn_cfg_id_get_int(counter->root, key, 0) + (is_first ? 0 : 1);
-}
-
-void keep_job_number(const std::string &key, int value)
-{
-    const auto counter = kvn_cfg_new(counter_file(key).c_str(), LOCK_MODE_WRITE);
-    if (!counter || counter->read_error)
-        return;
-    kvn_cfg_id_set_int(counter->root, key, value);
-    kvn_cfg_write(*counter);
+    const char *mark = cfg.var.empty() ? "" : "__";
+    return {key({cfg.group0, cfg.group, cfg.prefix, cfg.var}),
+            key({cfg.group0, cfg.group_on, cfg.prefix, mark, cfg.var, "_on__"}),
+            key({cfg.group0, "local.", cfg.prefix, mark, cfg.var, "_start__"}),
+            key({cfg.group0, "previous.", cfg.prefix, cfg.var, "_previous"})};
 }
 
 // ---- loading ----
 
 void load_from_environment(scr_cfg &cfg)
 {
-    const std::string stored = kvn_env_get(cfg.var.c_str());
-    const std::string otherwise = cfg.default_var.empty() ? "" : kvn_env_get(cfg.default_var.c_str());
-    if (!cfg.default_var.empty())
-        cfg.value_default = otherwise;
-    if (stored.empty() && cfg.default_var.empty())
+    if (!KVN_ENV)
         return;
-    cfg.value = cfg.value_loaded = stored.empty() ? otherwise : stored;
-    changed(cfg);
+    if (!cfg.default_var.empty())
+        cfg.value_default = kvn_env_get(cfg.default_var.c_str());
+    if (const std::string stored = kvn_env_get(cfg.var.c_str()); !stored.empty())
+        cfg.value = stored;
+    else if (cfg.value.empty() || !cfg.default_var.empty())
+        cfg.value = cfg.value_default;
+    cfg.value_loaded = cfg.value;
+    show_value(cfg);
 }
 
 std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
@@ -113,45 +133,71 @@ std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
     case CFG_JOB_COUNTER:
         return std::to_string(scr_cfg_box_edit_mode(cfg.box) || !KVN_ENV
                                   ? kvn_cfg_id_get_int(root, keys.value, 0)
-                                  : next_job_number(keys.value));
+                                  : job_counter_next(keys.value));
     default: return {};
     }
 }
 
 // ---- storing ----
 
-void store_value(scr_cfg &cfg, kvn_cfg_item &root)
+// A new job gets its number when it is stored: the one shown, unless another program was faster.
+bool take_job_number(scr_cfg &cfg, const std::string &counter)
+{
+    if (!KVN_ENV || scr_cfg_box_edit_mode(cfg.box) || (cfg.number_taken && cfg.unchanged))
+        return true;
+    if (!cfg.unchanged) {
+        if (!job_counter_set(counter, number(cfg.value)))
+            return false;
+    } else if (const auto taken = job_counter_take(counter, number(cfg.value))) {
+        cfg.value = std::to_string(*taken);
+    } else {
+        return false;
+    }
+    cfg.number_taken = true;
+    cfg.value_loaded = cfg.value;
+    show_value(cfg);
+    return true;
+}
+
+bool store_value(scr_cfg &cfg, kvn_cfg_item &root)
 {
     const cfg_keys keys = keys_of(cfg);
-    const int value = number(cfg.value);
+    if (keys.value.empty() || cfg.typ == CFG_DISPLAY)
+        return true;
+    bool stored = cfg.typ != CFG_JOB_COUNTER || take_job_number(cfg, keys.value);
+    const auto set_int = [&](const std::string &id, const std::string &value) {
+        stored = kvn_cfg_id_set_int(root, id, number(value)) == KVN_CFG_OK && stored;
+    };
+    const auto set_str = [&](const std::string &id) {
+        stored = kvn_cfg_id_set_str(root, id, cfg.value.c_str()) == KVN_CFG_OK && stored;
+    };
     switch (cfg.typ) {
-    case CFG_STR:
-    case CFG_ENUM:
-    case CFG_EXEC:
-        kvn_cfg_id_set_str(root, keys.value, cfg.value.c_str());
-        if (cfg.use_previous)
-            kvn_cfg_id_set_str(root, keys.previous, cfg.value.c_str());
-        break;
-    case CFG_CRYPT: kvn_cfg_id_set_crypt(root, keys.value, cfg.value.c_str()); break;
+    case CFG_CRYPT: stored = kvn_cfg_id_set_crypt(root, keys.value, cfg.value.c_str()) == KVN_CFG_OK; break;
     case CFG_INT:
     case CFG_RANGE:
-    case CFG_JOB_COUNTER: kvn_cfg_id_set_int(root, keys.value, value); break;
+        set_int(keys.value, cfg.value);
+        if (cfg.use_previous)
+            set_int(keys.previous, cfg.value);
+        break;
+    case CFG_JOB_COUNTER: set_int(keys.value, cfg.value); break;
     case CFG_COUNTER:
         if (cfg.page_indexe_init)
-            kvn_cfg_id_set_int(root, keys.value, value);
-        kvn_cfg_id_set_int(root, keys.on, number(cfg.value_on));
-        kvn_cfg_id_set_int(root, keys.start, number(cfg.value_start));
+            set_int(keys.value, cfg.value);
+        set_int(keys.on, cfg.value_on);
+        set_int(keys.start, cfg.value_start);
+        if (cfg.use_previous)
+            set_int(keys.previous, cfg.value);
         break;
-    default: return;
+    default:
+        set_str(keys.value);
+        if (cfg.use_previous)
+            set_str(keys.previous);
     }
-    if (cfg.use_previous && (cfg.typ == CFG_INT || cfg.typ == CFG_RANGE || cfg.typ == CFG_COUNTER))
-        kvn_cfg_id_set_int(root, keys.previous, value);
-    if (cfg.typ == CFG_JOB_COUNTER && KVN_ENV && !scr_cfg_box_edit_mode(cfg.box))
-        keep_job_number(keys.value, value);
     if (kvn_cfg_item *item = kvn_cfg_search_item(root, keys.value)) {
         item->access = static_cast<int>(cfg.access);
         item->storage_class = cfg.storage_class;
     }
+    return stored;
 }
 
 void apply_visible(scr_cfg &cfg) { gtk_widget_set_visible(cfg.self, (cfg.visible & cfg.visible_mask) != 0); }
@@ -159,8 +205,10 @@ void apply_visible(scr_cfg &cfg) { gtk_widget_set_visible(cfg.self, (cfg.visible
 void add_use_check(scr_cfg &cfg)
 {
     cfg.use = false;
-    cfg.use_check = gtk_check_button_new();
-    gtk_widget_set_tooltip_text(cfg.use_check, lang_get_string("common", "Use (Yes/No)"));
+    const char *text = lang_get_string("common", "Use (Yes/No)");
+    const bool alone = scr_cfg_box_vertical(cfg.box); // on a line of its own, it must say what it is
+    cfg.use_check = alone ? gtk_check_button_new_with_label(text) : gtk_check_button_new();
+    gtk_widget_set_tooltip_text(cfg.use_check, text);
     gtk_box_pack_start(GTK_BOX(cfg.self), cfg.use_check, FALSE, FALSE, 2);
     gtk_widget_show(cfg.use_check);
     on_signal(cfg.use_check, "toggled",
@@ -219,6 +267,8 @@ bool scr_cfg_script(GtkWidget *row, GtkWidget *parent, kvn_script &script, kvn_s
     cfg.button_x = kvn_script_get_int(item, "button_x", sizes.button_x);
     cfg.button_y = kvn_script_get_int(item, "button_y", sizes.button_y);
     scr_cfg_set_size(row);
+    if (cfg.label_x < 0 && !scr_cfg_box_vertical(parent))
+        gtk_size_group_add_widget(scr_cfg_box_labels(parent), cfg.label);
 
     cfg.visible_mask = kvn_script_get_uint(item, "visible_mask", ~0u);
     if (kvn_script_get_int(item, "on_off", 0))
@@ -233,14 +283,15 @@ bool scr_cfg_script(GtkWidget *row, GtkWidget *parent, kvn_script &script, kvn_s
         cfg.typ = kvn_script_get_cfg_typ_int(typ);
     cfg.focus = kvn_script_get_int(item, "focus", 0) != 0;
     cfg.restart = kvn_script_get_int(item, "restart", 0) != 0;
-    cfg.editable = kvn_script_get_int(item, "editable", 1) != 0;
-    if (cfg.entry && !cfg.editable)
-        gtk_widget_set_sensitive(cfg.entry, FALSE);
+    cfg.editable = kvn_script_get_int(item, "editable", cfg.editable) != 0;
+    for (GtkWidget *widget : {cfg.entry, cfg.entry2, cfg.button})
+        if (widget && !cfg.editable)
+            gtk_widget_set_sensitive(widget, FALSE);
     if (const char *init = kvn_script_getenv(script, "page_indexe_init"))
         cfg.page_indexe_init = atoi(init) != 0;
 
     apply_visible(cfg);
-    return kvn_script_add(script, item, parent, row, element, PACK_CONTAINER);
+    return kvn_script_add(script, item, parent, row, element, PACK_BOX);
 }
 
 int kvn_script_get_cfg_typ_int(const char *name)
@@ -259,18 +310,19 @@ void scr_cfg_edited(GtkWidget *row, const char *value)
     cfg.value = value;
     check_value(cfg);
     tell_remote(cfg, value);
-    scr_cfg_box_check_length(cfg.box, row);
-    scr_cfg_box_refresh(cfg.box);
+    if (!cfg.showing)
+        tell_form(cfg, still_choosing() ? nullptr : row);
 }
 
 void scr_cfg_set_val(GtkWidget *row, const char *value)
 {
     scr_cfg &cfg = scr_cfg_get(row);
-    cfg.value = value ? value : "";
-    check_value(cfg);
-    changed(cfg);
+    const std::string before = std::exchange(cfg.value, value ? value : "");
+    show_value(cfg);
     if (value)
         tell_remote(cfg, value);
+    if (cfg.value != before)
+        tell_form(cfg, nullptr);
 }
 
 const std::string &scr_cfg_get_val(GtkWidget *row)
@@ -286,14 +338,14 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
         return true;
     if (cfg.env_var)
         return load_from_environment(cfg), true;
-    if (!file)
+    if (!file || keys_of(cfg).value.empty())
         return false;
-    if (cfg.focus)
-        scr_cfg_set_focus(row);
     const std::string value = load_value(cfg, file->root);
     cfg.value = cfg.value_loaded = value.empty() ? cfg.value_default : value;
-    check_value(cfg);
-    changed(cfg);
+    cfg.number_taken = false;
+    show_value(cfg);
+    if (cfg.focus)
+        scr_cfg_set_focus(row);
     return true;
 }
 
@@ -303,11 +355,8 @@ bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *file)
     if (cfg.typ == CFG_SEPARATOR)
         return true;
     if (cfg.env_var)
-        return kvn_env_set(SYM_PATH, cfg.var.c_str(), cfg.value.c_str()), true;
-    if (!file)
-        return false;
-    store_value(cfg, file->root);
-    return true;
+        return !KVN_ENV || kvn_env_set(SYM_PATH, cfg.var.c_str(), cfg.value.c_str()) == 0;
+    return file && store_value(cfg, file->root);
 }
 
 void scr_cfg_default(GtkWidget *row)
@@ -337,13 +386,8 @@ void scr_cfg_set_size(GtkWidget *row)
     if (cfg.typ == CFG_SEPARATOR)
         return;
     gtk_widget_set_size_request(cfg.label, cfg.label_x, cfg.label_y);
-    const int width = cfg.entry_x < 0 ? -1 : cfg.entry_x - cfg.width_reserve;
-    if (cfg.entry2 && width > 0 && cfg.element >= with_start_first && cfg.element <= with_start_last) {
-        gtk_widget_set_size_request(cfg.entry2, width / 3 * 2, cfg.entry_y);
-        gtk_widget_set_size_request(cfg.entry, width / 2 * 2, cfg.entry_y);
-    } else if (cfg.entry) {
-        gtk_widget_set_size_request(cfg.entry, width, cfg.entry_y);
-    }
+    if (GtkWidget *area = cfg.entry_area ? cfg.entry_area : cfg.entry)
+        gtk_widget_set_size_request(area, cfg.entry_x, cfg.entry_y);
     if (cfg.button)
         gtk_widget_set_size_request(cfg.button, cfg.button_x, cfg.button_y);
 }
@@ -357,7 +401,7 @@ void scr_cfg_set_use_val(GtkWidget *row, bool on)
 bool scr_cfg_has_focus(GtkWidget *row)
 {
     const scr_cfg &cfg = scr_cfg_get(row);
-    return cfg.entry && gtk_widget_has_focus(cfg.entry);
+    return cfg.entry && gtk_widget_is_focus(cfg.entry);
 }
 
 bool scr_cfg_set_focus(GtkWidget *row)

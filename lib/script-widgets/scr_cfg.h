@@ -11,9 +11,9 @@
 // the base; the kinds ("cfg_entry", "cfg_combo" ...) only show the value and report what the user does:
 //
 //   - the builder makes the row, packs the kind's widgets into it, sets `entry` (and `entry2`, `button`,
-//     `width_reserve`), and calls scr_cfg_script;
-//   - `show` puts the value into the widgets, without reporting that back;
-//   - every change by the user goes through scr_cfg_edited;
+//     `entry_area`), and calls scr_cfg_script;
+//   - `show` puts the value into the widgets;
+//   - every change of the widgets goes through scr_cfg_edited, which knows whether it was the user's;
 //   - kinds with a text keep `length_ok` and `length` up to date before that call.
 
 enum scr_cfg_typ {
@@ -38,8 +38,9 @@ struct scr_cfg {
     GtkWidget *box = nullptr; // the form
     GtkWidget *label;
     GtkWidget *use_check = nullptr, *entry = nullptr, *entry2 = nullptr, *button = nullptr; // null: none
-    std::function<void()> show;    // the value changed: show it
-    std::function<void()> confirm; // the form was accepted; may be empty
+    GtkWidget *entry_area = nullptr; // what is as wide as an entry, where that holds more than one widget
+    std::function<void()> show;      // the value changed: show it
+    std::function<void()> confirm;   // the form was accepted; may be empty
 
     int typ = CFG_STR;
     std::string value, value_loaded, value_default;
@@ -56,7 +57,8 @@ struct scr_cfg {
     int length_min = 0, length_max = 0, length = 0; // 0: no limit
     bool length_ok = true;
     bool unchanged = true;
-    int width_reserve = 0; // of the entry's width, for a widget beside it
+    bool showing = false;      // what the widgets report now is not by the user
+    bool number_taken = false; // a job counter: this job has its number
     int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1; // -1: natural
 };
 
@@ -72,7 +74,8 @@ void scr_cfg_edited(GtkWidget *row, const char *value); // by the user
 void scr_cfg_set_val(GtkWidget *row, const char *value); // by the program: shows it too
 const std::string &scr_cfg_get_val(GtkWidget *row);      // without blanks around it
 bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *cfg);      // null: only what the environment holds
-bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *cfg);      // in memory; the form writes the file
+// Into the settings in memory; the form writes the file. False: it cannot be kept there.
+bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *cfg);
 void scr_cfg_default(GtkWidget *row);
 void scr_cfg_set_visible(GtkWidget *row, unsigned bits, bool on);
 void scr_cfg_set_group0(GtkWidget *row, const char *group); // null: none

@@ -1,12 +1,15 @@
 #include "script-widgets/scr_cfg_box.h"
 
 #include "config/kvn_env.h"
+#include "config/user_talk.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
 #include "foundation/min_lex.h"
-#include "scanner/drx_par_str.h"
 #include "script/script_signal.h"
 
 #include <cstdlib>
 #include <strings.h>
+#include <utility>
 
 namespace
 {
@@ -14,10 +17,14 @@ namespace
 struct scr_cfg_box {
     explicit scr_cfg_box(GtkWidget *self)
     {
+        gtk_box_set_spacing(GTK_BOX(self), 4);
         on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
     }
-    kvn_script_ptr script;
+    ~scr_cfg_box() { g_object_unref(labels); }
+    GtkSizeGroup *labels = gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL);
+    kvn_script_ptr script;                                        // null: made by code
     std::string signal_length_ok, signal_changed, signal_refresh; // that it sends; empty: none
+    std::string signal_get_cfg;                                   // on which it loads
     std::string cfg_var;                                          // the variable with its settings file
     int length_ok_last = -1;
     bool vertical = false, locked = false, edit_mode = false;
@@ -53,11 +60,34 @@ std::shared_ptr<kvn_cfg> file_of(const scr_cfg_box &self)
     return kvn_script_var_as<kvn_cfg>(*self.script, "kvn-cfg-t", self.cfg_var.c_str());
 }
 
+// Texts of pairs go as signal messages, too: what would end a value stands there as "%26".
+std::string encoded(const std::string &value)
+{
+    std::string text;
+    for (const char c : value)
+        text += c == '&' ? "%26" : c == '%' ? "%25" : std::string(1, c);
+    return text;
+}
+
+std::string decoded(std::string text)
+{
+    for (size_t at = 0; (at = text.find("%2", at)) != std::string::npos; ++at)
+        if (const char *end = text.c_str() + at + 2; *end == '5' || *end == '6')
+            text.replace(at, 3, *end == '5' ? "%" : "&");
+    return text;
+}
+
 void send(GtkWidget *box, const std::string &signal, signal_record record = {})
 {
-    if (!signal.empty())
+    if (const kvn_script_ptr script = self_of(box).script; script && !signal.empty())
         kvn_script_signal_send(
-            {.name = signal.c_str(), .owner = self_of(box).script.get(), .sender = box, .record = record});
+            {.name = signal.c_str(), .owner = script.get(), .sender = box, .record = record});
+}
+
+bool takes_focus(GtkWidget *row)
+{
+    const scr_cfg &cfg = scr_cfg_get(row);
+    return cfg.typ != CFG_SEPARATOR && cfg.editable && gtk_widget_get_visible(row);
 }
 
 // The first row to type into: one that asks for the focus, else the first that can be edited.
@@ -68,7 +98,7 @@ void place_focus(GtkWidget *box)
         const scr_cfg &cfg = scr_cfg_get(row);
         if (cfg.typ == CFG_JOB_COUNTER)
             counter = counter ? counter : row;
-        else if (cfg.editable && cfg.typ != CFG_SEPARATOR) {
+        else if (takes_focus(row)) {
             first = first ? first : row;
             wanted = wanted || !cfg.focus ? wanted : row;
         }
@@ -83,21 +113,28 @@ void place_focus(GtkWidget *box)
 
 int store(GtkWidget *box)
 {
-    scr_cfg_box &self = self_of(box);
-    const auto cfg = file_of(self);
-    scr_cfg_box_cfg_set(box, cfg.get());
+    const auto cfg = file_of(self_of(box));
+    const bool stored = scr_cfg_box_cfg_set(box, cfg.get());
     if (cfg)
         kvn_cfg_id_set_uint(cfg->root, "KvnProperties.KvnPropFlags", scr_cfg_box_get_flags(box));
-    return 0;
+    if (!stored)
+        user_message(lang_get_string("scr_cfg", "Not all settings could be saved."));
+    return stored ? 0 : 1;
 }
 
 int set_value(GtkWidget *box, const char *message)
 {
     if (!message)
         return 1;
-    std::string mode;
-    min_lex_split_msg_get_ext(message, '&', '=', {msg_request::str("mode", mode)});
-    self_of(box).edit_mode = mode == "edit";
+    bool &edit_mode = self_of(box).edit_mode;
+    edit_mode = false;
+    for (const msg_entry &pair : min_lex_split_msg(message, '&', '=')) {
+        if (strcasecmp(pair.key.c_str(), "mode") != 0)
+            continue;
+        if (!pair.value || pair.value->empty())
+            return 1;
+        edit_mode = edit_mode || *pair.value == "edit";
+    }
     return 0;
 }
 
@@ -147,6 +184,7 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
     self.signal_length_ok = kvn_script_get_str(item, "signal_length_ok", "");
     self.signal_changed = kvn_script_get_str(item, "signal_changed", "");
     self.signal_refresh = kvn_script_get_str(item, "signal_refresh", "");
+    self.signal_get_cfg = kvn_script_get_str(item, "signal_get_cfg", "cfg-box-signal-get-cfg");
     self.cfg_var = kvn_script_get_str(item, "kvn_cfg", "");
 
     listen(box, item, "signal_confirm", nullptr, [box](const char *) {
@@ -174,14 +212,14 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
     listen(box, item, "signal_visible", nullptr,
            [box](const char *message) { return set_visible(box, message); });
     listen(box, item, "signal_set_group0", nullptr, [box](const char *message) {
+        if (!message || !*message)
+            return 1;
         for (GtkWidget *row : rows_of(box))
-            if (message)
-                scr_cfg_set_group0(row, message);
-        return message ? 0 : 1;
+            scr_cfg_set_group0(row, message);
+        return 0;
     });
     if (const char *variable = kvn_script_get_str(item, "cfg_box"))
-        kvn_script_var_set(script, "gtk-widget-t", variable,
-                           std::shared_ptr<GtkWidget>(GTK_WIDGET(g_object_ref(box)), g_object_unref));
+        kvn_script_var_set_widget(script, "gtk-widget-t", variable, box);
     gtk_widget_show(box);
     return kvn_script_add(script, item, parent, box, "cfg_box", PACK_CONTAINER) ? box : nullptr;
 }
@@ -200,17 +238,30 @@ void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg)
         scr_cfg_cfg_get(row, cfg);
 }
 
-void scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
+bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
 {
-    bool has_variables = false;
+    bool stored = true, has_variables = false;
     for (GtkWidget *row : rows_of(box)) {
-        scr_cfg_cfg_set(row, cfg);
-        has_variables = has_variables || scr_cfg_get(row).env_var;
+        const bool variable = scr_cfg_get(row).env_var;
+        if ((cfg || variable) && !scr_cfg_cfg_set(row, cfg)) {
+            LogPrint(LOG_TIME, "cfg_box: ERROR >%s< not stored\n", scr_cfg_get(row).var.c_str());
+            stored = false;
+        }
+        has_variables = has_variables || variable;
     }
-    if (has_variables)
-        kvn_write_env();
-    if (cfg)
-        kvn_cfg_write(*cfg);
+    if (has_variables && KVN_ENV)
+        stored = kvn_write_env() == 0 && stored;
+    if (cfg && cfg->file) // else they live in memory only
+        stored = kvn_cfg_write(*cfg) == CFG_OK && stored;
+    return stored;
+}
+
+void scr_cfg_box_read(GtkWidget *box, std::shared_ptr<kvn_cfg> cfg)
+{
+    const scr_cfg_box &self = self_of(box);
+    if (self.script && !self.cfg_var.empty())
+        kvn_script_var_set(*self.script, "kvn-cfg-t", self.cfg_var.c_str(), std::move(cfg));
+    send(box, self.signal_get_cfg);
 }
 
 void scr_cfg_box_default(GtkWidget *box)
@@ -233,7 +284,7 @@ bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
         const scr_cfg &cfg = scr_cfg_get(row);
         if (!cfg.length_ok)
             ok = 0;
-        if (next_gets_focus && cfg.typ != CFG_SEPARATOR && cfg.typ != CFG_JOB_COUNTER) {
+        if (next_gets_focus && takes_focus(row) && cfg.typ != CFG_JOB_COUNTER) {
             scr_cfg_set_focus(row);
             next_gets_focus = false;
         }
@@ -241,16 +292,20 @@ bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
             next_gets_focus = true;
     }
     scr_cfg_box &self = self_of(box);
+    const bool tell_length = std::exchange(self.length_ok_last, ok) != ok || ok;
+    g_object_ref(box); // who hears of it may end the form
     send(box, self.signal_changed, &ok);
-    if (ok != self.length_ok_last || ok)
+    if (tell_length)
         send(box, self.signal_length_ok, &ok);
-    self.length_ok_last = ok;
+    g_object_unref(box);
     return ok;
 }
 
 void scr_cfg_box_refresh(GtkWidget *box) { send(box, self_of(box).signal_refresh); }
 
 void scr_cfg_box_lock(GtkWidget *box, bool on) { self_of(box).locked = on; }
+
+GtkSizeGroup *scr_cfg_box_labels(GtkWidget *box) { return self_of(box).labels; }
 
 bool scr_cfg_box_vertical(GtkWidget *box) { return self_of(box).vertical; }
 
@@ -280,23 +335,20 @@ std::string scr_cfg_box_get_var_val_str(GtkWidget *box)
     std::string text;
     for (GtkWidget *row : rows_of(box))
         if (const scr_cfg &cfg = scr_cfg_get(row); cfg.use && !cfg.var.empty() && cfg.typ != CFG_SEPARATOR)
-            drx_par_str_add(text, {cfg.var, scr_cfg_get_val(row)}, '&', '=');
-    return text;
+            text += (text.empty() ? "" : "&") + cfg.var + "=" + encoded(scr_cfg_get_val(row));
+    return text.ends_with('=') ? text + "&" : text; // a text cut after "=" would tell no value
 }
 
 void scr_cfg_box_set_var_val_str(GtkWidget *box, const char *text)
 {
     if (!text)
         return;
-    const drx_par_list pairs = drx_gen_par_list_from_str(text, '&', '=');
+    const msg_list pairs = min_lex_split_msg(text, '&', '=');
     for (GtkWidget *row : rows_of(box)) {
         const std::string &var = scr_cfg_get(row).var;
-        const drx_par_list_entry *found = nullptr;
-        for (const drx_par_list_entry &pair : pairs)
-            if (!found && strcasecmp(pair.name.c_str(), var.c_str()) == 0)
-                found = &pair;
+        const msg_entry *found = var.empty() ? nullptr : min_lex_split_msg_find(pairs, var);
         if (found)
-            scr_cfg_set_val(row, found->value.c_str());
+            scr_cfg_set_val(row, decoded(found->value.value_or("")).c_str());
         scr_cfg_set_use_val(row, found);
     }
 }

@@ -11,7 +11,9 @@ GtkWidget *scr_cfg_box_new();
 GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent); // the element
 
 void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg); // null: only what the environment holds
-void scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg); // writes the file too
+bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg); // writes the file too; false: not all is kept
+// Binds the settings to the form's variable and has them loaded, as the dialog around it does.
+void scr_cfg_box_read(GtkWidget *box, std::shared_ptr<kvn_cfg> cfg);
 void scr_cfg_box_default(GtkWidget *box);
 void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on);
 // After an edit of `changed` (null: none): moves the focus on when it is full, and sends the form's signals.
@@ -23,6 +25,7 @@ struct scr_cfg_sizes {                          // in pixels; -1: natural
     int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1;
 };
 const scr_cfg_sizes &scr_cfg_box_sizes(GtkWidget *box); // of rows that name none themselves
+GtkSizeGroup *scr_cfg_box_labels(GtkWidget *box);       // those of a natural width stand in one column
 bool scr_cfg_box_vertical(GtkWidget *box);              // labels stand above the entries
 bool scr_cfg_box_edit_mode(GtkWidget *box);             // an existing record: counters keep their number
 unsigned scr_cfg_box_get_flags(GtkWidget *box);         // 0x1: a change wants a restart

@@ -2,11 +2,14 @@
 
 #include "config/kvn_env.h"
 #include "dialog/clv_dialog.h"
+#include "dialog/kvn_gtk.h"
 #include "dialog/widget_class.h"
 #include "foundation/log.h"
 #include "script-widgets/elements.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -22,6 +25,8 @@ void show_error(GtkWidget *widget, const std::string &text)
 {
     GtkWidget *label = gtk_label_new(text.c_str());
     gtk_label_set_selectable(GTK_LABEL(label), TRUE);
+    gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
+    gtk_widget_set_can_focus(label, FALSE); // or it would stand there selected
     gtk_container_add(GTK_CONTAINER(widget), label);
     gtk_widget_show(label);
 }
@@ -33,13 +38,16 @@ void clear(GtkWidget *widget)
     held(widget).script = nullptr;
 }
 
-void load(GtkWidget *widget, kvn_script_ptr script, const char *root, GtkAccelGroup *accel_group,
-          const std::string &error)
+void load_file(GtkWidget *widget, const char *path, const char *group, const char *root,
+               GtkAccelGroup *accel_group)
 {
-    if (!script)
-        return show_error(widget, error);
-    script->accel_group = accel_group;
-    clv_script_set_script(widget, std::move(script), root);
+    std::vector<std::string> errors;
+    if (const kvn_script_ptr script = kvn_script_load_from_file(path, {.name = group}, &errors)) {
+        script->accel_group = accel_group;
+        return clv_script_set_script(widget, script, root);
+    }
+    show_error(widget,
+               "clv_script_from_file: ERROR parse script file >" + std::string(path) + "<\n" + errors.back());
 }
 
 } // namespace
@@ -56,17 +64,19 @@ void clv_script_set_script(GtkWidget *widget, kvn_script_ptr script, const char 
 {
     clear(widget);
     held(widget).script = script;
-    if (!kvn_script_exec(*script, root, widget) &&
-        gtk_container_get_children(GTK_CONTAINER(widget)) == nullptr)
-        show_error(widget, script->errors.empty() ? script->source : script->errors.front());
+    if (kvn_script_exec(*script, root, widget))
+        return;
+    GList *built = gtk_container_get_children(GTK_CONTAINER(widget));
+    if (!built)
+        show_error(widget, script->errors.front());
+    g_list_free(built);
 }
 
 GtkWidget *clv_script_from_file(const char *path, const char *group, const char *root,
                                 GtkAccelGroup *accel_group)
 {
     GtkWidget *widget = clv_script_new();
-    load(widget, kvn_script_load_from_file(path, {.name = group}), root, accel_group,
-         "clv_script_from_file: ERROR parse script file >" + std::string(path) + "<");
+    load_file(widget, path, group, root, accel_group);
     return widget;
 }
 
@@ -74,8 +84,13 @@ GtkWidget *clv_script_from_mem(const char *text, const char *group, const char *
                                GtkAccelGroup *accel_group)
 {
     GtkWidget *widget = clv_script_new();
-    load(widget, kvn_script_load_from_mem(text, "memory", {.name = group}), root, accel_group,
-         "clv_script_from_mem: ERROR parse script");
+    std::vector<std::string> errors;
+    if (const kvn_script_ptr script = kvn_script_load_from_mem(text, "memory", {.name = group}, &errors)) {
+        script->accel_group = accel_group;
+        clv_script_set_script(widget, script, root);
+    } else {
+        show_error(widget, "clv_script_from_mem: ERROR parse script\n" + errors.back());
+    }
     return widget;
 }
 
@@ -83,8 +98,7 @@ void clv_script_set_file(GtkWidget *widget, const char *group, const char *path,
 {
     clear(widget);
     if (path)
-        load(widget, kvn_script_load_from_file(path, {.name = group}), root, nullptr,
-             "clv_script_from_file: ERROR parse script file >" + std::string(path) + "<");
+        load_file(widget, path, group, root, nullptr);
 }
 
 const kvn_script_ptr &clv_script_get_script(GtkWidget *widget) { return held(widget).script; }
@@ -141,12 +155,15 @@ GtkWidget *clv_script_dialog(kvn_script &script, kvn_script_item &item, GtkWidge
     gtk_window_set_resizable(GTK_WINDOW(dialog), kvn_script_get_int(item, "allow_grow", 1) ||
                                                      kvn_script_get_int(item, "allow_shrink", 1));
     if (kvn_script_get_int(item, "default_destroy", 0))
-        on_signal(dialog, "destroy", gtk_main_quit);
+        on_signal(dialog, "destroy", misc_destroy);
     if (const char *title = kvn_script_get_str(item, "title"))
         clv_dialog_set_title(dialog, title);
     script.own_window = true;
     return dialog;
 }
+
+// Those that are being built: a script that holds itself would never end.
+std::vector<std::string> open_containers;
 
 GtkWidget *clv_script_container_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
@@ -158,8 +175,15 @@ GtkWidget *clv_script_container_script(kvn_script &script, kvn_script_item &item
                                 name ? name : "");
         return nullptr;
     }
-    GtkWidget *widget = clv_script_from_file(path.c_str(), kvn_script_get_str(item, "group"),
-                                             kvn_script_get_str(item, "root", name), nullptr);
+    const char *root = kvn_script_get_str(item, "root", name);
+    const std::string key = path + "\n" + root;
+    if (std::find(open_containers.begin(), open_containers.end(), key) != open_containers.end()) {
+        kvn_script_printf_error(script, "clv_script_container_script: ERROR script >%s< holds itself", name);
+        return nullptr;
+    }
+    open_containers.push_back(key);
+    GtkWidget *widget = clv_script_from_file(path.c_str(), kvn_script_get_str(item, "group"), root, nullptr);
+    open_containers.pop_back();
     item.set_widget(widget);
     gtk_widget_set_size_request(widget, kvn_script_get_int(item, "width", -1),
                                 kvn_script_get_int(item, "height", -1));

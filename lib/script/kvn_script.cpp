@@ -1,5 +1,6 @@
 #include "script/kvn_script.h"
 
+#include "dialog/widget_class.h"
 #include "foundation/log.h"
 
 #include <algorithm>
@@ -191,11 +192,16 @@ kvn_script_var *find_variable(kvn_script &script, const char *type, const char *
 
 int kvn_script_var_set(kvn_script &script, const char *type, const char *id, kvn_script_value value)
 {
-    for (kvn_script_var &variable : script.variables)
-        if (id && variable.id == id && variable.type == type) {
-            variable.value = value;
-            for (const kvn_script_var::update &update : std::vector(variable.updates))
-                update.call(value);
+    for (size_t i = 0; i < script.variables.size(); ++i)
+        if (id && script.variables[i].id == id && script.variables[i].type == type) {
+            const kvn_script_ptr alive = script.weak_from_this().lock(); // an update may end the window
+            script.variables[i].value = value;
+            for (const kvn_script_var::update &update : std::vector(script.variables[i].updates)) {
+                const auto &now = script.variables[i].updates;
+                if (std::any_of(now.begin(), now.end(),
+                                [&](const auto &entry) { return entry.owner == update.owner; }))
+                    update.call(value);
+            }
             return 0;
         }
     kvn_script_printf_error(script, "ERROR: set var >%s< typ >%s< not found", id ? id : "", type);
@@ -231,6 +237,20 @@ void kvn_script_var_rem_update_func(kvn_script &script, const char *id, const vo
     for (kvn_script_var &variable : script.variables)
         if (variable.id == id)
             std::erase_if(variable.updates, [&](const auto &update) { return update.owner == owner; });
+}
+
+void kvn_script_var_set_widget(kvn_script &script, const char *type, const char *id, GtkWidget *widget)
+{
+    const std::shared_ptr<GtkWidget> value(GTK_WIDGET(g_object_ref(widget)), g_object_unref);
+    if (kvn_script_var_set(script, type, id, value) != 0)
+        return;
+    // Widgets keep their script: it must not keep them for ever.
+    on_signal(widget, "destroy", [weak = script.weak_from_this(), widget] {
+        if (const kvn_script_ptr alive = weak.lock())
+            for (kvn_script_var &variable : alive->variables)
+                if (variable.value.get() == widget)
+                    variable.value = nullptr;
+    });
 }
 
 // ---- scripts ----

@@ -113,6 +113,9 @@ int kvn_script_var_add_update_func(kvn_script &script, const char *type, const c
                                    std::function<void(const kvn_script_value &value)> call);
 void kvn_script_var_rem_update_func(kvn_script &script, const char *id, const void *owner);
 
+// A variable that holds a widget, until that is destroyed.
+void kvn_script_var_set_widget(kvn_script &script, const char *type, const char *id, GtkWidget *widget);
+
 template <class T>
 std::shared_ptr<T> kvn_script_var_as(kvn_script &script, const char *type, const char *id)
 {
@@ -126,7 +129,6 @@ struct kvn_script_update_id {
     std::string group, id;
     GtkWidget *widget = nullptr;
     std::function<void(int kinds, const char *value)> update;
-    const drx_par_entry *parameter = nullptr; // null: there is none of that name
 };
 
 struct kvn_script : std::enable_shared_from_this<kvn_script> {
@@ -164,9 +166,11 @@ kvn_script_ptr kvn_script_load_from_mem(std::string_view text, const char *sourc
 kvn_script_ptr kvn_script_new(const char *name = nullptr);
 [[gnu::format(printf, 2, 3)]] void kvn_script_printf_error(kvn_script &script, const char *format, ...);
 
-void kvn_script_print_script(kvn_script &script, FILE *file); // as text that reads back the same
+// As text that reads back the same; texts without content are left out.
+void kvn_script_print_script(kvn_script &script, FILE *file);
 void kvn_script_print_item(FILE *file, const kvn_script_item &item, int indent);
 void kvn_script_print_item_attr_list(FILE *file, const kvn_script_item &item, int indent);
+std::string kvn_script_name_text(const std::string &name); // in quotes where it is no plain word
 
 void kvn_script_setenv(kvn_script &script, const char *name, const char *value); // null: no value
 const char *kvn_script_getenv(const kvn_script &script, const char *name);       // null: none
@@ -189,6 +193,6 @@ enum kvn_script_pack {
 bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget,
                     const char *element, kvn_script_pack pack);
 
-// A picture of the script's folder or of the icon set; "name" alone finds name.svg, .png or .gif. Size 0:
-// that of the icons; height -1: by the picture. Null: there is none.
+// A picture of the script's folder or of the icon set; "name" alone finds name.svg, .png or .gif. Width 0:
+// the size of icons; -1: the picture's own, also for the height alone. Null: there is none.
 GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *name, int width, int height);

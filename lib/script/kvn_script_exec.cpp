@@ -1,12 +1,14 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
+#include "dialog/clv_dialog.h"
 #include "foundation/log.h"
 #include "scanner/drx_par_check.h"
 #include "script-widgets/elements.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
 
+#include <algorithm>
 #include <cstring>
 #include <unistd.h>
 #include <utility>
@@ -17,6 +19,9 @@ namespace
 // Builds the item and all below it. What was built before a failure stays where it is.
 GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
+    if (script.verbose)
+        LogPrint(LOG_TIME, "exec: line %s element >%s< id >%s< parent %s\n", item.position.c_str(),
+                 item.element.c_str(), item.id.c_str(), parent ? G_OBJECT_TYPE_NAME(parent) : "none");
     const kvn_script_element *element = kvn_script_search_element(item.element);
     if (!element) {
         kvn_script_printf_error(script, "exec: ERROR element >%s< not found", item.element.c_str());
@@ -62,6 +67,7 @@ kvn_script_pack pack_of(const kvn_script_item &item, kvn_script_pack otherwise)
 
 GtkWidget *kvn_script_exec(kvn_script &script, const char *id, GtkWidget *parent)
 {
+    const kvn_script_ptr alive = script.weak_from_this().lock(); // while the user reads what went wrong
     script.verbose = kvn_script_get_int(script.root, "exec_verbose", script.verbose);
     kvn_script_item *item = kvn_script_search_item(script.root, id);
     if (!item) {
@@ -69,9 +75,13 @@ GtkWidget *kvn_script_exec(kvn_script &script, const char *id, GtkWidget *parent
         user_message(("ERROR: exec script no item found id >" + std::string(id) + "<").c_str());
         return nullptr;
     }
+    const size_t known_errors = script.errors.size();
     GtkWidget *widget = build(script, *item, parent);
-    if (!widget)
-        LogPrint(LOG_TIME, "Line %d: script >%s< cannot build >%s<\n", item->line, script.source.c_str(), id);
+    if (!widget) {
+        const std::string why = script.errors.size() > known_errors ? script.errors[known_errors] : "";
+        kvn_script_printf_error(script, "script_exec: %d: ERROR: exec script id >%s<", item->line, id);
+        user_message((script.errors.back() + "\n" + why).c_str());
+    }
     make_parameters(script);
     return widget;
 }
@@ -86,17 +96,26 @@ bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent
     const auto refuse = [&](const char *why) {
         kvn_script_printf_error(script, "kvn_script_add: %d: ERROR: >%s<>%s< %s", item.line, item.id.c_str(),
                                 element, why);
+        g_object_ref_sink(widget); // nobody else has it
+        gtk_widget_destroy(widget);
+        g_object_unref(widget);
         return false;
     };
     if (!parent)
         return refuse("missing parent");
+    if (CLV_IS_DIALOG(parent))
+        parent = clv_dialog_get_user_area(parent);
     pack = pack_of(item, pack);
+    if ((pack == PACK_CONTAINER || pack == PACK_VIEWPORT) && GTK_IS_BIN(parent) &&
+        gtk_bin_get_child(GTK_BIN(parent)))
+        return refuse("parent holds a widget already");
+    if (pack == PACK_CONTAINER && GTK_IS_SCROLLED_WINDOW(parent) &&
+        !GTK_WIDGET_GET_CLASS(widget)->set_scroll_adjustments_signal) // it cannot scroll by itself
+        pack = PACK_VIEWPORT;
     switch (pack) {
     case PACK_CONTAINER:
         if (!GTK_IS_CONTAINER(parent))
             return refuse("parent must be a CONTAINER");
-        if (GTK_IS_BIN(parent) && gtk_bin_get_child(GTK_BIN(parent)))
-            return refuse("parent holds a widget already");
         gtk_container_add(GTK_CONTAINER(parent), widget);
         return true;
     case PACK_BOX:
@@ -108,8 +127,10 @@ bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent
     case PACK_TOOLBAR:
         if (!GTK_IS_TOOLBAR(parent) || !GTK_IS_TOOL_ITEM(widget))
             return refuse("parent must be a TOOLBAR");
-        gtk_toolbar_insert(GTK_TOOLBAR(parent), GTK_TOOL_ITEM(widget),
-                           kvn_script_get_int(item, "position", -1));
+        gtk_toolbar_insert(
+            GTK_TOOLBAR(parent), GTK_TOOL_ITEM(widget),
+            std::min(kvn_script_get_int(item, "position", -1),
+                     gtk_toolbar_get_n_items(GTK_TOOLBAR(parent)))); // GTK aborts beyond the end
         return true;
     case PACK_TOOL_ELEMENT:
     case PACK_TOOL_WIDGET: {
@@ -158,11 +179,10 @@ GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *
         path = find_picture(KVN_ENV->icon.active, name, {".svg", ".png", ".gif"});
     if (path.empty())
         return nullptr;
-    if (width <= 0) {
+    if (width == 0) {
         width = global_prop.icon_width;
         height = global_prop.icon_height;
     }
-    GError *error = nullptr;
     if (path.ends_with(".gif")) {
         GdkPixbufAnimation *moving = gdk_pixbuf_animation_new_from_file(path.c_str(), nullptr);
         GtkWidget *image = moving && !gdk_pixbuf_animation_is_static_image(moving)
@@ -172,7 +192,9 @@ GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *
         if (image)
             return image;
     }
-    GdkPixbuf *picture = gdk_pixbuf_new_from_file_at_scale(path.c_str(), width, height, TRUE, &error);
+    GError *error = nullptr;
+    GdkPixbuf *picture =
+        gdk_pixbuf_new_from_file_at_scale(path.c_str(), width, height > 0 ? height : -1, TRUE, &error);
     if (!picture) {
         LogPrint(LOG_TIME, "Picture >%s<: %s\n", path.c_str(), error->message);
         g_error_free(error);

@@ -1,8 +1,10 @@
 #include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/kvn_script.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -62,6 +64,12 @@ constexpr name_id keywords[] = {
 constexpr const char *word_numbers[] = {"0", "1", "2", "3", "4", "4", "8", "12", "16", "1", "5"};
 
 constexpr int deepest = 200; // items in items; more is no window
+
+const clv_lex &words()
+{
+    static const clv_lex lex(keywords, 0);
+    return lex;
+}
 
 // Thrown after the error has been told.
 struct parse_failed {
@@ -134,7 +142,7 @@ private:
         std::optional<std::string> text = lex_get_str(*lex_);
         if (!text)
             fail("ERROR: line %s expected %s", here().c_str(), what);
-        return *text;
+        return clv_str_valid(*text);
     }
 
     // Names may stand with or without quotes.
@@ -143,7 +151,7 @@ private:
         const int id = clv_token_look_ahead(*lex_).id;
         if (id != LEX_ID && id != LEX_STRING)
             return {};
-        return clv_next_token(*lex_).text;
+        return clv_str_valid(clv_next_token(*lex_).text);
     }
 
     void parse_variable()
@@ -229,25 +237,25 @@ private:
     void parse_value(kvn_script_attr &attribute)
     {
         const bool minus = lex_take(*lex_, '-');
-        const clv_token &token = clv_token_look_ahead(*lex_);
-        switch (const int id = token.id) {
+        switch (const int id = clv_token_look_ahead(*lex_).id) {
         case LEX_ID:
             attribute.kind = ATTR_STRING;
-            attribute.value = clv_next_token(*lex_).text;
+            attribute.value = *take_name();
             break;
         case LEX_STRING:
             attribute.kind = ATTR_STRING;
-            attribute.value = *lex_get_concat_str(*lex_);
+            attribute.value = clv_str_valid(*lex_get_concat_str(*lex_));
             break;
         case LEX_DECIMAL:
         case LEX_OCTAL:
-        case LEX_HEX: {
+        case LEX_HEX:
+        case LEX_NUMBER: {
             const std::optional<unsigned> number = lex_get_int(*lex_);
             if (!number)
-                fail("parse_get_values: ERROR: %s number too large (%s)", here().c_str(),
+                fail("parse_get_values: ERROR: %s no number of 32 bits (%s)", here().c_str(),
                      attribute.name.c_str());
             attribute.kind = ATTR_INT;
-            attribute.value = (minus ? "-" : "") + std::to_string(static_cast<int>(*number));
+            attribute.value = std::to_string(static_cast<int>(minus ? 0 - *number : *number));
             break;
         }
         case LEX_FLOAT:
@@ -376,6 +384,15 @@ kvn_script_ptr load(std::shared_ptr<clv_lex_buf> input, const char *source,
 }
 
 } // namespace
+
+std::string kvn_script_name_text(const std::string &name)
+{
+    const bool is_word =
+        std::all_of(name.begin(), name.end(), [](char c) { return g_ascii_isalnum(c) || c == '_'; });
+    if (is_word && !name.empty() && !g_ascii_isdigit(name[0]) && words().keyword(name) == LEX_ID)
+        return name;
+    return '"' + lex_esc_str(name) + '"';
+}
 
 kvn_script_ptr kvn_script_load_from_file(const char *path, const kvn_script_load_options &options,
                                          std::vector<std::string> *errors)

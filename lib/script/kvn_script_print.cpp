@@ -1,8 +1,6 @@
 #include "foundation/clv_lex.h"
 #include "script/kvn_script.h"
 
-#include <cctype>
-
 namespace
 {
 
@@ -20,6 +18,7 @@ std::string value_text(const kvn_script_attr &attribute)
         return attribute.lang_context.empty() ? "lang_get_string(" + rest
                                               : "lang_get(" + quoted(attribute.lang_context) + ", " + rest;
     }
+    case ATTR_PLAIN: return attribute.value.empty() ? "NULL" : "get_env(" + quoted(attribute.value) + ")";
     default: return attribute.value.empty() ? "0" : attribute.value;
     }
 }
@@ -32,7 +31,7 @@ bool is_written(const kvn_script_attr &attribute)
     case ATTR_ICON:
     case ATTR_IMAGE:
     case ATTR_SIGNAL: return !attribute.value.empty();
-    case ATTR_LANG: return !attribute.lang_group.empty() && !attribute.lang_text.empty();
+    case ATTR_LANG: return !attribute.lang_text.empty();
     default: return true;
     }
 }
@@ -44,15 +43,15 @@ void kvn_script_print_item_attr_list(FILE *file, const kvn_script_item &item, in
     for (const kvn_script_attr &attribute : item.attributes) {
         if (!is_written(attribute))
             continue;
-        const bool is_digit = isdigit(static_cast<unsigned char>(attribute.name[0]));
-        fprintf(file, "%*s  %s = %s;\n", indent, "",
-                (is_digit ? quoted(attribute.name) : attribute.name).c_str(), value_text(attribute).c_str());
+        fprintf(file, "%*s  %s = %s;\n", indent, "", kvn_script_name_text(attribute.name).c_str(),
+                value_text(attribute).c_str());
     }
 }
 
 void kvn_script_print_item(FILE *file, const kvn_script_item &item, int indent)
 {
-    fprintf(file, "%*s  item %s   %s  {\n", indent, "", item.element.c_str(), quoted(item.id).c_str());
+    fprintf(file, "%*s  item %s   %s  {\n", indent, "", kvn_script_name_text(item.element).c_str(),
+            quoted(item.id).c_str());
     kvn_script_print_item_attr_list(file, item, indent + 2);
     for (const auto &child : item.children)
         kvn_script_print_item(file, *child, indent + 2);

@@ -9,7 +9,7 @@
 #include <array>
 #include <cstdint>
 #include <ctime>
-#include <unordered_map>
+#include <map>
 
 // ---- what is open ----
 
@@ -45,7 +45,7 @@ void kvn_script_deinit_module() { parameters = {}; }
 namespace
 {
 
-std::unordered_map<std::string, GtkWidget *> button_ids;
+std::map<std::string, GtkWidget *> button_ids;
 
 }
 
@@ -75,10 +75,18 @@ bool kvn_script_remote_id_call(const char *id)
             return LogPrint(LOG_TIME, "Button id >%s< not found\n", id ? id : ""), void();
         // A button that the user could not press is not pressed from outside either.
         pressed = gtk_widget_is_sensitive(found->second);
+        LogPrint(LOG_TIME, "Button id >%s< %s\n", id, pressed ? "pressed" : "cannot be pressed now");
         if (pressed)
             gtk_button_clicked(GTK_BUTTON(found->second));
     });
     return pressed;
+}
+
+void kvn_script_script_remote_ids(FILE *file)
+{
+    for (const auto &[id, widget] : button_ids)
+        fprintf(file, "%-40s %s%s\n", id.c_str(), gtk_widget_is_sensitive(widget) ? "ready" : "insensitive",
+                gtk_widget_get_visible(widget) ? "" : ", hidden");
 }
 
 std::string kvn_script_gen_button_id(const char *prefix)
@@ -116,6 +124,7 @@ template <class Wanted>
 void tell(kvn_script &script, Wanted wanted, const std::function<int(const kvn_script_update_id &)> &kinds,
           const char *value)
 {
+    const kvn_script_ptr kept = script.shared_from_this();
     std::vector<kvn_script_update_id> all;
     for (const kvn_script_update_id &entry : script.update_ids)
         if (wanted(entry))
@@ -123,18 +132,22 @@ void tell(kvn_script &script, Wanted wanted, const std::function<int(const kvn_s
     for (const kvn_script_update_id &entry : all)
         for (const kvn_script_update_id &now : script.update_ids)
             if (now.widget == entry.widget && now.id == entry.id) {
+                g_object_ref(entry.widget); // the update still works on it when it has ended
                 entry.update(kinds(entry), value);
+                g_object_unref(entry.widget);
                 break;
             }
 }
 
-void parameters_changed(kvn_script &script)
+void parameters_changed(kvn_script &script, const drx_par &par)
 {
     tell(
-        script, [](const kvn_script_update_id &entry) { return entry.parameter; },
-        [](const kvn_script_update_id &entry) {
-            return (entry.parameter->visible ? UPDATE_SHOW : UPDATE_HIDE) |
-                   (entry.parameter->sensitive ? UPDATE_ON : UPDATE_OFF);
+        script, [&par](const kvn_script_update_id &entry) { return drx_par_get_entry(par, entry.id); },
+        [&par](const kvn_script_update_id &entry) {
+            const drx_par_entry *parameter = drx_par_get_entry(par, entry.id);
+            return !parameter ? UPDATE_HIDE // an update before took it out
+                              : (parameter->visible ? UPDATE_SHOW : UPDATE_HIDE) |
+                                    (parameter->sensitive ? UPDATE_ON : UPDATE_OFF);
         },
         nullptr);
 }
@@ -153,12 +166,11 @@ void kvn_script_update_list_prepare_drx_par(kvn_script &script)
 {
     if (!script.par)
         return;
-    for (kvn_script_update_id &entry : script.update_ids)
-        entry.parameter = drx_par_get_entry(*script.par, entry.id);
     const std::weak_ptr<kvn_script> weak = script.weak_from_this();
-    drx_par_set_update_func(*script.par, &script, [weak](drx_par &) {
-        if (const kvn_script_ptr alive = weak.lock())
-            parameters_changed(*alive);
+    drx_par_set_update_func(*script.par, &script, [weak](drx_par &par) {
+        const kvn_script_ptr alive = weak.lock();
+        if (alive && alive->par.get() == &par) // it may follow another one by now
+            parameters_changed(*alive, par);
     });
     drx_par_do_update(*script.par, DRX_PAR_CHECK_ALL);
 }
@@ -180,11 +192,10 @@ void kvn_script_update_list_drx_par_update(kvn_script &script)
 void kvn_script_update_list_set_drx_val(kvn_script &script, unsigned flags, const char *name,
                                         const char *value)
 {
-    if (!name || !value)
+    if (!name || !value || !script.par || !drx_par_get_entry(*script.par, name))
         return;
     tell(
-        script,
-        [&](const kvn_script_update_id &entry) { return entry.parameter && entry.parameter->name == name; },
+        script, [name](const kvn_script_update_id &entry) { return entry.id == name; },
         [flags](const kvn_script_update_id &) { return flags & UPDATE_VALUE ? UPDATE_VALUE : UPDATE_TEXT; },
         value);
 }

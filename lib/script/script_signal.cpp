@@ -1,6 +1,7 @@
 #include "script/script_signal.h"
 
 #include "config/global_prop.h"
+#include "foundation/clv_lex.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/gui_call.h"
@@ -15,6 +16,7 @@
 #include <set>
 #include <strings.h>
 #include <unordered_map>
+#include <utility>
 
 namespace
 {
@@ -51,10 +53,19 @@ const std::set<size_t> &slots_named(const std::string &name)
     return found == slots_of.end() ? none : found->second;
 }
 
-entry *first_slot(const std::string &name)
+// Calls `act` for each entry of that name, in the order of the slots. It may add and free any: what is added
+// behind has its turn too.
+template <class Act>
+void each_entry(const std::string &name, Act act)
 {
-    const std::set<size_t> &named = slots_named(name);
-    return named.empty() ? nullptr : slots[*named.begin()].get();
+    for (size_t next = 0;;) {
+        const std::set<size_t> &named = slots_named(name);
+        const auto found = named.lower_bound(next);
+        if (found == named.end())
+            return;
+        next = *found + 1;
+        act(*slots[*found]);
+    }
 }
 
 // The entry that a registration or a switch means. `object` null: any.
@@ -106,44 +117,56 @@ void each_slot(Change change)
 void update_widget(const entry &signal, const attachment &attached, int kinds, const char *message)
 {
     const signal_update update{kinds, message, *signal.properties, signal.sensitive};
+    g_object_ref(attached.widget); // GTK still works on it when it has ended with the update
     if (attached.update)
         attached.update(attached.widget, update);
     else if (kinds & UPDATE_ON)
         kvn_script_update_states(attached.widget, update);
+    g_object_unref(attached.widget);
 }
 
-// An update may end widgets, and attach others: each is looked up again before its turn.
-void update_widgets(entry &signal, int kinds, const char *message, const GtkWidget *source = nullptr)
+// Calls `act` with each attachment and the entry that has it now. It may end widgets, and attach others: each
+// is looked up again before its turn.
+template <class Act>
+void each_widget(const entry &signal, Act act)
 {
-    const std::vector<attachment> all = signal.widgets;
     const std::string name = signal.name;
-    for (const attachment &attached : all) {
-        if (attached.widget == source || !(attached.kinds & kinds))
-            continue;
+    for (const attachment &attached : std::vector(signal.widgets))
         for (size_t slot : slots_named(name)) {
             const auto &now = slots[slot]->widgets;
             if (std::any_of(now.begin(), now.end(), [&](const attachment &other) {
                     return other.widget == attached.widget && other.kinds == attached.kinds;
                 })) {
-                update_widget(*slots[slot], attached, kinds, message);
+                act(*slots[slot], attached);
                 break;
             }
         }
-    }
 }
 
-void set_sensitive(entry &signal, bool on)
+void update_widgets(const entry &signal, int kinds, const char *message, const GtkWidget *source = nullptr)
 {
-    signal.sensitive = on;
-    for (const attachment &attached : std::vector(signal.widgets))
-        gtk_widget_set_sensitive(attached.widget, on);
+    each_widget(signal, [&](const entry &now, const attachment &attached) {
+        if (attached.widget != source && attached.kinds & kinds)
+            update_widget(now, attached, kinds, message);
+    });
+}
+
+// `group` is a copy: an update may end the entry that it comes from.
+void set_sensitive(std::string group, const std::string &name, bool on)
+{
+    each_entry(name, [&](entry &signal) {
+        if (signal.group != group && !(signal.properties->flags & SIGNAL_SINGLE))
+            return;
+        signal.sensitive = on;
+        update_widgets(signal, UPDATE_ON, nullptr);
+    });
 }
 
 // The handler of a slot has gone. Its widgets follow another one of that name, or wait.
 void leave_slot(size_t slot)
 {
     entry &left = *slots[slot];
-    left.handler = nullptr;
+    const auto ended = std::exchange(left.handler, nullptr); // what it holds may end with it, and say so here
     left.object = nullptr;
     if (left.widgets.empty())
         return free_slot(slot);
@@ -151,10 +174,12 @@ void leave_slot(size_t slot)
         if (slots[other]->handler && slots[other]->group == left.group) {
             auto &widgets = slots[other]->widgets;
             widgets.insert(widgets.end(), left.widgets.begin(), left.widgets.end());
-            return free_slot(slot);
+            free_slot(slot);
+            return update_widgets(*slots[other], UPDATE_ON, nullptr);
         }
+    left.sensitive = false;
     if (!global_prop.exiting)
-        set_sensitive(left, false);
+        update_widgets(left, UPDATE_ON, nullptr);
 }
 
 void forget_widget(const GtkWidget *widget, const char *name)
@@ -177,20 +202,17 @@ int send(const script_signal &signal)
     copy.name = name.c_str();
     copy.group = group.c_str();
     copy.message = signal.message ? message.c_str() : nullptr;
-    LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND: \"%s\" >%s<\n", copy.name, message.c_str());
+    std::string trace;
+    lex_write_strh(trace, name);
+    if (copy.message)
+        lex_write_strh(trace, message);
+    LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
 
     int result = 0;
     bool recorded = false;
-    // Handlers that are added behind this one while it runs are called too.
-    for (size_t next = 0;;) {
-        const std::set<size_t> &named = slots_named(name);
-        const auto found = named.lower_bound(next);
-        if (found == named.end())
-            return result;
-        next = *found + 1;
-        const entry &listener = *slots[*found];
+    each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
-            continue;
+            return;
         if (!recorded && kvn_script_signal_get_record() && listener.properties->flags & SIGNAL_RECORD) {
             recorded = true;
             kvn_script_signal_record_add(copy.name, copy.message);
@@ -202,7 +224,8 @@ int send(const script_signal &signal)
         result = (*handler)(call);
         if (result != 0)
             LogPrint(LOG_TIME, "Signal >%s< failed: %d\n", name.c_str(), result);
-    }
+    });
+    return result;
 }
 
 // A send that nobody waits for owns what it carries.
@@ -241,8 +264,8 @@ int kvn_script_signal_send(const script_signal &signal)
     if (signal.origin & SIGNAL_NO_WAIT)
         return send_later(signal);
     int result = 0;
-    gui_call([&] { result = send(signal); });
-    return result;
+    const bool sent = gui_call([&] { result = send(signal); });
+    return sent ? result : 1; // the program ends
 }
 
 int kvn_script_signal_send(const char *name, const char *message)
@@ -266,23 +289,26 @@ int kvn_script_signal_add(const void *owner, void *object, const char *group, co
     }
     if (!signal)
         signal = &new_entry(text_or_empty(group), name, row);
+    signal->group = text_or_empty(group); // of a signal with one handler, widgets of any group wait
     signal->owner = owner;
     signal->object = object;
     signal->handler = std::make_shared<const kvn_script_signal_func>(std::move(handler));
-    set_sensitive(*signal, true);
+    set_sensitive(signal->group, name, true);
     return 0;
 }
 
 void kvn_script_signal_rem(void *object, const char *name)
 {
     each_slot([&](size_t slot, entry &signal) {
-        if (signal.handler && signal.object == object && signal.name == name)
+        if (signal.handler && signal.object == object && signal.name == text_or_empty(name))
             leave_slot(slot);
     });
 }
 
 void kvn_script_signal_rem_obj(void *object)
 {
+    if (!object) // the handlers of the programs themselves have none
+        return;
     each_slot([&](size_t slot, entry &signal) {
         std::erase_if(signal.widgets, [&](const attachment &attached) { return attached.widget == object; });
         if ((signal.handler && signal.object == object) || (!signal.handler && signal.widgets.empty()))
@@ -305,7 +331,8 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
     for (const attachment &attached : signal->widgets)
         if (attached.widget == widget && attached.kinds == kinds)
             return;
-    signal->widgets.push_back({widget, kinds, std::move(update)});
+    const attachment added{widget, kinds, std::move(update)};
+    signal->widgets.push_back(added);
 
     static const GQuark follows = g_quark_from_static_string("kvn-script-signal");
     if (!g_object_get_qdata(G_OBJECT(widget), follows)) {
@@ -313,9 +340,24 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
         g_signal_connect(widget, "destroy",
                          G_CALLBACK(+[](GtkWidget *gone) { forget_widget(gone, nullptr); }), nullptr);
     }
+    if (kinds & UPDATE_ON)
+        update_widget(*signal, added, UPDATE_ON, nullptr);
 }
 
 void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name) { forget_widget(widget, name); }
+
+bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name)
+{
+    bool follows = false;
+    each_entry(name, [&](const entry &signal) {
+        for (const attachment &attached : std::vector(signal.widgets))
+            if (!follows && attached.widget == widget && attached.kinds & UPDATE_ON) {
+                follows = true;
+                update_widget(signal, attached, UPDATE_ON, nullptr);
+            }
+    });
+    return follows;
+}
 
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 {
@@ -327,18 +369,20 @@ void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 
 bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message)
 {
-    entry *signal = name ? first_slot(name) : nullptr;
-    if (signal && signal->sensitive)
-        update_widgets(*signal, kinds, message, source);
-    return signal;
+    bool known = false;
+    each_entry(text_or_empty(name), [&](entry &signal) {
+        known = true;
+        if (signal.sensitive)
+            update_widgets(signal, kinds, message, source);
+    });
+    return known;
 }
 
 void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on)
 {
     gui_call([&] {
-        entry *signal = global_prop.exiting ? nullptr : find_entry(nullptr, text_or_empty(group), name);
-        if (signal)
-            set_sensitive(*signal, on);
+        if (!global_prop.exiting)
+            set_sensitive(text_or_empty(group), text_or_empty(name), on);
     });
 }
 
@@ -350,11 +394,14 @@ void kvn_script_signal_update_sensitive()
     });
 }
 
-void kvn_script_signal_update_active()
+void kvn_script_signal_update_active(const char *name)
 {
-    each_slot([](size_t, entry &signal) {
-        for (const attachment &attached : std::vector(signal.widgets))
-            (signal.properties->active ? gtk_widget_show : gtk_widget_hide)(attached.widget);
+    const std::string wanted = text_or_empty(name);
+    each_slot([&](size_t, const entry &signal) {
+        if (wanted.empty() || signal.name == wanted)
+            each_widget(signal, [](const entry &now, const attachment &attached) {
+                (now.properties->active ? gtk_widget_show : gtk_widget_hide)(attached.widget);
+            });
     });
 }
 
@@ -428,7 +475,7 @@ void kvn_script_signal_init()
 void kvn_script_signal_deinit()
 {
     signal_hook_set({});
-    slots.clear();
+    const auto gone = std::exchange(slots, {}); // what handlers hold may end with them, and say so here
     free_slots.clear();
     slots_of.clear();
     ready = false;

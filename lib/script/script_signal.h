@@ -65,7 +65,8 @@ int kvn_script_signal_send(const char *name, const char *message = nullptr);
 struct signal_properties;
 
 // `owner` is the script or window that registers; `object` is what the handler acts on, whose registrations
-// go with it (kvn_script_signal_rem_obj on "destroy"). 1: there is one already.
+// go with it (kvn_script_signal_rem_obj on "destroy"). 1: there is one already; without an object, anybody's
+// of that name and group.
 int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
                           kvn_script_signal_func handler, const signal_properties *properties = nullptr);
 void kvn_script_signal_rem(void *object, const char *name);
@@ -93,13 +94,15 @@ using kvn_script_signal_update_func = std::function<void(GtkWidget *widget, cons
 void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const char *group, const char *name,
                                   int kinds, kvn_script_signal_update_func update = {});
 void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name);
+// Something of its own changed: its sensitivity again. False: it does not follow that signal's.
+bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name);
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update); // the usual rule
 
 // Tells the widgets of a signal, but not `source`. False: there is no such signal.
 bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message);
 void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on); // from any thread
 void kvn_script_signal_update_sensitive();
-void kvn_script_signal_update_active();
+void kvn_script_signal_update_active(const char *name = nullptr); // null: of every signal
 
 // ---- states: what the program is doing decides which signals may be sent ----
 

@@ -1,5 +1,7 @@
+#include "platform/gui_call.h"
 #include "script/script_signal.h"
 
+#include <atomic>
 #include <strings.h>
 
 namespace
@@ -19,13 +21,17 @@ constexpr state_row script_states[] = {
     {"state-hotkey", STATE_HOTKEY},
 };
 
-unsigned current_state = STATE_NONE, default_state = STATE_NONE;
-bool hotkey_active = false;
+// Changed on the GUI thread, read by all.
+std::atomic<unsigned> current_state = STATE_NONE, default_state = STATE_NONE;
+std::atomic<bool> hotkey_active = false;
 
-void tell_all(const void *owner)
+void change(const void *owner, unsigned state)
 {
-    kvn_script_signal_update_sensitive();
-    kvn_script_signal_send({.name = "signal-script-state-changed", .owner = owner});
+    gui_call([&] {
+        current_state = state;
+        kvn_script_signal_update_sensitive();
+        kvn_script_signal_send({.name = "signal-script-state-changed", .owner = owner});
+    });
 }
 
 } // namespace
@@ -40,16 +46,10 @@ unsigned kvn_script_get_state_mask(const char *name)
 
 void kvn_script_change_state(const void *owner, const char *name)
 {
-    if (name)
-        current_state = kvn_script_get_state_mask(name);
-    tell_all(owner);
+    change(owner, name ? kvn_script_get_state_mask(name) : current_state.load());
 }
 
-void kvn_script_change_state_by_id(const void *owner, unsigned state)
-{
-    current_state = state;
-    tell_all(owner);
-}
+void kvn_script_change_state_by_id(const void *owner, unsigned state) { change(owner, state); }
 
 unsigned kvn_script_signal_get_current_state() { return current_state; }
 

@@ -5,6 +5,7 @@
 #include <deque>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 std::vector<signal_properties> signal_table();
 
@@ -18,6 +19,7 @@ std::vector<signal_properties> table = signal_table();
 struct own_row {
     std::string name;
     signal_properties properties;
+    bool described; // by who registered the signal; a widget may have asked before
 };
 std::deque<own_row> own_rows;
 
@@ -32,18 +34,10 @@ std::unordered_map<std::string_view, signal_properties *> &rows_by_name()
     return rows;
 }
 
-signal_properties *find(const char *name)
+signal_properties *find(std::string_view name)
 {
     const auto found = rows_by_name().find(name);
     return found == rows_by_name().end() ? nullptr : found->second;
-}
-
-signal_properties &add(const char *name, const signal_properties &properties)
-{
-    own_row &row = own_rows.emplace_back(own_row{name, properties});
-    row.properties.name = row.name.c_str();
-    rows_by_name().emplace(row.name, &row.properties);
-    return row.properties;
 }
 
 } // namespace
@@ -51,8 +45,21 @@ signal_properties &add(const char *name, const signal_properties &properties)
 const signal_properties &script_signal_add_properties(const char *name, const signal_properties *properties)
 {
     static constexpr signal_properties of_any = {nullptr, nullptr, 0, 0, 1, 1, 0, 0, STATE_ALL, 0, 0, 0};
-    const signal_properties *known = find(name);
-    return known ? *known : add(name, properties ? *properties : of_any);
+    const std::string_view wanted = name ? name : "";
+    signal_properties *known = find(wanted);
+    if (!known) {
+        own_row &added = own_rows.emplace_back(own_row{std::string(wanted), of_any, false});
+        known = &added.properties;
+        known->name = added.name.c_str();
+        rows_by_name().emplace(added.name, known);
+    }
+    if (properties)
+        for (own_row &own : own_rows)
+            if (&own.properties == known && !std::exchange(own.described, true)) {
+                own.properties = *properties;
+                own.properties.name = own.name.c_str();
+            }
+    return *known;
 }
 
 const signal_properties &script_signal_get_properties(const char *name)
@@ -65,14 +72,16 @@ const std::vector<signal_properties> &script_signal_get_properties_table() { ret
 int kvn_script_signal_enable(const char *name, bool on)
 {
     script_signal_get_properties(name);
-    return find(name)->active = on;
+    find(name)->active = on;
+    kvn_script_signal_update_active(name);
+    return on;
 }
 
 void kvn_script_signal_check_config_file(const char *path)
 {
     if (!path) {
-        for (signal_properties &row : table)
-            row.active = row.default_active;
+        for (const auto &[name, row] : rows_by_name())
+            row->active = row->default_active;
     } else if (const auto cfg = kvn_cfg_read(path)) {
         kvn_cfg_var_foreach(cfg->root, "signal-check", [](kvn_cfg_item &item) {
             signal_properties *row = find(item.name().c_str());
@@ -99,28 +108,35 @@ const char *kvn_script_app_id_to_str(int app)
 
 int script_signal_cfg_write(const char *path)
 {
-    const auto cfg = kvn_cfg_new(path, LOCK_MODE_NONE);
-    if (!cfg || cfg->read_error) {
-        LogPrint(LOG_TIME, "Signals cannot be written to >%s<\n", path);
+    const auto refuse = [path](const char *why) {
+        LogPrint(LOG_TIME | LOG_STDERR, "Signals cannot be written to >%s<: %s\n", path, why);
         return 1;
+    };
+    const auto cfg = kvn_cfg_open(path, LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error) {
+        return refuse("file");
     }
     for (const signal_properties &row : table) {
         kvn_cfg_item *group = kvn_cfg_get_add_group(cfg->root, row.name);
         if (!group)
-            continue;
-        kvn_cfg_id_set_int(*group, "app", row.app);
-        kvn_cfg_id_set_int(*group, "since_version", row.since_version);
-        kvn_cfg_id_set_str(*group, "icon", row.icon);
-        kvn_cfg_id_set_uint(*group, "default_active", static_cast<unsigned>(row.default_active));
-        kvn_cfg_id_set_uint(*group, "active", static_cast<unsigned>(row.active));
-        kvn_cfg_id_set_int(*group, "default_sensitive", row.default_sensitive);
-        kvn_cfg_id_set_uint(*group, "typ", static_cast<unsigned>(row.typ));
-        kvn_cfg_id_set_uint(*group, "states", row.states);
-        kvn_cfg_id_set_int(*group, "key", static_cast<int>(row.key));
-        kvn_cfg_id_set_int(*group, "modifier", static_cast<int>(row.modifier));
-        kvn_cfg_id_set_uint(*group, "flags", row.flags);
+            return refuse(row.name);
+        for (int result : {
+                 kvn_cfg_id_set_int(*group, "app", row.app),
+                 kvn_cfg_id_set_int(*group, "since_version", row.since_version),
+                 kvn_cfg_id_set_str(*group, "icon", row.icon),
+                 kvn_cfg_id_set_uint(*group, "default_active", static_cast<unsigned>(row.default_active)),
+                 kvn_cfg_id_set_uint(*group, "active", static_cast<unsigned>(row.active)),
+                 kvn_cfg_id_set_int(*group, "default_sensitive", row.default_sensitive),
+                 kvn_cfg_id_set_uint(*group, "typ", static_cast<unsigned>(row.typ)),
+                 kvn_cfg_id_set_uint(*group, "states", row.states),
+                 kvn_cfg_id_set_int(*group, "key", static_cast<int>(row.key)),
+                 kvn_cfg_id_set_int(*group, "modifier", static_cast<int>(row.modifier)),
+                 kvn_cfg_id_set_uint(*group, "flags", row.flags),
+             })
+            if (result != KVN_CFG_OK)
+                return refuse(row.name);
     }
-    return kvn_cfg_write(*cfg) ? 1 : 0;
+    return kvn_cfg_write(*cfg) ? refuse("disk") : 0;
 }
 
 void kvn_script_print_signal_list(FILE *file)

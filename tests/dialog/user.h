@@ -3,10 +3,12 @@
 #include <gdk/gdkkeysyms.h>
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <cstring>
 #include <functional>
+#include <vector>
 
-// A user in front of the windows: acts once, on the next window that opens and waits for an answer.
+// A user in front of the windows: acts once, on the next window that opens.
 class user
 {
 public:
@@ -23,27 +25,40 @@ public:
     user &operator=(const user &) = delete;
 
 private:
+    static std::vector<GtkWidget *> open_windows()
+    {
+        std::vector<GtkWidget *> open;
+        GList *windows = gtk_window_list_toplevels();
+        for (GList *window = windows; window; window = window->next)
+            if (gtk_widget_get_mapped(GTK_WIDGET(window->data)) &&
+                gtk_window_get_window_type(GTK_WINDOW(window->data)) == GTK_WINDOW_TOPLEVEL)
+                open.push_back(GTK_WIDGET(window->data));
+        g_list_free(windows);
+        return open;
+    }
     static gboolean look(gpointer data)
     {
         auto &self = *static_cast<user *>(data);
-        GtkWidget *window = gtk_grab_get_current();
-        if (!window || window == self.before_ || !GTK_IS_WINDOW(window) || !gtk_widget_get_mapped(window))
-            return TRUE;
-        self.timer_ = 0;
-        self.act_(window);
-        return FALSE;
+        for (GtkWidget *window : open_windows())
+            if (std::ranges::find(self.before_, window) == self.before_.end()) {
+                self.timer_ = 0;
+                self.act_(window);
+                return FALSE;
+            }
+        return TRUE;
     }
 
     std::function<void(GtkWidget *window)> act_;
-    GtkWidget *before_ = gtk_grab_get_current();
+    std::vector<GtkWidget *> before_ = open_windows();
     guint timer_;
 };
 
-inline void press(GtkWidget *window, guint key)
+inline void press(GtkWidget *window, guint key, guint modifiers = 0)
 {
     GdkEvent *event = gdk_event_new(GDK_KEY_PRESS);
     event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
     event->key.keyval = key;
+    event->key.state = modifiers;
     GdkKeymapKey *keys = nullptr; // bindings look at the place on the keyboard
     gint count = 0;
     if (gdk_keymap_get_entries_for_keyval(gdk_keymap_get_default(), key, &keys, &count)) {
@@ -51,7 +66,7 @@ inline void press(GtkWidget *window, guint key)
         event->key.group = static_cast<guint8>(keys[0].group);
         g_free(keys);
     }
-    gtk_widget_event(window, event);
+    gtk_main_do_event(event);
     gdk_event_free(event);
 }
 

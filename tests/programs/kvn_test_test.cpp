@@ -22,6 +22,7 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
 {
     write_jpeg("a.jpg", {});
     folder.file("scan.log", "a\nx LOG_START LOG_END\nb\nLOG_START\nc\nLOG_END\nd\n");
+    folder.file("r.kvn-scr", "item vbox \"r\" { padding = 010; }");
     const std::string begin(32, '>'), end(32, '<');
     const struct {
         words arguments;
@@ -73,6 +74,8 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
         {{"tiff2jpeg", "a.tif"}, 1, "kvn-test tiff2jpeg src-image dst-image\nkvn_test_exit\n"},
         {{"access", "a.jpg"}, 0, "File  OK >a.jpg<\nWrite OK >a.jpg<\nRead  OK >a.jpg<\n"},
         {{"pdftk-mpage"}, 0, "kvn_test_exit\n"},
+        {{"script-print", "r.kvn-scr"}, 0, "  item vbox   \"r\"  {\n    padding = 8;\n  }\n"},
+        {{"script-parse", "r.kvn-scr", "r.kvn-scr"}, 1, "no prototype found for >vbox<"},
         {{"simple-window"}, 1, "\"simple-window\" needs a display\n"},
     };
     for (const auto &[arguments, status, output] : CASES) {
@@ -112,6 +115,16 @@ TEST_F(kvn_test, image_lists_are_made_and_their_flags_edited)
     EXPECT_EQ(file_list_used(*list), 3);
     const std::string entry = file_list_get_data(*list, file_list_nth(*list, 2));
     EXPECT_EQ(entry.substr(4, 4), std::string("\2\0\0\0", 4));
+}
+
+TEST_F(kvn_test, measuring_renames_leaves_the_pages_alone)
+{
+    std::filesystem::create_directory("0000");
+    folder.file("0000/0001", "a page");
+    EXPECT_EQ(test({"img-list", "-move-test-dir", "3", "-move-test", "3"}), 0);
+    EXPECT_THAT(said, testing::Not(HasSubstr("ERROR")));
+    EXPECT_EQ(read_text("0000/0001"), "a page");
+    EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator("0000")), 1);
 }
 
 TEST_F(kvn_test, signals_reach_the_handlers_that_are_there)

@@ -1,0 +1,99 @@
+#include "config/job_counter.h"
+
+#include "config/kvn_env.h"
+#include "foundation/log.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <limits>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace
+{
+
+// One program at a time works on the counters. The others wait, for as long as a small file is written.
+class counters_lock
+{
+public:
+    counters_lock() : folder_(open(KVN_ENV->path_cfg_job_counter.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
+    {
+        int result = -1;
+        while (folder_ >= 0 && (result = flock(folder_, LOCK_EX)) != 0 && errno == EINTR) {
+        }
+        held_ = result == 0;
+    }
+    ~counters_lock()
+    {
+        if (folder_ >= 0)
+            close(folder_);
+    }
+    counters_lock(const counters_lock &) = delete;
+    counters_lock &operator=(const counters_lock &) = delete;
+    bool held() const { return held_; }
+
+private:
+    int folder_;
+    bool held_ = false;
+};
+
+// Names come from scripts and messages: none leads out of the folder.
+std::string file_of(const std::string &name)
+{
+    const bool plain = !name.empty() && name.front() != '.' && name.find('/') == std::string::npos;
+    return KVN_ENV && plain ? KVN_ENV->path_cfg_job_counter + "/" + name : "";
+}
+
+std::optional<int> last_number(kvn_cfg &counter, const std::string &name)
+{
+    if (!kvn_cfg_search_item(counter.root, name))
+        return {};
+    return kvn_cfg_id_get_int(counter.root, name, 0);
+}
+
+int after(int last) { return last < std::numeric_limits<int>::max() ? last + 1 : last; }
+
+// `choose` gets the last number, if there is one.
+template <class Choose>
+std::optional<int> count(const std::string &name, Choose choose)
+{
+    const auto failed = [&](const char *why) {
+        LogPrint(LOG_TIME, "job_counter: ERROR >%s< %s\n", name.c_str(), why);
+        return std::nullopt;
+    };
+    const std::string path = file_of(name);
+    if (path.empty())
+        return failed("is no name for a counter");
+    const counters_lock lock;
+    if (!lock.held())
+        return failed("cannot be locked");
+    const auto counter = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    if (counter->read_error)
+        return failed("cannot be read");
+    const int number = choose(last_number(*counter, name));
+    if (kvn_cfg_id_set_int(counter->root, name, number) != KVN_CFG_OK || kvn_cfg_write(*counter) != CFG_OK)
+        return failed("cannot be written");
+    return number;
+}
+
+} // namespace
+
+int job_counter_next(const std::string &name)
+{
+    const std::string path = file_of(name);
+    const auto counter = path.empty() ? nullptr : kvn_cfg_read(path.c_str());
+    const std::optional<int> last = counter ? last_number(*counter, name) : std::nullopt;
+    return last ? after(*last) : 0;
+}
+
+std::optional<int> job_counter_take(const std::string &name, int expected)
+{
+    return count(
+        name, [&](std::optional<int> last) { return last && *last >= expected ? after(*last) : expected; });
+}
+
+bool job_counter_set(const std::string &name, int value)
+{
+    return count(name, [&](std::optional<int>) { return value; }).has_value();
+}

@@ -1,0 +1,25 @@
+#include "script/script_signal_send.h"
+
+#include "config/global_prop.h"
+#include "platform/stop.h"
+#include "script/script_signal.h"
+
+std::string ScriptSignalSend(const char *group, const char *name, const char *message,
+                             const std::stop_token &stop)
+{
+    std::string result;
+    kvn_script_signal_send(
+        {.name = name, .message = message, .group = group, .result = &result, .origin = SIGNAL_FROM_SCRIPT});
+    if (!g_main_context_is_owner(nullptr)) // the GUI thread, which must not wait for itself
+        embedded_wait_for_scan_ready(stop);
+    return result;
+}
+
+int embedded_wait_for_scan_ready(const std::stop_token &stop)
+{
+    using namespace std::chrono_literals;
+    while (global_flags & ACTIVE_SCAN || global_prop.image_thread_active)
+        if (global_prop.exiting || stop_wait(stop, 100ms))
+            return 1;
+    return 0;
+}

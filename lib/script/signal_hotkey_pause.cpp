@@ -1,0 +1,39 @@
+#include "script/signal_hotkey_pause.h"
+
+#include "dialog/clv_popup.h"
+#include "dialog/icon.h"
+#include "foundation/lang.h"
+#include "platform/gui_call.h"
+#include "script/script_signal.h"
+
+namespace
+{
+
+enum { GO_ON, ABORT };
+
+void ask(const char *text)
+{
+    GtkWidget *popup = clv_popup_new();
+    gtk_widget_set_name(popup, "HotkeyPause");
+    clv_popup_set_icon(popup, icon_get("dlg_question"));
+    clv_popup_add_text(popup, text ? text : lang_get_string("hotkey", "Hotkey execution paused"));
+    clv_popup_add_button(popup, lang_get_string("hotkey", "_Continue"), GO_ON, true);
+    clv_popup_add_button(popup, lang_get_string("hotkey", "_Abort"), ABORT, false);
+    bool stopped = false;
+    kvn_script_signal_add(nullptr, popup, nullptr, "signal-stop", [&](const script_signal_call &) {
+        stopped = true;
+        gtk_widget_destroy(popup);
+        return 0;
+    });
+    const int answer = clv_popup_run(popup, nullptr);
+    kvn_script_signal_rem_obj(popup);
+    if (answer != GO_ON && !stopped)
+        kvn_script_signal_send("signal-stop");
+}
+
+} // namespace
+
+void signal_hotkey_pause(const char *text)
+{
+    gui_call([text] { ask(text); });
+}

@@ -1,0 +1,106 @@
+#include "test_row.h"
+
+#include "config/kvn_cfg.h"
+#include "dialog/clv_top.h"
+#include "dialog/kvn_gtk.h"
+#include "foundation/clv_path.h"
+#include "script/clv_script.h"
+#include "script/script_signal.h"
+
+// Layout scripts without the program around them.
+
+namespace
+{
+
+// The script of the command line, checked when a file with prototypes comes after it.
+kvn_script_ptr load(const char *path, const char *prototypes)
+{
+    std::vector<std::string> errors;
+    kvn_script_load_options options;
+    if (prototypes) {
+        options.into = kvn_script_load_from_file(prototypes, {}, &errors);
+        options.check = true;
+    }
+    kvn_script_ptr script;
+    if (errors.empty())
+        script = kvn_script_load_from_file(path, options, &errors);
+    for (const std::string &error : errors)
+        fprintf(stderr, "%s\n", error.c_str());
+    return script;
+}
+
+int main_script_parse(int argc, char **argv)
+{
+    return argc < 2 ? usage() : !load(argv[1], argc > 2 ? argv[2] : nullptr);
+}
+
+int main_script_print(int argc, char **argv)
+{
+    if (argc < 2)
+        return usage();
+    const kvn_script_ptr script = load(argv[1], nullptr);
+    if (script)
+        kvn_script_print_script(*script, stdout);
+    return !script;
+}
+
+// The file that its settings forms show and store.
+void set_settings(kvn_script &script, const char *path)
+{
+    const std::shared_ptr<kvn_cfg> cfg = kvn_cfg_open(path, LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error) { // storing would replace what could not be read
+        fprintf(stderr, "unable to open >%s<\n", path);
+        return;
+    }
+    for (const kvn_script_var &variable : std::vector(script.variables))
+        if (variable.type == "kvn-cfg-t")
+            kvn_script_var_set(script, "kvn-cfg-t", variable.id.c_str(), cfg);
+}
+
+int main_script_show(int argc, char **argv)
+{
+    if (argc < 2)
+        return usage();
+    const char *path = argv[1], *id = argc > 2 ? argv[2] : "script_main";
+    static char handler[] = "test-toggle-button";
+    kvn_script_signal_add(nullptr, handler, nullptr, handler, [](const script_signal_call &call) {
+        printf("TEST: script-signal test-toggle-button state %s\n", call.message ? call.message : "null");
+        kvn_script_signal_update(nullptr, handler, UPDATE_OFF, call.message);
+        return 1;
+    });
+
+    GtkWidget *window = clv_top_new(600, 480), *content = clv_script_new(), *shown = window;
+    gtk_window_set_title(GTK_WINDOW(window), path);
+    gtk_container_add(GTK_CONTAINER(window), content);
+    if (const kvn_script_ptr script = load(path, nullptr)) {
+        script->image_directory = clv_split_path_file(path).directory;
+        script->accel_group = gtk_accel_group_new();
+        gtk_window_add_accel_group(GTK_WINDOW(window), script->accel_group); // which holds it from now on
+        g_object_unref(script->accel_group);
+        if (argc > 3)
+            set_settings(*script, argv[3]);
+        clv_script_set_script(content, script, id);
+        GtkWidget *built = kvn_script_search_widget_by_id(*script, id);
+        if (built && GTK_IS_WINDOW(built))
+            shown = built;
+    } else {
+        clv_script_set_file(content, nullptr, path, id); // says why not
+    }
+    g_signal_connect(shown, "destroy", G_CALLBACK(misc_destroy), nullptr);
+    gtk_widget_show(content);
+    gtk_widget_show(shown);
+    kvn_script_change_state(nullptr, "state-scan-ready");
+    kvn_gtk_main();
+    kvn_script_signal_rem_obj(handler);
+    return 0;
+}
+
+constexpr test_row ROWS[] = {
+    {"script-parse", CONSOLE, main_script_parse},
+    {"script-print", CONSOLE, main_script_print},
+    {"script-show", WINDOW, main_script_show},
+};
+
+} // namespace
+
+const std::span<const test_row> SCRIPT_TESTS = ROWS;
