@@ -16,14 +16,15 @@ namespace
 // What one program hands another: this word, or the other one with a command text behind it.
 constexpr std::string_view RAISE = "raise", COMMAND = "command ";
 
-std::function<void()> raise_window;
+std::map<std::string, std::function<void()>> raise_window; // "": for names without one of their own
 
-int receive(const std::string &text)
+int receive(const std::string &name, const std::string &text)
 {
     if (text.starts_with(COMMAND))
         app_command(text.substr(COMMAND.size()));
-    else if (text == RAISE && raise_window)
-        raise_window();
+    else if (text == RAISE)
+        if (const auto &raise = raise_window[raise_window.contains(name) ? name : ""])
+            raise();
     return 0;
 }
 
@@ -40,7 +41,7 @@ bool app_running(const char *name, bool raise)
     static std::map<std::string, one_instance> held; // until this program ends
     if (global_prop.test_scan || held.contains(name))
         return false;
-    switch (held[name].take(name, receive)) {
+    switch (held[name].take(name, std::bind_front(receive, std::string(name)))) {
     case one_instance::HELD: return false;
     case one_instance::HELD_BY_ANOTHER:
         LogPrint(LOG_TIME, "app_running: %s is running\n", name);
@@ -56,11 +57,11 @@ bool app_running(const char *name, bool raise)
     }
 }
 
-void app_running_set_raise(std::function<void()> raise)
+void app_running_set_raise(std::function<void()> raise, const char *name)
 {
     // Before there is a main window, a signal ends the program at once: nothing has to be closed.
     [[maybe_unused]] static const bool once = (app_end_on_signal(end_session), true);
-    raise_window = std::move(raise);
+    raise_window[name] = std::move(raise);
 }
 
 int app_command_send(const char *name, const std::string &text)

@@ -11,8 +11,9 @@
 // served by the default GLib main context.
 bool app_running(const char *name, bool raise);
 // The main window is there: `raise` brings it to the front. From now on a signal that asks the program to
-// end, such as at the end of the session, sends "signal-kvn-exit" with "quick".
-void app_running_set_raise(std::function<void()> raise);
+// end, such as at the end of the session, sends "signal-kvn-exit" with "quick". A program that listens under
+// two names can have a window for the second.
+void app_running_set_raise(std::function<void()> raise, const char *name = "");
 
 // Hands a command text to the program with that window name, and waits until it has run. -1: no such program,
 // or it ended first.

@@ -47,7 +47,7 @@ extern global_properties global_prop;
 enum global_debug_flag : uint32_t {
     DEBUG_NO_JOB_VERSION_CONTROL = 0x2,
     DEBUG_NO_USER_MODE_CHECK = 0x4,
-    DEBUG_REPORT_NAME_CHANGES = 0x8,
+    DEBUG_SHIPPED_TEMPLATES = 0x8, // may be saved over
     DEBUG_SIGNAL_TEST = 0x10,
     DEBUG_NO_TEMPLATE_SAVING = 0x20,
     DEBUG_FUNCTION_EDITOR = 0x40,
@@ -56,6 +56,7 @@ enum global_debug_flag : uint32_t {
     DEBUG_FINALIZE = 0x800, // all output of the programs that finalize runs goes into its log
     DEBUG_DELETE_ALL_FINALIZED = 0x1000,
     DEBUG_EXTENDED_FINDER = 0x10000,
+    DEBUG_FINALIZE_ERRORS = 0x20000, // the finalize queue counts them
     DEBUG_LUA = 0x40000,
 };
 

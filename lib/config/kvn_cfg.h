@@ -108,6 +108,9 @@ public:
     unsigned elements = 0;   // written last, groups included
     kvn_cfg_item root{KVN_CFG_TYP_GROUP};
     std::unique_ptr<cfg> file; // none: made from memory
+
+    // Writes the words for access, storage class and the editable mark, too, as people write them.
+    bool keeps_words = false;
 };
 
 // Opens the settings file, creating it empty when there is none. The handle also comes back when the

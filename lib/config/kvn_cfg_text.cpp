@@ -297,7 +297,10 @@ private:
     void write_item(const kvn_cfg_item &item, size_t indent)
     {
         size_t line = out.size();
-        out.append(indent, ' ') += TYPE_WORDS[item.type];
+        out.append(indent, ' ');
+        if (cfg_.keeps_words && item.type != KVN_CFG_TYP_GROUP)
+            write_words(item);
+        out += TYPE_WORDS[item.type];
         switch (item.type) {
         case KVN_CFG_TYP_GROUP: write_group(item, indent); break;
         case KVN_CFG_TYP_ENABLE:
@@ -315,6 +318,18 @@ private:
         default: (out += ' ') += lex_name(*lex_, item.name()) + ' ' + number_text(item);
         }
         out += '\n';
+    }
+
+    void write_words(const kvn_cfg_item &item)
+    {
+        if (item.mask & EDITABLE_MASK)
+            out += "editable ";
+        if (item.type >= KVN_CFG_TYP_LANG)
+            return;
+        for (const char *word :
+             {item.access == READ_ONLY ? "" : kvn_cfg_get_access_str(item), kvn_cfg_get_class_str(item)})
+            if (*word)
+                (out += word) += ' ';
     }
 
     void write_group(const kvn_cfg_item &group, size_t indent)
@@ -395,4 +410,14 @@ std::string kvn_cfg_get_val_str(const kvn_cfg_item &item)
 const char *kvn_cfg_get_typ_str(const kvn_cfg_item &item)
 {
     return item.type > KVN_CFG_TYP_LANG ? "unknown" : TYPE_WORDS[item.type];
+}
+
+const char *kvn_cfg_get_access_str(const kvn_cfg_item &item)
+{
+    return trans_id_str(KEYWORDS, ACCESS + item.access, "");
+}
+
+const char *kvn_cfg_get_class_str(const kvn_cfg_item &item)
+{
+    return trans_id_str(KEYWORDS, STORAGE_CLASS + item.storage_class, "");
 }

@@ -16,3 +16,6 @@ std::string kvn_cfg_write_text(kvn_cfg &cfg);
 // when the settings key cannot be read.
 std::string kvn_cfg_get_val_str(const kvn_cfg_item &item);
 const char *kvn_cfg_get_typ_str(const kvn_cfg_item &item);
+// The words of a text for an item's access and storage class; empty: none.
+const char *kvn_cfg_get_access_str(const kvn_cfg_item &item);
+const char *kvn_cfg_get_class_str(const kvn_cfg_item &item);

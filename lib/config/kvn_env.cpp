@@ -66,11 +66,13 @@ void kvn_env_cfg_open(const char *variable)
     if (path.empty())
         return;
     auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_WRITE);
-    if (cfg->read_error == CFG_LOCKED)
-        kvn_env_fatal(
-            clv_strdup_printf("Error: read cfg file >%s<\nAnother program is using it", path.c_str()));
-    if (cfg->read_error)
-        kvn_env_fatal(clv_strdup_printf("Error: read cfg file >%s<\nCheck permissions", path.c_str()));
+    if (const int error = cfg->read_error) {
+        cfg.reset(); // and its lock file
+        kvn_env_fatal("Error: read cfg file >" + path + "<\n" +
+                      (error == CFG_LOCKED     ? "Another program is using it"
+                       : error == CFG_NOT_READ ? "It is damaged. Rename it to start with new settings"
+                                               : "Check permissions"));
+    }
     KVN_ENV->cfg = std::move(cfg);
     kvn_env_read_properties();
 }

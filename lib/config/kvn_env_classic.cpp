@@ -11,7 +11,7 @@ void kvn_env_init_classic()
     env->home = env->home_start = env->path_userprofile = env->path_allusersprofile = home;
     kvn_env_set_paths(*env);
     env->home_user = env->path_user_cfg = home;
-    env->sym = kvn_sym_open((home + "/kvn.cfg").c_str(), LOCK_MODE_NONE);
+    env->sym = kvn_env_open_variables(home + "/kvn.cfg");
     setenv("TMP", env->path_drx_tmp.c_str(), 1);
     KVN_ENV = std::move(env);
 

@@ -36,7 +36,6 @@ constexpr path_row PATHS[] = {
     PATH(path_config, path_share, "config"),
     PATH(path_lib, path_share, "lib"),
     PATH(path_lua_kvn_lib, path_lib, "lua/lua-kvn-lib.lua"),
-    PATH(path_tesseract_tessdata, path_share, "tessdata"),
 
     PATH(path_drx_jobs, home, "jobs"),
     PATH(path_jobs_660, home_660, "jobs"),
@@ -263,6 +262,16 @@ std::string share_directory(const std::string &root)
     return clv_is_dir(share.c_str()) ? share : clv_split_path_file(data_path("")).directory;
 }
 
+// What text recognition knows: what ships with us, else what the system's own tesseract has.
+std::string tessdata_directory(const std::string &shipped)
+{
+    for (const char *directory : {shipped.c_str(), static_cast<const char *>(getenv("TESSDATA_PREFIX")),
+                                  "/usr/share/tesseract-ocr/5/tessdata", "/usr/share/tessdata"})
+        if (clv_is_dir(directory))
+            return directory;
+    return shipped;
+}
+
 void set_variables(const kvn_env &env)
 {
     set("KVN_HOME", env.home);
@@ -305,6 +314,7 @@ void kvn_env_set_paths(kvn_env &env)
         env.*row.path = env.*row.parent + "/" + row.leaf;
     for (const share_row &row : SHARES)
         env.*row.share = {env.path_drx_share + "/" + row.name, env.path_share + "/" + row.name, ""};
+    env.path_tesseract_tessdata = tessdata_directory(env.path_tesseract_tessdata);
     const char *tmp = getenv("TMP");
     env.path_tmp =
         global_prop.portable ? env.path_drx_tmp : clv_path_to_unix(tmp && *tmp ? tmp : g_get_tmp_dir());
@@ -333,6 +343,14 @@ void kvn_env_set_machine_variables(kvn_env &env)
         set_volatile("KVN_SCRIPT_NAME", global_prop.script_name.c_str());
 }
 
+std::shared_ptr<kvn_sym> kvn_env_open_variables(const std::string &file)
+{
+    auto variables = kvn_sym_open(file.c_str(), LOCK_MODE_NONE);
+    if (variables->error) // without them, pages would go elsewhere than the user has set
+        kvn_env_fatal("Error: read cfg file >" + file + "<\nCheck permissions");
+    return variables;
+}
+
 bool kvn_env_init_def(bool &first_start)
 {
     auto env = std::make_unique<kvn_env>();
@@ -351,7 +369,7 @@ bool kvn_env_init_def(bool &first_start)
     kvn_env_set_paths(*env);
     const std::string file = env->path_user_cfg + "/kvn.cfg";
     first_start = !clv_exists(file.c_str());
-    env->sym = kvn_sym_open(file.c_str(), LOCK_MODE_NONE);
+    env->sym = kvn_env_open_variables(file);
 
     KVN_ENV = std::move(env);
     kvn_env &record = *KVN_ENV;

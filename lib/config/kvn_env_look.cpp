@@ -132,12 +132,18 @@ int kvn_env_read_global_symbols()
     const size_t known = symbols->children().size();
     env.drx_srv_port = kvn_cfg_id_get_int(*symbols, "DrxSrvPort", 8080);
     auto tool = [&](const char *id, const char *name) {
-        return tool_path(kvn_cfg_id_get_str(*symbols, id, name), name);
+        const std::string set = kvn_cfg_id_get_str(*symbols, id, name);
+        // Settings from another system say "exiftool.exe".
+        return tool_path(clv_del_cmp_file_ext(set, "exe") == name ? "" : set, name);
     };
     env.path_abbyy_finereader = tool("abbyy_finereader_exe", "CommandLineInterface");
     env.path_exif_tool_exe = tool("exiftool_exe", "exiftool");
-    env.path_pdftk_exe = tool_path("", "pdftk");
-    env.path_tesseract_exe = tool_path("", "tesseract");
+    env.path_pdftk_exe = tool("pdftk_exe", "pdftk");
+    env.path_tesseract_exe = tool("tesseract_exe", "tesseract");
+    const std::string tessdata =
+        kvn_cfg_id_get_str(*symbols, "tesseract_tessdata", ""); // empty: the one found
+    if (clv_is_dir(tessdata.c_str()))
+        env.path_tesseract_tessdata = tessdata;
     env.path_python_home = kvn_cfg_id_get_str(*symbols, "python_home", "");
     env.path_python_lib = kvn_cfg_id_get_str(*symbols, "python_lib", "");
     set_environment("TESSDATA_PREFIX", env.path_tesseract_tessdata);

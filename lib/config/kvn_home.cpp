@@ -20,11 +20,14 @@ struct known_places {
 };
 known_places known;
 
-std::string environment(const char *name)
+// The environment file keeps it for the next start, which may be in another folder.
+std::string whole_path(const char *path)
 {
-    const char *value = getenv(name);
-    return value ? clv_path_to_unix(value) : "";
+    std::error_code error;
+    return path && *path ? std::filesystem::absolute(clv_path_to_unix(path), error).string() : "";
 }
+
+std::string environment(const char *name) { return whole_path(getenv(name)); }
 
 const std::string &once(known_place &place, const auto &work_out)
 {
@@ -36,7 +39,7 @@ const std::string &once(known_place &place, const auto &work_out)
 void set(known_place &place, const char *path)
 {
     if (path)
-        place = clv_path_to_unix(path);
+        place = whole_path(path);
 }
 
 const std::string &versioned_home(known_place &place, const char *name)
@@ -104,8 +107,8 @@ std::string kvn_get_home_classic()
 std::string kvn_get_dravex_drive()
 {
     return once(known.drive, [] {
-        const std::string drive = environment("KVN_DRAVEX_DRIVE");
-        return drive.empty() ? g_get_home_dir() : drive;
+        const char *drive = getenv("KVN_DRAVEX_DRIVE"); // "C:" is none here
+        return drive && *drive == '/' ? drive : g_get_home_dir();
     });
 }
 

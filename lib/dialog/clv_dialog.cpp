@@ -65,9 +65,7 @@ void on_return(GtkWidget *dialog)
 {
     if (!(self_of(dialog).policy & DIALOG_NO_RETURN))
         return end(dialog, 0);
-    GtkWidget *button = gtk_window_get_default_widget(GTK_WINDOW(dialog));
-    if (button && gtk_widget_is_sensitive(button))
-        gtk_widget_activate(button);
+    gtk_window_activate_default(GTK_WINDOW(dialog)); // or the button that has the focus
 }
 
 // Return in an entry presses the default button, unless the entry has a use for it.
@@ -135,7 +133,6 @@ clv_dialog::clv_dialog(GtkWidget *self)
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_NORMAL);
     gtk_window_set_resizable(window, FALSE);
-    gtk_window_set_icon_list(window, kvn_get_logo_list());
     gtk_window_set_title(window, " ");
 
     g_signal_connect(self, "set-focus", G_CALLBACK(on_focus), nullptr);
@@ -234,7 +231,7 @@ void clv_dialog_quit(GtkWidget *dialog, int result)
         self.loop->quit();
 }
 
-void clv_dialog_cancel(GtkWidget *dialog) { end(dialog, 1); }
+void clv_dialog_cancel(GtkWidget *dialog, int result) { end(dialog, result); }
 
 void clv_dialog_set_changed(GtkWidget *dialog, bool changed) { self_of(dialog).changed = changed; }
 

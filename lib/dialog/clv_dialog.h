@@ -31,7 +31,8 @@ int clv_dialog_run(GtkWidget *dialog); // the other windows can be used, unless 
 // Above the window of `widget`, which waits. A dialog that was destroyed meanwhile gives 1.
 int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy);
 void clv_dialog_quit(GtkWidget *dialog, int result); // ends the run; the dialog stays
-void clv_dialog_cancel(GtkWidget *dialog);           // as Escape: asks when changed
+// As Escape: asks when changed. A dialog that does not run is destroyed.
+void clv_dialog_cancel(GtkWidget *dialog, int result = 1);
 void clv_dialog_set_changed(GtkWidget *dialog, bool changed);
 bool clv_dialog_get_changed(GtkWidget *dialog);
 bool clv_dialog_check_discard(GtkWidget *dialog); // true: it may close

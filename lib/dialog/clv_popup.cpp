@@ -29,7 +29,6 @@ clv_popup::clv_popup(GtkWidget *self)
 {
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
-    gtk_window_set_icon_list(window, kvn_get_logo_list());
     gtk_window_set_title(window, " ");
     gtk_window_set_resizable(window, FALSE);
 
@@ -63,18 +62,6 @@ clv_popup::clv_popup(GtkWidget *self)
     on_signal(self, "realize", [self] {
         gdk_window_set_functions(gtk_widget_get_window(self), GdkWMFunction(GDK_FUNC_MOVE | GDK_FUNC_CLOSE));
     });
-}
-
-// Whoever asks without a window of its own asks above the one in use.
-GtkWidget *active_window()
-{
-    GtkWidget *active = nullptr;
-    GList *windows = gtk_window_list_toplevels();
-    for (GList *one = windows; one; one = one->next)
-        if (gtk_window_is_active(GTK_WINDOW(one->data)))
-            active = GTK_WIDGET(one->data);
-    g_list_free(windows);
-    return active;
 }
 
 void place(GtkWidget *popup, GtkWidget *parent)
@@ -208,15 +195,26 @@ bool clv_yes_no(GtkWidget *parent, const char *text)
     return yes;
 }
 
+GtkWidget *clv_active_window()
+{
+    GtkWidget *active = nullptr;
+    GList *windows = gtk_window_list_toplevels();
+    for (GList *one = windows; one; one = one->next)
+        if (gtk_window_is_active(GTK_WINDOW(one->data)))
+            active = GTK_WIDGET(one->data);
+    g_list_free(windows);
+    return active;
+}
+
 // Code without windows mostly has bad news.
 void popup_tell(const char *text)
 {
-    gui_call([text] { clv_popup_run(message(text, "dlg_warning"), active_window()); });
+    gui_call([text] { clv_popup_run(message(text, "dlg_warning"), clv_active_window()); });
 }
 
 bool popup_ask(const char *text, bool otherwise)
 {
     bool yes = false;
-    gui_call([&] { yes = clv_popup_run(question(text, otherwise), active_window()) == YES; });
+    gui_call([&] { yes = clv_popup_run(question(text, otherwise), clv_active_window()) == YES; });
     return yes;
 }

@@ -26,6 +26,8 @@ int clv_popup_run(GtkWidget *popup, GtkWidget *parent);
 GtkWidget *clv_msg_box(GtkWidget *parent, const char *text);
 bool clv_yes_no(GtkWidget *parent, const char *text);
 
+GtkWidget *clv_active_window(); // the one of this program that the user works in; null: none
+
 // What code without windows tells and asks, from any thread (config/user_talk.h): each in a window of its
 // own, and each returns when the user has read or answered it, or the program ends.
 void popup_tell(const char *text);

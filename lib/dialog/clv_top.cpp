@@ -1,6 +1,5 @@
 #include "dialog/clv_top.h"
 
-#include "dialog/icon.h"
 #include "dialog/window_place.h"
 
 namespace
@@ -9,7 +8,6 @@ namespace
 struct clv_top {
     explicit clv_top(GtkWidget *self)
     {
-        gtk_window_set_icon_list(GTK_WINDOW(self), kvn_get_logo_list());
         on_signal(self, "realize", [this, self] {
             window_place_restore(self, "pos", size, GtkRequisition{600, 800});
         });

@@ -141,14 +141,19 @@ GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *
     return clv_box_add_button(buttons_of(dialog, box), label, tooltip, std::move(clicked));
 }
 
+void clv_dialog_set_default_button(GtkWidget *button)
+{
+    gtk_widget_set_can_default(button, TRUE);
+    gtk_widget_grab_default(button);
+}
+
 void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok)
 {
     if (!ok)
         ok = [dialog] { clv_dialog_quit(dialog, 0); };
     GtkWidget *button =
         clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Ok"), nullptr, std::move(ok));
-    gtk_widget_set_can_default(button, TRUE);
-    gtk_widget_grab_default(button);
+    clv_dialog_set_default_button(button);
     clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Cancel"), nullptr,
                           [dialog] { clv_dialog_cancel(dialog); });
 }

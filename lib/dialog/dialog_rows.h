@@ -25,6 +25,7 @@ GtkWidget *clv_dialog_add_check_button(GtkWidget *dialog, GtkWidget *box, const 
                                        const char *tooltip = nullptr);
 GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *label, const char *tooltip,
                                  std::function<void()> clicked);
+void clv_dialog_set_default_button(GtkWidget *button); // Return presses it
 // "Ok", the default button, which ends the run with 0 unless `ok` does something else; and "Cancel".
 void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok = {});
 GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
@@ -48,10 +49,10 @@ std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry,
 // ---- combos whose rows can be filtered ----
 
 struct clv_combo_row {
-    std::string display, string, help;
+    std::string display, string, help = {};
     int id = 0;
     unsigned mask = 0; // 0: always shown
-    std::shared_ptr<void> data;
+    std::shared_ptr<void> data = {};
 };
 
 GtkWidget *clv_dialog_add_combo_box(GtkWidget *dialog, GtkWidget *box, const char *caption);

@@ -1,6 +1,7 @@
 #include "dialog/file_sel.h"
 
 #include "dialog/modal_loop.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -65,6 +66,16 @@ struct wish {
     bool multiple = false;
 };
 
+// Without one GTK begins with the files used lately, where nothing can be saved.
+std::string start_folder(const char *wanted)
+{
+    const std::string folder = wanted ? clv_path_to_unix(wanted) : "";
+    if (clv_is_dir(folder.c_str()))
+        return std::filesystem::absolute(folder);
+    const char *documents = g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS);
+    return clv_is_dir(documents) ? documents : g_get_home_dir();
+}
+
 std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
 {
     const bool save = wish.action == GTK_FILE_CHOOSER_ACTION_SAVE;
@@ -80,10 +91,8 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
     for (const file_filter &filter : wish.filters)
         add_filter(chooser, filter);
 
-    const std::string folder = wish.folder ? clv_path_to_unix(wish.folder) : "";
-    std::error_code error;
-    if (std::filesystem::is_directory(folder, error))
-        gtk_file_chooser_set_current_folder(chooser, std::filesystem::absolute(folder).c_str());
+    const std::string folder = start_folder(wish.folder);
+    gtk_file_chooser_set_current_folder(chooser, folder.c_str());
     if (wish.file && *wish.file) {
         if (save)
             gtk_file_chooser_set_current_name(chooser, wish.file);

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "platform/data_path.h"
 
@@ -116,7 +117,7 @@ size_t cursor;                         // of icon_first and icon_next
 
 GdkPixbuf *read_picture(const std::string &path, int width, int height)
 {
-    if (!std::filesystem::exists(path))
+    if (!clv_exists(path.c_str()))
         return nullptr;
     GError *error = nullptr;
     GdkPixbuf *picture = gdk_pixbuf_new_from_file_at_size(path.c_str(), width, height, &error);
@@ -131,13 +132,11 @@ GdkPixbuf *read_picture(const std::string &path, int width, int height)
 // use are there as PNG, too.
 std::vector<std::string> picture_files(const std::string &name, int size)
 {
-    const std::string built_in = data_path("icons/2023");
+    const std::string built_in = icon_dir_built_in();
     std::vector<std::string> files;
     std::error_code error;
-    if (KVN_ENV && !std::filesystem::equivalent(KVN_ENV->icon.active, built_in, error)) {
-        files.push_back(KVN_ENV->icon.active + "/" + name + ".svg");
-        files.push_back(KVN_ENV->icon.active + "/" + name + ".png");
-    }
+    if (KVN_ENV && !std::filesystem::equivalent(KVN_ENV->icon.active, built_in, error))
+        files.push_back(icon_file(KVN_ENV->icon.active, name.c_str()));
     files.push_back(data_path("pixmaps/" + std::to_string(size) + "/" + name + ".png"));
     files.push_back(built_in + "/" + name + ".svg");
     return files;
@@ -190,6 +189,16 @@ void icon_list(FILE *out)
 {
     for (const icon_row &icon : icons)
         fprintf(out, "ICON_FILE_LIST: >%s<\n", icon.file_base);
+}
+
+std::string icon_dir_built_in() { return data_path("icons/2023"); }
+
+std::string icon_file(const std::string &directory, const char *file_base)
+{
+    for (const char *ending : {".svg", ".png"})
+        if (const std::string file = directory + "/" + file_base + ending; std::filesystem::exists(file))
+            return file;
+    return "";
 }
 
 GList *kvn_get_logo_list()

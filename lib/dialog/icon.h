@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 
 #include <cstdio>
+#include <string>
 
 // The named icons of all programs. An icon set of the user may replace each; the others come from data/icons.
 
@@ -16,6 +17,10 @@ struct icon_row {
 const icon_row *icon_first();
 const icon_row *icon_next(bool listed); // null: that was the last
 void icon_list(FILE *out);              // the names of the files that an icon set may hold
+
+std::string icon_dir_built_in();
+// The file of an icon in the folder of an icon set; empty: the set has none.
+std::string icon_file(const std::string &directory, const char *file_base);
 
 GList *kvn_get_logo_list(); // for the corner of every window; stays with the table
 

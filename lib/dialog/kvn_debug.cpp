@@ -2,8 +2,12 @@
 
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_icon_view.h"
+#include "dialog/clv_list_path.h"
 #include "dialog/clv_popup.h"
 #include "dialog/file_sel.h"
+#include "dialog/icon.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -19,6 +23,7 @@
 #include "scanner/drx_script.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
+#include "start/check_permissions.h"
 #include "start/log_collection.h"
 
 #include <cstring>
@@ -45,11 +50,18 @@ void var_list()
                  [](FILE *file) { index_print_index_list(file, INDEX_PRINT_SPREADSHEET); });
 }
 
+// Why there is no report of that log.
+void tell_missing(const std::string &log, const std::string &report)
+{
+    const std::string &missing = clv_exists(log.c_str()) ? report : log;
+    user_message(clv_strdup_printf("ERROR open >%s<", missing.c_str()).c_str());
+}
+
 void gen_drx_script()
 {
     const std::string log = kvn_env_get("KVN_LOG_FILE"), script = kvn_env_get("DRX_SCRIPT_FILE");
     if (!log.empty() && !script.empty() && drx_script_gen(log.c_str(), script.c_str()) != 0)
-        user_message(clv_strdup_printf("ERROR open >%s<", script.c_str()).c_str());
+        tell_missing(log, script);
 }
 
 void speed_log()
@@ -58,7 +70,26 @@ void speed_log()
                 command = "speed-log";
     char *const arguments[] = {command.data(), log.data(), report.data(), nullptr};
     if (!log.empty() && !report.empty() && main_speed_log(3, arguments) != 0)
-        user_message(clv_strdup_printf("ERROR open >%s<", report.c_str()).c_str());
+        tell_missing(log, report);
+}
+
+void show_rights(GtkWidget *parent, const std::vector<dir_check_entry> &list, bool inverted)
+{
+    GtkWidget *dialog = clv_list_perm_new();
+    clv_list_perm_set_list(dialog, list, inverted);
+    clv_dialog_run_with_toplevel(dialog, parent, true);
+    dir_check_print(stdout, list);
+}
+
+void path_list()
+{
+    std::vector<dir_check_entry> list;
+    if (KVN_ENV)
+        for (const std::string *path :
+             {&KVN_ENV->home_start, &KVN_ENV->path_user_cfg, &KVN_ENV->path_log, &KVN_ENV->path_all_user_cfg})
+            dir_check_path(list, path->c_str(), CLV_READ | CLV_WRITE);
+    if (!list.empty())
+        show_rights(nullptr, list, false);
 }
 
 // A page of the scanner's own web server.
@@ -72,7 +103,10 @@ constexpr struct {
     const char *name;
     void (*run)();
 } COMMANDS[] = {
+    {"button-ids", [] { write_report("button-ids.txt", kvn_script_script_remote_ids); }},
     {"gen-drx-script", gen_drx_script},
+    {"icon-view", [] { gtk_widget_show(clv_icon_view_new()); }},
+    {"path-list", path_list},
     {"scanner-admin", [] { scanner_page("cgi/slogin.cgi?setup+Admin"); }},
     {"scanner-main", [] { scanner_page(""); }},
     {"scanner-poweruser", [] { scanner_page("cgi/slogin.cgi?setup+Poweruser"); }},
@@ -92,12 +126,32 @@ int signal_debug_cmd(const script_signal_call &call)
     return 0;
 }
 
+int script_signal_check_permission(const script_signal_call &call)
+{
+    const msg_list message = min_lex_split_msg(call.message, '&', '=');
+    const bool all = min_lex_split_msg_get_str(message, "cmd", "") == "display-all";
+    const std::vector<dir_check_entry> list = check_permissions_neg(all ? unsigned{DIR_CHECK_ALL} : 0);
+    if (list.empty())
+        clv_status_msg(call.sender, icon_get("dlg_info"), lang_get_string("common", "Permissons Ok"));
+    else
+        show_rights(call.sender, list, true);
+    return 0;
+}
+
 } // namespace
 
 void common_debug_init(GtkWidget *toplevel)
 {
-    if (kvn_script_signal_add(nullptr, toplevel, nullptr, "signal-debug-cmd", signal_debug_cmd) == 0)
-        on_signal(toplevel, "destroy", [toplevel] { kvn_script_signal_rem(toplevel, "signal-debug-cmd"); });
+    static constexpr struct {
+        const char *signal;
+        int (*handler)(const script_signal_call &call);
+    } HANDLERS[] = {
+        {"signal-debug-cmd", signal_debug_cmd},
+        {"signal-check-permission", script_signal_check_permission},
+    };
+    for (const auto &row : HANDLERS)
+        if (kvn_script_signal_add(nullptr, toplevel, nullptr, row.signal, row.handler) == 0)
+            on_signal(toplevel, "destroy", [toplevel, &row] { kvn_script_signal_rem(toplevel, row.signal); });
 }
 
 void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const char *note)

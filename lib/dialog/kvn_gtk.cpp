@@ -115,6 +115,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     gtk_accelerator_set_default_mod_mask(
         GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
     gtk_key_snooper_install(alt_gr_hotkey, nullptr);
+    gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     user_talk_set({popup_tell, popup_ask, follow_environment});
     return true;

@@ -21,17 +21,18 @@ void window_place_restore(GtkWidget *window, const char *position, GtkRequisitio
     const auto get = [&](const std::string &name, int value) {
         return kvn_env_cfg_get_int(key(window, name).c_str(), value);
     };
-    const int maximized = get("maximized", 0), x = get(std::string(position) + "_x", 0),
-              y = get(std::string(position) + "_y", 0), width = get("width", first.width),
-              height = get("height", first.height);
+    GdkScreen *screen = gtk_widget_get_screen(window); // another than last time, perhaps
+    const int most_x = gdk_screen_get_width(screen), most_y = gdk_screen_get_height(screen);
+    const int maximized = get("maximized", 0),
+              x = get(std::string(position) + "_x", (most_x - first.width) / 2),
+              y = get(std::string(position) + "_y", (most_y - first.height) / 2),
+              width = get("width", first.width), height = get("height", first.height);
     GtkWindow *top = GTK_WINDOW(window);
     if (!KVN_ENV || !KVN_ENV->cfg || width < 1 || height < 1) {
         gtk_window_set_position(top, GTK_WIN_POS_CENTER);
         gtk_window_resize(top, otherwise.width, otherwise.height);
         return;
     }
-    GdkScreen *screen = gtk_widget_get_screen(window); // another than last time, perhaps
-    const int most_x = gdk_screen_get_width(screen), most_y = gdk_screen_get_height(screen);
     const int shown_width = std::min(width, most_x), shown_height = std::min(height, most_y);
     gtk_window_move(top, std::clamp(x, 0, most_x - shown_width), std::clamp(y, 0, most_y - shown_height));
     gtk_window_resize(top, shown_width, shown_height);

@@ -93,6 +93,7 @@ const char *finalize_err_str(int code)
     case 86: return lang_get_string("finalize", "ERROR: Limit check failed");
     case 87: return lang_get_string("finalize", "ERROR: Open file");
     case 88: return lang_get_string("finalize", "ERROR: Create paramter file");
+    case 89: return lang_get_string("finalize", "ERROR: Create job files path");
     case 90: return lang_get_string("finalize", "INTERNAL ERROR: Missing parameter");
     case 91: return lang_get_string("finalize", "INTERNAL ERROR: Process state");
     case 92: return lang_get_string("finalize", "ERROR: Execute external programm");

@@ -8,8 +8,10 @@
 #include "foundation/log.h"
 #include "platform/sync_files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 
 namespace
 {
@@ -46,12 +48,18 @@ std::string finalize_marker_file(const std::string &job_id, finalize_marker mark
 
 std::vector<std::string> finalize_marker_jobs(finalize_marker marker)
 {
-    std::vector<std::string> ids;
+    std::vector<std::pair<std::filesystem::file_time_type, std::string>> found;
     for (const std::string &name : dir_list(directory().c_str(), MARKER[marker].extension)) {
         std::string id = name.substr(0, name.size() - strlen(MARKER[marker].extension));
+        std::error_code gone;
         if (finalize_job_id_valid(id))
-            ids.push_back(std::move(id));
+            found.emplace_back(std::filesystem::last_write_time(gen_path({directory(), name}), gone),
+                               std::move(id));
     }
+    std::ranges::sort(found);
+    std::vector<std::string> ids;
+    for (auto &[time, id] : found)
+        ids.push_back(std::move(id));
     return ids;
 }
 

@@ -12,7 +12,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "naming/name_settings.h"
+#include "platform/gui_call.h"
 #include "platform/power.h"
 
 #include <algorithm>
@@ -73,10 +73,20 @@ unsigned finalize_get_actions(int status)
     case FINALIZE_STATUS_ERROR:
     case FINALIZE_STATUS_ABORTED:
     case FINALIZE_STATUS_DELETED: return ACTION_CLEAR | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_SAVE_LOG;
-    case FINALIZE_STATUS_PAUSE:
-        return ACTION_CLEAR | ACTION_ABORT | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
+    case FINALIZE_STATUS_PAUSE: // it has begun: it is aborted first
+        return ACTION_CLEAR | ACTION_ABORT | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
     default: return ACTION_CLEAR;
     }
+}
+
+std::shared_ptr<kvn_cfg> finalize_properties()
+{
+    constexpr char NAME[] = "finalize.kvn-cfg";
+    // To kvn-finalize it is the program's settings, which are written once more at its end.
+    if (KVN_ENV->cfg && kvn_cfg_get_file(*KVN_ENV->cfg) == NAME)
+        return KVN_ENV->cfg;
+    auto properties = kvn_cfg_new(gen_path({KVN_ENV->path_user_cfg, NAME}).c_str(), LOCK_MODE_NONE);
+    return properties->read_error ? nullptr : properties;
 }
 
 struct finalize_queue::mailbox {
@@ -110,7 +120,7 @@ finalize_queue::~finalize_queue()
     power_ = POWER_NONE;
     if (worker_) {
         worker_->stop(FINALIZE_THREAD_DESTROY);
-        worker_->wait();
+        gui_call_while([this] { worker_->wait(); });
         apply_reports(); // it may just have finished
     }
     mailbox_->queue = nullptr;
@@ -329,7 +339,8 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
 
     const bool has_failed = report.status == FINALIZE_STATUS_ERROR;
     if (has_failed)
-        tell((job_id + ": " + finalize_err_str(report.error)).c_str());
+        tell(
+            ((row.job_name.empty() ? job_id : row.job_name) + ": " + finalize_err_str(report.error)).c_str());
     else if (row.has_ended() && report.status != FINALIZE_STATUS_ABORTED)
         row.progress = 100;
     if (report.status == FINALIZE_STATUS_READY && remove_ready_)
@@ -344,8 +355,7 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
 
 void finalize_queue::read_properties()
 {
-    std::shared_ptr<kvn_cfg> properties;
-    if (name_settings_read(gen_path({KVN_ENV->path_user_cfg, "finalize.kvn-cfg"}), properties) == 0)
+    if (const auto properties = finalize_properties())
         start_auto_ = kvn_cfg_id_get_int(properties->root, "FinalizeProperties.FinalizeAutoStart", 1) &&
                       global_prop.start_finalize_auto;
 }
@@ -364,7 +374,11 @@ void finalize_queue::start(const std::string &job_id)
         row->rank = static_cast<int>(rows_.size()) + 1;
         list_changed();
     }
-    if (row->status == FINALIZE_STATUS_WAIT && !worker_)
+    if (row->status != FINALIZE_STATUS_WAIT)
+        return;
+    if (worker_)
+        tell(lang_get_string("finalize", "INFO: The job starts when those before it have ended."), false);
+    else
         start_worker(*row);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/kvn_cfg.h"
 #include "finalize/finalize_queue_file.h"
 #include "platform/file_lock.h"
 
@@ -26,6 +27,9 @@ enum finalize_action : unsigned {
 };
 unsigned finalize_get_actions(int status); // of a row with that status
 
+// The user's settings, "finalize.kvn-cfg". Null: they cannot be read, and the defaults hold.
+std::shared_ptr<kvn_cfg> finalize_properties();
+
 // What a window wants to know. None may end the queue.
 struct finalize_queue_events {
     std::function<void()> changed = {};                                // the rows
@@ -48,7 +52,7 @@ public:
     // Takes new requests and starts a job when none runs. Done every second; at once when somebody asks.
     void update();
     void set_start_auto(bool on) { start_auto_ = on; }
-    void read_properties();                                // the user's: "finalize.kvn-cfg"
+    void read_properties();
     void set_remove_ready(bool on) { remove_ready_ = on; } // jobs that ended well leave the list
 
     // The user's actions; one that a row's status does not allow says so. Each disarms the power action.

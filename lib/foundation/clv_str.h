@@ -18,6 +18,9 @@ std::string clv_string_set_escape_char(std::string_view text, char escape);
 // Replaces in place and tells how many.
 size_t clv_str_replace_char(std::string &text, char from, char to);
 
+// UTF-8 for sure, with U+FFFD where it was damaged: GTK reads beyond the end of other texts.
+std::string clv_str_valid(std::string_view text);
+
 // Compared without regard to ASCII case.
 bool clv_str_same(std::string_view a, std::string_view b);
 

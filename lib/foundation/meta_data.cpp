@@ -12,11 +12,7 @@
 
 std::string meta_data_valid_text(std::string_view text)
 {
-    if (text.empty())
-        return {};
-    std::unique_ptr<char, decltype(&g_free)> valid(
-        g_utf8_make_valid(text.data(), static_cast<gssize>(text.size())), g_free);
-    std::string out = valid.get();
+    std::string out = clv_str_valid(text);
     std::replace_if(
         out.begin(), out.end(), [](unsigned char c) { return c < ' ' && !strchr("\t\n\r", c); }, ' ');
     return out;

@@ -54,7 +54,7 @@ struct clv_http_req {
     milliseconds receive_timeout{0}; // 0: a scan takes as long as it takes
     std::stop_token stop;
     bool use_curl = false;
-    bool verbose = false;
+    bool verbose = false, silent = false; // as in clv_inet
     std::atomic<int64_t> *sent = nullptr; // counts the bytes of files as they go
 };
 

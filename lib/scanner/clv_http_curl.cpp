@@ -43,7 +43,8 @@ int http_error(CURLcode code)
 class curl_response : public clv_http_response
 {
 public:
-    explicit curl_response(const clv_http_req &req) : stop_(req.stop), receive_timeout_(req.receive_timeout)
+    explicit curl_response(const clv_http_req &req)
+        : stop_(req.stop), receive_timeout_(req.receive_timeout), silent_(req.silent)
     {
         auto set = [&](auto option, auto value) { curl_easy_setopt(easy_.get(), option, value); };
         auto server_of = [](const clv_url &url) {
@@ -149,7 +150,8 @@ private:
         CURLMsg *message = curl_multi_info_read(multi_.get(), &left);
         if (!message || message->data.result == CURLE_OK)
             return is_head_whole_ ? HTTP_ERR_NONE : HTTP_ERR_INET_READ;
-        LogPrint(LOG_TIME, "clv_http: ERROR %s\n", curl_easy_strerror(message->data.result));
+        if (!silent_)
+            LogPrint(LOG_TIME, "clv_http: ERROR %s\n", curl_easy_strerror(message->data.result));
         return http_error(message->data.result);
     }
 
@@ -159,6 +161,7 @@ private:
     };
     std::stop_token stop_;
     milliseconds receive_timeout_;
+    bool silent_;
     int is_running_ = 1;
     bool is_head_whole_ = false;
     std::string block_;

@@ -39,6 +39,7 @@ public:
         inet_.connect_timeout = req.connect_timeout;
         inet_.receive_timeout = req.receive_timeout;
         inet_.verbose = req.verbose;
+        inet_.silent = req.silent;
     }
 
     void run(const clv_http_req &req)

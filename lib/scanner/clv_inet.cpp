@@ -57,7 +57,8 @@ clv_inet_err fail(const clv_inet &inet, clv_inet_err error, const char *why)
 {
     if (inet.stop.stop_requested())
         return CLV_INET_STOPPED;
-    LogPrint(LOG_TIME, "clv_inet: ERROR %d %s:%d: %s\n", error, inet.host.c_str(), inet.port, why);
+    if (!inet.silent)
+        LogPrint(LOG_TIME, "clv_inet: ERROR %d %s:%d: %s\n", error, inet.host.c_str(), inet.port, why);
     return error;
 }
 

@@ -36,6 +36,7 @@ struct clv_inet {
     milliseconds connect_timeout{4000}, send_timeout{2000};
     milliseconds receive_timeout{0}; // 0: a peer may take as long as it likes
     bool verbose = false;            // the traffic goes to the log
+    bool silent = false;             // not even errors do: for one that tries the same again and again
 
     clv_inet_err error = CLV_INET_OK; // of the last connect, listen, accept or receive
     uint32_t local_address = 0;       // of our end, in network byte order

@@ -74,6 +74,7 @@ refusal make_request(drx_req &req, const drx_call &call, clv_http_req &request)
     request.server = SERVER;
     request.use_curl = req.use_curl;
     request.verbose = req.http_verbose;
+    request.silent = req.silent;
     if (call.prepare)
         call.prepare(request);
     return {};

@@ -93,8 +93,7 @@ int write_list(const char *directory, const std::vector<kvn_scanner_cfg> &scanne
 
 std::string fold_case(const std::string &text)
 {
-    std::unique_ptr<char, decltype(&g_free)> valid(g_utf8_make_valid(text.c_str(), -1), g_free);
-    std::unique_ptr<char, decltype(&g_free)> folded(g_utf8_casefold(valid.get(), -1), g_free);
+    std::unique_ptr<char, decltype(&g_free)> folded(g_utf8_casefold(clv_str_valid(text).c_str(), -1), g_free);
     return folded.get();
 }
 
@@ -206,11 +205,16 @@ std::string kvn_scanner_cfg_get_id(const char *directory, const char *name)
     std::string wanted = fold_case(name ? name : "");
     auto scanners = kvn_scanner_cfg_read_all(directory);
     write_list(directory, scanners);
-    for (const kvn_scanner_cfg &scanner : scanners)
-        if (!scanner.hidden &&
-            (fold_case(listed_name(scanner)) == wanted || fold_case(scanner.name) == wanted))
+    std::vector<std::string> namesakes;
+    for (const kvn_scanner_cfg &scanner : scanners) {
+        if (scanner.hidden)
+            continue;
+        if (fold_case(listed_name(scanner)) == wanted)
             return scanner.id;
-    return {};
+        if (!wanted.empty() && fold_case(scanner.name) == wanted)
+            namesakes.push_back(scanner.id);
+    }
+    return namesakes.size() == 1 ? namesakes[0] : "";
 }
 
 kvn_scanner_cfg kvn_scanner_cfg_get_scanner(const char *directory, const char *name)

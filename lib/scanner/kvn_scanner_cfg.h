@@ -46,6 +46,6 @@ void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file);
 
 // Writes "scanner-name-list.kvn-cfg", where other programs find the id to a name.
 int kvn_scanner_cfg_create_scanner_list(const char *directory);
-// In any case of letters; the name alone will do. Empty: no such scanner.
+// In any case of letters; the name alone will do where only one has it. Empty: no such scanner.
 std::string kvn_scanner_cfg_get_id(const char *directory, const char *name);
 kvn_scanner_cfg kvn_scanner_cfg_get_scanner(const char *directory, const char *name); // as ..._read_file

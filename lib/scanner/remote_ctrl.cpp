@@ -19,7 +19,8 @@ namespace
 {
 
 using namespace std::chrono_literals;
-constexpr auto RETRY = 500ms; // after a port was taken, or a server not there
+constexpr auto RETRY = 500ms;                 // after a port was taken, or a server not there
+constexpr size_t LONGEST_STATEMENT = 1 << 20; // a longer one ends the connection
 
 enum word {
     RANGE = 20000,
@@ -81,12 +82,16 @@ struct shared {
         return peer && clv_inet_snd(*peer, text) == CLV_INET_OK;
     }
 
-    // For our own thread.
+    // For our own thread, which goes on whatever a function makes of a peer's value.
     void on_gui(const std::stop_token &stop, const std::function<void()> &work)
     {
         auto marked = [&] {
             handler = std::this_thread::get_id();
-            work();
+            try {
+                work();
+            } catch (const std::exception &fault) {
+                LogPrint(LOG_TIME, "remote_ctrl: ERROR %s\n", fault.what());
+            }
             handler = std::thread::id();
         };
         if (work)
@@ -118,10 +123,10 @@ class conversation
 public:
     conversation(shared &its_ctrl, clv_inet &inet) : ctrl_(its_ctrl), stop_(inet.stop)
     {
-        auto next_byte = [&inet, block = std::string_view()]() mutable {
+        auto next_byte = [this, &inet, block = std::string_view()]() mutable {
             if (block.empty())
                 block = clv_inet_rec(inet);
-            if (block.empty())
+            if (block.empty() || ++statement_size_ > LONGEST_STATEMENT)
                 return -1;
             const int byte = static_cast<unsigned char>(block.front());
             block.remove_prefix(1);
@@ -132,7 +137,7 @@ public:
 
     void run()
     {
-        for (;;) {
+        for (;; statement_size_ = 0) {
             const int begin = clv_token_look_ahead(*lex_).id;
             if (begin == LEX_END)
                 return;
@@ -250,7 +255,7 @@ private:
     bool call(const std::string &id, const char *value, const std::string &begin,
               const std::function<std::string(const remote_ctrl_obj &)> &function)
     {
-        std::string answer;
+        std::string answer = error_text("ERROR", id, REMOTE_NOT_SET); // for a function that fails
         ctrl_.on_gui(stop_, [&] {
             if (const auto object = ctrl_.find(id, value)) {
                 answer = function(*object);
@@ -264,6 +269,7 @@ private:
 
     shared &ctrl_;
     const std::stop_token stop_;
+    size_t statement_size_ = 0;
     std::unique_ptr<clv_lex> lex_ = clv_lex_new(WORDS, LEX_ESCAPES | LEX_NEWLINE_BLANK);
 };
 
@@ -288,26 +294,31 @@ void talk(shared &ctrl, clv_inet &inet)
     }
     conversation(ctrl, inet).run();
     std::lock_guard lock(ctrl.sending);
-    ctrl.peer = nullptr;
+    if (ctrl.peer == &inet) // else a function of this peer has started the control anew
+        ctrl.peer = nullptr;
 }
 
 void serve(shared &ctrl, uint16_t port, const std::stop_token &stop)
 {
     clv_inet inet("", port, stop);
     do {
-        if (clv_inet_listen(inet, port) == CLV_INET_OK)
-            while (clv_inet_accept(inet) == CLV_INET_OK)
-                if (may_connect(ctrl, inet))
-                    talk(ctrl, inet);
+        const bool listens = clv_inet_listen(inet, port) == CLV_INET_OK;
+        inet.silent = !listens; // that the port is taken is in the log once
+        while (listens && clv_inet_accept(inet) == CLV_INET_OK)
+            if (may_connect(ctrl, inet))
+                talk(ctrl, inet);
     } while (!stop_wait(stop, RETRY));
 }
 
 void be_client(shared &ctrl, uint16_t port, const std::stop_token &stop)
 {
     clv_inet inet(ctrl.host, port, stop);
-    while (clv_inet_connect(inet) != CLV_INET_OK)
+    while (clv_inet_connect(inet) != CLV_INET_OK) {
+        inet.silent = true; // that there is no server is in the log once
         if (stop_wait(stop, RETRY))
             return;
+    }
+    inet.silent = false;
     talk(ctrl, inet);
     if (ctrl.hooks.error && !stop.stop_requested())
         ctrl.on_gui(stop, [&] { ctrl.hooks.error(REMOTE_LOST, remote_ctrl_get_err_str(REMOTE_LOST)); });

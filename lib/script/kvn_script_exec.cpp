@@ -67,6 +67,7 @@ kvn_script_pack pack_of(const kvn_script_item &item, kvn_script_pack otherwise)
 
 GtkWidget *kvn_script_exec(kvn_script &script, const char *id, GtkWidget *parent)
 {
+    const kvn_script_ptr alive = script.weak_from_this().lock(); // while the user reads what went wrong
     script.verbose = kvn_script_get_int(script.root, "exec_verbose", script.verbose);
     kvn_script_item *item = kvn_script_search_item(script.root, id);
     if (!item) {
@@ -192,7 +193,8 @@ GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *
             return image;
     }
     GError *error = nullptr;
-    GdkPixbuf *picture = gdk_pixbuf_new_from_file_at_scale(path.c_str(), width, height, TRUE, &error);
+    GdkPixbuf *picture =
+        gdk_pixbuf_new_from_file_at_scale(path.c_str(), width, height > 0 ? height : -1, TRUE, &error);
     if (!picture) {
         LogPrint(LOG_TIME, "Picture >%s<: %s\n", path.c_str(), error->message);
         g_error_free(error);

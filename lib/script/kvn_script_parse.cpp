@@ -1,4 +1,5 @@
 #include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/kvn_script.h"
@@ -68,17 +69,6 @@ const clv_lex &words()
 {
     static const clv_lex lex(keywords, 0);
     return lex;
-}
-
-// GTK reads beyond the end of texts that are not UTF-8.
-std::string valid(const std::string &text)
-{
-    if (g_utf8_validate(text.c_str(), static_cast<gssize>(text.size()), nullptr))
-        return text;
-    gchar *made = g_utf8_make_valid(text.c_str(), -1);
-    std::string out = made;
-    g_free(made);
-    return out;
 }
 
 // Thrown after the error has been told.
@@ -152,7 +142,7 @@ private:
         std::optional<std::string> text = lex_get_str(*lex_);
         if (!text)
             fail("ERROR: line %s expected %s", here().c_str(), what);
-        return valid(*text);
+        return clv_str_valid(*text);
     }
 
     // Names may stand with or without quotes.
@@ -161,7 +151,7 @@ private:
         const int id = clv_token_look_ahead(*lex_).id;
         if (id != LEX_ID && id != LEX_STRING)
             return {};
-        return valid(clv_next_token(*lex_).text);
+        return clv_str_valid(clv_next_token(*lex_).text);
     }
 
     void parse_variable()
@@ -254,7 +244,7 @@ private:
             break;
         case LEX_STRING:
             attribute.kind = ATTR_STRING;
-            attribute.value = valid(*lex_get_concat_str(*lex_));
+            attribute.value = clv_str_valid(*lex_get_concat_str(*lex_));
             break;
         case LEX_DECIMAL:
         case LEX_OCTAL:

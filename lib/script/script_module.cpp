@@ -9,7 +9,7 @@
 #include <array>
 #include <cstdint>
 #include <ctime>
-#include <unordered_map>
+#include <map>
 
 // ---- what is open ----
 
@@ -45,7 +45,7 @@ void kvn_script_deinit_module() { parameters = {}; }
 namespace
 {
 
-std::unordered_map<std::string, GtkWidget *> button_ids;
+std::map<std::string, GtkWidget *> button_ids;
 
 }
 
@@ -80,6 +80,13 @@ bool kvn_script_remote_id_call(const char *id)
             gtk_button_clicked(GTK_BUTTON(found->second));
     });
     return pressed;
+}
+
+void kvn_script_script_remote_ids(FILE *file)
+{
+    for (const auto &[id, widget] : button_ids)
+        fprintf(file, "%-40s %s%s\n", id.c_str(), gtk_widget_is_sensitive(widget) ? "ready" : "insensitive",
+                gtk_widget_get_visible(widget) ? "" : ", hidden");
 }
 
 std::string kvn_script_gen_button_id(const char *prefix)
@@ -125,7 +132,9 @@ void tell(kvn_script &script, Wanted wanted, const std::function<int(const kvn_s
     for (const kvn_script_update_id &entry : all)
         for (const kvn_script_update_id &now : script.update_ids)
             if (now.widget == entry.widget && now.id == entry.id) {
+                g_object_ref(entry.widget); // the update still works on it when it has ended
                 entry.update(kinds(entry), value);
+                g_object_unref(entry.widget);
                 break;
             }
 }

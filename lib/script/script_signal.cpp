@@ -117,33 +117,42 @@ void each_slot(Change change)
 void update_widget(const entry &signal, const attachment &attached, int kinds, const char *message)
 {
     const signal_update update{kinds, message, *signal.properties, signal.sensitive};
+    g_object_ref(attached.widget); // GTK still works on it when it has ended with the update
     if (attached.update)
         attached.update(attached.widget, update);
     else if (kinds & UPDATE_ON)
         kvn_script_update_states(attached.widget, update);
+    g_object_unref(attached.widget);
 }
 
-// An update may end widgets, and attach others: each is looked up again before its turn.
-void update_widgets(entry &signal, int kinds, const char *message, const GtkWidget *source = nullptr)
+// Calls `act` with each attachment and the entry that has it now. It may end widgets, and attach others: each
+// is looked up again before its turn.
+template <class Act>
+void each_widget(const entry &signal, Act act)
 {
-    const std::vector<attachment> all = signal.widgets;
     const std::string name = signal.name;
-    for (const attachment &attached : all) {
-        if (attached.widget == source || !(attached.kinds & kinds))
-            continue;
+    for (const attachment &attached : std::vector(signal.widgets))
         for (size_t slot : slots_named(name)) {
             const auto &now = slots[slot]->widgets;
             if (std::any_of(now.begin(), now.end(), [&](const attachment &other) {
                     return other.widget == attached.widget && other.kinds == attached.kinds;
                 })) {
-                update_widget(*slots[slot], attached, kinds, message);
+                act(*slots[slot], attached);
                 break;
             }
         }
-    }
 }
 
-void set_sensitive(const std::string &group, const std::string &name, bool on)
+void update_widgets(const entry &signal, int kinds, const char *message, const GtkWidget *source = nullptr)
+{
+    each_widget(signal, [&](const entry &now, const attachment &attached) {
+        if (attached.widget != source && attached.kinds & kinds)
+            update_widget(now, attached, kinds, message);
+    });
+}
+
+// `group` is a copy: an update may end the entry that it comes from.
+void set_sensitive(std::string group, const std::string &name, bool on)
 {
     each_entry(name, [&](entry &signal) {
         if (signal.group != group && !(signal.properties->flags & SIGNAL_SINGLE))
@@ -157,7 +166,7 @@ void set_sensitive(const std::string &group, const std::string &name, bool on)
 void leave_slot(size_t slot)
 {
     entry &left = *slots[slot];
-    left.handler = nullptr;
+    const auto ended = std::exchange(left.handler, nullptr); // what it holds may end with it, and say so here
     left.object = nullptr;
     if (left.widgets.empty())
         return free_slot(slot);
@@ -255,8 +264,8 @@ int kvn_script_signal_send(const script_signal &signal)
     if (signal.origin & SIGNAL_NO_WAIT)
         return send_later(signal);
     int result = 0;
-    gui_call([&] { result = send(signal); });
-    return result;
+    const bool sent = gui_call([&] { result = send(signal); });
+    return sent ? result : 1; // the program ends
 }
 
 int kvn_script_signal_send(const char *name, const char *message)
@@ -298,6 +307,8 @@ void kvn_script_signal_rem(void *object, const char *name)
 
 void kvn_script_signal_rem_obj(void *object)
 {
+    if (!object) // the handlers of the programs themselves have none
+        return;
     each_slot([&](size_t slot, entry &signal) {
         std::erase_if(signal.widgets, [&](const attachment &attached) { return attached.widget == object; });
         if ((signal.handler && signal.object == object) || (!signal.handler && signal.widgets.empty()))
@@ -320,9 +331,8 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
     for (const attachment &attached : signal->widgets)
         if (attached.widget == widget && attached.kinds == kinds)
             return;
-    signal->widgets.push_back({widget, kinds, std::move(update)});
-    if (kinds & UPDATE_ON)
-        update_widget(*signal, attachment(signal->widgets.back()), UPDATE_ON, nullptr);
+    const attachment added{widget, kinds, std::move(update)};
+    signal->widgets.push_back(added);
 
     static const GQuark follows = g_quark_from_static_string("kvn-script-signal");
     if (!g_object_get_qdata(G_OBJECT(widget), follows)) {
@@ -330,6 +340,8 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
         g_signal_connect(widget, "destroy",
                          G_CALLBACK(+[](GtkWidget *gone) { forget_widget(gone, nullptr); }), nullptr);
     }
+    if (kinds & UPDATE_ON)
+        update_widget(*signal, added, UPDATE_ON, nullptr);
 }
 
 void kvn_script_signal_rem_widget(GtkWidget *widget, const char *name) { forget_widget(widget, name); }
@@ -384,11 +396,12 @@ void kvn_script_signal_update_sensitive()
 
 void kvn_script_signal_update_active(const char *name)
 {
-    each_slot([name](size_t, entry &signal) {
-        if (name && signal.name != name)
-            return;
-        for (const attachment &attached : std::vector(signal.widgets))
-            (signal.properties->active ? gtk_widget_show : gtk_widget_hide)(attached.widget);
+    const std::string wanted = text_or_empty(name);
+    each_slot([&](size_t, const entry &signal) {
+        if (wanted.empty() || signal.name == wanted)
+            each_widget(signal, [](const entry &now, const attachment &attached) {
+                (now.properties->active ? gtk_widget_show : gtk_widget_hide)(attached.widget);
+            });
     });
 }
 

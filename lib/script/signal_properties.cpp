@@ -109,7 +109,7 @@ const char *kvn_script_app_id_to_str(int app)
 int script_signal_cfg_write(const char *path)
 {
     const auto refuse = [path](const char *why) {
-        LogPrint(LOG_TIME, "Signals cannot be written to >%s<: %s\n", path, why);
+        LogPrint(LOG_TIME | LOG_STDERR, "Signals cannot be written to >%s<: %s\n", path, why);
         return 1;
     };
     const auto cfg = kvn_cfg_open(path, LOCK_MODE_NONE);

@@ -54,11 +54,15 @@ void open_log(const kvn_start_options &options)
     const std::string path = kvn_env_log_file(options.log_variable);
     if (path.empty())
         return;
-    if (LogCheckCrash(path.c_str()) && options.save_crash_log &&
+    const std::string dump = clv_del_cmp_file_ext(path, "log") + ".dump";
+    const bool crashed = LogCheckCrash(path.c_str());
+    if (crashed && options.save_crash_log &&
         user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
         options.save_crash_log();
     LogOpen(path.c_str(), LOG_ROTATE | (options.log_to_stdout ? LOG_TO_STDOUT : 0u), KVN_VERSION);
-    crash_dump_install(clv_del_cmp_file_ext(path, "log") + ".dump");
+    if (!crashed) // it belongs to a log that is gone by now
+        clv_unlink(dump.c_str());
+    crash_dump_install(dump);
 }
 
 void copy_templates()
@@ -142,7 +146,10 @@ bool kvn_read_env(const kvn_start_options &options)
     kvn_scanner_cfg_create_virtual_rescan(nullptr, KVN_ENV->drx_srv_port);
     kvn_env_log_paths();
     // Folders of somebody else, such as those of a job that an administrator has scanned.
-    dir_check_print(stdout, check_permissions_neg(0, false));
+    const auto missing = check_permissions_neg(0, false);
+    if (!missing.empty())
+        puts("Permissions missing to write (W_OK) or read (R_OK):");
+    dir_check_print(stdout, missing);
     return true;
 }
 

@@ -54,7 +54,11 @@ int run(arg_cursor arguments)
     }
     while (arguments.left())
         switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
-        case LOG: LogOpen("kvn-remote.log", LOG_ROTATE, "Kvn Remote"); break;
+        case LOG:
+            LogOpen("kvn-remote.log", LOG_ROTATE, "Kvn Remote");
+            if (LogGetFile().empty())
+                fprintf(stderr, "kvn-remote: ERROR: cannot write kvn-remote.log here\n");
+            break;
         case SEND_TO_KVN: return send_to_kvn(arguments);
         default: printf("%s", USAGE); return 1;
         }

@@ -79,10 +79,14 @@ int main_tmpnam(int, char **)
 }
 
 // The lines of a log from each `start` mark to the next `end`.
-void print_blocks(const char *log, const char *start, const char *end)
+int print_blocks(int argc, char **argv, const char *start, const char *end)
 {
-    printf("kvn-test open >%s<\n", log);
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(log, "re"), fclose);
+    if (argc < 2) {
+        printf("kvn-test %s log-file\n", argv[0]);
+        return 0;
+    }
+    printf("kvn-test open >%s<\n", argv[1]);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(argv[1], "re"), fclose);
     bool is_inside = false;
     while (const auto line = file ? clv_min_lex_fget_line(file.get()) : std::nullopt) {
         if (line->find(start) != line->npos) {
@@ -97,23 +101,11 @@ void print_blocks(const char *log, const char *start, const char *end)
             is_inside = false;
         }
     }
-}
-
-int main_scan_log(int argc, char **argv)
-{
-    if (argc > 1)
-        print_blocks(argv[1], "LOG_START", "LOG_END");
-    else
-        puts("kvn-test scan-log log-file");
     return 0;
 }
 
-int main_collect(int argc, char **argv)
-{
-    if (argc > 1)
-        print_blocks(argv[1], "SPEED_ENTRY", "SPEED_EXIT");
-    return 0;
-}
+int main_scan_log(int argc, char **argv) { return print_blocks(argc, argv, "LOG_START", "LOG_END"); }
+int main_collect(int argc, char **argv) { return print_blocks(argc, argv, "SPEED_ENTRY", "SPEED_EXIT"); }
 
 int main_cfg_merge(int, char **)
 {
@@ -145,7 +137,7 @@ int main_tiff2jpeg(int argc, char **argv)
 int main_exif_test(int argc, char **argv)
 {
     if (argc < 2) {
-        printf("Usage: %s exif-test image.jpg\n", argv[0]);
+        puts("Usage: kvn-test exif-test image.jpg");
         return 1;
     }
     const std::unique_ptr<ExifData, void (*)(ExifData *)> data(exif_data_new_from_file(argv[1]),

@@ -256,32 +256,33 @@ void idx_file_test(command_line &line)
         puts("ERROR: write >./test.idx<");
 }
 
+// In a folder of its own: the files have the names of a job's pages, and this may be where those lie.
 void move_test(command_line &line, std::string (*name)(int number))
 {
     const int count = line.number();
+    char folder[] = "./move-test-XXXXXX";
+    const auto path = [&](int number) { return gen_path({folder, name(number)}); };
     const auto make_folder = [&](int number) {
-        return cre_dir(nullptr, clv_split_path_file(name(number)).directory.c_str()) == CRE_DIR_OK;
+        return cre_dir(nullptr, clv_split_path_file(path(number)).directory.c_str()) == CRE_DIR_OK;
     };
-    for (int i = 0; i <= count; ++i)
-        clv_unlink(name(i).c_str());
-    if (!make_folder(0) || replace_file(name(0).c_str(), "test file\n") != REPLACE_OK) {
+    if (!mkdtemp(folder) || !make_folder(0) || replace_file(path(0).c_str(), "test file\n") != REPLACE_OK) {
         puts("ERROR: move test unable to open test file");
         return;
     }
     const clv_time watch;
     int moved = 0;
     while (moved < count && make_folder(moved + 1) &&
-           clv_rename(name(moved).c_str(), name(moved + 1).c_str()) == 0)
+           clv_rename(path(moved).c_str(), path(moved + 1).c_str()) == 0)
         ++moved;
     if (moved < count)
         puts("ERROR: move test unable to rename test file");
     else
         printf("move test runtime %10.2lf\n", clv_time_get_runtime_sec(watch));
-    clv_unlink(name(moved).c_str());
+    del_dir(folder);
 }
 
-std::string flat_name(int number) { return clv_strdup_printf("./%06d", number); }
-std::string job_name(int number) { return clv_strdup_printf("./%04d/%04d", number / 1000, number % 1000); }
+std::string flat_name(int number) { return clv_strdup_printf("%06d", number); }
+std::string job_name(int number) { return clv_strdup_printf("%04d/%04d", number / 1000, number % 1000); }
 
 void open_log(command_line &)
 {

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "dialog/kvn_debug.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
@@ -92,7 +93,7 @@ const test_row *find_test(std::string_view name)
 {
     for (std::span<const test_row> table :
          {std::span<const test_row>(OPTIONS), TEXT_TESTS, FILE_TESTS, PARAMETER_TESTS, JOB_TESTS,
-          SCANNER_TESTS, SCRIPT_TESTS, SIGNAL_TESTS, WINDOW_TESTS})
+          SCANNER_TESTS, SCRIPT_TESTS, SIGNAL_TESTS, DIALOG_TESTS, WINDOW_TESTS})
         for (const test_row &row : table)
             if (row.name == name)
                 return &row;
@@ -156,11 +157,16 @@ int main(int argc, char **argv)
         return usage();
 
     const test_row *test = first_test(argc - first, argv + first);
-    if (test && test->kind == WINDOW && test->run && !kvn_gtk_init(&argc, &argv)) {
+    const bool has_windows = test && test->kind == WINDOW && test->run;
+    if (has_windows && !kvn_gtk_init(&argc, &argv)) {
         fprintf(stderr, "kvn-test: \"%s\" needs a display\n", test->name);
         return 1;
     }
-    if (!kvn_read_env({.log_variable = "KVN_TEST_LOG_FILE"}))
+    static constexpr char LOG[] = "KVN_TEST_LOG_FILE";
+    kvn_start_options options = {.log_variable = LOG};
+    if (has_windows)
+        options.save_crash_log = [] { kvn_debug_save_crash_log(LOG); };
+    if (!kvn_read_env(options))
         return 1;
     kvn_env_cfg_open("KVN_TEST_CFG_FILE");
     drx_init("KVN_TEST");

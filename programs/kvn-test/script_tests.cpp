@@ -44,14 +44,16 @@ int main_script_print(int argc, char **argv)
     return !script;
 }
 
-// What its settings forms store goes with the window.
+// The file that its settings forms show and store.
 void set_settings(kvn_script &script, const char *path)
 {
-    const std::shared_ptr<kvn_cfg> cfg = kvn_cfg_read(path);
-    if (!cfg)
+    const std::shared_ptr<kvn_cfg> cfg = kvn_cfg_open(path, LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error) { // storing would replace what could not be read
         fprintf(stderr, "unable to open >%s<\n", path);
+        return;
+    }
     for (const kvn_script_var &variable : std::vector(script.variables))
-        if (cfg && variable.type == "kvn-cfg-t")
+        if (variable.type == "kvn-cfg-t")
             kvn_script_var_set(script, "kvn-cfg-t", variable.id.c_str(), cfg);
 }
 

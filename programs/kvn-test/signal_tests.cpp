@@ -68,7 +68,12 @@ int main_signal_test(int, char **)
 
 int main_signal_cfg_write(int argc, char **argv)
 {
-    return argc > 1 ? script_signal_cfg_write(argv[1]) : usage();
+    if (argc < 2)
+        return usage();
+    const int result = script_signal_cfg_write(argv[1]);
+    if (result != 0)
+        fprintf(stderr, "unable to write >%s<\n", argv[1]);
+    return result;
 }
 
 int main_python(int, char **)

@@ -18,7 +18,7 @@ struct test_row {
 };
 
 extern const std::span<const test_row> TEXT_TESTS, FILE_TESTS, PARAMETER_TESTS, JOB_TESTS, SCANNER_TESTS,
-    SCRIPT_TESTS, SIGNAL_TESTS, WINDOW_TESTS;
+    SCRIPT_TESTS, SIGNAL_TESTS, DIALOG_TESTS, WINDOW_TESTS;
 
 int usage(); // prints what kvn-test does; 1
 

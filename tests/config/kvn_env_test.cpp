@@ -88,6 +88,21 @@ TEST_F(kvn_env_test, settings_that_another_program_holds_are_not_shared)
     EXPECT_EXIT(kvn_env_cfg_open("KVN_CFG_FILE"), ExitedWithCode(1), "Another program is using it");
 }
 
+TEST_F(kvn_env_test, settings_that_cannot_be_read_are_told_and_left_alone)
+{
+    start();
+    const std::string settings = kvn_env_get("KVN_CFG_FILE"), variables = KVN_ENV->path_user_cfg + "/kvn.cfg";
+    put(settings, "garbage {{{ \"");
+    EXPECT_EXIT(kvn_env_cfg_open("KVN_CFG_FILE"), ExitedWithCode(1), "It is damaged");
+    EXPECT_EQ(read_text(settings), "garbage {{{ \"");
+    EXPECT_FALSE(clv_exists((settings + "-lock").c_str()));
+
+    std::filesystem::remove(variables);
+    std::filesystem::create_directory(variables); // unreadable for an administrator, too
+    kvn_home_free();
+    EXPECT_EXIT(kvn_env_init_def(first_start), ExitedWithCode(1), "kvn.cfg<\nCheck permissions");
+}
+
 TEST_F(kvn_env_test, pages_go_where_the_user_wants_them)
 {
     start();
@@ -125,7 +140,7 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     start();
     EXPECT_EQ(kvn_env_read_global_symbols(), 0);
     EXPECT_EQ(getenv("PYTHONHOME"), nullptr);
-    EXPECT_EQ(getenv("TESSDATA_PREFIX"), nullptr);
+    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "tesseract");
 
     put(folder / "tools/CommandLineInterface", "");
     std::filesystem::permissions(folder / "tools/CommandLineInterface", std::filesystem::perms::all);
@@ -134,13 +149,30 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.python_lib", "C:/Program Files/Python311/lib");
     kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.abbyy_finereader_exe",
                        (folder / "tools/CommandLineInterface").c_str());
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.exiftool_exe", "exiftool.exe");
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.tesseract_exe", "/opt/ocr/tesseract");
+    kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.tesseract_tessdata", folder.path().c_str());
     kvn_cfg_id_set_int(symbols->root, "GlobalSymbols.DrxSrvPort", 8181);
     ASSERT_EQ(kvn_cfg_write(*symbols), 0);
     EXPECT_EQ(kvn_env_read_global_symbols(), 0);
     EXPECT_STREQ(getenv("PYTHONHOME"), folder.path().c_str());
     EXPECT_EQ(getenv("PYTHONPATH"), nullptr);
+    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "/opt/ocr/tesseract");
+    EXPECT_STREQ(getenv("TESSDATA_PREFIX"), folder.path().c_str());
     EXPECT_EQ(KVN_ENV->drx_srv_port, 8181);
+    EXPECT_EQ(KVN_ENV->path_exif_tool_exe, "exiftool");
     EXPECT_TRUE(KVN_ENV->tool_present & TOOL_OCR_ALTERNATIVE);
+}
+
+TEST_F(kvn_env_test, text_recognition_has_the_languages_of_the_system_unless_some_ship)
+{
+    std::filesystem::create_directory(folder / "languages");
+    setenv("TESSDATA_PREFIX", (folder / "languages").c_str(), 1);
+    start();
+    EXPECT_EQ(KVN_ENV->path_tesseract_tessdata, folder / "languages");
+    ship("tessdata/deu.traineddata");
+    start();
+    EXPECT_EQ(KVN_ENV->path_tesseract_tessdata, folder / "program/share/korvane/tessdata");
 }
 
 TEST_F(kvn_env_test, settings_of_an_older_release_are_taken_over_once)

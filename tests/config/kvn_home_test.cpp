@@ -2,6 +2,7 @@
 
 #include "temp_folder.h"
 
+#include <glib.h>
 #include <gtest/gtest.h>
 
 namespace
@@ -31,6 +32,14 @@ TEST_F(kvn_home, every_release_has_its_own_home)
     EXPECT_EQ(kvn_get_home(), "/srv/other/Dravex 6.00");
 }
 
+TEST_F(kvn_home, lies_at_the_same_place_whatever_folder_the_program_starts_in)
+{
+    setenv("KVN_HOME", "scans", 1);
+    EXPECT_EQ(kvn_get_home(), std::filesystem::current_path() / "scans/Dravex 6.00");
+    kvn_set_home("mine");
+    EXPECT_EQ(kvn_get_home(), std::filesystem::current_path() / "mine");
+}
+
 TEST_F(kvn_home, only_a_disk_that_is_there_can_hold_the_homes)
 {
     temp_folder disk;
@@ -39,6 +48,9 @@ TEST_F(kvn_home, only_a_disk_that_is_there_can_hold_the_homes)
     kvn_set_dravex_drive("C:");
     EXPECT_EQ(kvn_get_home(), disk / "Dravex 6.00");
     EXPECT_EQ(kvn_get_home_classic(), disk / "DRX");
+    kvn_home_free();
+    setenv("KVN_DRAVEX_DRIVE", "C:", 1);
+    EXPECT_EQ(kvn_get_dravex_drive(), g_get_home_dir());
 }
 
 TEST_F(kvn_home, settings_lie_in_the_home_until_something_moves_them)

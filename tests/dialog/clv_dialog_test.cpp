@@ -9,7 +9,7 @@
 #include "dialog/kvn_gtk.h"
 #include "dialog/modal_loop.h"
 #include "script/script_signal.h"
-#include "temp_folder.h"
+#include "settings.h"
 #include "user.h"
 
 #include <gtest/gtest.h>
@@ -49,17 +49,6 @@ void settle()
     }
 }
 
-// A program with settings of its own.
-struct settings {
-    settings()
-    {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->cfg = kvn_cfg_new(folder.file("test.cfg", "").c_str(), LOCK_MODE_NONE);
-    }
-    ~settings() { KVN_ENV = nullptr; }
-    temp_folder folder;
-};
-
 } // namespace
 
 TEST(clv_dialog, is_worked_by_keys)
@@ -77,6 +66,17 @@ TEST(clv_dialog, is_worked_by_keys)
         });
         EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), row.result);
     }
+    gtk_widget_destroy(parent);
+}
+
+TEST(clv_dialog, return_presses_the_button_with_the_focus)
+{
+    GtkWidget *parent = main_window(), *dialog = name_dialog();
+    user acts([](GtkWidget *window) {
+        gtk_widget_grab_focus(find_button(window, "Cancel"));
+        press(window, GDK_KEY_Return);
+    });
+    EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), 1);
     gtk_widget_destroy(parent);
 }
 

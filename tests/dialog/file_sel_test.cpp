@@ -33,6 +33,13 @@ TEST(file_sel, asks_before_a_file_is_replaced)
     EXPECT_EQ(file_sel_write(nullptr, "Save", folder.path().c_str(), "scan.log"), folder / "other.log");
 }
 
+TEST(file_sel, a_name_alone_is_enough_to_save)
+{
+    user saves(accept);
+    EXPECT_THAT(file_sel_write(nullptr, "Save", nullptr, "nobody has this.log"),
+                testing::MatchesRegex("/.*/nobody has this.log"));
+}
+
 TEST(entry_file_char_event, takes_what_every_file_system_takes)
 {
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *entry = gtk_entry_new();

@@ -3,24 +3,26 @@
 #include <gdk/gdkkeysyms.h>
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <functional>
+#include <vector>
 
-// A user in front of the windows: acts once, on the next window that opens and waits for an answer.
+// A user in front of the windows: acts once, on the next window that opens.
 class user
 {
 public:
     explicit user(std::function<void(GtkWidget *window)> act)
         : act_(std::move(act)), timer_(g_timeout_add(10, look, this))
     {
-        if (before_) // its address may be that of the next window
-            g_object_add_weak_pointer(G_OBJECT(before_), &before_);
+        for (GtkWidget *window : before_)
+            g_object_ref(window); // or the next one could have its address
     }
     ~user()
     {
-        if (before_)
-            g_object_remove_weak_pointer(G_OBJECT(before_), &before_);
+        for (GtkWidget *window : before_)
+            g_object_unref(window);
         if (timer_)
             g_source_remove(timer_);
     }
@@ -28,19 +30,31 @@ public:
     user &operator=(const user &) = delete;
 
 private:
+    static std::vector<GtkWidget *> open_windows()
+    {
+        std::vector<GtkWidget *> open;
+        GList *windows = gtk_window_list_toplevels();
+        for (GList *window = windows; window; window = window->next)
+            if (gtk_widget_get_mapped(GTK_WIDGET(window->data)) &&
+                gtk_window_get_window_type(GTK_WINDOW(window->data)) == GTK_WINDOW_TOPLEVEL)
+                open.push_back(GTK_WIDGET(window->data));
+        g_list_free(windows);
+        return open;
+    }
     static gboolean look(gpointer data)
     {
         auto &self = *static_cast<user *>(data);
-        GtkWidget *window = gtk_grab_get_current();
-        if (!window || window == self.before_ || !GTK_IS_WINDOW(window) || !gtk_widget_get_mapped(window))
-            return TRUE;
-        self.timer_ = 0;
-        self.act_(window);
-        return FALSE;
+        for (GtkWidget *window : open_windows())
+            if (std::ranges::find(self.before_, window) == self.before_.end()) {
+                self.timer_ = 0;
+                self.act_(window);
+                return FALSE;
+            }
+        return TRUE;
     }
 
     std::function<void(GtkWidget *window)> act_;
-    gpointer before_ = gtk_grab_get_current();
+    std::vector<GtkWidget *> before_ = open_windows();
     guint timer_;
 };
 

@@ -117,6 +117,16 @@ TEST_F(kvn_test, image_lists_are_made_and_their_flags_edited)
     EXPECT_EQ(entry.substr(4, 4), std::string("\2\0\0\0", 4));
 }
 
+TEST_F(kvn_test, measuring_renames_leaves_the_pages_alone)
+{
+    std::filesystem::create_directory("0000");
+    folder.file("0000/0001", "a page");
+    EXPECT_EQ(test({"img-list", "-move-test-dir", "3", "-move-test", "3"}), 0);
+    EXPECT_THAT(said, testing::Not(HasSubstr("ERROR")));
+    EXPECT_EQ(read_text("0000/0001"), "a page");
+    EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator("0000")), 1);
+}
+
 TEST_F(kvn_test, signals_reach_the_handlers_that_are_there)
 {
     EXPECT_EQ(test({"signal-test"}), 0);

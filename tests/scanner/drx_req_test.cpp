@@ -1,3 +1,4 @@
+#include "foundation/log.h"
 #include "reply_server.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
@@ -197,6 +198,18 @@ TEST_P(drx_requests, tell_what_went_wrong)
     EXPECT_EQ(drx_open(req), DRX_API_ERR_UNKNOWN_HOST);
     connect("127.0.0.1:99999");
     EXPECT_EQ(drx_open(req), DRX_API_ERR_UNKNOWN_HOST);
+}
+
+TEST_P(drx_requests, that_are_silent_fill_no_log)
+{
+    temp_folder folder;
+    LogOpen((folder / "log").c_str(), LOG_ROTATE, "");
+    const size_t begin = read_text(folder / "log").size();
+    req.silent = true;
+    connect("127.0.0.1:1");
+    EXPECT_EQ(drx_open(req), DRX_API_ERR_CONNECT);
+    EXPECT_EQ(read_text(folder / "log").substr(begin), "");
+    LogClose();
 }
 
 TEST_P(drx_requests, follow_twenty_redirects)

@@ -88,6 +88,7 @@ TEST_F(kvn_scanner_cfgs, are_found_by_the_name_that_the_user_sees)
     EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "lesesaal \"SÜD\" - 02"), "b");
     EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Virtual - 03"), "");
     EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Lesesaal"), "");
+    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Lesesaal \"Süd\""), "") << "which of them?";
     add("d", "New", ""); // after the list was written
     EXPECT_EQ(kvn_scanner_cfg_get_scanner(directory, "new").id, "d");
 

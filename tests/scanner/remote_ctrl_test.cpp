@@ -138,6 +138,23 @@ TEST_F(remote_ctrl_test, statements_work_the_registered_objects)
     EXPECT_EQ(remote_ctrl_rem_obj(*server, this), 1);
 }
 
+TEST_F(remote_ctrl_test, no_peer_brings_the_program_down)
+{
+    auto server = remote_ctrl_server_new(port, {});
+    remote_ctrl_add_obj(*server, {"number", REMOTE_ENTRY, nullptr,
+                                  [](int, const char *value) { return std::to_string(std::stoi(value)); },
+                                  nullptr, ""});
+    remote_ctrl_start(*server);
+    peer with(port);
+    with.say("set entry \"number\" \"many\";");
+    EXPECT_EQ(with.hear(17), "ERROR \"number\" 1;");
+    with.say("set entry \"number\" \"7\";");
+    EXPECT_EQ(with.hear(7), "number7");
+    with.say("set entry \"" + std::string(2 << 20, 'x'));
+    EXPECT_EQ(with.hear(1), ""); // hung up
+    peer(port).say("nop;");
+}
+
 TEST_F(remote_ctrl_test, the_next_peer_gets_its_turn)
 {
     auto server = remote_ctrl_server_new(port, {});

@@ -141,10 +141,12 @@ TEST(kvn_script_exec, a_picture_comes_from_the_folder_of_the_script)
 
     const kvn_script_ptr script = kvn_script_new();
     script->image_directory = folder.path();
-    GtkWidget *image = kvn_script_image_new_from_file(script.get(), "red", 20, -1);
-    ASSERT_TRUE(image);
-    EXPECT_EQ(gdk_pixbuf_get_height(gtk_image_get_pixbuf(GTK_IMAGE(image))), 10);
-    g_object_unref(g_object_ref_sink(image));
+    for (int height : {-1, 0}) {
+        GtkWidget *image = kvn_script_image_new_from_file(script.get(), "red", 20, height);
+        ASSERT_TRUE(image) << height;
+        EXPECT_EQ(gdk_pixbuf_get_height(gtk_image_get_pixbuf(GTK_IMAGE(image))), 10);
+        g_object_unref(g_object_ref_sink(image));
+    }
     for (const char *none : {"broken", "blue", ""})
         EXPECT_FALSE(kvn_script_image_new_from_file(script.get(), none, 20, -1)) << none;
 }

@@ -95,6 +95,21 @@ TEST(kvn_script_signal_send, lets_a_handler_change_who_listens)
     EXPECT_THAT(heard_of({.name = "signal-y"}), ElementsAre("new", "new", "new"));
 }
 
+TEST(kvn_script_signal_rem_obj, ends_what_the_handler_holds_which_may_say_so)
+{
+    struct window {
+        ~window()
+        {
+            kvn_script_signal_rem_obj(this);
+            kvn_script_signal_rem_obj(&first);
+        }
+    };
+    kvn_script_signal_add(nullptr, &first, nullptr, "signal-x",
+                          [held = std::make_shared<window>()](const script_signal_call &) { return 0; });
+    kvn_script_signal_rem_obj(&first);
+    EXPECT_FALSE(kvn_script_signal_update(nullptr, "signal-x", UPDATE_ON, nullptr)); // nothing is left of it
+}
+
 TEST(kvn_script_signal_send, runs_on_the_gui_thread_whoever_sends)
 {
     gui_call_begin();
@@ -130,7 +145,7 @@ TEST(kvn_script_signal_send, runs_on_the_gui_thread_whoever_sends)
     EXPECT_EQ(heard.back(), "a message that needs memory of its own");
 
     // Nobody serves it any more: the caller goes on, and the handler is not called.
-    std::thread late([] { EXPECT_EQ(kvn_script_signal_send("signal-x", "late"), 0); });
+    std::thread late([] { EXPECT_EQ(kvn_script_signal_send("signal-x", "late"), 1); });
     gui_call_end();
     late.join();
     while (g_main_context_iteration(nullptr, FALSE)) {
@@ -164,7 +179,7 @@ TEST(signal_widgets, wait_for_somebody_who_listens)
 TEST(signal_widgets, follow_what_the_program_is_doing)
 {
     const char *names[] = {"signal-kvn-single-scan", "signal-kvn-scan-stop", "signal-kvn-job-create",
-                           "signal-kvn-exit", "signal-of-a-user"};
+                           "signal-kvn-exit",        "signal-of-a-user",     "signal-script-scanner-changed"};
     std::vector<GtkWidget *> buttons;
     for (const char *name : names) {
         buttons.push_back(follower(name));
@@ -182,11 +197,11 @@ TEST(signal_widgets, follow_what_the_program_is_doing)
                               changes += 'c';
                               return 0;
                           });
-    for (const auto &[state, expected] : {std::pair("state-scan-ready", "10111"),
-                                          {"STATE-SCAN-ACTIVE", "01011"},
-                                          {"state-job-mode", "00111"},
-                                          {"state-viewer", "00111"},
-                                          {"state-unheard-of", "00011"}}) {
+    for (const auto &[state, expected] : {std::pair("state-scan-ready", "101111"),
+                                          {"STATE-SCAN-ACTIVE", "010110"},
+                                          {"state-job-mode", "001111"},
+                                          {"state-viewer", "001111"},
+                                          {"state-unheard-of", "000110"}}) {
         kvn_script_signal_send("signal-script-change-state", state);
         EXPECT_EQ(sensitive(), expected) << state;
     }
@@ -196,7 +211,36 @@ TEST(signal_widgets, follow_what_the_program_is_doing)
 
     // Switched on in the wrong state, a button still waits for the right one.
     kvn_script_signal_set_sensitive(nullptr, "signal-kvn-single-scan", true);
-    EXPECT_EQ(sensitive(), "01011");
+    EXPECT_EQ(sensitive(), "010110");
+}
+
+TEST(signal_widgets, may_end_one_another_when_they_are_shown)
+{
+    GtkWidget *one = follower("signal-x"), *two = follower("signal-x");
+    static GtkWidget *other;
+    other = two;
+    g_signal_connect(one, "show", G_CALLBACK(+[](GtkWidget *self) {
+                         gtk_widget_destroy(other);
+                         g_object_unref(std::exchange(other, nullptr));
+                         gtk_widget_destroy(self);
+                     }),
+                     nullptr);
+    kvn_script_signal_enable("signal-x", true);
+    EXPECT_FALSE(other);
+    EXPECT_FALSE(kvn_script_signal_update(nullptr, "signal-x", UPDATE_OFF, "1")); // nothing is left of them
+    g_object_unref(one);
+}
+
+TEST(signal_widgets, may_end_with_their_first_update)
+{
+    GtkWidget *widget = gtk_button_new();
+    g_object_ref_sink(widget);
+    kvn_script_signal_add_widget(nullptr, widget, nullptr, "signal-x", UPDATE_ON,
+                                 [](GtkWidget *self, const signal_update &) {
+                                     gtk_widget_destroy(self);
+                                     g_object_unref(self);
+                                 });
+    EXPECT_FALSE(kvn_script_signal_update(nullptr, "signal-x", UPDATE_OFF, "1")); // nothing is left of it
 }
 
 TEST(signal_widgets, show_the_value_but_not_to_who_sent_it)

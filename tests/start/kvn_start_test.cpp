@@ -108,9 +108,11 @@ TEST_F(kvn_start, a_crash_leaves_its_calls_and_the_next_start_asks_for_the_logs)
     start();
     EXPECT_THAT(said, testing::ElementsAre("Last KVN session crashed. Save log file?"));
     EXPECT_EQ(crash_logs_saved, 1);
+    EXPECT_TRUE(clv_exists((logs + "kvn-test.dump").c_str()));
     end();
     start();
     EXPECT_EQ(crash_logs_saved, 1);
+    EXPECT_FALSE(clv_exists((logs + "kvn-test.dump").c_str())) << "older than both logs";
     end();
 }
 

@@ -1,0 +1,111 @@
+#include "dialog/clv_select_name.h"
+
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+
+#include <algorithm>
+
+namespace
+{
+
+struct clv_select_name {
+    explicit clv_select_name(GtkWidget *self);
+    GtkWidget *combo, *entry, *ok;
+    std::vector<std::string> names; // of the list, for comparing
+    bool select_only = false;
+    std::shared_ptr<void> data;
+};
+
+clv_select_name &self_of(GtkWidget *dialog) { return members<clv_select_name>(dialog); }
+
+std::string for_comparing(const std::string &name)
+{
+    g_autofree char *folded = g_utf8_casefold(name.c_str(), -1);
+    return folded;
+}
+
+bool is_overwritten(GtkWidget *dialog)
+{
+    const clv_select_name &self = self_of(dialog);
+    return !self.select_only &&
+           std::ranges::find(self.names, for_comparing(clv_select_name_get_name(dialog))) != self.names.end();
+}
+
+void show_button(GtkWidget *dialog)
+{
+    const clv_select_name &self = self_of(dialog);
+    gtk_widget_set_sensitive(self.ok, !clv_select_name_get_name(dialog).empty());
+    gtk_button_set_label(GTK_BUTTON(self.ok), self.select_only ? lang_get_string("common", "_Select")
+                                              : is_overwritten(dialog)
+                                                  ? lang_get_string("common", "_Overwrite")
+                                                  : lang_get_string("common", "_Save"));
+    clv_dialog_set_changed(dialog, false); // no question for a name that was only chosen
+}
+
+clv_select_name::clv_select_name(GtkWidget *self)
+    : combo(clv_dialog_add_combo_box(self, nullptr, lang_get_string("common", "Name"))),
+      entry(clv_dialog_add_entry(self, nullptr, ""))
+{
+    gtk_widget_set_size_request(combo, dialog_get_entry_x_size(), -1);
+    ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Select"), nullptr, [self] {
+        if (!is_overwritten(self) || clv_status_yes_no(self, icon_get("dlg_ask"),
+                                                       lang_get_string("common", "Overwrite?")) == ANSWER_YES)
+            clv_dialog_quit(self, 0);
+    });
+    clv_dialog_set_default_button(ok);
+    gtk_widget_set_sensitive(ok, FALSE);
+    clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Cancel"),
+                          lang_get_string("common", "Close this window"),
+                          [self] { clv_dialog_quit(self, 1); });
+
+    on_signal(combo, "changed", [self] {
+        if (const clv_combo_row *row = clv_dialog_combo_get(self_of(self).combo)) {
+            self_of(self).data = row->data;
+            gtk_entry_set_text(GTK_ENTRY(self_of(self).entry), row->string.c_str());
+        }
+    });
+    on_signal(entry, "changed", [self] { show_button(self); });
+}
+
+} // namespace
+
+GtkWidget *clv_select_name_new()
+{
+    static const GType type = widget_class<clv_select_name>("ClvSelectName", clv_dialog_get_type());
+    return widget_new(type);
+}
+
+void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows, bool select_only)
+{
+    clv_select_name &self = self_of(dialog);
+    self.select_only = select_only;
+    self.data = nullptr;
+    self.names.clear();
+    clv_dialog_combo_clr(self.combo);
+    for (clv_combo_row &row : rows) {
+        self.names.push_back(for_comparing(row.string));
+        clv_dialog_combo_add_entry(self.combo, std::move(row));
+    }
+    clv_dialog_combo_set_active(self.combo, rows.empty() ? -1 : 0);
+    gtk_widget_set_sensitive(self.entry, !select_only);
+    gtk_widget_grab_focus(select_only ? self.combo : self.entry);
+    show_button(dialog);
+}
+
+void clv_select_name_set_name(GtkWidget *dialog, const char *name)
+{
+    const clv_select_name &self = self_of(dialog);
+    if (name)
+        clv_dialog_combo_set_entry_by_string(self.combo, name);
+    if (!name || !self.select_only) // a new name is in no list
+        gtk_entry_set_text(GTK_ENTRY(self.entry), name ? name : "");
+}
+
+std::string clv_select_name_get_name(GtkWidget *dialog)
+{
+    return clv_str_trim(gtk_entry_get_text(GTK_ENTRY(self_of(dialog).entry)));
+}
+
+std::shared_ptr<void> clv_select_name_get_data(GtkWidget *dialog) { return self_of(dialog).data; }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "dialog/dialog_rows.h"
+
+// Asks for a name: one of a list or, where something is saved, also a new one. A listed name is only
+// overwritten when the user agrees. The run gives 0 when a name was confirmed.
+
+GtkWidget *clv_select_name_new();
+// The strings of the rows are the names; the first is chosen. `select_only`: no other can be typed.
+void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows, bool select_only);
+void clv_select_name_set_name(GtkWidget *dialog, const char *name); // null: none
+std::string clv_select_name_get_name(GtkWidget *dialog);
+std::shared_ptr<void> clv_select_name_get_data(GtkWidget *dialog); // of the row chosen last; null: none

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "dialog/widget_class.h"
+
+// A side box that the user opens and closes with a narrow button beside it. Each workspace remembers what is
+// open, in the program's settings, under the box's name.
+
+enum clv_var_box_pos { VAR_BOX_BUTTON_FIRST = 0, VAR_BOX_BUTTON_LAST = 1 };
+
+GType clv_var_box_get_type();
+#define CLV_IS_VAR_BOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_var_box_get_type())
+
+GtkWidget *clv_var_hbox_new(); // the same twice: themes tell them apart by their class
+GtkWidget *clv_var_vbox_new();
+
+void clv_var_box_pack_start(GtkWidget *box, GtkWidget *child, bool expand, bool fill, unsigned padding);
+void clv_var_box_pack_end(GtkWidget *box, GtkWidget *child, bool expand, bool fill, unsigned padding);
+void clv_var_box_set_pos(GtkWidget *box, clv_var_box_pos position);
+void clv_var_box_set_orientation(GtkWidget *box,
+                                 GtkOrientation orientation);    // of the content; vertical at first
+void clv_var_box_set_cfg_name(GtkWidget *box, const char *name); // null: "VarBox"
+void clv_var_box_set_tooltip(GtkWidget *box, const char *text);  // of the button; null: the usual one
+void clv_var_box_set_hide(GtkWidget *box, bool hide); // the whole box, from the next workspace_load on
+bool clv_var_box_get_hide(GtkWidget *box);
+void clv_var_box_set_close(GtkWidget *box, bool closed);
+
+// Also done by the box itself: whenever it is shown, and on the signals of workspaces.
+void clv_var_box_workspace_load(GtkWidget *box);
+void clv_var_box_workspace_save(GtkWidget *box);

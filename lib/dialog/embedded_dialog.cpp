@@ -1,0 +1,20 @@
+#include "dialog/embedded_dialog.h"
+
+#include "scanner/drx_par_str.h"
+
+#include <cstdlib>
+#include <glib.h>
+
+std::optional<std::string> DialogRetGetStr(const char *result, const char *key)
+{
+    drx_par_list_entry pair;
+    while (result && drx_par_str_get_next(result, pair, '&', '='))
+        if (!g_ascii_strcasecmp(pair.name.c_str(), key))
+            return pair.value;
+    return {};
+}
+
+int DialogRetGetInt(const char *result, const char *key)
+{
+    return atoi(DialogRetGetStr(result, key).value_or("").c_str());
+}
