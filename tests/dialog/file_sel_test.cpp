@@ -35,7 +35,7 @@ TEST(file_sel, asks_before_a_file_is_replaced)
 
 TEST(file_sel, a_name_alone_is_enough_to_save)
 {
-    user saves(accept);
+    user saves([](GtkWidget *chooser) { choose_file(chooser, {}); });
     EXPECT_THAT(file_sel_write(nullptr, "Save", nullptr, "nobody has this.log"),
                 testing::MatchesRegex("/.*/nobody has this.log"));
 }

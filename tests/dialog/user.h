@@ -114,20 +114,20 @@ bool wait_until(Condition condition)
     return condition();
 }
 
-// Chooses this file as soon as the chooser can give it, and presses the button. Once: each press may bring a
-// question of its own. A chooser that never answers is closed.
+// Chooses this file (empty: what the chooser proposes) and presses the button as soon as the chooser can give
+// it. Once: each press may bring a question of its own. A chooser that never answers is closed.
 inline void choose_file(GtkWidget *chooser, const std::filesystem::path &path)
 {
     GtkFileChooser *files = GTK_FILE_CHOOSER(chooser);
-    if (gtk_file_chooser_get_action(files) == GTK_FILE_CHOOSER_ACTION_SAVE) {
+    if (gtk_file_chooser_get_action(files) != GTK_FILE_CHOOSER_ACTION_SAVE) {
+        gtk_file_chooser_set_filename(files, path.c_str());
+    } else if (!path.empty()) {
         gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
         gtk_file_chooser_set_current_name(files, path.filename().c_str());
-    } else {
-        gtk_file_chooser_set_filename(files, path.c_str());
     }
     wait_until([&] {
         gchar *chosen = gtk_file_chooser_get_filename(files);
-        const bool ready = chosen && path == chosen;
+        const bool ready = chosen && (path.empty() || path == chosen);
         g_free(chosen);
         return ready;
     });
