@@ -1,4 +1,5 @@
 #include "dialog/kvn_gtk.h"
+#include "platform/gui_call.h"
 
 #include <gtest/gtest.h>
 
@@ -54,7 +55,11 @@ private:
 // A window that waits for an answer which no test gives would wait for ever.
 class patience : public testing::EmptyTestEventListener
 {
-    void OnTestStart(const testing::TestInfo &) override { alarm(120); }
+    void OnTestStart(const testing::TestInfo &) override
+    {
+        gui_call_begin(); // the test before may have ended its program
+        alarm(120);
+    }
     void OnTestEnd(const testing::TestInfo &) override { alarm(0); }
 };
 
