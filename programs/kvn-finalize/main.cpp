@@ -71,6 +71,8 @@ bool read_options(arg_cursor arguments, power_action &after)
 
 void run_window(power_action after)
 {
+    // Hidden in the main program, whose open job it would end.
+    kvn_script_signal_enable("signal-finalize-shutdown-after-finalize", true);
     GtkWidget *top = finalize_window_new();
     GtkWidget *queue = finalize_window_queue(top);
     const auto close = [top, queue] {
@@ -113,7 +115,8 @@ int main(int argc, char **argv)
     }
     magick_limits();
     if (!kvn_read_env({.log_variable = "FINALIZE_LOG_FILE",
-                       .save_crash_log = [] { kvn_debug_save_crash_log("FINALIZE_LOG_FILE"); }}))
+                       .save_crash_log = [] { kvn_debug_save_crash_log("FINALIZE_LOG_FILE"); },
+                       .ask_in_main_loop = true}))
         return 1;
     kvn_env_cfg_open("KVN_FINALIZE_CFG_FILE");
     run_window(after);
