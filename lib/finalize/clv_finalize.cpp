@@ -486,7 +486,8 @@ void clv_finalize::open(const std::string &job_id)
         else if (const int error = open_document(paths[0].c_str()))
             failure = strerror(error);
         if (failure)
-            clv_status_put(status, failure, CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+            clv_status_put(status, (std::string(failure) + " " + paths[0]).c_str(),
+                           CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
     }
 }
 
