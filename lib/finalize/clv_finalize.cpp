@@ -345,9 +345,11 @@ void clv_finalize::show_rows()
 // whatever the user is typing into.
 void clv_finalize::started(GtkTreeIter &place)
 {
-    GtkTreePath *path = gtk_tree_model_get_path(GTK_TREE_MODEL(store), &place);
-    gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(view), path, nullptr, FALSE, 0, 0);
-    gtk_tree_path_free(path);
+    if (selected().empty()) { // else the row that the user is about to click would move away
+        GtkTreePath *path = gtk_tree_model_get_path(GTK_TREE_MODEL(store), &place);
+        gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(view), path, nullptr, FALSE, 0, 0);
+        gtk_tree_path_free(path);
+    }
     GtkWidget *top = gtk_widget_get_toplevel(self);
     if (!(policy & FINALIZE_SHOW_WINDOW) || !GTK_IS_WINDOW(top) || gtk_widget_get_visible(top))
         return;
