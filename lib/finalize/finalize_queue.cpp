@@ -73,8 +73,8 @@ unsigned finalize_get_actions(int status)
     case FINALIZE_STATUS_ERROR:
     case FINALIZE_STATUS_ABORTED:
     case FINALIZE_STATUS_DELETED: return ACTION_CLEAR | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_SAVE_LOG;
-    case FINALIZE_STATUS_PAUSE:
-        return ACTION_CLEAR | ACTION_ABORT | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
+    case FINALIZE_STATUS_PAUSE: // it has begun: it is aborted first
+        return ACTION_CLEAR | ACTION_ABORT | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
     default: return ACTION_CLEAR;
     }
 }
