@@ -94,7 +94,7 @@ TEST_F(finalize_windows, each_job_has_a_row_and_its_buttons)
     EXPECT_EQ(buttons(top), "Pause job, Abort job, Clear list, ");
     click(top, "Pause job");
     ASSERT_TRUE(wait_for_text(top, 1, "|Pause|") && wait_for_text(top, 2, "|Running|"));
-    EXPECT_EQ(buttons(top), "Start job, Abort job, Remove job, Clear list, Show log, Save log files, ");
+    EXPECT_EQ(buttons(top), "Start job, Abort job, Clear list, Show log, Save log files, ");
 
     choose(top, 0);
     gtk_widget_grab_focus(list_of(top));
