@@ -1,4 +1,5 @@
 #include "dialog/kvn_gtk.h"
+#include "platform/gui_call.h"
 
 #include <gtest/gtest.h>
 
@@ -41,12 +42,25 @@ public:
     }
     ~display()
     {
-        kill(server_, SIGTERM);
-        waitpid(server_, nullptr, 0);
+        do { // one that comes just before the server waits for us is lost
+            kill(server_, SIGTERM);
+            usleep(10'000);
+        } while (waitpid(server_, nullptr, WNOHANG) == 0);
     }
 
 private:
     pid_t server_;
+};
+
+// A window that waits for an answer which no test gives would wait for ever.
+class patience : public testing::EmptyTestEventListener
+{
+    void OnTestStart(const testing::TestInfo &) override
+    {
+        gui_call_begin(); // the test before may have ended its program
+        alarm(120);
+    }
+    void OnTestEnd(const testing::TestInfo &) override { alarm(0); }
 };
 
 } // namespace
@@ -61,5 +75,6 @@ int main(int argc, char **argv)
         fprintf(stderr, "There is no display. Is Xvfb installed?\n");
         return 1;
     }
+    testing::UnitTest::GetInstance()->listeners().Append(new patience);
     return RUN_ALL_TESTS();
 }

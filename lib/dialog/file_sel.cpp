@@ -46,6 +46,19 @@ void take_response(GtkWidget *dialog, int response, choice *taken)
     taken->loop.quit();
 }
 
+// GTK may still read the folder, for up to half a second, and then falls over a chooser that has gone.
+void destroy_later(GtkWidget *dialog)
+{
+    gtk_widget_hide(dialog);
+    g_timeout_add_full(
+        G_PRIORITY_DEFAULT, 1000,
+        [](gpointer hidden) -> gboolean {
+            gtk_widget_destroy(GTK_WIDGET(hidden));
+            return G_SOURCE_REMOVE;
+        },
+        g_object_ref(dialog), g_object_unref);
+}
+
 struct wish {
     GtkFileChooserAction action;
     const char *title, *folder, *file;
@@ -105,7 +118,7 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
             g_signal_handler_disconnect(dialog, handler);
         files = std::move(taken.files);
     }
-    gtk_widget_destroy(dialog);
+    destroy_later(dialog);
     g_object_unref(dialog);
     for (const std::string &file : files)
         LogPrint(LOG_TIME, "file_sel: >%s<\n", file.c_str());

@@ -96,6 +96,17 @@ void show_power(power_action action)
         GINT_TO_POINTER(action));
 }
 
+// What has no window of its own speaks where the user looks: in the main program that is not this window,
+// which is hidden most of the time.
+GtkWidget *new_status()
+{
+    if (global_prop.finalize_standalone)
+        return clv_status_new();
+    GtkWidget *status = widget_new(clv_status_get_type());
+    clv_status_follow_signal(status, "signal-kvn-status-put");
+    return status;
+}
+
 struct clv_finalize {
     explicit clv_finalize(GtkWidget *widget);
     ~clv_finalize();
@@ -106,6 +117,7 @@ struct clv_finalize {
     void add_action(finalize_action action, const char *button, const char *menu,
                     std::function<void(const std::string &job_id)> act);
     void add_actions();
+    void clear_status();
     void arrange();
     void follow_user();
     void listen(); // to signals
@@ -148,10 +160,10 @@ clv_finalize::clv_finalize(GtkWidget *widget)
                                G_TYPE_STRING, G_TYPE_INT, G_TYPE_STRING, G_TYPE_INT)),
       view(gtk_tree_view_new_with_model(GTK_TREE_MODEL(store))),
       buttons(gtk_hbox_new(FALSE, 4)),
-      status(clv_status_new())
+      status(new_status())
 {
     clv_status_set_app(status, STATUS_APP_FINALIZE);
-    clv_status_put(status, lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+    clear_status();
     add_columns();
     add_actions();
     arrange();
@@ -333,9 +345,11 @@ void clv_finalize::show_rows()
 // whatever the user is typing into.
 void clv_finalize::started(GtkTreeIter &place)
 {
-    GtkTreePath *path = gtk_tree_model_get_path(GTK_TREE_MODEL(store), &place);
-    gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(view), path, nullptr, FALSE, 0, 0);
-    gtk_tree_path_free(path);
+    if (selected().empty()) { // else the row that the user is about to click would move away
+        GtkTreePath *path = gtk_tree_model_get_path(GTK_TREE_MODEL(store), &place);
+        gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(view), path, nullptr, FALSE, 0, 0);
+        gtk_tree_path_free(path);
+    }
     GtkWidget *top = gtk_widget_get_toplevel(self);
     if (!(policy & FINALIZE_SHOW_WINDOW) || !GTK_IS_WINDOW(top) || gtk_widget_get_visible(top))
         return;
@@ -345,7 +359,8 @@ void clv_finalize::started(GtkTreeIter &place)
 
 void clv_finalize::present()
 {
-    if (GtkWidget *top = gtk_widget_get_toplevel(self); GTK_IS_WINDOW(top))
+    // A job may fail while the window is being destroyed.
+    if (GtkWidget *top = gtk_widget_get_toplevel(self); queue && GTK_IS_WINDOW(top))
         gtk_window_present(GTK_WINDOW(top));
 }
 
@@ -356,12 +371,16 @@ void clv_finalize::add_action(finalize_action bit, const char *button, const cha
 {
     GtkAction *action = gtk_action_new(button, menu, nullptr, nullptr);
     gtk_action_set_short_label(action, button);
-    on_signal(action, "activate", [this, act = std::move(act)] { act(selected()); });
+    on_signal(action, "activate", [this, act = std::move(act)] {
+        clear_status(); // of what an earlier action or job said
+        act(selected());
+    });
     actions.emplace_back(bit, action);
 
     GtkWidget *widget = gtk_button_new();
     gtk_activatable_set_related_action(GTK_ACTIVATABLE(widget), action);
     gtk_widget_set_size_request(widget, 120, 36);
+    gtk_button_set_focus_on_click(GTK_BUTTON(widget), FALSE); // the keys go on working in the list
     gtk_box_pack_start(GTK_BOX(buttons), widget, FALSE, FALSE, 0);
 }
 
@@ -384,6 +403,11 @@ void clv_finalize::add_actions()
                lang_get_string("finalize", "Save log files"), [this](id job) { save_log_files(job); });
     add_action(ACTION_OPEN, lang_get_string("finalize", "Open"), lang_get_string("finalize", "Open"),
                [this](id job) { open(job); });
+}
+
+void clv_finalize::clear_status()
+{
+    clv_status_put(status, lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
 }
 
 void clv_finalize::update_actions()
@@ -413,16 +437,24 @@ void clv_finalize::show_menu(const GdkEventButton *event)
 
 void clv_finalize::show_log(const std::string &job_id)
 {
+    const finalize_row *found = queue->find(job_id);
+    if (!found)
+        return;
+    const finalize_row row = *found; // the list may change while the next call tells the user something
     const std::string file = queue->get_log_file(job_id);
     if (file.empty()) {
-        clv_status_put(status, lang_get_string("finalize", "INFO: there is no log yet."),
+        clv_status_put(status,
+                       row.has_ended()
+                           ? lang_get_string("finalize", "INFO: This job has no log.")
+                           : lang_get_string("finalize", "INFO: The log can be read when the job has ended."),
                        CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
         return;
     }
     if (log_window)
         gtk_widget_destroy(log_window);
     const finalize_log_range range = finalize_parse_show_logfile(file.c_str());
-    log_window = clv_show_file(file.c_str(), file.c_str(), SHOW_FILE_LOG, range.start, range.end);
+    const std::string title = row.job_name.empty() ? file : row.job_name + " - " + file;
+    log_window = clv_show_file(file.c_str(), title.c_str(), SHOW_FILE_LOG, range.start, range.end);
     on_signal(log_window, "destroy", [this] { log_window = nullptr; });
 }
 
@@ -456,7 +488,8 @@ void clv_finalize::open(const std::string &job_id)
         else if (const int error = open_document(paths[0].c_str()))
             failure = strerror(error);
         if (failure)
-            clv_status_put(status, failure, CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+            clv_status_put(status, (std::string(failure) + " " + paths[0]).c_str(),
+                           CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
     }
 }
 
@@ -490,7 +523,7 @@ void clv_finalize::listen()
     });
     on("signal-finalize-properties-changed", [this](const char *) {
         queue->read_properties();
-        clv_status_put(status, " ", CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+        clear_status();
         return 0;
     });
 }
@@ -502,8 +535,10 @@ void add_keys(GtkWidgetClass *klass)
                                GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION),
                                G_CALLBACK(+[](GtkWidget *widget) {
                                    clv_finalize &self = self_of(widget);
-                                   if (const std::string job_id = self.selected(); !job_id.empty())
+                                   if (const std::string job_id = self.selected(); !job_id.empty()) {
+                                       self.clear_status();
                                        self.queue->remove(job_id);
+                                   }
                                }),
                                nullptr, nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
     gtk_binding_entry_add_signal(gtk_binding_set_by_class(klass), GDK_KEY_Delete, GdkModifierType(0),

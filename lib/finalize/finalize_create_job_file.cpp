@@ -250,6 +250,7 @@ private:
         script_->log = log_;
         script_->images = pages_.list;
         script_->stop = control_.stop;
+        script_->process_owner = request_.capture_path;
         script_->info_files.emplace();
 
         img_mng_set_scan_counter_vars(img_list_record<img_list_head>(file_list_get_head_data(*pages_.list)),

@@ -56,6 +56,7 @@ enum finalize_err : int {
     FINALIZE_ERR_PARFILE = 88,
     FINALIZE_ERR_JOB_FILES_PATH = 89,
     FINALIZE_ERR_PARAMETER = 90,
+    FINALIZE_ERR_PROCESS_STATE = 91,
     FINALIZE_ERR_PROGRAM = 92,
     FINALIZE_ERR_COLLECTED = 93, // one or more, in error collection mode
     FINALIZE_ERR_PATH = 99,

@@ -107,6 +107,11 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
     if (!log)
         return failed(FINALIZE_ERR_OPEN_LOG);
 
+    if (!process_end_owned(job.capture_path)) { // what a run that was killed had started
+        clv_log_print(*log, "ERROR(%d): a program of the last run does not end\n",
+                      FINALIZE_ERR_PROCESS_STATE);
+        return failed(FINALIZE_ERR_PROCESS_STATE);
+    }
     finalize_exec_run run(job, control, *log);
     const int error = run.perform();
     if (error) {

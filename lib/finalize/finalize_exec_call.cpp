@@ -5,7 +5,6 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/tool_path.h"
-#include "platform/process.h"
 #include "scan/img_msg.h"
 
 #include <filesystem>
@@ -140,16 +139,22 @@ void run::forget(const std::vector<std::string> &outputs, int at)
 
 // ---- running ----
 
+process_result run::run_child(const std::vector<std::string> &arguments, const std::string &log_file) const
+{
+    process_options options;
+    options.log_file = log_file;
+    options.stop = control_.stop;
+    options.owner = job_.capture_path;
+    return process_run(arguments, options);
+}
+
 int run::run_program(const finalize_call &call)
 {
     if (call.delete_dst)
         remove_outputs(call);
     if (call.log)
         unlink(call.log_file.c_str());
-    process_options options;
-    options.log_file = call.log ? call.log_file : "/dev/null";
-    options.stop = control_.stop;
-    const process_result child = process_run(call.arguments, options);
+    const process_result child = run_child(call.arguments, call.log ? call.log_file : "/dev/null");
     if (!child.ok()) {
         clv_log_print(log_, "ERROR(%d): %s %d\n", FINALIZE_ERR_EXECUTE,
                       child.end == process_end::not_started ? strerror(child.status)
@@ -241,16 +246,13 @@ int run::finalize_batch(finalize_command &command)
     const std::string image =
         command.source.substr(gen_path({job_.capture_path, command.texts[0]}).size() + 1);
     unlink(log_file.c_str());
-    process_options options;
-    options.log_file = log_file;
-    options.stop = control_.stop;
     const process_result child =
-        process_run({"/bin/bash", head_.batch_file, command.source, command.target, head_.tmp_dir, log_file,
-                     job_.capture_path, head_.image_path, image,
-                     head_.job_name.empty() ? "UnknownJobName" : head_.job_name, target.directory,
-                     clv_del_file_ext(target.file),
-                     gen_path({head_.kvn_tmp_dir, job_.job_id, "finalize-batch-tmp-file"})},
-                    options);
+        run_child({"/bin/bash", head_.batch_file, command.source, command.target, head_.tmp_dir, log_file,
+                   job_.capture_path, head_.image_path, image,
+                   head_.job_name.empty() ? "UnknownJobName" : head_.job_name, target.directory,
+                   clv_del_file_ext(target.file),
+                   gen_path({head_.kvn_tmp_dir, job_.job_id, "finalize-batch-tmp-file"})},
+                  log_file);
     const int stopped = stop_test();
     if (stopped || !child.ok()) {
         clv_unlink(command.target.c_str());

@@ -115,7 +115,7 @@ int run::delete_dir(finalize_command &command)
             return error;
         if (int error = begin(finalize_journal::REMOVE))
             return error;
-        if (!std::exchange(is_synced_, true))
+        if (!std::exchange(gives_up_pages_, true))
             sync(); // programs may have written more files than their commands name
     } else if (finalize_check_finalize_path(directory.c_str()) ||
                finalize_path_holds(directory, job_.capture_path)) {

@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/replace_file.h"
 #include "scan/img_list.h"
 
 #include <algorithm>
@@ -201,7 +202,11 @@ int run::perform()
         const command_row *row;
         if ((error = read(*lex, command, row)))
             break;
-        if ((error = stop_test())) {
+        error = stop_test();
+        // Half a job is of no use to anybody: the user's stop comes too late.
+        if (error == FINALIZE_STOPPED && gives_up_pages_)
+            error = 0;
+        if (error) {
             clv_log_print(log_, "INFO: Stop pressed at pos %d\n", command.at);
             break;
         }
@@ -378,6 +383,7 @@ int run::start_script()
     }
     script_ = script;
     script_->stop = control_.stop;
+    script_->process_owner = job_.capture_path;
     name_symtab_add_put_val(script_->symtab, "capture_path", job_.capture_path);
     name_symtab_add_put_val(script_->symtab, "capture_path_tmp", gen_path({head_.kvn_tmp_dir, job_.job_id}));
     if (head_.active_finalize_programs)
@@ -415,6 +421,7 @@ std::string run::script_text(const char *variable) const
 
 int run::start(finalize_command &command)
 {
+    remove_old_info("info.main");
     images_ = file_list_open(command.target.c_str());
     if (command.at <= journal_.recorded())
         return 0; // it may be gone already
@@ -465,9 +472,17 @@ int run::set_position(finalize_command &command)
 int run::set_srcid(finalize_command &command)
 {
     srcid_ = command.texts[0] == "null" ? "" : command.texts[0];
-    if (!srcid_.empty())
-        clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(srcid_).c_str());
+    if (srcid_.empty())
+        return 0;
+    clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(srcid_).c_str());
+    remove_old_info(srcid_);
     return 0;
+}
+
+// The generator wrote new info files for all pages at once, and left the old ones for now.
+void run::remove_old_info(const std::string &name) const
+{
+    unlink(replaced_text(gen_path({job_.capture_path, "info", name})).c_str());
 }
 
 int run::info(finalize_command &command)

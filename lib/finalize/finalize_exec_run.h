@@ -6,6 +6,7 @@
 #include "finalize/finalize_journal.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
+#include "platform/process.h"
 #include "scan/file_list.h"
 
 #include <span>
@@ -71,6 +72,7 @@ private:
     bool must_run_again(const command_row &row, const finalize_command &command);
     int perform_one(const command_row &row, finalize_command &command);
     int load_page();
+    void remove_old_info(const std::string &name) const;
 
     // ---- the naming script ----
     int start_script(); // once
@@ -118,6 +120,7 @@ private:
     int keep(const std::vector<std::string> &outputs, int at);
     void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
     void forget(const std::vector<std::string> &outputs, int at);
+    process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file) const;
     int run_program(const finalize_call &call);
     int check_outputs(const finalize_call &call);
     void remove_outputs(const finalize_call &call);
@@ -140,7 +143,7 @@ private:
     finalize_status status_ = FINALIZE_STATUS_READY;
     std::string logs_to_;
     bool gives_up_capture_ = false;
-    bool is_synced_ = false; // everything, before the first page is given up
+    bool gives_up_pages_ = false; // has begun to remove what belongs to them
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed

@@ -183,13 +183,15 @@ int finalize_journal::done(int position)
 
 int finalize_journal::settle()
 {
+    if (failed_)
+        return failed_;
     const auto begin = clock_type::now();
-    const int error = end_group();
-    if (error)
+    failed_ = end_group();
+    if (failed_)
         drop_copies();
     const auto end = clock_type::now();
     due_ = end + std::min<clock_type::duration>(SHARE * (end - begin), LONGEST_GROUP);
-    return error;
+    return failed_;
 }
 
 int finalize_journal::end_group()

@@ -51,7 +51,7 @@ public:
     int append(const std::string &path, std::string_view text);
 
     int done(int position); // the command is complete
-    int settle();           // ends the group
+    int settle();           // ends the group; once that has failed, every call gives the same error
 
 private:
     struct waiting {
@@ -69,6 +69,7 @@ private:
     const std::string command_file_;
     bool resumed_ = false;
     int recorded_ = 0, done_ = 0;
+    int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     kind kind_ = NONE;
     std::vector<std::string> changed_;
     std::vector<waiting> waiting_;

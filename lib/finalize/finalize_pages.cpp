@@ -110,27 +110,9 @@ finalize_pages finalize_select_pages(const std::string &capture_path, int images
 
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script)
 {
-    const struct {
-        const char *name;
-        int32_t value;
-    } counters[] = {
-        {"cnt_scan_front", head.cnt_scan_front},
-        {"cnt_deleted_front", head.cnt_deleted_front},
-        {"cnt_insert_deleted_front", head.cnt_insert_deleted_front},
-        {"cnt_replace_scan_front", head.cnt_replace_scan_front},
-        {"cnt_scan_back", head.cnt_scan_back},
-        {"cnt_deleted_back", head.cnt_deleted_back},
-        {"cnt_insert_deleted_back", head.cnt_insert_deleted_back},
-        {"cnt_replace_scan_back", head.cnt_replace_scan_back},
-        {"cnt_placeholder", head.cnt_placeholder},
-        {"cnt_deleted_placeholder", head.cnt_deleted_placeholder},
-        {"cnt_insert_deleted_placeholder", head.cnt_insert_deleted_placeholder},
-        {"cnt_replace_placeholder", head.cnt_replace_placeholder},
-        {"cnt_image_imported", head.cnt_image_imported},
-    };
-    for (auto &counter : counters)
-        if (name_sym *sym = name_symtab_get(script.symtab, counter.name))
-            name_symtab_set(script.symtab, *sym, counter.value);
+    for (const auto &[name, count] : IMG_LIST_COUNTERS)
+        if (name_sym *sym = name_symtab_get(script.symtab, name))
+            name_symtab_set(script.symtab, *sym, head.*count);
 }
 
 const char *finalize_image_folder(const finalize_page_place &place, const img_list_entry &entry)

@@ -73,8 +73,8 @@ unsigned finalize_get_actions(int status)
     case FINALIZE_STATUS_ERROR:
     case FINALIZE_STATUS_ABORTED:
     case FINALIZE_STATUS_DELETED: return ACTION_CLEAR | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_SAVE_LOG;
-    case FINALIZE_STATUS_PAUSE:
-        return ACTION_CLEAR | ACTION_ABORT | ACTION_REMOVE | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
+    case FINALIZE_STATUS_PAUSE: // it has begun: it is aborted first
+        return ACTION_CLEAR | ACTION_ABORT | ACTION_SHOW_LOG | ACTION_START | ACTION_SAVE_LOG;
     default: return ACTION_CLEAR;
     }
 }
@@ -453,9 +453,10 @@ void finalize_queue::save_log_files(const std::string &job_id, const std::string
     if (!row)
         return;
     const bool is_deleted = row->status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
+    // Copied: the list may change while the user reads a message.
+    const std::string logs = gen_path({is_deleted ? work_directory(job_id) : row->capture_path, "log"});
     for (const char *name : {"create.log", "exec.log"}) {
-        const std::string from =
-            gen_path({is_deleted ? work_directory(job_id) : row->capture_path, "log", name});
+        const std::string from = gen_path({logs, name});
         const std::string to = gen_path({directory, name});
         if (clv_copy_file(from.c_str(), to.c_str()) != 0)
             user_message(clv_strdup_printf(lang_get_string("finalize", " Error copy >%s< to >%s<\n"),

@@ -70,6 +70,7 @@ void do_execute(name_script &script)
     process_options options;
     options.log_file = log_file;
     options.stop = script.stop;
+    options.owner = script.process_owner;
     process_result child = process_run(arguments, options);
     if (child.end == process_end::not_started)
         return name_error_printf(script, "execute: ERROR %s, command >%s<\n", strerror(child.status),

@@ -94,7 +94,8 @@ struct name_script {
     unsigned sections = 0;          // compiled: 2 exec, 1 init
     unsigned debug_flags = 0;       // name_debug
     name_files files;
-    std::stop_token stop; // ends the programs that the script runs
+    std::stop_token stop;      // ends the programs that the script runs
+    std::string process_owner; // theirs (process_options)
 
     // Gets every message of the compiler, the machine and the built-ins. At first print_err_stdout_func.
     std::function<void(const char *text)> message;

@@ -7,6 +7,8 @@
 #include <csignal>
 #include <cstdint>
 #include <fcntl.h>
+#include <filesystem>
+#include <fstream>
 #include <optional>
 #include <poll.h>
 #include <spawn.h>
@@ -24,8 +26,12 @@ namespace
 using clock_type = std::chrono::steady_clock;
 constexpr std::chrono::seconds TERM_TO_KILL{2};
 
+// Whatever a program starts inherits this variable, and nobody has to write down what runs before it does.
+std::string owner_variable(const std::string &owner) { return "KVN_PROCESS_OWNER=" + owner; }
+
 // The child gets a group of its own, no input, default signals and, when asked for, a log.
-int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid)
+int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid,
+          const std::string &owner = {})
 {
     if (arguments.empty())
         return EINVAL;
@@ -38,6 +44,13 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
     for (const std::string &argument : arguments)
         argv.push_back(const_cast<char *>(argument.c_str()));
     argv.push_back(nullptr);
+    std::string owned = owner_variable(owner);
+    std::vector<char *> environment;
+    if (!owner.empty())
+        environment.push_back(owned.data()); // the first of a name counts
+    for (char **variable = environ; *variable; ++variable)
+        environment.push_back(*variable);
+    environment.push_back(nullptr);
 
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
@@ -60,7 +73,7 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
     posix_spawnattr_setflags(&attributes,
                              POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
-    int error = posix_spawnp(&pid, argv[0], &files, &attributes, argv.data(), environ);
+    int error = posix_spawnp(&pid, argv[0], &files, &attributes, argv.data(), environment.data());
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&files);
     return error;
@@ -87,6 +100,15 @@ woken wait_child(int child, int stopped, std::optional<clock_type::time_point> u
     }
 }
 
+bool has_variable(const std::filesystem::path &process, const std::string &variable)
+{
+    std::ifstream environment(process / "environ");
+    for (std::string each; std::getline(environment, each, '\0');)
+        if (each == variable)
+            return true;
+    return false;
+}
+
 } // namespace
 
 process_result process_run(const std::vector<std::string> &arguments, const process_options &options)
@@ -100,7 +122,7 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
             return {process_end::not_started, errno};
     }
     pid_t pid = 0;
-    if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid))
+    if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, options.owner))
         return {process_end::not_started, error};
 
     descriptor child(static_cast<int>(syscall(SYS_pidfd_open, pid, 0)));
@@ -128,6 +150,31 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
     if (WIFSIGNALED(status))
         return {process_end::killed, WTERMSIG(status)};
     return {process_end::exited, WEXITSTATUS(status)};
+}
+
+bool process_end_owned(const std::string &owner)
+{
+    constexpr int LONGEST_END = 10'000; // ms; a program that waits for a dead server's disk cannot be ended
+    const std::string variable = owner_variable(owner);
+    for (bool found = true; found;) { // once more: one may have started another meanwhile
+        found = false;
+        std::error_code error;
+        for (const auto &entry : std::filesystem::directory_iterator("/proc", error)) {
+            const pid_t pid = atoi(entry.path().filename().c_str());
+            if (pid <= 0 || pid == getpid())
+                continue;
+            // Opened before the look at it, so that its number cannot go to another process meanwhile.
+            descriptor process(static_cast<int>(syscall(SYS_pidfd_open, pid, 0)));
+            if (process.fd < 0 || !has_variable(entry.path(), variable))
+                continue;
+            found = true;
+            syscall(SYS_pidfd_send_signal, process.fd, SIGKILL, nullptr, 0);
+            pollfd ended = {process.fd, POLLIN, 0};
+            if (poll(&ended, 1, LONGEST_END) == 0)
+                return false;
+        }
+    }
+    return true;
 }
 
 int process_start(const std::vector<std::string> &arguments, const char *directory)

@@ -11,6 +11,7 @@ struct process_options {
     std::string log_file;                 // receives standard output and error, appended; empty: the caller's
     std::stop_token stop = {};            // a stop ends the child and everything it started
     std::chrono::milliseconds timeout{0}; // 0: it may take as long as it wants
+    std::string owner = {};               // what process_end_owned finds it by
 };
 
 enum class process_end { exited, killed, stopped, timed_out, not_started };
@@ -25,6 +26,10 @@ struct process_result {
 // Runs a program, found on the PATH, and waits for its end. It gets a process group of its own, which
 // a stop or the time-out ends with SIGTERM and, two seconds later, with SIGKILL.
 process_result process_run(const std::vector<std::string> &arguments, const process_options &options = {});
+
+// Ends the programs that were run for this owner, and all that they started, and waits for their end. When we
+// are killed, our children are not: whoever does their work again calls this first. False: one does not end.
+bool process_end_owned(const std::string &owner);
 
 // Starts a program that goes on by itself, such as a viewer. 0, or the errno that kept it from starting.
 int process_start(const std::vector<std::string> &arguments, const char *directory = nullptr);

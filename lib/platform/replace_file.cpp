@@ -24,12 +24,15 @@ std::string follow_link(const char *path)
     return target ? target.get() : path;
 }
 
-// Hidden, so that it is never the name of a page: what lies there is a leftover, and is emptied.
-std::string temporary_of(const std::string &target)
+// Hidden, so that it is never the name of a page.
+std::string beside(const std::string &target, const char *extension)
 {
     const size_t name = target.rfind('/') + 1;
-    return target.substr(0, name) + '.' + target.substr(name) + ".tmp";
+    return target.substr(0, name) + '.' + target.substr(name) + extension;
 }
+
+// What lies there is a leftover, and is emptied.
+std::string temporary_of(const std::string &target) { return beside(target, ".tmp"); }
 
 bool same_file(const struct stat &a, const struct stat &b)
 {
@@ -177,6 +180,8 @@ replace_result replace_file(const char *path, std::string_view text, mode_t mode
         path, [text](FILE *out) { return write_text(out, text); }, mode);
 }
 
+std::string replaced_text(const std::string &path) { return beside(path, ".old"); }
+
 replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode)
 {
     constexpr size_t TOGETHER = 256; // each is open until it has its name
@@ -195,6 +200,8 @@ replace_result replace_files(const std::map<std::string, std::string> &texts, mo
             return REPLACE_NOT_WRITTEN;
         paths.clear();
         for (replacement &file : files) {
+            // Where a disk has no links, the old text goes at once.
+            (void)!link(file.target().c_str(), replaced_text(file.target()).c_str());
             if (const replace_result failed = file.rename())
                 return failed;
             paths.push_back(file.target());

@@ -27,4 +27,8 @@ replace_result replace_file(const char *path, std::string_view text, mode_t mode
 
 // The same for many files, by their paths: they are synced together, which takes little longer than for one.
 // After a failure, some have their new text and the others are as they were.
+//
+// The old texts stay beside the new ones, under the name that replaced_text gives. Whoever called removes
+// them when there is time: some disks take a millisecond or more to take back the room of each.
 replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode = 0666);
+std::string replaced_text(const std::string &path);

@@ -35,6 +35,27 @@ struct img_list_head {
 };
 static_assert(sizeof(img_list_head) == 1236);
 
+// The counters by their names, which are also those of the naming scripts' variables.
+struct img_list_counter {
+    const char *name;
+    int32_t img_list_head::*count;
+};
+inline constexpr img_list_counter IMG_LIST_COUNTERS[] = {
+    {"cnt_scan_front", &img_list_head::cnt_scan_front},
+    {"cnt_deleted_front", &img_list_head::cnt_deleted_front},
+    {"cnt_insert_deleted_front", &img_list_head::cnt_insert_deleted_front},
+    {"cnt_replace_scan_front", &img_list_head::cnt_replace_scan_front},
+    {"cnt_scan_back", &img_list_head::cnt_scan_back},
+    {"cnt_deleted_back", &img_list_head::cnt_deleted_back},
+    {"cnt_insert_deleted_back", &img_list_head::cnt_insert_deleted_back},
+    {"cnt_replace_scan_back", &img_list_head::cnt_replace_scan_back},
+    {"cnt_placeholder", &img_list_head::cnt_placeholder},
+    {"cnt_insert_deleted_placeholder", &img_list_head::cnt_insert_deleted_placeholder},
+    {"cnt_deleted_placeholder", &img_list_head::cnt_deleted_placeholder},
+    {"cnt_replace_placeholder", &img_list_head::cnt_replace_placeholder},
+    {"cnt_image_imported", &img_list_head::cnt_image_imported},
+};
+
 enum img_list_entry_flags : uint32_t {
     IMAGE_PRESENT = 0x1,
     PREVIEW_PRESENT = 0x2,

@@ -43,26 +43,9 @@ void img_list_print_head(const img_list_head &head, FILE *out)
     print_text("preview_dir     ", head.preview_dir, out);
     print_text("image_dir       ", head.image_dir, out);
 
-    const struct {
-        const char *name;
-        int32_t count;
-    } COUNTERS[] = {
-        {"cnt_scan_front", head.cnt_scan_front},
-        {"cnt_deleted_front", head.cnt_deleted_front},
-        {"cnt_insert_deleted_front", head.cnt_insert_deleted_front},
-        {"cnt_replace_scan_front", head.cnt_replace_scan_front},
-        {"cnt_scan_back", head.cnt_scan_back},
-        {"cnt_deleted_back", head.cnt_deleted_back},
-        {"cnt_insert_deleted_back", head.cnt_insert_deleted_back},
-        {"cnt_replace_scan_back", head.cnt_replace_scan_back},
-        {"cnt_placeholder", head.cnt_placeholder},
-        {"cnt_insert_deleted_placeholder", head.cnt_insert_deleted_placeholder},
-        {"cnt_deleted_placeholder", head.cnt_deleted_placeholder},
-        {"cnt_replace_placeholder", head.cnt_replace_placeholder},
-    };
     fputc('\n', out);
-    for (const auto &[name, count] : COUNTERS)
-        fprintf(out, "      %-30s %d\n", name, count);
+    for (const auto &[name, count] : std::span(IMG_LIST_COUNTERS).first<12>()) // those of scanned pages
+        fprintf(out, "      %-30s %d\n", name, head.*count);
     fputc('\n', out);
 }
 

@@ -49,6 +49,12 @@ void load_language()
     lang_sym_system_set("KVN_VERSION", KVN_VERSION);
 }
 
+void offer_crash_log(const std::function<void()> &save)
+{
+    if (user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
+        save();
+}
+
 void open_log(const kvn_start_options &options)
 {
     const std::string path = kvn_env_log_file(options.log_variable);
@@ -56,9 +62,19 @@ void open_log(const kvn_start_options &options)
         return;
     const std::string dump = clv_del_cmp_file_ext(path, "log") + ".dump";
     const bool crashed = LogCheckCrash(path.c_str());
-    if (crashed && options.save_crash_log &&
-        user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
-        options.save_crash_log();
+    if (crashed && options.save_crash_log) {
+        if (options.ask_in_main_loop) // by then it is the log before this one, and saved as such
+            g_idle_add_full(
+                G_PRIORITY_DEFAULT_IDLE,
+                [](void *save) -> gboolean {
+                    offer_crash_log(*static_cast<std::function<void()> *>(save));
+                    return G_SOURCE_REMOVE;
+                },
+                new std::function<void()>(options.save_crash_log),
+                [](void *save) { delete static_cast<std::function<void()> *>(save); });
+        else
+            offer_crash_log(options.save_crash_log);
+    }
     LogOpen(path.c_str(), LOG_ROTATE | (options.log_to_stdout ? LOG_TO_STDOUT : 0u), KVN_VERSION);
     if (!crashed) // it belongs to a log that is gone by now
         clv_unlink(dump.c_str());

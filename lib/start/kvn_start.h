@@ -15,6 +15,9 @@ struct kvn_start_options {
     // The first start of an installation shows the user its directories and scanner. Null: it asks nothing.
     std::function<void()> setup = {};
     std::function<void()> save_crash_log = {}; // when the user wants the logs of the run that crashed
+    // That question comes once the main loop runs, for a program that works without anybody at the screen:
+    // after a power cut, its work must not wait for the answer.
+    bool ask_in_main_loop = false;
 };
 
 // Builds KVN_ENV. False when the program cannot run; the user has then been told why.

@@ -46,12 +46,12 @@ constexpr name_id OPTIONS[] = {
 };
 
 // False: the program ends.
-bool read_options(arg_cursor arguments, power_action &after)
+bool read_options(arg_cursor arguments, bool &hibernate)
 {
     std::string value;
     while (arguments.left())
         switch (check_argv_str_to_num(arguments, OPTIONS, NONE)) {
-        case SHUTDOWN: after = POWER_HIBERNATE; break;
+        case SHUTDOWN: hibernate = true; break;
         case AUTO_OFF: global_prop.start_finalize_auto = false; break;
         case COLLECT_ERRORS: global_prop.error_collection_mode = true; break;
         case UNIX_TEST: break;
@@ -70,8 +70,10 @@ bool read_options(arg_cursor arguments, power_action &after)
     return true;
 }
 
-void run_window(power_action after)
+void run_window(bool hibernate)
 {
+    // Hidden in the main program, whose open job it would end.
+    kvn_script_signal_enable("signal-finalize-shutdown-after-finalize", true);
     GtkWidget *top = finalize_window_new();
     GtkWidget *queue = finalize_window_queue(top);
     const auto close = [top, queue] {
@@ -89,8 +91,10 @@ void run_window(power_action after)
     set_app_running_widget(top);
     common_debug_init(top);
     gtk_widget_show(top);
-    if (after != POWER_NONE)
-        clv_finalize_get_queue(queue).set_power(after);
+    if (hibernate) // later: a message box from before the main loop would outlive the end of the session
+        kvn_script_signal_send({.name = "signal-finalize-hibernation-after-finalize",
+                                .message = "1",
+                                .origin = SIGNAL_FROM_PROGRAM | SIGNAL_NO_WAIT});
     kvn_gtk_main();
     kvn_script_signal_rem_obj(top);
     gtk_widget_destroy(top); // waits for a running job, which ends at its next command
@@ -102,8 +106,8 @@ int main(int argc, char **argv)
 {
     if (app_running(FINALIZE_WINDOW_NAME, true))
         return 0;
-    power_action after = POWER_NONE;
-    if (!read_options(arg_cursor(argc, argv), after)) {
+    bool hibernate = false;
+    if (!read_options(arg_cursor(argc, argv), hibernate)) {
         fputs(USAGE, stdout);
         return 0;
     }
@@ -113,12 +117,13 @@ int main(int argc, char **argv)
         return 1;
     }
     magick_limits();
-    if (!kvn_read_env({.log_variable = "FINALIZE_LOG_FILE", .setup = dialog_setup, .save_crash_log = [] {
-                           kvn_debug_save_crash_log("FINALIZE_LOG_FILE");
-                       }}))
+    if (!kvn_read_env({.log_variable = "FINALIZE_LOG_FILE",
+                       .setup = dialog_setup,
+                       .save_crash_log = [] { kvn_debug_save_crash_log("FINALIZE_LOG_FILE"); },
+                       .ask_in_main_loop = true}))
         return 1;
     kvn_env_cfg_open("KVN_FINALIZE_CFG_FILE");
-    run_window(after);
+    run_window(hibernate);
     kvn_env_deinit();
     kvn_env_free();
     return 0;

@@ -16,9 +16,11 @@ TEST(app_running_widget, comes_to_the_front_while_it_exists)
     pid_t starts[2];
     for (pid_t &start : starts) {
         start = fork();
+        if (start > 0)
+            continue;
+        close(turn[1]); // it ends with the test, whatever happens there
         char byte;
-        if (start == 0)
-            _exit(read(turn[0], &byte, 1) == 1 && app_running("ClvKorvane", true) ? 0 : 1);
+        _exit(read(turn[0], &byte, 1) == 1 && app_running("ClvKorvane", true) ? 0 : 1);
     }
     ASSERT_FALSE(app_running("ClvKorvane", true));
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL); // not shown yet

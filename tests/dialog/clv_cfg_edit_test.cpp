@@ -234,11 +234,7 @@ TEST(clv_dialog_cfg_edit, asks_for_a_name_once_and_tells_what_failed)
         GtkWidget *edit = find_widget(window, [](GtkWidget *one) { return CLV_IS_CFG_EDIT(one); });
         clv_cfg_edit_insert(edit);
         {
-            const user names([&](GtkWidget *chooser) {
-                gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(chooser), folder.path().c_str());
-                gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "new.kvn-cfg");
-                accept(chooser);
-            });
+            const user names([&](GtkWidget *chooser) { choose_file(chooser, file); });
             click(window, "Save");
         }
         EXPECT_THAT(read_text(file), testing::HasSubstr("void NewItem"));

@@ -61,13 +61,7 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
     KVN_ENV->path_custom_misc = program.folder.path();
     const std::string exported = program.folder / "station.kvn-global-vars";
     const auto with_chooser = [&](GtkWidget *dialog, const char *button, const std::string &file) {
-        const user chooses([&](GtkWidget *chooser) {
-            if (gtk_file_chooser_get_action(GTK_FILE_CHOOSER(chooser)) == GTK_FILE_CHOOSER_ACTION_SAVE)
-                gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), file.c_str());
-            else
-                gtk_file_chooser_set_filename(GTK_FILE_CHOOSER(chooser), file.c_str());
-            accept(chooser);
-        });
+        const user chooses([&](GtkWidget *chooser) { choose_file(chooser, file); });
         click(dialog, button);
     };
 
@@ -79,7 +73,7 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
     EXPECT_TRUE(clv_dialog_get_changed(one)) << "Escape would drop it without a question";
     gtk_entry_set_text(GTK_ENTRY(entry_beside(one, "Scan Station Number")), "12");
     gtk_spin_button_update(GTK_SPIN_BUTTON(entry_beside(one, "Scan Station Number")));
-    with_chooser(one, "Export", "station");
+    with_chooser(one, "Export", program.folder / "station");
     gtk_widget_destroy(one);
     EXPECT_THAT(read_text(exported), HasSubstr("Town Archive"));
     EXPECT_THAT(read_text(KVN_ENV->file_global_vars), Not(HasSubstr("Town Archive"))) << "it was not saved";

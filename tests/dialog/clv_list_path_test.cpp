@@ -49,7 +49,7 @@ TEST(clv_list_perm, sends_the_signal_of_an_entry)
     gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Goto")));
     EXPECT_EQ(heard, "pos=7");
     const user reads([](GtkWidget *message) {
-        EXPECT_TRUE(find_label(message, "ERROR: path does not exist.\n/no/such/"));
+        EXPECT_TRUE(find_label(message, "ERROR: path does not exist.\n/no/such"));
         press(message, GDK_KEY_Return);
     });
     gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Browse")));

@@ -48,11 +48,7 @@ TEST(clv_show_file, saves_a_part_of_a_log_as_it_stands_there)
     const std::string log = folder.file("exec.log", "job 1\njob 2\njob 3\n");
     GtkWidget *dialog = clv_show_file(log.c_str(), "Log", SHOW_FILE_LOG, 6, 12);
     EXPECT_EQ(shown_text(dialog), "job 2\n");
-    const user saves([&](GtkWidget *chooser) {
-        gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(chooser), folder.path().c_str());
-        gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "saved.log");
-        accept(chooser);
-    });
+    const user saves([&](GtkWidget *chooser) { choose_file(chooser, folder / "saved.log"); });
     gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save")));
     EXPECT_EQ(read_text(folder / "saved.log"), "job 2\n");
     gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Close")));

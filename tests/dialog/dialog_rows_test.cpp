@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 TEST(clv_dialog_combo, shows_and_selects_what_passes_the_filter)
 {
     GtkWidget *dialog = clv_dialog_new(), *combo = clv_dialog_add_combo_box(dialog, nullptr, "Scanner");
@@ -49,22 +51,12 @@ TEST(clv_dialog_entry_file_sel_write, asks_before_the_file_with_the_extension_is
     GtkWidget *entry = GTK_WIDGET(g_object_ref_sink(gtk_entry_new()));
     GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     for (const char *answer : {"No", "Yes"}) {
-        user saves([&](GtkWidget *chooser) {
-            gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "page");
-            // Only then the question comes.
-            static const char *wanted;
-            wanted = answer;
-            g_timeout_add(
-                20,
-                [](gpointer) -> gboolean {
-                    GtkWidget *window = gtk_grab_get_current();
-                    GtkWidget *button = window ? find_button(window, wanted) : nullptr;
-                    if (button)
-                        gtk_button_clicked(GTK_BUTTON(button));
-                    return !button;
-                },
-                nullptr);
-            accept(chooser);
+        std::optional<user> answers;
+        const user saves([&](GtkWidget *chooser) {
+            choose_file(chooser, folder / "page");
+            answers.emplace([&](GtkWidget *question) { // only then it comes
+                gtk_button_clicked(GTK_BUTTON(find_button(question, answer)));
+            });
         });
         const std::string path =
             clv_dialog_entry_file_sel_write(parent, entry, "Save", folder.path().c_str(), "csv", {});

@@ -10,10 +10,7 @@ TEST(file_sel, gives_the_chosen_files)
 {
     const temp_folder folder;
     const std::string file = folder.file("page ä.tif", "x");
-    user reads([&](GtkWidget *chooser) {
-        gtk_file_chooser_set_filename(GTK_FILE_CHOOSER(chooser), file.c_str());
-        accept(chooser);
-    });
+    user reads([&](GtkWidget *chooser) { choose_file(chooser, file); });
     EXPECT_EQ(file_sel_read(nullptr, "Open", folder.path().c_str(), nullptr, {{"TIFF", "*.tif;*.tiff"}}),
               file);
 
@@ -24,20 +21,21 @@ TEST(file_sel, gives_the_chosen_files)
 TEST(file_sel, asks_before_a_file_is_replaced)
 {
     const temp_folder folder;
-    folder.file("scan.log", "x");
-    user saves([](GtkWidget *chooser) {
-        user says_no(
-            [&](GtkWidget *question) { gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL); });
-        accept(chooser);
-        gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "other.log");
-        accept(chooser);
+    const std::string existing = folder.file("scan.log", "x");
+    user saves([&](GtkWidget *chooser) {
+        user says_no([&](GtkWidget *question) {
+            gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
+            gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "other.log");
+            gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
+        });
+        choose_file(chooser, existing);
     });
     EXPECT_EQ(file_sel_write(nullptr, "Save", folder.path().c_str(), "scan.log"), folder / "other.log");
 }
 
 TEST(file_sel, a_name_alone_is_enough_to_save)
 {
-    user saves(accept);
+    user saves([](GtkWidget *chooser) { choose_file(chooser, {}); });
     EXPECT_THAT(file_sel_write(nullptr, "Save", nullptr, "nobody has this.log"),
                 testing::MatchesRegex("/.*/nobody has this.log"));
 }

@@ -61,9 +61,7 @@ TEST(kvn_debug_save_log_files, asks_before_it_replaces_a_bundle)
     for (const bool replace : {false, true}) {
         std::optional<user> answers;
         const user saves([&](GtkWidget *chooser) {
-            gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(chooser), folder.path().c_str());
-            gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "for-support.log");
-            accept(chooser);
+            choose_file(chooser, folder / "for-support.log");
             answers.emplace(
                 [&](GtkWidget *question) { press(question, replace ? GDK_KEY_Return : GDK_KEY_Escape); });
         });

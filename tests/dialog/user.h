@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <functional>
 #include <vector>
 
@@ -15,9 +16,13 @@ public:
     explicit user(std::function<void(GtkWidget *window)> act)
         : act_(std::move(act)), timer_(g_timeout_add(10, look, this))
     {
+        for (GtkWidget *window : before_)
+            g_object_ref(window); // or the next one could have its address
     }
     ~user()
     {
+        for (GtkWidget *window : before_)
+            g_object_unref(window);
         if (timer_)
             g_source_remove(timer_);
     }
@@ -98,13 +103,41 @@ inline GtkWidget *find_button(GtkWidget *widget, const char *text)
     return label ? gtk_widget_get_ancestor(label, GTK_TYPE_BUTTON) : nullptr;
 }
 
-// Presses the chooser's button once it has read the folder.
-inline void accept(GtkWidget *chooser)
+// The main loop runs until the condition holds, at most some seconds.
+template <class Condition>
+bool wait_until(Condition condition)
 {
-    for (int waited = 0; waited < 50; ++waited) {
-        while (gtk_events_pending())
-            gtk_main_iteration();
-        g_usleep(4000);
+    for (const gint64 end = g_get_monotonic_time() + 20 * G_USEC_PER_SEC;
+         !condition() && g_get_monotonic_time() < end;)
+        if (!g_main_context_iteration(nullptr, FALSE))
+            g_usleep(1000);
+    return condition();
+}
+
+// Chooses this file (empty: what the chooser proposes) and presses the button as soon as the chooser can give
+// it. Once: each press may bring a question of its own. A chooser that never answers is closed.
+inline void choose_file(GtkWidget *chooser, const std::filesystem::path &path)
+{
+    GtkFileChooser *files = GTK_FILE_CHOOSER(chooser);
+    if (gtk_file_chooser_get_action(files) != GTK_FILE_CHOOSER_ACTION_SAVE) {
+        gtk_file_chooser_set_filename(files, path.c_str());
+    } else if (!path.empty()) {
+        gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
+        gtk_file_chooser_set_current_name(files, path.filename().c_str());
     }
+    wait_until([&] {
+        gchar *chosen = gtk_file_chooser_get_filename(files);
+        const bool ready = chosen && (path.empty() || path == chosen);
+        g_free(chosen);
+        return ready;
+    });
+
+    bool answered = false;
+    const gulong handler = g_signal_connect_swapped(chooser, "response",
+                                                    G_CALLBACK(+[](bool *done) { *done = true; }), &answered);
     gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
+    wait_until([&] { return answered; });
+    if (!answered)
+        return gtk_widget_destroy(chooser);
+    g_signal_handler_disconnect(chooser, handler);
 }

@@ -1,5 +1,6 @@
 #include "finalize/clv_finalize.h"
 
+#include "dialog/clv_status.h"
 #include "dialog/user.h"
 #include "finalize/finalize_window.h"
 #include "finalize_home.h"
@@ -93,7 +94,7 @@ TEST_F(finalize_windows, each_job_has_a_row_and_its_buttons)
     EXPECT_EQ(buttons(top), "Pause job, Abort job, Clear list, ");
     click(top, "Pause job");
     ASSERT_TRUE(wait_for_text(top, 1, "|Pause|") && wait_for_text(top, 2, "|Running|"));
-    EXPECT_EQ(buttons(top), "Start job, Abort job, Remove job, Clear list, Show log, Save log files, ");
+    EXPECT_EQ(buttons(top), "Start job, Abort job, Clear list, Show log, Save log files, ");
 
     choose(top, 0);
     gtk_widget_grab_focus(list_of(top));
@@ -106,8 +107,13 @@ TEST_F(finalize_windows, each_job_has_a_row_and_its_buttons)
 
 TEST_F(finalize_windows, in_the_main_program_closing_hides_the_window_until_a_job_starts)
 {
+    GtkWidget *main_window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(main_window), clv_status_new());
     GtkWidget *queue = finalize_init();
     ASSERT_TRUE(queue);
+    clv_status_put(nullptr, "To whom it may concern", CLV_STATUS_DISPLAY);
+    EXPECT_TRUE(find_label(main_window, "To whom it may concern")) << "said in a hidden window";
+    gtk_widget_destroy(main_window);
     EXPECT_EQ(finalize_init(), queue);
     GtkWidget *top = gtk_widget_get_toplevel(queue);
     EXPECT_FALSE(gtk_widget_get_visible(top));

@@ -212,7 +212,7 @@ TEST_F(finalize_exec_test, a_wrong_head_is_refused)
 TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
 {
     script("slow.sh",
-           "echo half >\"$1\"; echo x >>\"$1.runs\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
+           "echo x >>\"$1.runs\"; echo half >\"$1\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
     commands("text_file \"@/o/first\" \"1\"\ncallext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" "
              "parh=\"@/go\" retry=5;\neof");
     for (int code : {FINALIZE_PAUSED, FINALIZE_STOPPED}) {
@@ -273,6 +273,17 @@ TEST_F(finalize_exec_test, pages_stay_when_not_all_of_them_arrived)
     EXPECT_EQ(text("c/images/a"), "a");
 }
 
+TEST_F(finalize_exec_test, a_deletion_that_has_begun_is_not_stopped_halfway)
+{
+    folder.file("c/images/a", "a");
+    std::filesystem::create_directory(folder / "c/previews");
+    commands("delete_dir \"@/c/previews\" delete_dir \"@/c/images\" delete_dir \"@/c\" deleted eof");
+    EXPECT_EQ(run({[&](const finalize_progress &) { return exists("c/previews") ? 0 : FINALIZE_STOPPED; }}),
+              0);
+    EXPECT_EQ(result.status, FINALIZE_STATUS_DELETED);
+    EXPECT_FALSE(exists("c"));
+}
+
 TEST_F(finalize_exec_test, collected_errors_keep_the_pages)
 {
     folder.file("c/images/a", "a");
@@ -287,6 +298,20 @@ TEST_F(finalize_exec_test, collected_errors_keep_the_pages)
     std::filesystem::remove(folder / "c/finalize.job.pos");
     EXPECT_EQ(run({}, true), FINALIZE_ERR_COLLECTED);
     EXPECT_EQ(text("c/images/a"), "a");
+}
+
+// A file that cannot get its name ends the job. Those that waited with it are not there either.
+TEST_F(finalize_exec_test, what_could_not_be_brought_to_the_disk_is_done_again)
+{
+    folder.file("in", "page");
+    folder.file("o/x", "old");
+    std::filesystem::create_directories(folder / "o/in-the-way");
+    commands("text_file \"@/o/first\" \"1\" copy \"@/in\" \"@/o/in-the-way\" copy \"@/in\" \"@/o/x\" "
+             "text_file \"@/o/y\" \"2\" eof");
+    EXPECT_EQ(run(), FINALIZE_ERR_COPY);
+    std::filesystem::remove(folder / "o/in-the-way");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/x"), "page");
 }
 
 // The job was done, and the program killed before it could say so.
@@ -354,11 +379,17 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
 
 // ---- killed at any moment ----
 
-// Ends a process that we started, and then all that it leaves to us.
-void kill_with_children(pid_t pid)
+// Ends a process that we started.
+void kill_alone(pid_t pid)
 {
     kill(pid, SIGKILL);
     waitpid(pid, nullptr, 0);
+}
+
+// And then all that it leaves to us.
+void kill_with_children(pid_t pid)
+{
+    kill_alone(pid);
     const std::string children = "/proc/self/task/" + std::to_string(getpid()) + "/children";
     for (std::string list; !(list = read_text(children)).empty();) {
         const pid_t child = std::stoi(list);
@@ -378,6 +409,24 @@ pid_t start(const std::string &request)
     EXPECT_EQ(posix_spawn(&pid, program.c_str(), &files, nullptr, arguments, environ), 0);
     posix_spawn_file_actions_destroy(&files);
     return pid;
+}
+
+// Else it would write into the files of the resumed job.
+TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_goes_on)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    script("once.sh", "mkdir \"$0.began\" && sleep 1000\necho page >\"$1\"\n");
+    commands("callext dstfile=\"@/o/x\" prg=\"@/once.sh\" parh=\"@/o/x\"; eof");
+    const pid_t engine = start(request);
+    while (!exists("once.sh.began"))
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    kill_alone(engine);
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/x"), "page\n");
+    int status = 0;
+    while (waitpid(-1, &status, WNOHANG) > 0)
+        EXPECT_TRUE(WIFSIGNALED(status));
+    EXPECT_EQ(errno, ECHILD); // none is left
 }
 
 // Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never
@@ -470,7 +519,10 @@ TEST_F(killed_finalize_test, every_file_arrives_once_and_whole)
         const pid_t pid = start(request);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 200'000));
         if (waitpid(pid, nullptr, WNOHANG) == 0) {
-            kill_with_children(pid);
+            if (random() % 2)
+                kill_with_children(pid);
+            else // a lack of memory takes the largest process only
+                kill_alone(pid);
             ++killed;
             continue;
         }

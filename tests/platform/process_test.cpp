@@ -48,6 +48,21 @@ TEST(process, the_time_out_ends_the_whole_group)
     EXPECT_FALSE(std::filesystem::exists(folder / "grandchild"));
 }
 
+TEST(process, what_an_owner_started_can_be_ended_later)
+{
+    temp_folder folder;
+    const std::string pid_file = folder / "pid";
+    process_options options;
+    options.owner = folder.path();
+    // Goes on after its parent, in a group of its own.
+    ASSERT_TRUE(process_run({"sh", "-c", "setsid sleep 1000 & echo $! >\"$0\"", pid_file}, options).ok());
+    const pid_t pid = std::stoi(read_text(pid_file));
+    EXPECT_TRUE(process_end_owned(folder / "another"));
+    EXPECT_EQ(kill(pid, 0), 0);
+    EXPECT_TRUE(process_end_owned(folder.path()));
+    EXPECT_TRUE(read_text("/proc/" + std::to_string(pid) + "/environ").empty()); // whoever reaps it
+}
+
 TEST(process, a_stop_ends_a_child_that_will_not_listen)
 {
     std::stop_source source;

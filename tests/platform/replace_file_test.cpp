@@ -84,6 +84,20 @@ TEST(replace_file, a_device_stays_a_device)
     EXPECT_TRUE(std::filesystem::is_fifo(path));
 }
 
+TEST(replace_file, many_files_are_replaced_together_and_their_old_texts_kept_for_the_caller)
+{
+    temp_folder folder;
+    std::map<std::string, std::string> texts;
+    for (int i = 0; i < 600; ++i)
+        texts[i % 2 ? folder.file(std::to_string(i), "old") : folder / std::to_string(i)] = std::to_string(i);
+    ASSERT_EQ(replace_files(texts), REPLACE_OK);
+    for (const auto &[path, text] : texts) {
+        EXPECT_EQ(read_text(path), text);
+        EXPECT_EQ(unlink(replaced_text(path).c_str()) == 0, std::stoi(text) % 2 == 1);
+    }
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 600);
+}
+
 TEST(replace_file, follows_a_symbolic_link)
 {
     temp_folder folder;

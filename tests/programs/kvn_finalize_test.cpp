@@ -115,6 +115,17 @@ TEST_F(kvn_finalize, ends_within_seconds_and_goes_on_with_the_job_at_the_next_st
     EXPECT_TRUE(next.get().ok());
 }
 
+TEST_F(kvn_finalize, ends_while_it_tells_why_it_cannot_hibernate)
+{
+    setenv("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nowhere", 1);
+    auto program = start({"-shutdown"});
+    ASSERT_TRUE(wait_for([this] { return !requests().empty(); })) << read_text(folder / "said");
+    request("1", "info \"z\"");
+    EXPECT_TRUE(ends_as("1", "ready"));
+    EXPECT_EQ(tell_to_exit(), 0);
+    EXPECT_EQ(program.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+}
+
 TEST_F(kvn_finalize, explains_its_options)
 {
     EXPECT_TRUE(start({"-help"}).get().ok());

@@ -1,4 +1,5 @@
 #include "cfg_form.h"
+#include "dialog/user.h"
 #include "scanner/clv_inet.h"
 #include "scanner/kvn_remote_ctrl.h"
 
@@ -31,15 +32,6 @@ std::string shown(GtkWidget *combo)
     const std::string copy = text ? text : "";
     g_free(text);
     return copy;
-}
-
-bool wait_until(const std::function<bool()> &done)
-{
-    for (int i = 0; i < 300 && !done(); ++i) {
-        cfg_form::serve();
-        g_usleep(10000);
-    }
-    return done();
 }
 
 } // namespace

@@ -8,7 +8,6 @@
 #include "script/signal_hotkey_pause.h"
 #include "temp_folder.h"
 
-#include <chrono>
 #include <gmock/gmock.h>
 #include <optional>
 
@@ -26,17 +25,6 @@ void listen(const char *name, void *object = nullptr)
         heard.push_back(name + std::string(call.message ? ":" : "") + (call.message ? call.message : ""));
         return 0;
     });
-}
-
-// The main loop runs until the condition holds, at most some seconds.
-template <class Condition>
-bool wait_until(Condition condition)
-{
-    using clock = std::chrono::steady_clock;
-    for (const auto end = clock::now() + std::chrono::seconds(20); !condition() && clock::now() < end;)
-        if (!g_main_context_iteration(nullptr, FALSE))
-            g_usleep(1000);
-    return condition();
 }
 
 // Sends again what a hotkey program says.
@@ -136,33 +124,25 @@ TEST(recording, leaves_only_what_can_be_recorded_to_press)
 
 TEST(recording, is_saved_under_the_name_that_the_user_gives)
 {
-    // Names the file in each chooser, and lets it be replaced, whoever asks.
-    static const temp_folder folder;
-    const guint user = g_timeout_add(
-        50,
-        [](gpointer) -> gboolean {
-            GtkWidget *window = gtk_grab_get_current();
-            if (window && GTK_IS_FILE_CHOOSER(window)) {
-                gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(window), folder.path().c_str());
-                gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(window), "day");
-                accept(window);
-            } else if (window) {
-                for (const char *label : {"Overwrite", "Replace"})
-                    if (GtkWidget *button = find_button(window, label))
-                        return gtk_button_clicked(GTK_BUTTON(button)), TRUE;
-            }
-            return TRUE;
-        },
-        nullptr);
+    const temp_folder folder;
+    const auto save = [&] {
+        std::optional<user> replaces;
+        const user names([&](GtkWidget *chooser) {
+            choose_file(chooser, folder / "day");
+            replaces.emplace([](GtkWidget *question) {
+                gtk_button_clicked(GTK_BUTTON(find_button(question, "Overwrite")));
+            });
+        });
+        kvn_script_signal_send("signal-script-record-save");
+        return read_text(folder / "day.kvn-signal-script");
+    };
     kvn_script_signal_init();
     kvn_script_signal_set_record(true);
     kvn_script_signal_record_add("signal-stop", nullptr);
-    kvn_script_signal_send("signal-script-record-save");
-    EXPECT_EQ(read_text(folder / "day.kvn-signal-script"), "signal \"signal-stop\";\n");
+    EXPECT_EQ(save(), "signal \"signal-stop\";\n");
+    folder.file("day2.kvn-signal-script", ""); // so the chooser does not complete the name by itself
     kvn_script_signal_record_add_command("catch");
-    kvn_script_signal_send("signal-script-record-save");
-    EXPECT_EQ(read_text(folder / "day.kvn-signal-script"), "signal \"signal-stop\";\ncatch;\n");
-    g_source_remove(user);
+    EXPECT_EQ(save(), "signal \"signal-stop\";\ncatch;\n");
 }
 
 TEST(signal_player, plays_a_file_as_often_as_it_says)

@@ -11,6 +11,7 @@
 #include "platform/process.h"
 
 #include <csignal>
+#include <glib.h>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -40,11 +41,12 @@ struct kvn_start : testing::Test {
                        }});
     }
 
-    void start()
+    void start(bool ask_in_main_loop = false)
     {
         kvn_start_options options;
         options.log_variable = "KVN_TEST_LOG_FILE";
         options.save_crash_log = [this] { ++crash_logs_saved; };
+        options.ask_in_main_loop = ask_in_main_loop;
         ASSERT_TRUE(kvn_read_env(options));
     }
     static void end()
@@ -113,6 +115,22 @@ TEST_F(kvn_start, a_crash_leaves_its_calls_and_the_next_start_asks_for_the_logs)
     start();
     EXPECT_EQ(crash_logs_saved, 1);
     EXPECT_FALSE(clv_exists((logs + "kvn-test.dump").c_str())) << "older than both logs";
+    end();
+}
+
+TEST_F(kvn_start, a_program_that_works_alone_does_not_wait_for_somebody_to_answer_after_a_crash)
+{
+    EXPECT_EXIT(
+        {
+            start();
+            raise(SIGKILL);
+        },
+        testing::KilledBySignal(SIGKILL), "");
+    start(true);
+    EXPECT_THAT(said, testing::IsEmpty());
+    while (g_main_context_iteration(nullptr, FALSE))
+        ;
+    EXPECT_EQ(crash_logs_saved, 1);
     end();
 }
 
