@@ -125,11 +125,20 @@ inline void choose_file(GtkWidget *chooser, const std::filesystem::path &path)
         gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
         gtk_file_chooser_set_current_name(files, path.filename().c_str());
     }
+    // The folder that it opened with may arrive late, and take the place of the one asked for here.
+    constexpr gint64 settled = G_USEC_PER_SEC / 5, late = G_USEC_PER_SEC;
+    gint64 wrong = g_get_monotonic_time(), asked = wrong;
     wait_until([&] {
+        const gint64 now = g_get_monotonic_time();
         gchar *chosen = gtk_file_chooser_get_filename(files);
-        const bool ready = chosen && (path.empty() || path == chosen);
+        if (!chosen || (!path.empty() && path != chosen))
+            wrong = now;
         g_free(chosen);
-        return ready;
+        if (wrong == now && now - asked > late && !path.empty()) {
+            gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
+            asked = now;
+        }
+        return now - wrong > settled;
     });
 
     bool answered = false;
