@@ -3,6 +3,7 @@
 #include "config/user_talk.h"
 #include "dialog/check_tesseract.h"
 #include "dialog/kvn_gtk.h"
+#include "platform/gui_call.h"
 #include "user.h"
 
 #include "config/kvn_env.h"
@@ -73,6 +74,7 @@ TEST(user_talk, worker_gets_its_answer)
                 press(question, GDK_KEY_Return);
         });
         bool answer = program_ends;
+        gui_call_begin(); // the first program has ended
         std::jthread worker([&] {
             answer = user_ask("Save log file?", true);
             if (!program_ends)
