@@ -1,5 +1,6 @@
 #include "dialog/kvn_gtk.h"
 #include "platform/gui_call.h"
+#include "temp_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -70,6 +71,8 @@ int main(int argc, char **argv)
     testing::InitGoogleTest(&argc, argv);
     if (testing::GTEST_FLAG(list_tests))
         return RUN_ALL_TESTS();
+    const temp_folder home; // choosers look around there, and notes of GTK stay out of the developer's own
+    setenv("HOME", home.path().c_str(), 1);
     const display own;
     if (!kvn_gtk_init(&argc, &argv)) {
         fprintf(stderr, "There is no display. Is Xvfb installed?\n");

@@ -72,8 +72,10 @@ std::string start_folder(const char *wanted)
     const std::string folder = wanted ? clv_path_to_unix(wanted) : "";
     if (clv_is_dir(folder.c_str()))
         return std::filesystem::absolute(folder);
-    const char *documents = g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS);
-    return clv_is_dir(documents) ? documents : g_get_home_dir();
+    for (const char *usual : {g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS), g_get_home_dir()})
+        if (clv_is_dir(usual))
+            return usual;
+    return g_get_tmp_dir(); // services may have no home
 }
 
 std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
