@@ -7,27 +7,18 @@
 namespace
 {
 
-GtkWidget *pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)
-{
-    gtk_widget_show(widget);
-    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
-                                                                                              : nullptr;
-}
-
 GtkWidget *clv_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *button = scr_button_new();
-    item.set_widget(button);
     scr_bind(script, item, button, BIND_PRESS | BIND_GROUP);
-    return pack(script, item, parent, button);
+    return scr_pack(script, item, parent, button);
 }
 
 GtkWidget *clv_toggle_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *toggle = scr_toggle_button_new();
-    item.set_widget(toggle);
     scr_bind(script, item, toggle, BIND_SWITCH);
-    return pack(script, item, parent, toggle);
+    return scr_pack(script, item, parent, toggle);
 }
 
 // The buttons of a group know one another by a variable of the script, which holds one of them.
@@ -44,7 +35,6 @@ void join_group(kvn_script &script, const char *group, GtkWidget *radio)
 GtkWidget *clv_radio_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *radio = widget_new(widget_subclass("ScrRadioButton", GTK_TYPE_RADIO_BUTTON));
-    item.set_widget(radio);
     if (const char *group = kvn_script_get_str(item, "group"))
         join_group(script, group, radio);
     on_signal(radio, "toggled", [radio] { scr_binding_chosen(radio); });
@@ -52,20 +42,19 @@ GtkWidget *clv_radio_button_script(kvn_script &script, kvn_script_item &item, Gt
         scr_binding_set_active(radio, true);
     scr_bind(script, item, radio, BIND_FIXED);
     gtk_toggle_button_set_mode(GTK_TOGGLE_BUTTON(radio), FALSE); // looks like a push button
-    return pack(script, item, parent, radio);
+    return scr_pack(script, item, parent, radio);
 }
 
 GtkWidget *clv_label_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *label = widget_new(widget_subclass("ScrLabel", GTK_TYPE_LABEL));
-    item.set_widget(label);
     scr_bind(script, item, label, BIND_GROUP | BIND_NO_PICTURE);
     const char *text = kvn_script_get_str(
         item, "name", kvn_script_get_str(item, "text", kvn_script_get_str(item, "label", "Unknown label")));
     gtk_label_set_text(GTK_LABEL(label), text);
     gtk_widget_set_size_request(label, kvn_script_get_int(item, "width", -1),
                                 kvn_script_get_int(item, "height", -1));
-    return pack(script, item, parent, label);
+    return scr_pack(script, item, parent, label);
 }
 
 } // namespace

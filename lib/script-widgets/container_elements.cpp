@@ -19,26 +19,18 @@
 namespace
 {
 
-GtkWidget *pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)
-{
-    item.set_widget(widget);
-    gtk_widget_show(widget);
-    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
-                                                                                              : nullptr;
-}
-
 GtkWidget *clv_widget_template_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *frame = widget_new(widget_subclass("ScrWidgetTemplate", GTK_TYPE_FRAME));
     scr_bind(script, item, frame, BIND_GROUP | BIND_NO_PICTURE);
-    return pack(script, item, parent, frame);
+    return scr_pack(script, item, parent, frame);
 }
 
 GtkWidget *clv_scr_scrolled_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
-    return pack(script, item, parent, scrolled);
+    return scr_pack(script, item, parent, scrolled);
 }
 
 // ---- notebooks, which remember their page for each workspace ----
@@ -105,7 +97,7 @@ GtkWidget *clv_scr_notebook(kvn_script &script, kvn_script_item &item, GtkWidget
         members<scr_notebook>(notebook).name = item.id;
     g_object_set(notebook, "homogeneous", kvn_script_get_int(item, "homogeneous", 0) != 0, "scrollable",
                  kvn_script_get_int(item, "scrollable", 0) != 0, "enable-popup", TRUE, nullptr);
-    return pack(script, item, parent, notebook);
+    return scr_pack(script, item, parent, notebook);
 }
 
 GtkWidget *clv_scr_notebook_vbox(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -340,7 +332,7 @@ template <class Members>
 GtkWidget *build_panel(kvn_script &script, kvn_script_item &item, GtkWidget *parent, const char *name)
 {
     static const GType type = widget_class<Members>(name, GTK_TYPE_FRAME);
-    return pack(script, item, parent, widget_new(type));
+    return scr_pack(script, item, parent, widget_new(type));
 }
 
 GtkWidget *clv_img_mng_dbg_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)

@@ -17,3 +17,11 @@ const kvn_script_element *kvn_script_search_element(std::string_view name)
     const auto found = all.find(name);
     return found == all.end() ? nullptr : found->second;
 }
+
+GtkWidget *scr_pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)
+{
+    item.set_widget(widget);
+    gtk_widget_show(widget);
+    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
+                                                                                              : nullptr;
+}

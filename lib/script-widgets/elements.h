@@ -24,3 +24,7 @@ std::span<const kvn_script_element> scr_cfg_timed_elements(); // dates, counters
 std::span<const kvn_script_element> scr_script_elements();    // dialogs, and scripts in scripts
 
 const kvn_script_element *kvn_script_search_element(std::string_view name); // null: there is none
+
+// The end of most builders: the item has its widget, which is shown and put into the parent. Null: it does
+// not fit.
+GtkWidget *scr_pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget);

@@ -11,25 +11,17 @@
 namespace
 {
 
-GtkWidget *pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)
-{
-    item.set_widget(widget);
-    gtk_widget_show(widget);
-    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
-                                                                                              : nullptr;
-}
-
 template <GtkWidget *(*make)(gboolean homogeneous, gint spacing)>
 GtkWidget *build_box(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    return pack(
+    return scr_pack(
         script, item, parent,
         make(kvn_script_get_int(item, "homogeneous", 0) != 0, kvn_script_get_int(item, "spacing", 0)));
 }
 
 GtkWidget *clv_box_drx_par_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    return pack(script, item, parent, gtk_vbox_new(TRUE, 0));
+    return scr_pack(script, item, parent, gtk_vbox_new(TRUE, 0));
 }
 
 GtkWidget *new_frame(const kvn_script_item &item)
@@ -42,7 +34,7 @@ GtkWidget *new_frame(const kvn_script_item &item)
 
 GtkWidget *clv_frame_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    return pack(script, item, parent, new_frame(item));
+    return scr_pack(script, item, parent, new_frame(item));
 }
 
 // The outermost frame may stand alone: its caller places it.
@@ -103,7 +95,7 @@ GtkWidget *clv_status_script(kvn_script &script, kvn_script_item &item, GtkWidge
     GtkWidget *status = clv_status_new();
     if (const char *signal = kvn_script_get_str(item, "signal"))
         clv_status_follow_signal(status, signal);
-    return pack(script, item, parent, status);
+    return scr_pack(script, item, parent, status);
 }
 
 GtkWidget *clv_image_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -114,7 +106,7 @@ GtkWidget *clv_image_script(kvn_script &script, kvn_script_item &item, GtkWidget
         return nullptr;
     }
     GtkWidget *image = kvn_script_image_new_from_file(&script, file, -1, -1);
-    return pack(script, item, parent, image ? image : gtk_image_new_from_file(file));
+    return scr_pack(script, item, parent, image ? image : gtk_image_new_from_file(file));
 }
 
 // These ask for a file while the window is built; the answer goes to the log.

@@ -86,17 +86,9 @@ GtkWidget *clv_menu_script(kvn_script &script, kvn_script_item &item, GtkWidget 
     return menu;
 }
 
-GtkWidget *pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)
-{
-    item.set_widget(widget);
-    gtk_widget_show(widget);
-    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
-                                                                                              : nullptr;
-}
-
 GtkWidget *clv_menu_bar_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
-    return pack(script, item, parent, widget_new(widget_subclass("ScrMenuBar", GTK_TYPE_MENU_BAR)));
+    return scr_pack(script, item, parent, widget_new(widget_subclass("ScrMenuBar", GTK_TYPE_MENU_BAR)));
 }
 
 GtkWidget *clv_separator_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -107,7 +99,7 @@ GtkWidget *clv_separator_script(kvn_script &script, kvn_script_item &item, GtkWi
     GtkWidget *separator = widget_new(widget_subclass("ScrSeparator", GTK_TYPE_SEPARATOR));
     gtk_orientable_set_orientation(GTK_ORIENTABLE(separator),
                                    upright ? GTK_ORIENTATION_VERTICAL : GTK_ORIENTATION_HORIZONTAL);
-    return pack(script, item, parent, separator);
+    return scr_pack(script, item, parent, separator);
 }
 
 // ---- tool bars ----
@@ -119,7 +111,7 @@ GtkWidget *clv_toolbar_script(kvn_script &script, kvn_script_item &item, GtkWidg
         gtk_orientable_set_orientation(GTK_ORIENTABLE(toolbar), GTK_ORIENTATION_VERTICAL);
     gtk_toolbar_set_style(GTK_TOOLBAR(toolbar), GTK_TOOLBAR_ICONS);
     gtk_toolbar_set_show_arrow(GTK_TOOLBAR(toolbar), kvn_script_get_int(item, "show_arrow", 1) != 0);
-    return pack(script, item, parent, toolbar);
+    return scr_pack(script, item, parent, toolbar);
 }
 
 // Into a tool bar or a box.
