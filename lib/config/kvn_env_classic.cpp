@@ -18,7 +18,7 @@ void kvn_env_init_classic()
     bool added = false;
     auto add = [&added](const char *name, const char *value) {
         if (!clv_sym_file_select(KVN_ENV->sym->table, name))
-            added = kvn_env_set(SYM_PATH, name, value) == 0;
+            added |= kvn_env_set(SYM_PATH, name, value) == 0;
     };
     for (const char *name : {"KVN_HOME", "KVN_HOME_USER", "KVN_PATH_USER_CFG"})
         add(name, home.c_str());

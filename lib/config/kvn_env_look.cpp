@@ -29,7 +29,8 @@ std::string active(const kvn_share_path &share, const std::string &chosen, const
                    const char *otherwise, endings wanted = {""})
 {
     for (const std::string &name : {chosen, kvn_env_get(variable), std::string(otherwise)})
-        if (std::string path = find_share(share, name, wanted); !path.empty())
+        // "german.lang" and "german" are one language, a file or a folder.
+        if (std::string path = find_share(share, clv_del_cmp_file_ext(name, "lang"), wanted); !path.empty())
             return path;
     return share.system + "/" + otherwise + *wanted.begin();
 }
@@ -47,11 +48,6 @@ void set_color(kvn_color &color, const std::string &name)
     if (pango_color_parse(&parsed, name.c_str()))
         color = {parsed.red, parsed.green, parsed.blue};
 }
-
-} // namespace
-
-namespace
-{
 
 // The user's, or the usual ones as long as there are no settings.
 void read_colors(kvn_env &env)

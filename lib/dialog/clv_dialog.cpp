@@ -155,8 +155,6 @@ clv_dialog::clv_dialog(GtkWidget *self)
             clv_dialog_quit(self, dialog.result);
         return true;
     });
-    on_signal(self, "destroy",
-              [self] { kvn_script_signal_rem_obj(self); }); // the script outlives its widgets
 }
 
 void add_signals(GtkWidgetClass *klass)
@@ -304,11 +302,11 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
     self.form.emplace(settings_form{name ? name : "dialog-root", script, nullptr});
     if (script)
         kvn_script_exec(*script, ("script-" + self.form->name).c_str(), self.user_area);
-    kvn_script_signal_add(script.get(), dialog, nullptr, self.form->signal("-changed").c_str(),
-                          [dialog](const script_signal_call &) {
-                              clv_dialog_set_changed(dialog, true);
-                              return 0;
-                          });
+    kvn_script_signal_listen(script.get(), dialog, self.form->signal("-changed").c_str(),
+                             [dialog](const script_signal_call &) {
+                                 clv_dialog_set_changed(dialog, true);
+                                 return 0;
+                             });
     clv_dialog_add_ok_cancel(dialog, [dialog] {
         kvn_script_signal_send(self_of(dialog).form->signal("-set-cfg").c_str());
         clv_dialog_quit(dialog, 0);

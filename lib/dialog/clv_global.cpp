@@ -173,11 +173,12 @@ settings_dialog settings_dialog_new(const char *type, const char *title, const c
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), form, TRUE, TRUE, 0);
     gtk_widget_show(form);
     const settings_dialog made = {dialog, form, kvn_cfg_new(file.c_str(), LOCK_MODE_NONE), name};
-    kvn_script_signal_add(clv_script_get_script(form).get(), dialog, nullptr,
-                          ("signal-" + made.name + "-changed").c_str(), [dialog](const script_signal_call &) {
-                              clv_dialog_set_changed(dialog, true);
-                              return 0;
-                          });
+    kvn_script_signal_listen(clv_script_get_script(form).get(), dialog,
+                             ("signal-" + made.name + "-changed").c_str(),
+                             [dialog](const script_signal_call &) {
+                                 clv_dialog_set_changed(dialog, true);
+                                 return 0;
+                             });
     if (made.cfg && !made.cfg->read_error) {
         made.bind(made.cfg);
         made.send("-get-cfg");

@@ -6,6 +6,7 @@
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/replace_file.h"
@@ -85,12 +86,9 @@ GtkWidget *clv_show_file(const char *file, const char *title, unsigned flags, in
 void clv_show_file_set_file(GtkWidget *dialog, const char *file, int64_t start, int64_t end)
 {
     LogPrint(LOG_TIME, "clv_show_file_set_file: >%s<\n", file);
-    std::string text = clv_read_file(file, start, end)
-                           .value_or("clv_show_file: ERROR open log file >" + std::string(file) + "<\n");
-    if (!g_utf8_validate(text.data(), static_cast<gssize>(text.size()), nullptr)) {
-        g_autofree char *valid = g_utf8_make_valid(text.data(), static_cast<gssize>(text.size()));
-        text = valid;
-    }
+    const std::string text =
+        clv_str_valid(clv_read_file(file, start, end)
+                          .value_or("clv_show_file: ERROR open log file >" + std::string(file) + "<\n"));
     GtkTextBuffer *buffer = self_of(dialog).text;
     gtk_text_buffer_set_text(buffer, text.data(), static_cast<gint>(text.size()));
     GtkTextIter first;

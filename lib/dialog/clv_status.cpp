@@ -5,6 +5,7 @@
 #include "dialog/clv_popup.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
@@ -47,10 +48,10 @@ struct clv_status {
 
 int app_of(const std::string &name)
 {
-    return strcasecmp(name.c_str(), "quickscan") == 0  ? STATUS_APP_QUICK_SCAN
-           : strcasecmp(name.c_str(), "scantool") == 0 ? STATUS_APP_SCAN_TOOL
-           : strcasecmp(name.c_str(), "finalize") == 0 ? STATUS_APP_FINALIZE
-                                                       : STATUS_APP_KVN;
+    return clv_str_same(name, "quickscan")  ? STATUS_APP_QUICK_SCAN
+           : clv_str_same(name, "scantool") ? STATUS_APP_SCAN_TOOL
+           : clv_str_same(name, "finalize") ? STATUS_APP_FINALIZE
+                                            : STATUS_APP_KVN;
 }
 
 int put_message(GtkWidget *status, const char *message)
@@ -80,7 +81,6 @@ clv_status::clv_status(GtkWidget *self) : line(clv_status_line_new()), bar(gtk_p
     on_signal(self, "destroy", [self] {
         members<clv_status>(self).animate(false);
         members<clv_status>(self).line = nullptr;
-        kvn_script_signal_rem_obj(self);
         if (default_status == self)
             default_status = nullptr;
     });
@@ -141,30 +141,13 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
 }
 
 // From a worker that does not wait.
-struct sent_message {
-    GtkWidget *status; // held; null: none
-    std::optional<std::string> text;
-    uint32_t flags;
-};
-
 void send(GtkWidget *status, const char *text, uint32_t flags)
 {
-    if (status)
-        g_object_ref(status);
-    g_idle_add_full(
-        G_PRIORITY_DEFAULT,
-        [](gpointer data) -> gboolean {
-            const auto &message = *static_cast<sent_message *>(data);
-            put(message.status, message.text ? message.text->c_str() : nullptr, message.flags);
-            return G_SOURCE_REMOVE;
-        },
-        new sent_message{status, text ? std::optional<std::string>(text) : std::nullopt, flags},
-        [](gpointer data) {
-            auto *message = static_cast<sent_message *>(data);
-            if (message->status)
-                g_object_unref(message->status);
-            delete message;
-        });
+    const std::shared_ptr<GtkWidget> held(status ? GTK_WIDGET(g_object_ref(status)) : nullptr,
+                                          [](GtkWidget *widget) { g_clear_object(&widget); });
+    gui_post([held, text = text ? std::optional<std::string>(text) : std::nullopt, flags] {
+        put(held.get(), text ? text->c_str() : nullptr, flags);
+    });
 }
 
 } // namespace
@@ -197,7 +180,7 @@ void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(statu
 
 void clv_status_follow_signal(GtkWidget *status, const char *signal)
 {
-    kvn_script_signal_add(nullptr, status, nullptr, signal, [status](const script_signal_call &call) {
+    kvn_script_signal_listen(nullptr, status, signal, [status](const script_signal_call &call) {
         if (const auto *record = call.record.get<clv_status_record>())
             return clv_status_put(status, record->text, record->flags);
         return call.message ? put_message(status, call.message) : 0;

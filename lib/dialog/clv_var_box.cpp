@@ -53,10 +53,9 @@ clv_var_box::clv_var_box(GtkWidget *self)
         on_signal(part, "show", [self] { apply(self); });
     for (const char *shown : {"show", "realize"})
         on_signal(self, shown, [self] { clv_var_box_workspace_load(self); });
-    on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
 
     const auto listen = [self](const char *signal, void (*act)(GtkWidget * box)) {
-        kvn_script_signal_add(nullptr, self, nullptr, signal, [self, act](const script_signal_call &) {
+        kvn_script_signal_listen(nullptr, self, signal, [self, act](const script_signal_call &) {
             act(self);
             return 0;
         });

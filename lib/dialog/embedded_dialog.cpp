@@ -1,5 +1,6 @@
 #include "dialog/embedded_dialog.h"
 
+#include "foundation/clv_str.h"
 #include "scanner/drx_par_str.h"
 
 #include <cstdlib>
@@ -9,7 +10,7 @@ std::optional<std::string> DialogRetGetStr(const char *result, const char *key)
 {
     drx_par_list_entry pair;
     while (result && drx_par_str_get_next(result, pair, '&', '='))
-        if (!g_ascii_strcasecmp(pair.name.c_str(), key))
+        if (clv_str_same(pair.name, key))
             return pair.value;
     return {};
 }

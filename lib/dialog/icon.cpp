@@ -196,7 +196,7 @@ std::string icon_dir_built_in() { return data_path("icons/2023"); }
 std::string icon_file(const std::string &directory, const char *file_base)
 {
     for (const char *ending : {".svg", ".png"})
-        if (const std::string file = directory + "/" + file_base + ending; std::filesystem::exists(file))
+        if (const std::string file = directory + "/" + file_base + ending; clv_exists(file.c_str()))
             return file;
     return "";
 }

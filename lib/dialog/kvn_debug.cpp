@@ -89,7 +89,7 @@ void path_list()
              {&KVN_ENV->home_start, &KVN_ENV->path_user_cfg, &KVN_ENV->path_log, &KVN_ENV->path_all_user_cfg})
             dir_check_path(list, path->c_str(), CLV_READ | CLV_WRITE);
     if (!list.empty())
-        show_rights(nullptr, list, false);
+        show_rights(clv_active_window(), list, false);
 }
 
 // A page of the scanner's own web server.

@@ -171,7 +171,6 @@ clv_finalize::clv_finalize(GtkWidget *widget)
     listen();
     on_signal(self, "destroy", [this] {
         queue = nullptr; // a running job ends at its next command
-        kvn_script_signal_rem_obj(self);
         if (log_window)
             gtk_widget_destroy(log_window);
     });
@@ -498,7 +497,7 @@ void clv_finalize::open(const std::string &job_id)
 void clv_finalize::listen()
 {
     const auto on = [this](const char *signal, std::function<int(const char *message)> act) {
-        kvn_script_signal_add(self, self, nullptr, signal, [this, act = std::move(act)](const auto &call) {
+        kvn_script_signal_listen(self, self, signal, [this, act = std::move(act)](const auto &call) {
             return queue ? act(call.message) : 1;
         });
     };

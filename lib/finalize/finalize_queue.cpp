@@ -271,15 +271,10 @@ void finalize_queue::start_worker(finalize_row &row)
             box->reports.push_back(each);
         if (std::exchange(box->is_called, true))
             return;
-        g_idle_add_full(
-            G_PRIORITY_DEFAULT,
-            [](void *data) -> gboolean {
-                if (finalize_queue *queue = (*static_cast<std::shared_ptr<mailbox> *>(data))->queue)
-                    queue->apply_reports();
-                return G_SOURCE_REMOVE;
-            },
-            new std::shared_ptr<mailbox>(box),
-            [](void *data) { delete static_cast<std::shared_ptr<mailbox> *>(data); });
+        gui_post([box] {
+            if (box->queue)
+                box->queue->apply_reports();
+        });
     };
     worker_ = std::make_unique<finalize_thread>(row.job_id, std::move(report));
     if (!worker_->start()) {
@@ -341,8 +336,8 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
     if (has_failed)
         tell(
             ((row.job_name.empty() ? job_id : row.job_name) + ": " + finalize_err_str(report.error)).c_str());
-    else if (row.has_ended() && report.status != FINALIZE_STATUS_ABORTED)
-        row.progress = 100;
+    else if (row.has_ended())
+        row.progress = report.status == FINALIZE_STATUS_ABORTED ? 0 : 100;
     if (report.status == FINALIZE_STATUS_READY && remove_ready_)
         erase(job_id);
     list_changed();
@@ -481,10 +476,11 @@ std::vector<std::string> finalize_queue::get_destinations(const std::string &job
 
 void finalize_queue::set_power(power_action action)
 {
-    power_ = action;
+    power_ = POWER_NONE; // a job that ends now must not switch off before the user has read this
     if (action == POWER_SHUT_DOWN)
         user_message(lang_get_string("finalize", "Shutdown after finalize.\nPlease close all applications.\n"
                                                  "Otherwise data will be lost."));
+    power_ = action;
     if (action == POWER_HIBERNATE && !clv_can_hibernate()) {
         power_ = POWER_NONE;
         user_message(lang_get_string("finalize", "Please activate Hibernation."));

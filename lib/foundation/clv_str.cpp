@@ -66,7 +66,6 @@ size_t clv_str_replace_char(std::string &text, char from, char to)
     return replaced;
 }
 
-// Not strncasecmp: in a Turkish locale "FILE" and "file" are two words.
 std::string clv_str_valid(std::string_view text)
 {
     if (text.empty() || g_utf8_validate(text.data(), static_cast<gssize>(text.size()), nullptr))
@@ -77,6 +76,7 @@ std::string clv_str_valid(std::string_view text)
     return valid;
 }
 
+// Not strncasecmp: in a Turkish locale "FILE" and "file" are two words.
 bool clv_str_same(std::string_view a, std::string_view b)
 {
     return a.size() == b.size() && g_ascii_strncasecmp(a.data(), b.data(), a.size()) == 0;

@@ -1,5 +1,6 @@
 #include "job/custom_format_steps.h"
 
+#include "config/kvn_version.h"
 #include <climits>
 
 // The steps that make documents of pages, and those that write texts beside them.
@@ -8,7 +9,7 @@ namespace
 {
 
 constexpr auto P = GEN_PAGE_FINALIZE_CMDS;
-constexpr const char *VERSION = "6.02.43";
+constexpr const char *VERSION = KVN_VERSION;
 
 // Options of pdfassemble, which knows only these tags.
 constexpr const char *PDF_TAGS[] = {"title",  "author",  "keywords",    "marker",

@@ -1,5 +1,6 @@
 #include "job/custom_format_steps.h"
 
+#include "config/kvn_version.h"
 // The steps that write metadata. Values come from bar codes, text recognition and people: in the files that
 // the tools read their arguments from, each is one argument or one line, whatever it holds.
 
@@ -83,7 +84,7 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
     add_setting("-Make=", "exif_make", "Make");
     add("-CreateDate=", "tifftag_create_date");
     add("-DateTime=", "tifftag_create_date");
-    options.text("-Exif:Software=Korvane 6.02.43\n");
+    options.text(std::string("-Exif:Software=Korvane ") + KVN_VERSION + "\n");
     add("-Exif:ModifyDate=", "tifftag_create_date");
     add("-Exif:DateTimeOriginal=", "tifftag_create_date");
     if (set.on("exif"))

@@ -1,3 +1,4 @@
+#include "config/kvn_version.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/meta_data.h"
@@ -204,7 +205,7 @@ void clv_index_get_builtin_list(clv_index_list &list)
          lang_get_string("index", "Image Description"), ALWAYS},
         {"firmware_version", 0x40219010, lang_get_string("index", "Variable: firmware_version"), nullptr,
          INDEX_STRING, lang_get_string("index", "Firmware version")},
-        {"kvn_version", 0x40219010, lang_get_string("index", "Variable: kvn_version"), "6.02.43",
+        {"kvn_version", 0x40219010, lang_get_string("index", "Variable: kvn_version"), KVN_VERSION,
          INDEX_STRING, lang_get_string("index", "KVN version")},
         {"application", 0x40219070, lang_get_string("index", "Variable: application")},
         {"kvn_current_user", 0x40219070, lang_get_string("index", "Variable: kvn_current_user"),

@@ -1,5 +1,6 @@
 #include "naming/name_predefined.h"
 
+#include "config/kvn_version.h"
 #include "foundation/clv_str.h"
 #include "foundation/os_info.h"
 #include "naming/name_script.h"
@@ -182,7 +183,7 @@ constexpr predefined VARIABLES[] = {
     {"device_class", 6},
     {"scanner_address"},
     {"firmware_version", "fimrware-version"},
-    {"kvn_version", "6.02.43"},
+    {"kvn_version", KVN_VERSION},
     {"proxy"},
     {"local_host"},
     {"image_par_set", 0},

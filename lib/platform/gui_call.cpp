@@ -101,6 +101,18 @@ bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
     return true;
 }
 
+void gui_post(std::function<void()> work, int priority)
+{
+    using function = std::function<void()>;
+    g_idle_add_full(
+        priority,
+        [](gpointer data) -> gboolean {
+            (*static_cast<function *>(data))();
+            return G_SOURCE_REMOVE;
+        },
+        new function(std::move(work)), [](gpointer data) { delete static_cast<function *>(data); });
+}
+
 void gui_call_while(const std::function<void()> &wait)
 {
     std::unique_lock lock(mutex);

@@ -15,6 +15,10 @@ void gui_call_begin();
 // has no GUI thread, one call at a time.
 bool gui_call(const std::function<void()> &work, const std::stop_token &stop = {});
 
+// Runs `work` once the GUI thread's main loop comes to it, and does not wait. Calls of one priority, which is
+// GLib's, keep their order.
+void gui_post(std::function<void()> work, int priority = 0);
+
 // Runs `wait`, which waits for a worker. On the GUI thread, calls of other threads are served meanwhile, and
 // nothing else: a worker can finish what needs the GUI, and no window acts on a click.
 void gui_call_while(const std::function<void()> &wait);

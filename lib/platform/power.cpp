@@ -19,7 +19,12 @@ power_answer ask_login_manager(const char *method)
     if (!bus)
         return reason();
     const bool is_question = strncmp(method, "Can", 3) == 0;
-    GVariant *arguments = is_question ? nullptr : g_variant_new("(b)", FALSE); // asks for no password
+    constexpr gint64 notice = 10 * G_USEC_PER_SEC;
+    GVariant *arguments =
+        is_question ? nullptr
+        : strcmp(method, "ScheduleShutdown") == 0
+            ? g_variant_new("(st)", "poweroff", static_cast<guint64>(g_get_real_time() + notice))
+            : g_variant_new("(b)", FALSE); // asks for no password
     const std::unique_ptr<GVariant, void (*)(GVariant *)> answer(
         g_dbus_connection_call_sync(bus.get(), "org.freedesktop.login1", "/org/freedesktop/login1",
                                     "org.freedesktop.login1.Manager", method, arguments, nullptr,
@@ -39,6 +44,6 @@ std::function<power_answer(const char *method)> power_ask = ask_login_manager;
 
 std::string clv_hibernate() { return power_ask("Hibernate").error; }
 
-std::string clv_shutdown() { return power_ask("PowerOff").error; }
+std::string clv_shutdown() { return power_ask("ScheduleShutdown").error; }
 
 bool clv_can_hibernate() { return power_ask("CanHibernate").text == "yes"; }

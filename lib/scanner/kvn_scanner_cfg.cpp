@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
 #include "config/kvn_env.h"
+#include "config/kvn_version.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -161,7 +162,7 @@ int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port)
     scanner.id = "000000000001";
     scanner.name = lang_get_string("virtual-rescan", "Virtual Rescan");
     scanner.host = "127.0.0.1:" + std::to_string(port);
-    scanner.device_name = "Korvane 64Bit 6.02.43";
+    scanner.device_name = std::string("Korvane 64Bit ") + KVN_VERSION;
     scanner.hidden = true;
     return kvn_scanner_cfg_write_file(scanner, directory);
 }

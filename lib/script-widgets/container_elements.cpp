@@ -79,7 +79,7 @@ void load_page(GtkWidget *notebook)
 scr_notebook::scr_notebook(GtkWidget *self)
 {
     const auto on = [self](const char *signal, void (*act)(GtkWidget *)) {
-        kvn_script_signal_add(nullptr, self, nullptr, signal, [self, act](const script_signal_call &) {
+        kvn_script_signal_listen(nullptr, self, signal, [self, act](const script_signal_call &) {
             act(self);
             return 0;
         });
@@ -87,7 +87,6 @@ scr_notebook::scr_notebook(GtkWidget *self)
     on("signal-workspace-save", save_page);
     on("signal-workspace-load", load_page);
     on("signal-kvn-properties-changed", load_page);
-    on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
 }
 
 GtkWidget *clv_scr_notebook(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -205,7 +204,6 @@ GtkWidget *panel_box(GtkWidget *panel)
     GtkWidget *box = gtk_vbox_new(FALSE, 2);
     gtk_container_set_border_width(GTK_CONTAINER(box), 6);
     gtk_container_add(GTK_CONTAINER(panel), box);
-    on_signal(panel, "destroy", [panel] { kvn_script_signal_rem_obj(panel); });
     return box;
 }
 
@@ -221,13 +219,12 @@ struct scr_img_mng_dbg {
         gtk_box_pack_start(GTK_BOX(box), buttons, FALSE, FALSE, 2);
         add_button(buttons, lang_get_string("common", "Clear"), [this] { text.clear(); });
         gtk_widget_show_all(box);
-        kvn_script_signal_add(nullptr, self, nullptr, "signal-intern-img-mng-changed",
-                              [this](const script_signal_call &call) { return changed(call.message); });
-        kvn_script_signal_add(nullptr, self, nullptr, "signal-kvn-job-changed",
-                              [this](const script_signal_call &) {
-                                  last_list = -1;
-                                  return 0;
-                              });
+        kvn_script_signal_listen(nullptr, self, "signal-intern-img-mng-changed",
+                                 [this](const script_signal_call &call) { return changed(call.message); });
+        kvn_script_signal_listen(nullptr, self, "signal-kvn-job-changed", [this](const script_signal_call &) {
+            last_list = -1;
+            return 0;
+        });
     }
 
     int changed(const char *message)
@@ -269,8 +266,8 @@ struct scr_view_dbg {
           gray((add_separator(box), add_row(box, "Gray", 60)))
     {
         gtk_widget_show_all(box);
-        kvn_script_signal_add(nullptr, self, nullptr, "signal-view-dbg-changed",
-                              [this](const script_signal_call &call) { return changed(call.message); });
+        kvn_script_signal_listen(nullptr, self, "signal-view-dbg-changed",
+                                 [this](const script_signal_call &call) { return changed(call.message); });
     }
 
     int changed(const char *message)
@@ -301,19 +298,19 @@ struct scr_dbg {
         add_button(buttons, lang_get_string("common", "Clear"), [this] { text.clear(); });
         add_button(buttons, lang_get_string("common", "Save"), [this, self] { save(self); });
         gtk_widget_show_all(box);
-        kvn_script_signal_add(nullptr, self, nullptr, "signal-intern-dbg-msg",
-                              [this](const script_signal_call &call) {
-                                  int command = 0;
-                                  std::string line;
-                                  min_lex_split_msg_get_ext(
-                                      call.message, '&', '=',
-                                      {msg_request::integer("cmd", command), msg_request::str("text", line)});
-                                  if (command == 1)
-                                      text.append(line);
-                                  if (command == 2)
-                                      text.clear();
-                                  return 0;
-                              });
+        kvn_script_signal_listen(nullptr, self, "signal-intern-dbg-msg",
+                                 [this](const script_signal_call &call) {
+                                     int command = 0;
+                                     std::string line;
+                                     min_lex_split_msg_get_ext(call.message, '&', '=',
+                                                               {msg_request::integer("cmd", command),
+                                                                msg_request::str("text", line)});
+                                     if (command == 1)
+                                         text.append(line);
+                                     if (command == 2)
+                                         text.clear();
+                                     return 0;
+                                 });
     }
 
     void save(GtkWidget *self) const

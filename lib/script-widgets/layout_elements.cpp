@@ -70,14 +70,13 @@ GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *
     g_signal_connect(top, "delete-event", G_CALLBACK(misc_delete_event_ask), nullptr);
     if (kvn_script_get_int(item, "default_destroy", 0))
         on_signal(top, "destroy", misc_destroy);
-    on_signal(top, "destroy", [top] { kvn_script_signal_rem_obj(top); });
     if (const char *signal = kvn_script_get_str(item, "signal_destroy"))
-        kvn_script_signal_add(&script, top, nullptr, signal, [top](const script_signal_call &) {
+        kvn_script_signal_listen(&script, top, signal, [top](const script_signal_call &) {
             gtk_widget_destroy(top);
             return 0;
         });
-    kvn_script_signal_add(&script, top, nullptr, kvn_script_get_str(item, "signal_setup", "signal-setup"),
-                          [](const script_signal_call &) { return 1; });
+    kvn_script_signal_listen(&script, top, kvn_script_get_str(item, "signal_setup", "signal-setup"),
+                             [](const script_signal_call &) { return 1; });
     if (const char *title = kvn_script_get_str(item, "title"))
         gtk_window_set_title(GTK_WINDOW(top), title);
     if (const char *name = kvn_script_get_str(item, "name"))

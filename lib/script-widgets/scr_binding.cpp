@@ -141,12 +141,11 @@ void follow_right(GtkWidget *widget, scr_binding &binding)
         now.permitted = modes_check(now.signal.c_str()) != 0;
         update_sensitive(widget, now);
     };
-    kvn_script_signal_add(binding.script.get(), widget, nullptr, "signal-script-user-changed",
-                          [check](const script_signal_call &) {
-                              check();
-                              return 0;
-                          });
-    on_signal(widget, "destroy", [widget] { kvn_script_signal_rem_obj(widget); });
+    kvn_script_signal_listen(binding.script.get(), widget, "signal-script-user-changed",
+                             [check](const script_signal_call &) {
+                                 check();
+                                 return 0;
+                             });
     check();
 }
 

@@ -3,6 +3,7 @@
 #include "config/job_counter.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "scanner/kvn_remote_ctrl.h"
@@ -17,12 +18,6 @@
 
 namespace
 {
-
-std::string trimmed(const std::string &text)
-{
-    const size_t first = text.find_first_not_of(" \t"), last = text.find_last_not_of(" \t");
-    return first == std::string::npos ? "" : text.substr(first, last - first + 1);
-}
 
 int number(const std::string &text)
 {
@@ -328,7 +323,7 @@ void scr_cfg_set_val(GtkWidget *row, const char *value)
 const std::string &scr_cfg_get_val(GtkWidget *row)
 {
     scr_cfg &cfg = scr_cfg_get(row);
-    return cfg.value = trimmed(cfg.value);
+    return cfg.value = clv_str_trim(cfg.value);
 }
 
 bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)

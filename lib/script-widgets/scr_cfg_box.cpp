@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
@@ -15,11 +16,7 @@ namespace
 {
 
 struct scr_cfg_box {
-    explicit scr_cfg_box(GtkWidget *self)
-    {
-        gtk_box_set_spacing(GTK_BOX(self), 4);
-        on_signal(self, "destroy", [self] { kvn_script_signal_rem_obj(self); });
-    }
+    explicit scr_cfg_box(GtkWidget *self) { gtk_box_set_spacing(GTK_BOX(self), 4); }
     ~scr_cfg_box() { g_object_unref(labels); }
     GtkSizeGroup *labels = gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL);
     kvn_script_ptr script;                                        // null: made by code
@@ -129,7 +126,7 @@ int set_value(GtkWidget *box, const char *message)
     bool &edit_mode = self_of(box).edit_mode;
     edit_mode = false;
     for (const msg_entry &pair : min_lex_split_msg(message, '&', '=')) {
-        if (strcasecmp(pair.key.c_str(), "mode") != 0)
+        if (!clv_str_same(pair.key, "mode"))
             continue;
         if (!pair.value || pair.value->empty())
             return 1;
@@ -144,7 +141,7 @@ int set_visible(GtkWidget *box, const char *message)
     if (pairs.empty() || !pairs.front().value)
         return 1;
     const unsigned bits = static_cast<unsigned>(strtoul(pairs.front().value->c_str(), nullptr, 10));
-    scr_cfg_box_visible(box, bits, strcasecmp(pairs.front().key.c_str(), "clr") != 0);
+    scr_cfg_box_visible(box, bits, !clv_str_same(pairs.front().key, "clr"));
     return 0;
 }
 
@@ -152,10 +149,10 @@ void listen(GtkWidget *box, const kvn_script_item &item, const char *attribute, 
             std::function<int(const char *message)> act, bool also_locked = false)
 {
     if (const char *signal = kvn_script_get_str(item, attribute, otherwise))
-        kvn_script_signal_add(self_of(box).script.get(), box, nullptr, signal,
-                              [box, act = std::move(act), also_locked](const script_signal_call &call) {
-                                  return self_of(box).locked && !also_locked ? 1 : act(call.message);
-                              });
+        kvn_script_signal_listen(self_of(box).script.get(), box, signal,
+                                 [box, act = std::move(act), also_locked](const script_signal_call &call) {
+                                     return self_of(box).locked && !also_locked ? 1 : act(call.message);
+                                 });
 }
 
 int size_of(const kvn_script &script, const kvn_script_item &item, const char *name)

@@ -58,14 +58,18 @@ GType clv_script_get_type()
     return type;
 }
 
-GtkWidget *clv_script_new() { return GTK_WIDGET(g_object_new(clv_script_get_type(), nullptr)); }
+GtkWidget *clv_script_new() { return widget_new(clv_script_get_type()); }
 
 void clv_script_set_script(GtkWidget *widget, kvn_script_ptr script, const char *root)
 {
     clear(widget);
     held(widget).script = script;
-    if (kvn_script_exec(*script, root, widget))
+    if (GtkWidget *made = kvn_script_exec(*script, root, widget)) {
+        // An item with "top" leaves its place to the caller.
+        if (script->top && made != widget && !gtk_widget_get_parent(made) && !gtk_widget_is_toplevel(made))
+            gtk_container_add(GTK_CONTAINER(widget), made);
         return;
+    }
     GList *built = gtk_container_get_children(GTK_CONTAINER(widget));
     if (!built)
         show_error(widget, script->errors.front());

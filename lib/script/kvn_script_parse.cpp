@@ -239,12 +239,12 @@ private:
         const bool minus = lex_take(*lex_, '-');
         switch (const int id = clv_token_look_ahead(*lex_).id) {
         case LEX_ID:
+        case LEX_STRING: // and the strings that follow it
             attribute.kind = ATTR_STRING;
-            attribute.value = *take_name();
-            break;
-        case LEX_STRING:
-            attribute.kind = ATTR_STRING;
-            attribute.value = clv_str_valid(*lex_get_concat_str(*lex_));
+            do
+                attribute.value += clv_next_token(*lex_).text;
+            while (clv_token_look_ahead(*lex_).id == LEX_STRING);
+            attribute.value = clv_str_valid(attribute.value);
             break;
         case LEX_DECIMAL:
         case LEX_OCTAL:

@@ -5,6 +5,7 @@
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
@@ -42,10 +43,10 @@ std::string program_of(const std::vector<std::string> &lines)
 int record(const script_signal_call &call)
 {
     const char *message = call.message ? call.message : "";
-    if (strcasecmp(message, "on") == 0 || strcmp(message, "1") == 0) {
+    if (clv_str_same(message, "on") || strcmp(message, "1") == 0) {
         recorded.clear();
         kvn_script_signal_set_record(true);
-    } else if (strcasecmp(message, "off") == 0 || strcmp(message, "0") == 0) {
+    } else if (clv_str_same(message, "off") || strcmp(message, "0") == 0) {
         kvn_script_signal_set_record(false);
         const std::string text = " " + program_of(std::exchange(recorded, {}));
         if (text.size() > 1)
@@ -89,8 +90,8 @@ int record_save(const script_signal_call &call)
         if (access(path.c_str(), F_OK) == 0 &&
             clv_status_ask(call.sender, icon_get("dlg_question"),
                            lang_get_string("hotkey", "File exist: Overwrite ?"),
-                           {{lang_get_string("common", "Overwrite"), OVERWRITE},
-                            {lang_get_string("common", "Cancel"), CANCEL}}) != OVERWRITE)
+                           {{lang_get_string("common", "Cancel"), CANCEL}, // Return presses the first
+                            {lang_get_string("common", "Overwrite"), OVERWRITE}}) != OVERWRITE)
             return 0;
     }
     if (replace_file(path.c_str(), program_of(recorded)) != REPLACE_OK) {

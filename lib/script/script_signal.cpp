@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/gui_call.h"
@@ -228,6 +229,17 @@ int send(const script_signal &signal)
     return result;
 }
 
+// What the widget has on the bus goes with it.
+void end_with(GtkWidget *widget)
+{
+    static const GQuark ends = g_quark_from_static_string("kvn-script-signal");
+    if (g_object_get_qdata(G_OBJECT(widget), ends))
+        return;
+    g_object_set_qdata(G_OBJECT(widget), ends, widget);
+    g_signal_connect(widget, "destroy", G_CALLBACK(+[](GtkWidget *gone) { kvn_script_signal_rem_obj(gone); }),
+                     nullptr);
+}
+
 // A send that nobody waits for owns what it carries.
 int send_later(const script_signal &signal)
 {
@@ -235,21 +247,18 @@ int send_later(const script_signal &signal)
         script_signal signal;
         std::string name, message, group;
     };
-    auto *later = new posted{signal, signal.name, text_or_empty(signal.message), text_or_empty(signal.group)};
+    const auto later = std::make_shared<posted>(
+        posted{signal, signal.name, text_or_empty(signal.message), text_or_empty(signal.group)});
     later->signal.name = later->name.c_str();
     later->signal.message = signal.message ? later->message.c_str() : nullptr;
     later->signal.group = later->group.c_str();
     later->signal.sender = nullptr; // may be gone by then, as may be the record
     later->signal.record = {};
     later->signal.result = nullptr;
-    g_idle_add_full(
-        G_PRIORITY_DEFAULT,
-        [](gpointer data) -> gboolean {
-            if (!global_prop.exiting)
-                send(static_cast<posted *>(data)->signal);
-            return G_SOURCE_REMOVE;
-        },
-        later, [](gpointer data) { delete static_cast<posted *>(data); });
+    gui_post([later] {
+        if (!global_prop.exiting)
+            send(later->signal);
+    });
     return 0;
 }
 
@@ -316,6 +325,13 @@ void kvn_script_signal_rem_obj(void *object)
     });
 }
 
+int kvn_script_signal_listen(const void *owner, GtkWidget *widget, const char *name,
+                             kvn_script_signal_func handler)
+{
+    end_with(widget);
+    return kvn_script_signal_add(owner, widget, nullptr, name, std::move(handler));
+}
+
 void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const char *group, const char *name,
                                   int kinds, kvn_script_signal_update_func update)
 {
@@ -334,12 +350,7 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
     const attachment added{widget, kinds, std::move(update)};
     signal->widgets.push_back(added);
 
-    static const GQuark follows = g_quark_from_static_string("kvn-script-signal");
-    if (!g_object_get_qdata(G_OBJECT(widget), follows)) {
-        g_object_set_qdata(G_OBJECT(widget), follows, widget);
-        g_signal_connect(widget, "destroy",
-                         G_CALLBACK(+[](GtkWidget *gone) { forget_widget(gone, nullptr); }), nullptr);
-    }
+    end_with(widget);
     if (kinds & UPDATE_ON)
         update_widget(*signal, added, UPDATE_ON, nullptr);
 }
@@ -420,7 +431,7 @@ std::string signal_msg_to_drx_par_str(const char *message)
 bool script_signal_check_on_off(const char *message)
 {
     for (const char *on : {"1", "on", "state=on"})
-        if (message && strcasecmp(message, on) == 0)
+        if (message && clv_str_same(message, on))
             return true;
     return false;
 }

@@ -69,6 +69,9 @@ struct signal_properties;
 // of that name and group.
 int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
                           kvn_script_signal_func handler, const signal_properties *properties = nullptr);
+// The same for a handler that acts on a widget: it goes with the widget.
+int kvn_script_signal_listen(const void *owner, GtkWidget *widget, const char *name,
+                             kvn_script_signal_func handler);
 void kvn_script_signal_rem(void *object, const char *name);
 void kvn_script_signal_rem_obj(void *object); // handlers and attached widgets
 

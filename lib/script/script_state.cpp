@@ -1,3 +1,4 @@
+#include "foundation/clv_str.h"
 #include "platform/gui_call.h"
 #include "script/script_signal.h"
 
@@ -39,7 +40,7 @@ void change(const void *owner, unsigned state)
 unsigned kvn_script_get_state_mask(const char *name)
 {
     for (const state_row &row : script_states)
-        if (name && strcasecmp(name, row.name) == 0)
+        if (name && clv_str_same(name, row.name))
             return row.state;
     return STATE_NONE;
 }

@@ -11,6 +11,7 @@
 #include "foundation/log.h"
 #include "job/modes.h"
 #include "naming/name_predefined.h"
+#include "platform/gui_call.h"
 #include "scanner/clv_events.h"
 #include "scanner/clv_url.h"
 #include "scanner/kvn_remote_ctrl.h"
@@ -64,14 +65,7 @@ void open_log(const kvn_start_options &options)
     const bool crashed = LogCheckCrash(path.c_str());
     if (crashed && options.save_crash_log) {
         if (options.ask_in_main_loop) // by then it is the log before this one, and saved as such
-            g_idle_add_full(
-                G_PRIORITY_DEFAULT_IDLE,
-                [](void *save) -> gboolean {
-                    offer_crash_log(*static_cast<std::function<void()> *>(save));
-                    return G_SOURCE_REMOVE;
-                },
-                new std::function<void()>(options.save_crash_log),
-                [](void *save) { delete static_cast<std::function<void()> *>(save); });
+            gui_post([save = options.save_crash_log] { offer_crash_log(save); }, G_PRIORITY_DEFAULT_IDLE);
         else
             offer_crash_log(options.save_crash_log);
     }
@@ -145,11 +139,11 @@ bool kvn_read_env(const kvn_start_options &options)
     bool first_start = false;
     if (!kvn_env_init_def(first_start))
         return false;
-    if (first_start && options.setup)
-        options.setup();
     if (global_prop.scanner_events)
         KVN_EVENTS = std::make_unique<clv_events>();
-    kvn_env_cre_dirs();
+    kvn_env_cre_dirs(); // takes over what an older release left: before the setup makes folders of its own
+    if (first_start && options.setup)
+        options.setup();
     load_language();
     kvn_env_read_global_symbols();
     tell_naming_scripts();

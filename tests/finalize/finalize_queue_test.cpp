@@ -157,7 +157,7 @@ TEST_F(finalize_queues, the_computer_is_switched_off_after_the_last_job)
 
     job("3", "info \"z\"");
     ASSERT_TRUE(wait_for([&] { return asked.size() == 2; }));
-    EXPECT_THAT(asked, ElementsAre("PowerOff", "PowerOff"));
+    EXPECT_THAT(asked, ElementsAre("ScheduleShutdown", "ScheduleShutdown"));
     queue.set_power(POWER_HIBERNATE);
     EXPECT_EQ(queue.get_power(), POWER_HIBERNATE);
     queue.clear(); // whoever works with the queue wants the computer
