@@ -136,6 +136,13 @@ std::string dir_sel(GtkWidget *parent, const char *title, const char *folder)
     return first(choose(parent, {GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, title, folder, nullptr, {}}));
 }
 
+file_filter file_filter_of(const std::string &text)
+{
+    const size_t open = text.rfind('('), close = text.rfind(')');
+    const bool named = open != std::string::npos && close != std::string::npos && open < close;
+    return {text, named ? text.substr(open + 1, close - open - 1) : text};
+}
+
 std::string file_sel_read(GtkWidget *parent, const char *title, const char *folder, const char *file,
                           const std::vector<file_filter> &filters)
 {

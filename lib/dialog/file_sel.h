@@ -11,6 +11,7 @@
 struct file_filter {
     std::string name, patterns; // "Log file (*.log)", "*.log"; more than one pattern: joined by ';'
 };
+file_filter file_filter_of(const std::string &text); // "Log file (*.log)" alone, as layout scripts have it
 
 std::string dir_sel(GtkWidget *parent, const char *title, const char *folder);
 std::string file_sel_read(GtkWidget *parent, const char *title, const char *folder, const char *file,

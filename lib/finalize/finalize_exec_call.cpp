@@ -4,7 +4,9 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/tool_path.h"
+#include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
 #include <filesystem>
@@ -77,10 +79,8 @@ int run::call(finalize_command &command)
         return stopped;
     if (call.log && (error || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
         copy_to_log(call.log_file, "finalize_exec_call script error text");
-    if (error && job_.error_collection) {
-        collect_error(error, output_of(call.log_file));
-        return 0;
-    }
+    if (error && job_.error_collection)
+        return collect_error(error, output_of(call.log_file));
     errno = 0;
     if (error)
         return fail(error, command, "no >" + call.outputs.back() + '<');
@@ -166,8 +166,9 @@ int run::run_program(const finalize_call &call)
     if (int error = call.no_dst_check ? 0 : check_outputs(call))
         return error;
     if (call.log && !call.test_regex.empty() &&
-        g_regex_match_simple(call.test_regex.c_str(), output_of(call.log_file).c_str(), G_REGEX_CASELESS,
-                             GRegexMatchFlags(0))) {
+        g_regex_match_simple(call.test_regex.c_str(),
+                             clv_str_valid(clv_read_file(call.log_file.c_str()).value_or("")).c_str(),
+                             G_REGEX_CASELESS, GRegexMatchFlags(0))) {
         clv_log_puts(log_, "regex string found in log file\n");
         return FINALIZE_ERR_PROGRAM;
     }
@@ -198,13 +199,17 @@ void run::remove_outputs(const finalize_call &call)
     }
 }
 
-void run::collect_error(int error, const std::string &text)
+int run::collect_error(int error, const std::string &text)
 {
     ++errors_;
     is_failed_ = true;
     clv_log_print(log_, "ERROR(%d): collected, the job goes on\n", error);
     if (!srcid_.empty())
         img_msg_create(job_.capture_path, srcid_, "FinalizeExec", 6, "finalize_exec_call", text);
+    // A run that goes on behind this command must not give up the pages.
+    return replace_file(finalize_errors_file(command_file_.c_str()).c_str(), "1\n") == REPLACE_OK
+               ? 0
+               : FINALIZE_ERR_WRITE_POS;
 }
 
 void run::copy_to_log(const std::string &file, const char *title)

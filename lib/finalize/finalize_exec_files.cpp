@@ -132,10 +132,12 @@ int run::delete_dir(finalize_command &command)
 
 int run::delete_empty_dir(finalize_command &command)
 {
-    if (!clv_exists(command.source.c_str()) || if_files_in_dir(command.source.c_str()))
+    if (!clv_exists(command.source.c_str()))
         return 0;
     if (int error = begin(finalize_journal::REMOVE))
         return error;
+    if (if_files_in_dir(command.source.c_str())) // once the moves out of it are done
+        return 0;
     journal_.changed(clv_split_path_file(command.source).directory);
     return rmdir(command.source.c_str()) == 0 || errno == ENOTEMPTY
                ? 0
@@ -176,7 +178,7 @@ int run::delete_file(finalize_command &command)
 {
     if (command.source.empty())
         clv_log_puts(log_, "finalize_exec_delete_file WARNING no file\n");
-    if (!clv_exists(command.source.c_str()))
+    if (!clv_exists(command.source.c_str()) && !journal_.awaits(command.source))
         return 0;
     if (int error = begin(finalize_journal::REMOVE))
         return error;
@@ -261,10 +263,10 @@ int run::joinfiles(finalize_command &command)
 {
     if (create_directory_of(command.target, 1))
         return fail(FINALIZE_ERR_CREATE_DIR, command, "create dir");
-    if (!clv_exists(command.source.c_str()))
-        return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
+    if (!clv_exists(command.source.c_str())) // a copy made just before has its name by now
+        return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
     clv_unlink(command.target.c_str());
     if (main_joinfiles(arg_cursor({"-cmd-file", command.source})) != 0)
         return fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");

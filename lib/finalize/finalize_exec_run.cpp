@@ -188,6 +188,7 @@ int run::perform()
     }
     is_repeating_ = journal_.resumed();
     if (is_repeating_) {
+        errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
         if (int error = look_back())
             return error;

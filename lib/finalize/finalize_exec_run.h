@@ -124,7 +124,7 @@ private:
     int run_program(const finalize_call &call);
     int check_outputs(const finalize_call &call);
     void remove_outputs(const finalize_call &call);
-    void collect_error(int error, const std::string &text);
+    int collect_error(int error, const std::string &text); // 0: the job goes on
     void copy_to_log(const std::string &file, const char *title);
 
     const finalize_exec_job &job_;

@@ -53,6 +53,9 @@ public:
     int done(int position); // the command is complete
     int settle();           // ends the group; once that has failed, every call gives the same error
 
+    // The file gets this name only when the group ends.
+    bool awaits(const std::string &path) const { return waiting_names_.contains(path); }
+
 private:
     struct waiting {
         std::string file; // the copy, or the source itself when a rename is enough

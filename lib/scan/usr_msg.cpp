@@ -21,11 +21,14 @@ struct note {
     int state = NOTE_EMPTY;
 };
 
-// False: there is no file.
-bool for_each_note(const std::string &capture_path, const std::string &image,
-                   const std::function<void(const note &)> &visit)
+std::string history_path(const std::string &capture_path, const std::string &image)
 {
-    const std::string path = gen_path({capture_path, "info", image}) + ".img-msg";
+    return gen_path({capture_path, "info", image}) + ".img-msg";
+}
+
+// False: there is no file.
+bool for_each_note(const std::string &path, const std::function<void(const note &)> &visit)
+{
     auto cfg = clv_exists(path.c_str()) ? kvn_cfg_read(path.c_str()) : nullptr;
     if (!cfg)
         return false;
@@ -52,8 +55,13 @@ std::string escaped(const std::string &text)
 
 std::optional<std::string> clv_usr_msg_read_history(const std::string &capture_path, const std::string &image)
 {
+    return clv_usr_msg_read_history_file(history_path(capture_path, image));
+}
+
+std::optional<std::string> clv_usr_msg_read_history_file(const std::string &path)
+{
     std::string all = "---------- " + std::string(lang_get_string("common", "Message")) + " --------------\n";
-    const bool there = for_each_note(capture_path, image, [&](const note &each) {
+    const bool there = for_each_note(path, [&](const note &each) {
         all += std::string(lang_get_string("common", "Comment by")) + ": " + each.user;
         if (each.time)
             all += " - " + sprintf_date(DATE, each.time);
@@ -71,7 +79,7 @@ std::optional<std::string> clv_usr_msg_read_history(const std::string &capture_p
 std::string clv_usr_msg_read_history_xml(const std::string &capture_path, const std::string &image)
 {
     std::string all = "  <usr_msg_history>\n";
-    for_each_note(capture_path, image, [&](const note &each) {
+    for_each_note(history_path(capture_path, image), [&](const note &each) {
         all += "    <message>\n      <user>" + escaped(each.user) + "</user>\n      <kvn_user>" +
                escaped(each.kvn_user) + "</kvn_user>\n";
         if (each.time)

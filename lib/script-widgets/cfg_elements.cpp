@@ -95,7 +95,7 @@ void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string 
     const size_t slash = now.rfind('/');
     std::vector<file_filter> filters;
     if (!filter.empty())
-        filters.push_back({filter, filter});
+        filters.push_back(file_filter_of(filter));
     g_object_ref(entry); // the form may end while the user looks around
     const std::string path =
         folder ? dir_sel(button, nullptr, now.c_str())
@@ -214,7 +214,8 @@ GtkWidget *clv_cfg_tesseract_script(kvn_script &script, kvn_script_item &item, G
     GtkWidget *row = cfg_choice_new("ScrCfgTesseract", item);
     if (KVN_ENV && !KVN_ENV->path_tesseract_tessdata.empty())
         for (const auto &language : get_tesseract_key_val_list(KVN_ENV->path_tesseract_tessdata.c_str()))
-            cfg_choice_add(row, {language.name, language.code, language.code, ""});
+            cfg_choice_add(
+                row, {language.name, language.code, language.code, kvn_script_get_str(item, "code", "")});
     return cfg_kind_finish(script, item, parent, row);
 }
 

@@ -24,12 +24,8 @@ GtkWidget *cfg_kind_pack(GtkWidget *row, const kvn_script_item &item, GtkWidget 
 GtkWidget *cfg_kind_finish(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *row,
                            remote_ctrl_kind remote)
 {
-    if (!scr_cfg_script(row, parent, script, item, item.element.c_str())) {
-        g_object_ref_sink(row);
-        gtk_widget_destroy(row);
-        g_object_unref(row);
+    if (!scr_cfg_script(row, parent, script, item, item.element.c_str()))
         return nullptr;
-    }
     gtk_widget_show(row);
     if (const char *id = kvn_script_get_str(item, "remote")) {
         remote_ctrl_obj object;

@@ -50,8 +50,9 @@ GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent, c
 {
     GtkWidget *row = cfg_choice_new(type_name, item);
     if (share && KVN_ENV)
-        for (cfg_choice_row &choice : installed((*KVN_ENV).*share->path))
-            cfg_choice_add(row, std::move(choice));
+        for (const cfg_choice_row &choice : installed((*KVN_ENV).*share->path))
+            cfg_choice_add(row, {choice.label, choice.value, kvn_script_get_str(item, "data", ""),
+                                 kvn_script_get_str(item, "code", "")});
     on_signal(row, "map", [row] {
         if (scr_cfg_get(row).value.empty()) // nothing has loaded the form
             scr_cfg_set_val(row, "");

@@ -168,6 +168,7 @@ GtkWidget *clv_cfg_counter_script(kvn_script &script, kvn_script_item &item, Gtk
     }
     cfg.entry = gtk_entry_new();
     gtk_entry_set_width_chars(GTK_ENTRY(cfg.entry), 6);
+    gtk_widget_set_sensitive(cfg.entry, FALSE);
     gtk_widget_set_tooltip_text(cfg.entry, lang_get_string("scr_cfg", "Counter value"));
     gtk_box_pack_start(GTK_BOX(box), cfg.entry, TRUE, TRUE, 0);
     gtk_widget_show_all(box);

@@ -118,7 +118,7 @@ GtkWidget *build_file_sel(kvn_script &, kvn_script_item &item, GtkWidget *parent
     const std::string path =
         choose(parent, kvn_script_get_str(item, "entry", kvn_script_get_str(item, "title")),
                kvn_script_get_str(item, "path"), nullptr,
-               filter ? std::vector<file_filter>{{filter, filter}} : std::vector<file_filter>{});
+               filter ? std::vector<file_filter>{file_filter_of(filter)} : std::vector<file_filter>{});
     if (!path.empty())
         LogPrint(LOG_TIME, "file >%s<\n", path.c_str());
     return nullptr;

@@ -4,6 +4,7 @@
 #include "dialog/widget_class.h"
 #include "foundation/clv_lex.h"
 #include "job/modes.h"
+#include "platform/gui_call.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
 #include "script/signal_program.h"
@@ -154,8 +155,8 @@ void follow(GtkWidget *widget, scr_binding &binding, unsigned flags)
     const char *name = binding.signal.c_str(), *group = binding.group.c_str();
     const void *owner = binding.script.get();
     binding.properties = &script_signal_get_properties(name);
-    if (!(flags & BIND_FIXED))
-        kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_ON, update_states);
+    kvn_script_signal_add_widget(owner, widget, group, name, flags & BIND_FIXED ? 0 : UPDATE_ON,
+                                 update_states);
     if (flags & BIND_SWITCH)
         kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_OFF, update_value);
     if (flags & BIND_RIGHT && modes_mode_exist(name))
@@ -185,22 +186,25 @@ void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget
 
 // ---- what comes from outside ----
 
-// As if the user had done it, and only where he could. What the peer hears: nothing when it was done.
+// As if the user had done it, and only where he could. What the peer hears: nothing when it will be done. Not
+// at once: a window that the click opens would keep the peer waiting that may want to close it.
 std::string press(GtkWidget *widget, int code)
 {
     if (!gtk_widget_is_sensitive(widget))
         return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
     g_object_ref(widget);
-    if (is_switch(widget)) {
-        scr_binding_get(widget).by_remote = true;
-        g_object_set(widget, "active", code == REMOTE_SET_ON, nullptr);
-        scr_binding_get(widget).by_remote = false;
-    } else if (GTK_IS_BUTTON(widget)) {
-        gtk_button_clicked(GTK_BUTTON(widget));
-    } else if (GTK_IS_MENU_ITEM(widget)) {
-        gtk_menu_item_activate(GTK_MENU_ITEM(widget));
-    }
-    g_object_unref(widget);
+    gui_post([widget, code] {
+        if (is_switch(widget)) {
+            scr_binding_get(widget).by_remote = true;
+            g_object_set(widget, "active", code == REMOTE_SET_ON, nullptr);
+            scr_binding_get(widget).by_remote = false;
+        } else if (GTK_IS_BUTTON(widget)) {
+            gtk_button_clicked(GTK_BUTTON(widget));
+        } else if (GTK_IS_MENU_ITEM(widget)) {
+            gtk_menu_item_activate(GTK_MENU_ITEM(widget));
+        }
+        g_object_unref(widget);
+    });
     return {};
 }
 

@@ -234,6 +234,9 @@ bool scr_cfg_script(GtkWidget *row, GtkWidget *parent, kvn_script &script, kvn_s
 {
     if (!parent || !SCR_IS_CFG_BOX(parent)) {
         kvn_script_printf_error(script, "%s: ERROR: parent must be a SCR_CFG_BOX", element);
+        g_object_ref_sink(row); // nobody else has it
+        gtk_widget_destroy(row);
+        g_object_unref(row);
         return false;
     }
     scr_cfg &cfg = scr_cfg_get(row);

@@ -66,7 +66,8 @@ GType scr_cfg_get_type();
 #define SCR_IS_CFG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_cfg_get_type())
 inline scr_cfg &scr_cfg_get(gpointer widget) { return members<scr_cfg>(widget); }
 
-// For builders: reads the item's attributes and packs the row into its form. False: the parent is no form.
+// For builders: reads the item's attributes and packs the row into its form. False: it does not fit there,
+// and is gone.
 bool scr_cfg_script(GtkWidget *row, GtkWidget *parent, kvn_script &script, kvn_script_item &item,
                     const char *element);
 void scr_cfg_edited(GtkWidget *row, const char *value); // by the user

@@ -5,6 +5,7 @@
 #include "naming/main_name.h"
 #include "naming/name_mpage_join.h"
 #include "scan/main_file_list.h"
+#include "scan/usr_msg.h"
 
 #include <cstdio>
 
@@ -12,6 +13,17 @@
 
 namespace
 {
+
+int main_img_msg(int argc, char **argv)
+{
+    if (argc < 2) {
+        puts("no file name given");
+        return 1;
+    }
+    if (const auto text = clv_usr_msg_read_history_file(argv[1]))
+        printf("IMG_MSG Print Start:\n%sIMG_MSG Print Ende:\n", text->c_str());
+    return 0;
+}
 
 int main_index_parse(int, char **)
 {
@@ -84,7 +96,7 @@ int main_name_row(int argc, char **argv)
 constexpr test_row ROWS[] = {
     {"file-list", CONSOLE, main_file_list},
     {"img-list", CONSOLE, main_img_list},
-    {"img-msg", CONSOLE},
+    {"img-msg", CONSOLE, main_img_msg},
     {"recover-file-list", CONSOLE},
     {"file-list-check", CONSOLE},
     {"name", CONSOLE, main_name_row},

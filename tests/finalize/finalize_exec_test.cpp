@@ -300,6 +300,33 @@ TEST_F(finalize_exec_test, collected_errors_keep_the_pages)
     EXPECT_EQ(text("c/images/a"), "a");
 }
 
+TEST_F(finalize_exec_test, collected_errors_are_known_to_the_run_that_goes_on)
+{
+    folder.file("c/images/a", "a");
+    folder.file("o/x", "text");
+    std::filesystem::create_directories(folder / "o/in-the-way");
+    commands("callext delete_dst=0 dstfile=\"@/o/x\" prg=\"sh\" parh=\"-c\" parh=\"exit 1\";\n"
+             "text_file \"@/o/y\" \"2\" text_file \"@/o/in-the-way\" \"3\"\n"
+             "abort_lock delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\" deleted eof");
+    EXPECT_THAT(run({}, true), testing::Not(testing::AnyOf(0, FINALIZE_ERR_COLLECTED)));
+    std::filesystem::remove(folder / "o/in-the-way");
+    EXPECT_EQ(run({}, true), FINALIZE_ERR_COLLECTED) << log();
+    EXPECT_EQ(text("c/images/a"), "a");
+}
+
+TEST_F(finalize_exec_test, files_copied_or_moved_just_before_can_be_deleted)
+{
+    folder.file("in", "page");
+    std::filesystem::create_directories(folder / "o/d");
+    folder.file("o/d/s", "moved");
+    commands("text_file \"@/o/first\" \"1\" copy \"@/in\" \"@/o/t\" delete_file \"@/o/t\" "
+             "text_file \"@/o/second\" \"2\" move \"@/o/d/s\" \"@/o/s\" delete_empty_dir \"@/o/d\" eof");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_FALSE(std::filesystem::exists(folder / "o/t"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "o/d"));
+    EXPECT_EQ(text("o/s"), "moved");
+}
+
 // A file that cannot get its name ends the job. Those that waited with it are not there either.
 TEST_F(finalize_exec_test, what_could_not_be_brought_to_the_disk_is_done_again)
 {
@@ -424,7 +451,7 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
     EXPECT_EQ(run(), 0) << log();
     EXPECT_EQ(text("o/x"), "page\n");
     int status = 0;
-    while (waitpid(-1, &status, WNOHANG) > 0)
+    while (waitpid(-1, &status, 0) > 0)
         EXPECT_TRUE(WIFSIGNALED(status));
     EXPECT_EQ(errno, ECHILD); // none is left
 }
