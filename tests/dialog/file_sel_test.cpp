@@ -53,3 +53,9 @@ TEST(entry_file_char_event, takes_what_every_file_system_takes)
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "A ä-7");
     gtk_widget_destroy(window);
 }
+
+TEST(file_filter, of_a_layout_script_is_one_text)
+{
+    EXPECT_EQ(file_filter_of("Log file (*.log)").patterns, "*.log");
+    EXPECT_EQ(file_filter_of("*.pdf").patterns, "*.pdf");
+}

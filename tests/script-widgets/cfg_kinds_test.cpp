@@ -1,4 +1,5 @@
 #include "cfg_form.h"
+#include "config/user_talk.h"
 #include "dialog/user.h"
 #include "scanner/clv_inet.h"
 #include "scanner/kvn_remote_ctrl.h"
@@ -59,6 +60,13 @@ TEST(cfg_entry, the_length_is_limited_and_told_and_lines_become_one)
     gtk_entry_set_text(GTK_ENTRY(form.at("L").entry), "one\r\ntwo");
     EXPECT_EQ(form.at("L").value, "onetwo");
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(form.at("L").entry)), "onetwo");
+}
+
+TEST(cfg_entry, a_row_that_does_not_fit_is_left_out)
+{
+    user_talk_set({}); // the message about it goes to standard error
+    cfg_form form("item cfg_entry \"E\" { var = \"E\"; add = \"with_viewport\"; }");
+    EXPECT_FALSE(form.script->errors.empty());
 }
 
 TEST(cfg_check, shows_and_gives_one_and_zero)

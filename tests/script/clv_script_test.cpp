@@ -49,6 +49,17 @@ TEST(clv_script, shows_the_script_or_why_it_cannot)
     gtk_widget_destroy(window);
 }
 
+TEST(clv_script, an_item_that_leaves_its_place_to_the_caller_is_placed)
+{
+    GtkWidget *shown = GTK_WIDGET(g_object_ref_sink(clv_script_from_mem(
+        "item vbox \"r\" { top = 1; item label \"l\" { text = \"Hello\"; } }", nullptr, "r", nullptr)));
+    GList *children = gtk_container_get_children(GTK_CONTAINER(shown));
+    EXPECT_EQ(g_list_length(children), 1u);
+    g_list_free(children);
+    gtk_widget_destroy(shown);
+    g_object_unref(shown);
+}
+
 TEST(clv_script, the_script_goes_with_its_widgets)
 {
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);

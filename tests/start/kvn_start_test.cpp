@@ -134,8 +134,8 @@ TEST_F(kvn_start, a_program_that_works_alone_does_not_wait_for_somebody_to_answe
     end();
 }
 
-// Run by the next test, as a program on a removable drive.
-TEST(kvn_portable, DISABLED_program)
+// What the next test runs as a program on a removable drive.
+void start_on_the_drive()
 {
     ASSERT_TRUE(kvn_read_env({}));
     EXPECT_TRUE(global_prop.portable);
@@ -145,18 +145,18 @@ TEST(kvn_portable, DISABLED_program)
 
 TEST(kvn_portable, a_removable_drive_carries_program_and_data)
 {
+    if (getenv("KVN_TEST_ON_DRIVE"))
+        return start_on_the_drive();
     temp_folder drive;
     std::filesystem::create_directories(drive / "Program/bin");
     std::filesystem::create_directories(drive / "Program/share/korvane");
     std::filesystem::copy_file("/proc/self/exe", drive / "Program/bin/kvn");
     drive.file("Program/kvn-to-go", "");
     setenv("KVN_HOME", "/nowhere", 1);
+    setenv("KVN_TEST_ON_DRIVE", "1", 1);
     process_options options;
     options.log_file = drive / "out";
-    ASSERT_TRUE(process_run({drive / "Program/bin/kvn", "--gtest_filter=kvn_portable.DISABLED_program",
-                             "--gtest_also_run_disabled_tests"},
-                            options)
-                    .ok())
+    ASSERT_TRUE(process_run({drive / "Program/bin/kvn", "--gtest_filter=kvn_portable.*"}, options).ok())
         << read_text(drive / "out");
     EXPECT_THAT(read_text(drive / "out"),
                 HasSubstr("home >" + (drive / "Dravex< cfg >") +
