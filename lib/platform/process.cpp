@@ -6,12 +6,14 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdint>
+#include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <optional>
 #include <poll.h>
 #include <spawn.h>
+#include <sstream>
 #include <sys/eventfd.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -100,13 +102,40 @@ woken wait_child(int child, int stopped, std::optional<clock_type::time_point> u
     }
 }
 
+// While a process starts another program, it shows no environment for a moment.
+bool starts_a_program(const std::filesystem::path &process)
+{
+    std::error_code error;
+    if (std::filesystem::read_symlink(process / "exe", error).empty())
+        return false; // it has ended, or is not ours to look at
+    std::ifstream file(process / "stat");
+    std::string text;
+    std::getline(file, text);
+    constexpr int ENV_START = 50, ENV_END = 51; // fields; the second ends with the last ')'
+    std::istringstream fields(text.substr(text.rfind(')') + 1));
+    unsigned long long start = 0, end = 0;
+    int number = 3;
+    for (std::string field; fields >> field; ++number) {
+        if (number == ENV_START)
+            start = std::strtoull(field.c_str(), nullptr, 10);
+        if (number == ENV_END)
+            end = std::strtoull(field.c_str(), nullptr, 10);
+    }
+    return end == 0 || end > start; // the latter: it has just started
+}
+
 bool has_variable(const std::filesystem::path &process, const std::string &variable)
 {
-    std::ifstream environment(process / "environ");
-    for (std::string each; std::getline(environment, each, '\0');)
-        if (each == variable)
-            return true;
-    return false;
+    for (;;) {
+        std::ifstream environment(process / "environ");
+        bool is_empty = true;
+        for (std::string each; std::getline(environment, each, '\0'); is_empty = false)
+            if (each == variable)
+                return true;
+        if (!is_empty || !starts_a_program(process))
+            return false;
+        std::this_thread::yield();
+    }
 }
 
 } // namespace

@@ -63,6 +63,24 @@ TEST(process, what_an_owner_started_can_be_ended_later)
     EXPECT_TRUE(read_text("/proc/" + std::to_string(pid) + "/environ").empty()); // whoever reaps it
 }
 
+TEST(process, one_that_keeps_starting_other_programs_does_not_escape_its_end)
+{
+    temp_folder folder;
+    process_options options;
+    options.owner = folder.path();
+    const std::string script = folder.file("restless", "echo $$ >\"$1\"; exec sh \"$0\" \"$1\"\n");
+    for (int round = 0; round < 50; ++round) {
+        ASSERT_TRUE(process_run({"sh", "-c", "setsid sh \"$0\" \"$1\" >/dev/null 2>&1 & sleep 0.01", script,
+                                 folder / "pid"},
+                                options)
+                        .ok());
+        ASSERT_TRUE(process_end_owned(folder.path()));
+        std::filesystem::remove(folder / "pid");
+        std::this_thread::sleep_for(5ms);
+        ASSERT_FALSE(std::filesystem::exists(folder / "pid")) << "round " << round;
+    }
+}
+
 TEST(process, a_stop_ends_a_child_that_will_not_listen)
 {
     std::stop_source source;
