@@ -1,0 +1,28 @@
+#pragma once
+
+#include "dialog/clv_dialog.h"
+#include "naming/clv_index_list.h"
+
+#include <memory>
+#include <string>
+
+// The "Index String Editor": builds an index string from the variables that its field may use, and tells what
+// is wrong with it while it is typed. The run gives 0 when the string is taken.
+
+GType clv_index_select_get_type();
+#define CLV_IS_INDEX_SELECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_select_get_type())
+
+GtkWidget *clv_index_select_new();
+void clv_index_select_set_policy(GtkWidget *dialog, int bits); // clv_index_list_policy
+void clv_index_select_clr_policy(GtkWidget *dialog, int bits);
+void clv_index_select_set_wise(GtkWidget *dialog, unsigned mask);     // the variables offered
+void clv_index_select_set_wise_rem(GtkWidget *dialog, unsigned mask); // and those that are not
+void clv_index_select_set_flags(GtkWidget *dialog, unsigned flags);   // of clv_index_string_split
+void clv_index_select_set_title(GtkWidget *dialog, const char *text, bool plain = false);
+void clv_index_select_set_index_string(GtkWidget *dialog, std::shared_ptr<const clv_index_list> variables,
+                                       const char *text);
+std::string clv_index_select_get_index_string(GtkWidget *dialog);
+
+// Edits the text of a ClvIndexEntry in the dialog, above the window of `widget`. `wise` is the field's bit.
+void clv_index_select_edit(GtkWidget *widget, GtkWidget *entry,
+                           std::shared_ptr<const clv_index_list> variables, int policy, unsigned wise);

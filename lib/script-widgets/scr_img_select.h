@@ -1,0 +1,20 @@
+#pragma once
+
+#include "dialog/widget_class.h"
+
+#include <vector>
+
+// The panel in which the user collects images of the job and moves them together before or after another one.
+// The image manager shows them and moves them; the panel talks to it by signals only.
+
+GType scr_img_select_get_type();
+#define SCR_IS_IMG_SELECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_img_select_get_type())
+GtkWidget *scr_img_select_new();
+
+struct img_select_entry {
+    int image_pos; // from 1, as the user counts
+    int list_pos;  // in the job's page list
+};
+// The record that "signal-img-mng-intern-exec-move-list" carries: first where to, then what. Who moves the
+// images takes the list out of it.
+using scr_img_select_list = std::vector<img_select_entry>;

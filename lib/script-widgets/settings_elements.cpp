@@ -1,0 +1,3 @@
+#include "script-widgets/elements.h"
+
+std::span<const kvn_script_element> scr_settings_elements() { return {}; }

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+// A mask is a named text that describes a set of tools on an image, stored once and used for later images of
+// the job. The scan tool and the main program each keep theirs in a settings file of the job. The name
+// "current" stands for the tools on screen: it is never stored. `job` is the job's directory.
+
+enum mask_typ { MASK_MAIN = 1, MASK_TOOL = 2 };
+
+std::string tool_misc_save_restore_mask_gen_file(const char *job, int typ);            // empty: no job
+int tool_misc_save_mask(const char *job, const char *name, const char *mask, int typ); // 0, or 1: not stored
+std::optional<std::string> tool_misc_load_mask(const char *job, const char *name, int typ); // nothing: none
+
+// The mask last used in a numbered slot of a window, `prefix`. Nothing: no job.
+int tool_misc_save_mask_name(const char *job, const char *name, const char *prefix, int number, int typ);
+std::optional<std::string> tool_misc_read_mask_name(const char *job, const char *prefix, int number, int typ);
