@@ -8,7 +8,7 @@ namespace
 
 struct clv_set_browser {
     explicit clv_set_browser(GtkWidget *self);
-    void browse();
+    void browse() const;
 
     GtkWidget *entry = gtk_entry_new();
     int policy = 0;
@@ -20,10 +20,14 @@ clv_set_browser::clv_set_browser(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(self), entry, TRUE, TRUE, 0);
     gtk_widget_show(entry);
     on_signal(entry, "changed", [self] { g_signal_emit_by_name(self, "changed"); });
-    clv_box_add_button(self, lang_get_string("common", "_Browser"), nullptr, [this] { browse(); });
+    clv_box_add_button(self, lang_get_string("common", "_Browser"), nullptr, [this, self] {
+        g_object_ref(self); // a change of the settings may build their rows anew
+        browse();
+        g_object_unref(self);
+    });
 }
 
-void clv_set_browser::browse()
+void clv_set_browser::browse() const
 {
     const std::string now = gtk_entry_get_text(GTK_ENTRY(entry));
     std::string chosen;
