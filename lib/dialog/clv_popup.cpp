@@ -148,10 +148,13 @@ GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer,
     return button;
 }
 
-int clv_popup_run(GtkWidget *popup, GtkWidget *parent)
+int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer)
 {
     g_object_ref(popup); // the answer outlives the window
-    place(popup, parent);
+    if (at_pointer)
+        gtk_window_set_position(GTK_WINDOW(popup), GTK_WIN_POS_MOUSE);
+    else
+        place(popup, parent);
     gtk_window_set_modal(GTK_WINDOW(popup), TRUE);
     {
         modal_loop loop(popup, parent);

@@ -1,0 +1,65 @@
+#include "dialog/dialog_rows.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "settings/set_editor_class.h"
+
+namespace
+{
+
+struct clv_set_browser {
+    explicit clv_set_browser(GtkWidget *self);
+    void browse() const;
+
+    GtkWidget *entry = gtk_entry_new();
+    int policy = 0;
+};
+
+clv_set_browser::clv_set_browser(GtkWidget *self)
+{
+    gtk_box_set_spacing(GTK_BOX(self), 2);
+    gtk_box_pack_start(GTK_BOX(self), entry, TRUE, TRUE, 0);
+    gtk_widget_show(entry);
+    on_signal(entry, "changed", [self] { g_signal_emit_by_name(self, "changed"); });
+    clv_box_add_button(self, lang_get_string("common", "_Browser"), nullptr, [this, self] {
+        g_object_ref(self); // a change of the settings may build their rows anew
+        browse();
+        g_object_unref(self);
+    });
+}
+
+void clv_set_browser::browse() const
+{
+    const std::string now = gtk_entry_get_text(GTK_ENTRY(entry));
+    std::string chosen;
+    if (policy & SET_BROWSER_FILE) {
+        const path_parts parts = clv_split_path_file(now);
+        chosen = file_sel_read(entry, nullptr, parts.directory.c_str(), parts.file.c_str());
+    } else {
+        chosen = dir_sel(entry, nullptr, now.c_str());
+    }
+    if (!chosen.empty())
+        gtk_entry_set_text(GTK_ENTRY(entry), chosen.c_str());
+}
+
+constexpr set_functions FUNCTIONS = {
+    .set_text =
+        [](GtkWidget *self, const char *text) {
+            gtk_entry_set_text(GTK_ENTRY(members<clv_set_browser>(self).entry), text ? text : "");
+        },
+    .get_text = [](GtkWidget *self) -> std::string {
+        return gtk_entry_get_text(GTK_ENTRY(members<clv_set_browser>(self).entry));
+    },
+};
+
+} // namespace
+
+GtkWidget *clv_set_browser_new()
+{
+    static const GType type = set_editor_class<clv_set_browser>("ClvSetBrowser", GTK_TYPE_HBOX, FUNCTIONS);
+    return widget_new(type);
+}
+
+void clv_set_browser_set_policy(GtkWidget *editor, int bits)
+{
+    members<clv_set_browser>(editor).policy |= bits;
+}

@@ -1,0 +1,113 @@
+#include "settings/set_editors.h"
+
+#include "foundation/clv_str.h"
+#include "settings/set_editor_class.h"
+
+#include <algorithm>
+
+namespace
+{
+
+GQuark functions_key() { return g_quark_from_static_string("set-functions"); }
+
+// ---- one line ----
+
+constexpr set_functions STR_FUNCTIONS = {
+    .set_text = [](GtkWidget *self,
+                   const char *text) { gtk_entry_set_text(GTK_ENTRY(self), text ? text : ""); },
+    .get_text = [](GtkWidget *self) -> std::string { return gtk_entry_get_text(GTK_ENTRY(self)); },
+};
+
+// ---- a colour ----
+
+struct clv_set_color {
+    explicit clv_set_color(GtkWidget *self)
+    {
+        on_signal(self, "color-set", [self] { g_signal_emit_by_name(self, "changed"); });
+    }
+};
+
+void set_color(GtkWidget *self, const char *text)
+{
+    GdkColor color;
+    if (text && gdk_color_parse(text, &color))
+        gtk_color_button_set_color(GTK_COLOR_BUTTON(self), &color);
+}
+
+std::string get_color(GtkWidget *self)
+{
+    GdkColor color;
+    gtk_color_button_get_color(GTK_COLOR_BUTTON(self), &color);
+    gchar *text = gdk_color_to_string(&color);
+    const std::string result = text;
+    g_free(text);
+    return result;
+}
+
+constexpr set_functions COLOR_FUNCTIONS = {.set_text = set_color, .get_text = get_color};
+
+// ---- on and off ----
+
+struct clv_set_check {
+    explicit clv_set_check(GtkWidget *self)
+    {
+        on_signal(self, "toggled", [self] { g_signal_emit_by_name(self, "changed"); });
+    }
+    std::string off = "false", on = "true";
+};
+
+void set_check(GtkWidget *self, const char *text)
+{
+    constexpr const char *ON[] = {"1", "yes", "on", "true"};
+    const bool on =
+        text && std::ranges::any_of(ON, [text](const char *one) { return clv_str_same(text, one); });
+    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(self), on);
+}
+
+std::string get_check(GtkWidget *self)
+{
+    const clv_set_check &check = members<clv_set_check>(self);
+    return gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(self)) ? check.on : check.off;
+}
+
+constexpr set_functions CHECK_FUNCTIONS = {.set_text = set_check, .get_text = get_check};
+
+} // namespace
+
+GType set_editor_offers(GType type, const set_functions &functions)
+{
+    g_type_set_qdata(type, functions_key(), const_cast<set_functions *>(&functions));
+    return type;
+}
+
+const set_functions &set_editor_functions(GtkWidget *editor)
+{
+    return *static_cast<const set_functions *>(g_type_get_qdata(G_OBJECT_TYPE(editor), functions_key()));
+}
+
+GtkWidget *clv_set_str_new()
+{
+    static const GType type = set_editor_offers(widget_subclass("ClvSetStr", GTK_TYPE_ENTRY), STR_FUNCTIONS);
+    return widget_new(type);
+}
+
+GtkWidget *clv_set_color_new()
+{
+    static const GType type =
+        set_editor_class<clv_set_color>("ClvSetColor", GTK_TYPE_COLOR_BUTTON, COLOR_FUNCTIONS);
+    return widget_new(type);
+}
+
+GtkWidget *clv_set_check_new()
+{
+    static const GType type =
+        set_editor_class<clv_set_check>("ClvSetCheck", GTK_TYPE_CHECK_BUTTON, CHECK_FUNCTIONS);
+    return widget_new(type);
+}
+
+void clv_set_check_set_false(GtkWidget *editor, const char *text)
+{
+    members<clv_set_check>(editor).off = text;
+}
+
+void clv_set_check_set_true(GtkWidget *editor, const char *text) { members<clv_set_check>(editor).on = text; }

@@ -1,0 +1,116 @@
+#include "config/kvn_env.h"
+#include "dialog/user.h"
+#include "settings/set_editors.h"
+#include "temp_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+// An editor in no window, and how often it has told of a change.
+struct edited {
+    explicit edited(GtkWidget *widget_, const char *signal = "changed") : widget(widget_)
+    {
+        g_object_ref_sink(widget);
+        on_signal(widget, signal, [this] { ++changes; });
+    }
+    ~edited()
+    {
+        gtk_widget_destroy(widget);
+        g_object_unref(widget);
+    }
+    void set(const char *text) { set_editor_functions(widget).set_text(widget, text); }
+    std::string get() { return set_editor_functions(widget).get_text(widget); }
+
+    GtkWidget *widget;
+    int changes = 0;
+};
+
+TEST(set_editors, values_come_back_as_they_were_set)
+{
+    const struct {
+        GtkWidget *(*make)();
+        const char *set, *shown;
+    } cases[] = {
+        {clv_set_str_new, "Box 17", "Box 17"},
+        {clv_set_str_new, nullptr, ""},
+        {clv_set_browser_new, "/scans/today", "/scans/today"},
+        {clv_set_browser_new, nullptr, ""},
+        {clv_set_color_new, "#123456", "#121234345656"},
+        {clv_set_check_new, "YES", "true"},
+        {clv_set_check_new, "1", "true"},
+        {clv_set_check_new, "True", "true"},
+        {clv_set_check_new, "perhaps", "false"},
+        {clv_set_check_new, nullptr, "false"},
+    };
+    for (const auto &one : cases) {
+        edited editor(one.make());
+        editor.set("on");
+        editor.set(one.set);
+        EXPECT_EQ(editor.get(), one.shown) << G_OBJECT_TYPE_NAME(editor.widget);
+        const int changes = editor.changes;
+        editor.set(one.set); // as a row does after each change of the user
+        EXPECT_EQ(editor.changes, changes) << G_OBJECT_TYPE_NAME(editor.widget);
+    }
+}
+
+TEST(set_editors, a_check_gives_the_texts_of_its_setting)
+{
+    edited editor(clv_set_check_new());
+    clv_set_check_set_false(editor.widget, "no");
+    clv_set_check_set_true(editor.widget, "yes");
+    EXPECT_EQ(editor.get(), "no");
+    gtk_button_clicked(GTK_BUTTON(editor.widget));
+    EXPECT_EQ(editor.get(), "yes");
+    EXPECT_EQ(editor.changes, 1);
+}
+
+TEST(set_editors, languages_are_those_installed)
+{
+    const temp_folder tessdata;
+    for (const char *code : {"deu", "eng", "fra"})
+        tessdata.file(std::string(code) + ".traineddata", "");
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_tesseract_tessdata = tessdata.path();
+    edited editor(clv_set_tess_lang_new());
+    for (const auto &[set, shown] : std::initializer_list<std::pair<const char *, const char *>>{
+             {"fra", "fra"}, {nullptr, "eng"}, {"", ""}, {"deu", "deu"}, {"xyz", ""}}) {
+        editor.set(set);
+        EXPECT_EQ(editor.get(), shown);
+    }
+    KVN_ENV = nullptr;
+}
+
+TEST(set_editors, a_browser_starts_at_its_file_and_takes_the_chosen_one)
+{
+    const temp_folder folder;
+    const std::string before = folder.file("old.txt", ""), after = folder.file("new.txt", "");
+    edited editor(clv_set_browser_new());
+    clv_set_browser_set_policy(editor.widget, SET_BROWSER_FILE);
+    editor.set(before.c_str());
+    const user chooses([&](GtkWidget *chooser) { choose_file(chooser, after); });
+    gtk_button_clicked(GTK_BUTTON(find_button(editor.widget, "Browser")));
+    EXPECT_EQ(editor.get(), after);
+}
+
+TEST(par_combo, shows_labels_and_gives_values)
+{
+    edited combo(clv_par_combo_new(), "par-changed");
+    EXPECT_EQ(clv_par_combo_get_active_par(combo.widget), "");
+    clv_par_combo_add(combo.widget, "Schwarzweiß", "BW");
+    clv_par_combo_add(combo.widget, "Farbe", "color");
+    for (const auto &[set, shown] : std::initializer_list<std::pair<const char *, const char *>>{
+             {"Color", "color"}, {"gray", "BW"}, {"color", "color"}, {nullptr, "color"}}) {
+        clv_par_combo_set_active_par(combo.widget, set);
+        EXPECT_EQ(clv_par_combo_get_active_par(combo.widget), shown);
+    }
+    EXPECT_EQ(combo.changes, 3);
+    EXPECT_TRUE(clv_par_combo_search(combo.widget, "weiß"));
+    EXPECT_TRUE(clv_par_combo_search(combo.widget, "bw"));
+    EXPECT_FALSE(clv_par_combo_search(combo.widget, "gray"));
+    clv_par_combo_clear(combo.widget);
+    EXPECT_EQ(clv_par_combo_get_active_par(combo.widget), "");
+}
+
+} // namespace
