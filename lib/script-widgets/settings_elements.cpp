@@ -1,5 +1,7 @@
 #include "script-widgets/elements.h"
 
+#include "script/script_module.h"
+#include "settings/clv_parbox.h"
 #include "settings/clv_set.h"
 
 namespace
@@ -45,12 +47,31 @@ GtkWidget *clv_set_script(kvn_script &script, kvn_script_item &item, GtkWidget *
     return set;
 }
 
+GtkWidget *clv_parbox_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    if (!parent || !GTK_IS_CONTAINER(parent)) {
+        kvn_script_printf_error(script,
+                                "clv_parbox_script: ERROR: parent must be a GTK_CONTAINER or GTK_BOX");
+        return nullptr;
+    }
+    GtkWidget *parbox = clv_parbox_new(kvn_script_get_uint(item, "mask", 0));
+    clv_parbox_set_sizes(parbox, {.label = kvn_script_get_int(item, "label_size", 0),
+                                  .setting = kvn_script_get_int(item, "setting_size", 0),
+                                  .fixed = kvn_script_get_int(item, "fixed_size", 0)});
+    clv_parbox_set_layout(parbox, kvn_script_get_str(item, "layout"));
+    const int slot = kvn_script_get_int(item, "slot", SLOT_MAIN);
+    clv_parbox_set_slot(parbox, slot);
+    clv_parbox_set_drx_par(parbox, script_module_get_drx_par(slot)); // a scanner may be connected already
+    return scr_pack(script, item, parent, parbox);
+}
+
 } // namespace
 
 std::span<const kvn_script_element> scr_settings_elements()
 {
     static constexpr kvn_script_element rows[] = {
         {"set", clv_set_script},
+        {"parbox", clv_parbox_script},
     };
     return rows;
 }

@@ -100,6 +100,7 @@ GtkWidget *new_label(const char *text)
 {
     GtkWidget *label = gtk_label_new(text);
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
+    gtk_misc_set_padding(GTK_MISC(label), 4, 0);
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
     return label;
 }
