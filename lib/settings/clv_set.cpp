@@ -496,10 +496,12 @@ void clv_set_signal_settings_init(GtkWidget *set, bool follow, int slot)
     self_of(set).slot = slot;
     if (!follow)
         return kvn_script_signal_rem(set, SIGNAL);
-    kvn_script_signal_listen(nullptr, set, SIGNAL, [set](const script_signal_call &) {
-        clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot));
+    const auto bind = [set] { clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot)); };
+    kvn_script_signal_listen(nullptr, set, SIGNAL, [bind](const script_signal_call &) {
+        bind();
         return 0;
     });
+    bind(); // a scanner may be connected already
 }
 
 // ---- how a range shows its number ----
