@@ -282,7 +282,8 @@ void need_editor(clv_set &row, const drx_par_entry &entry)
         return;
     give_variables(row);
     gtk_widget_set_tooltip_text(row.editor, or_null(row.tooltip));
-    gtk_box_pack_start(GTK_BOX(row.self), row.editor, TRUE, TRUE, 0);
+    const bool fills = kind != ICON;
+    gtk_box_pack_start(GTK_BOX(row.self), row.editor, fills, fills, 0);
     gtk_widget_show(row.editor);
 }
 
