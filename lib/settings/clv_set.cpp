@@ -282,7 +282,8 @@ void need_editor(clv_set &row, const drx_par_entry &entry)
         return;
     give_variables(row);
     gtk_widget_set_tooltip_text(row.editor, or_null(row.tooltip));
-    gtk_box_pack_start(GTK_BOX(row.self), row.editor, TRUE, TRUE, 0);
+    const bool fills = kind != ICON;
+    gtk_box_pack_start(GTK_BOX(row.self), row.editor, fills, fills, 0);
     gtk_widget_show(row.editor);
 }
 
@@ -496,10 +497,12 @@ void clv_set_signal_settings_init(GtkWidget *set, bool follow, int slot)
     self_of(set).slot = slot;
     if (!follow)
         return kvn_script_signal_rem(set, SIGNAL);
-    kvn_script_signal_listen(nullptr, set, SIGNAL, [set](const script_signal_call &) {
-        clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot));
+    const auto bind = [set] { clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot)); };
+    kvn_script_signal_listen(nullptr, set, SIGNAL, [bind](const script_signal_call &) {
+        bind();
         return 0;
     });
+    bind(); // a scanner may be connected already
 }
 
 // ---- how a range shows its number ----

@@ -3,6 +3,7 @@
 #include "dialog/clv_int_str_entry.h"
 #include "dialog/clv_popup.h"
 #include "foundation/lang.h"
+#include "settings/clv_parbox_top.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,6 +21,21 @@ std::optional<double> number_of(std::string text)
     if (end == text.c_str() || !std::isfinite(number))
         return {};
     return number;
+}
+
+int run(GtkWidget *popup, GtkWidget *slider)
+{
+    GtkWidget *window = gtk_widget_get_toplevel(slider);
+    if (!CLV_IS_PARBOX_TOP(window))
+        return clv_popup_run(popup, slider, true);
+    g_object_ref(window);
+    clv_parbox_top_set_stop_focus_out(window, true); // some close when the user turns away
+    const int answer = clv_popup_run(popup, slider, true);
+    if (gtk_widget_get_visible(window))
+        gtk_window_present(GTK_WINDOW(window));
+    clv_parbox_top_set_stop_focus_out(window, false);
+    g_object_unref(window);
+    return answer;
 }
 
 } // namespace
@@ -46,6 +62,6 @@ std::optional<double> set_value_dialog(GtkWidget *slider, const settings_label &
     std::string text = start; // the entry goes with the window
     on_signal(entry, "changed", [&] { text = gtk_entry_get_text(GTK_ENTRY(entry)); });
     g_signal_connect_object(slider, "destroy", G_CALLBACK(gtk_widget_destroy), popup, G_CONNECT_SWAPPED);
-    const int answer = clv_popup_run(popup, slider, true);
+    const int answer = run(popup, slider);
     return answer == OK ? number_of(text) : std::nullopt;
 }
