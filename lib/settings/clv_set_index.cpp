@@ -58,16 +58,21 @@ std::string get_error(GtkWidget *self)
                                    editor.split_flags);
 }
 
+std::string get_text(GtkWidget *self) { return clv_index_entry_get_text(members<clv_set_index>(self).entry); }
+
+void set_text(GtkWidget *self, const char *text)
+{
+    if (get_text(self) != (text ? text : "")) // a "\\" that means "/" may stay, and the cursor too
+        clv_index_entry_set_text(members<clv_set_index>(self).entry, text);
+}
+
+void set_variables(GtkWidget *self, std::shared_ptr<const clv_index_list> variables)
+{
+    members<clv_set_index>(self).variables = std::move(variables);
+}
+
 constexpr set_functions FUNCTIONS = {
-    .set_text = [](GtkWidget *self,
-                   const char *text) { clv_index_entry_set_text(members<clv_set_index>(self).entry, text); },
-    .get_text = [](GtkWidget *self) { return clv_index_entry_get_text(members<clv_set_index>(self).entry); },
-    .get_error = get_error,
-    .set_data =
-        [](GtkWidget *self, std::shared_ptr<const clv_index_list> variables) {
-            members<clv_set_index>(self).variables = std::move(variables);
-        },
-};
+    .set_text = set_text, .get_text = get_text, .get_error = get_error, .set_data = set_variables};
 
 } // namespace
 

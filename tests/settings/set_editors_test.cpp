@@ -1,7 +1,10 @@
 #include "config/kvn_env.h"
 #include "dialog/user.h"
+#include "script/script_module.h"
 #include "settings/set_editors.h"
 #include "temp_folder.h"
+#include "view/mask_file.h"
+#include "view/mask_job.h"
 
 #include <gtest/gtest.h>
 
@@ -35,6 +38,8 @@ TEST(set_editors, values_come_back_as_they_were_set)
     } cases[] = {
         {clv_set_str_new, "Box 17", "Box 17"},
         {clv_set_str_new, nullptr, ""},
+        {clv_set_text_view_new, "one\ntwo ä\n", "one\ntwo ä\n"},
+        {clv_set_text_view_new, nullptr, ""},
         {clv_set_browser_new, "/scans/today", "/scans/today"},
         {clv_set_browser_new, nullptr, ""},
         {clv_set_color_new, "#123456", "#121234345656"},
@@ -80,6 +85,21 @@ TEST(set_editors, languages_are_those_installed)
         EXPECT_EQ(editor.get(), shown);
     }
     KVN_ENV = nullptr;
+}
+
+TEST(set_editors, masks_are_those_of_the_job)
+{
+    const mask_job job;
+    script_module_set_job_capture_path(job.path);
+    tool_misc_save_mask(job.path, "Left", "nop;", MASK_TOOL);
+    edited editor(clv_set_mask_combo_new());
+    editor.set("Left");
+    EXPECT_EQ(editor.get(), "");
+    clv_set_mask_combo_set_typ(editor.widget, MASK_TOOL);
+    clv_set_mask_combo_refresh(editor.widget);
+    editor.set("Left");
+    EXPECT_EQ(editor.get(), "Left");
+    EXPECT_EQ(editor.changes, 1);
 }
 
 TEST(set_editors, a_browser_starts_at_its_file_and_takes_the_chosen_one)
