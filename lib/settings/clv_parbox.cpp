@@ -231,8 +231,8 @@ void clv_parbox::bind(std::shared_ptr<drx_par> set)
     GtkWidget *content = rows_area = gtk_vbox_new(FALSE, 0);
     if (!has(PARBOX_NO_SCROLL)) {
         rows_area = gtk_scrolled_window_new(nullptr, nullptr);
-        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(rows_area), GTK_POLICY_AUTOMATIC,
-                                       GTK_POLICY_ALWAYS);
+        // Not to the sides: the headers stand above their columns.
+        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(rows_area), GTK_POLICY_NEVER, GTK_POLICY_ALWAYS);
         gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(rows_area), content);
         gtk_viewport_set_shadow_type(GTK_VIEWPORT(gtk_widget_get_parent(content)), GTK_SHADOW_NONE);
     }
@@ -261,7 +261,7 @@ void clv_parbox::run_layout(GtkWidget *content)
         fflush(stdout);
     };
     const auto set_size = [&](int &size, const char *what, int number) {
-        constexpr int most = 4000; // no screen is wider
+        constexpr int most = 1000; // or the window would not fit on a screen
         size = std::clamp(number, 0, most);
         apply_sizes();
         trace(what, std::to_string(number));
