@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "dialog/dialog_rows.h"
 #include "editors/clv_index_entry.h"
 #include "editors/clv_index_list_panel.h"
@@ -34,8 +35,8 @@ clv_set_index::clv_set_index(GtkWidget *self)
 void clv_set_index::edit() const
 {
     GtkWidget *dialog = clv_index_select_new();
-    const std::string window = gtk_widget_get_name(gtk_widget_get_toplevel(entry));
-    gtk_widget_set_name(dialog, (window + ".ClvIndexListEdit").c_str());
+    const char *window = gtk_widget_get_name(gtk_widget_get_toplevel(entry));
+    gtk_widget_set_name(dialog, kvn_cfg_build_name({window, "ClvIndexListEdit"}).c_str());
     clv_index_select_set_title(dialog, title.empty() ? lang_get_string("common", "Edit") : title.c_str());
     clv_index_select_set_flags(dialog, split_flags);
     clv_index_select_set_wise(dialog, wise);
