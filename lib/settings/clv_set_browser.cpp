@@ -1,5 +1,6 @@
 #include "dialog/dialog_rows.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "settings/set_editor_class.h"
 
@@ -41,15 +42,18 @@ void clv_set_browser::browse() const
         gtk_entry_set_text(GTK_ENTRY(entry), chosen.c_str());
 }
 
-constexpr set_functions FUNCTIONS = {
-    .set_text =
-        [](GtkWidget *self, const char *text) {
-            gtk_entry_set_text(GTK_ENTRY(members<clv_set_browser>(self).entry), text ? text : "");
-        },
-    .get_text = [](GtkWidget *self) -> std::string {
-        return gtk_entry_get_text(GTK_ENTRY(members<clv_set_browser>(self).entry));
-    },
-};
+void set_text(GtkWidget *self, const char *text)
+{
+    gtk_entry_set_text(GTK_ENTRY(members<clv_set_browser>(self).entry),
+                       clv_str_valid(text ? text : "").c_str());
+}
+
+std::string get_text(GtkWidget *self)
+{
+    return gtk_entry_get_text(GTK_ENTRY(members<clv_set_browser>(self).entry));
+}
+
+constexpr set_functions FUNCTIONS = {.set_text = set_text, .get_text = get_text};
 
 } // namespace
 
