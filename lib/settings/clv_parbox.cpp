@@ -31,7 +31,8 @@ enum search_in { SEARCH_SETTING, SEARCH_VALUE, SEARCH_BOTH };
 struct parbox_row {
     std::string name, searched = {}; // in small letters: its label and its name; empty: a separator
     int page;                        // -1: on none
-    GtkWidget *box, *editor = nullptr, *native_editor = nullptr, *lock = nullptr; // null: it has none
+    GtkWidget *box, *widgets, *editor = nullptr, *native_editor = nullptr,
+                              *lock = nullptr; // null: it has none
 };
 
 // Where rows go: the box, or one of its pages.
@@ -108,6 +109,18 @@ GtkWidget *new_label(const char *text)
 void pack(GtkWidget *box, GtkWidget *widget, guint padding = 0)
 {
     gtk_box_pack_start(GTK_BOX(box), widget, FALSE, FALSE, padding);
+}
+
+// The notebook takes the height of its page, not of the longest one: there is nothing to scroll through
+// below.
+void fit_page(GtkNotebook *notebook, GtkRequisition *size)
+{
+    int longest = 0;
+    for (int i = 0; i < gtk_notebook_get_n_pages(notebook); ++i)
+        if (GtkWidget *page = gtk_notebook_get_nth_page(notebook, i); gtk_widget_get_visible(page))
+            longest = std::max(longest, page->requisition.height);
+    if (GtkWidget *page = gtk_notebook_get_nth_page(notebook, gtk_notebook_get_current_page(notebook)))
+        size->height -= longest - std::min(longest, page->requisition.height);
 }
 
 // ---- the widgets that stay ----
@@ -341,6 +354,8 @@ GtkWidget *clv_parbox::add_notebook(GtkWidget *content)
         page = static_cast<int>(at - pages.begin());
         drx_par_set_undo_group(*par, page);
     });
+    if (!has(PARBOX_NO_SCROLL))
+        g_signal_connect(notebook, "size-request", G_CALLBACK(fit_page), nullptr);
     gtk_widget_show(notebook);
     pack(content, notebook);
     return notebook;
@@ -359,8 +374,13 @@ void clv_parbox::add_row(const parbox_place &place, const drx_par_entry &entry)
 {
     if (entry.typ == DRX_PAR_UPDATE)
         return;
-    parbox_row row = {.name = entry.name, .page = place.page, .box = gtk_hbox_new(FALSE, 2)};
+    parbox_row row = {.name = entry.name,
+                      .page = place.page,
+                      .box = gtk_event_box_new(),
+                      .widgets = gtk_hbox_new(FALSE, 2)};
     pack(place.box, row.box, 2);
+    gtk_container_add(GTK_CONTAINER(row.box), row.widgets);
+    gtk_widget_show(row.widgets);
     if (entry.typ == DRX_PAR_SEPARATOR) {
         row.editor = add_editor(row, {}, sizes.label + sizes.setting, false);
         rows.push_back(std::move(row));
@@ -376,7 +396,7 @@ void clv_parbox::add_row(const parbox_place &place, const drx_par_entry &entry)
         gtk_widget_set_size_request(caption, sizes.label, -1);
         gtk_widget_set_tooltip_text(caption, label.description.empty() ? nullptr : label.description.c_str());
         gtk_widget_show(caption);
-        pack(row.box, caption);
+        pack(row.widgets, caption);
     };
     add_label(label.text);
     row.editor = add_editor(row, label, sizes.setting, false);
@@ -384,7 +404,7 @@ void clv_parbox::add_row(const parbox_place &place, const drx_par_entry &entry)
         row.lock = gtk_check_button_new();
         gtk_widget_set_size_request(row.lock, sizes.fixed, -1);
         gtk_widget_show(row.lock);
-        pack(row.box, row.lock);
+        pack(row.widgets, row.lock);
         on_signal(row.lock, "toggled", [this, lock = row.lock, name = row.name] {
             set_lock(name, gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(lock)));
         });
@@ -408,7 +428,7 @@ GtkWidget *clv_parbox::add_editor(const parbox_row &row, const settings_label &l
     clv_set_setting(editor, row.name.c_str());
     clv_set_drx_par(editor, par);
     clv_set_set_data(editor, variables);
-    pack(row.box, editor);
+    pack(row.widgets, editor);
     on_signal(editor, "parameter_changed", [this, editor] {
         const std::string error = clv_set_get_err_str(editor);
         g_signal_emit_by_name(self, "changed", error.empty() ? nullptr : error.c_str());
