@@ -25,11 +25,12 @@ clv_set_index::clv_set_index(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(self), entry, TRUE, TRUE, 0);
     gtk_widget_show(entry);
     on_signal(entry, "changed", [self] { g_signal_emit_by_name(self, "changed"); });
-    clv_box_add_button(self, lang_get_string("job", "_Edit"), nullptr, [this, self] {
+    GtkWidget *button = clv_box_add_button(self, lang_get_string("job", "_Edit"), nullptr, [this, self] {
         g_object_ref(self); // a change of the settings may build their rows anew
         edit();
         g_object_unref(self);
     });
+    gtk_widget_set_size_request(button, -1, -1); // most of a row is for the text
 }
 
 void clv_set_index::edit() const
