@@ -44,7 +44,8 @@ std::optional<double> set_value_dialog(GtkWidget *slider, const settings_label &
                                        const std::string &start, bool typed)
 {
     GtkWidget *popup = clv_popup_new();
-    gtk_window_set_title(GTK_WINDOW(popup), label.text.c_str());
+    gtk_window_set_title(GTK_WINDOW(popup),
+                         label.text.empty() ? lang_get_string("setting", "Scale Value") : label.text.c_str());
     GtkWidget *entry = clv_int_str_entry_new();
     clv_int_str_entry_set_policy(entry, INT_STR_DECIMAL);
     gtk_entry_set_activates_default(GTK_ENTRY(entry), TRUE);

@@ -129,6 +129,45 @@ TEST(ClvSet, ASliderReachesBothEndsAndWritesWhereItStands)
     EXPECT_EQ(gtk_adjustment_get_upper(place) - gtk_adjustment_get_page_size(place), 100);
 }
 
+TEST(ClvSet, AMoveThatIsUnderWayIsNeitherDisturbedNorLost)
+{
+    window_of_rows rows;
+    GtkWidget *row = rows.row("brightness");
+    rows.show();
+    gtk_widget_grab_focus(slider(row));
+    press(rows.window, GDK_KEY_Right);
+    rows.set("dpi:400"); // before the pause after which the slider reports its move
+    EXPECT_EQ(position(row), 51);
+    EXPECT_TRUE(wait_until([&] { return rows.value("brightness") == "51"; }));
+    press(rows.window, GDK_KEY_Right);
+    gtk_widget_destroy(row);
+    EXPECT_EQ(rows.value("brightness"), "52");
+}
+
+TEST(ClvSet, TheWheelScrollsAListOfRowsAndChangesNone)
+{
+    window_of_rows rows;
+    GtkWidget *list = gtk_scrolled_window_new(nullptr, nullptr), *content = gtk_vbox_new(FALSE, 0);
+    gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(list), content);
+    gtk_box_pack_start(GTK_BOX(rows.box), list, TRUE, TRUE, 0);
+    for (const char *name : {"brightness", "colormode", "title"})
+        gtk_widget_reparent(rows.row(name), content);
+    rows.show();
+    GtkAdjustment *scrolled = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(list));
+    for (GtkWidget *editor : {slider(content), combo(content)}) {
+        gtk_adjustment_set_value(scrolled, 0);
+        GdkEvent *event = gdk_event_new(GDK_SCROLL);
+        event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(editor)));
+        event->scroll.direction = GDK_SCROLL_DOWN;
+        gtk_propagate_event(editor, event);
+        gdk_event_free(event);
+        EXPECT_GT(gtk_adjustment_get_value(scrolled), 0);
+    }
+    wait_until(
+        [&, end = g_get_monotonic_time() + G_USEC_PER_SEC / 2] { return g_get_monotonic_time() > end; });
+    EXPECT_EQ(rows.changes, 0);
+}
+
 TEST(ClvSet, LengthsFollowTheUnitOfAllOfThem)
 {
     window_of_rows rows;

@@ -1,5 +1,6 @@
 #include "config/kvn_env.h"
 #include "dialog/user.h"
+#include "editors/clv_index_select.h"
 #include "script/script_module.h"
 #include "settings/set_editors.h"
 #include "temp_folder.h"
@@ -85,6 +86,35 @@ TEST(set_editors, languages_are_those_installed)
         EXPECT_EQ(editor.get(), shown);
     }
     KVN_ENV = nullptr;
+}
+
+TEST(set_editors, index_strings_are_checked_and_built_with_the_variables_of_the_job)
+{
+    const auto variables = std::make_shared<clv_index_list>();
+    clv_index_get_builtin_list(*variables);
+    edited editor(clv_set_index_new());
+    const set_functions &functions = set_editor_functions(editor.widget);
+    functions.set_data(editor.widget, variables);
+    clv_set_index_set_title(editor.widget, "Folder");
+    clv_set_index_set_wise(editor.widget, INDEX_FOR_IMAGE_PATH);
+    clv_set_index_set_policy(editor.widget, SET_INDEX_CHECK_PATH | SET_INDEX_CONVERT_PATH);
+    editor.set("/scans/*");
+    EXPECT_EQ(functions.get_error(editor.widget), "Folder:ERROR: at pos 1:7 cr in path");
+    editor.set("/scans/%s(no_such)");
+    EXPECT_EQ(functions.get_error(editor.widget), "Folder:ERROR: at pos 1:7 unknown variable");
+
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), editor.widget);
+    gtk_widget_show_all(window);
+    const user corrects([](GtkWidget *dialog) {
+        EXPECT_STREQ(gtk_window_get_title(GTK_WINDOW(dialog)), "Index String Editor: Folder");
+        clv_index_select_set_index_string(dialog, nullptr, "/scans/%s(job_name)");
+        press(dialog, GDK_KEY_Return);
+    });
+    gtk_button_clicked(GTK_BUTTON(find_button(editor.widget, "Edit")));
+    EXPECT_EQ(editor.get(), "/scans/%s(job_name)");
+    EXPECT_EQ(functions.get_error(editor.widget), "");
+    gtk_widget_destroy(window);
 }
 
 TEST(set_editors, masks_are_those_of_the_job)
