@@ -237,6 +237,8 @@ void clv_parbox::bind(std::shared_ptr<drx_par> set)
         gtk_viewport_set_shadow_type(GTK_VIEWPORT(gtk_widget_get_parent(content)), GTK_SHADOW_NONE);
     }
     gtk_widget_show_all(rows_area); // from here on every widget decides for itself
+    for (const auto &entry : par->entries)
+        entry->undo_mask = 0; // of another layout
     run_layout(content);
     apply_flags();
     update();
@@ -679,6 +681,7 @@ void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layou
         return;
     if (layout)
         clv_parbox_set_layout(parbox, layout);
+    self_of(parbox).bind(nullptr); // its rows hold their labels
     clv_parbox_set_translate(parbox, translation);
     const auto par = drx_par_parse_mem(definition, true, DRX_PAR_SCAN);
     if (check)
@@ -696,10 +699,12 @@ void clv_parbox_set_trans_table(GtkWidget *parbox, settings_translation_ptr tabl
 
 void clv_parbox_set_translate(GtkWidget *parbox, const char *translation)
 {
+    clv_parbox_set_trans_table(parbox, nullptr); // its labels would win
+    if (!translation)
+        return;
     GtkWidget *window = gtk_widget_get_toplevel(parbox);
-    clv_parbox_set_trans_table(
-        parbox, settings_translation_table_parse(
-                    GTK_IS_WINDOW(window) ? gtk_widget_get_name(window) : "ParboxDefault", translation));
+    const char *name = GTK_IS_WINDOW(window) ? gtk_widget_get_name(window) : "ParboxDefault";
+    clv_parbox_set_trans_table(parbox, settings_translation_table_parse(name, translation));
 }
 
 void clv_parbox_set_index_list(GtkWidget *parbox, std::shared_ptr<const clv_index_list> variables)
