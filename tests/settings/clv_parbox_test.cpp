@@ -160,10 +160,10 @@ TEST_F(clv_parbox, only_a_program_that_debugs_talks)
     bind("setting dpi");
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
     testing::internal::CaptureStdout();
-    bind("debug 1 setting dpi debug 0 setting bright");
+    bind("debug 1 setting dpi label_size 200 debug 0 setting bright");
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "parbox_layout_exec: debug 1\n"
                                                       "parbox_layout_exec: setting\n"
-                                                      "parbox_layout_exec: add >dpi<\n");
+                                                      "parbox_layout_exec: label_size 200\n");
 }
 
 TEST_F(clv_parbox, headers_stand_above_their_columns)
