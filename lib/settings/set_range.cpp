@@ -30,13 +30,10 @@ void set_range::set_unit(int id)
 
 void set_range::follow_unit(const drx_par &par)
 {
-    constexpr std::pair<const char *, unit_id> UNITS[] = {
-        {"pixel", UNIT_PIXEL}, {"inch", UNIT_INCH}, {"mil", UNIT_MIL}, {"cm", UNIT_CM}, {"mm", UNIT_MM}};
-    const drx_par_entry *chosen = drx_par_get_entry(par, "kvn_unit", DRX_PAR_ALL);
-    if (mode != SET_UNIT || !chosen)
+    if (mode != SET_UNIT)
         return;
-    const auto *found = std::ranges::find(UNITS, chosen->value, &std::pair<const char *, unit_id>::first);
-    set_unit(found != std::end(UNITS) ? found->second : UNIT_PIXEL);
+    if (const drx_par_entry *chosen = drx_par_get_entry(par, "kvn_unit", DRX_PAR_ALL))
+        set_unit(str_unit_to_id(chosen->value));
 }
 
 double set_range::to_shown(const drx_par_entry &entry, int value) const

@@ -64,5 +64,6 @@ std::optional<double> set_value_dialog(GtkWidget *slider, const settings_label &
     on_signal(entry, "changed", [&] { text = gtk_entry_get_text(GTK_ENTRY(entry)); });
     g_signal_connect_object(slider, "destroy", G_CALLBACK(gtk_widget_destroy), popup, G_CONNECT_SWAPPED);
     const int answer = run(popup, slider);
-    return answer == OK ? number_of(text) : std::nullopt;
+    const bool is_new = typed || text != start; // the number shown may be a rounded one
+    return answer == OK && is_new ? number_of(text) : std::nullopt;
 }
