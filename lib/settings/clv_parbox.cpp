@@ -231,7 +231,7 @@ void clv_parbox::show_info()
     gtk_widget_set_sensitive(info, FALSE);
     const std::string path = gen_path({KVN_ENV->path_tmp, "settings-tmp-file"});
     asking = std::jthread([this, path, scanner = rows->par->scanner](const std::stop_token &stop) {
-        const int result = drx_info_show(path.c_str(), scanner.host.c_str(), scanner.proxy.c_str());
+        const int result = drx_info_show(path.c_str(), scanner.host.c_str(), scanner.proxy.c_str(), stop);
         const auto show = [&] {
             gtk_widget_set_sensitive(info, TRUE);
             if (result == 0)

@@ -1,8 +1,10 @@
 #include "settings/clv_parbox_top.h"
 
+#include "dialog/settings.h"
 #include "dialog/user.h"
 #include "job/modes.h"
 #include "scanner/drx_par_update.h"
+#include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
 #include "settings/clv_set.h"
@@ -402,6 +404,28 @@ TEST_F(clv_parbox, follows_the_scanner_of_its_slot)
     EXPECT_TRUE(late.script->errors.empty());
     EXPECT_EQ(clv_parbox_get_par_str(late.at("p")), "speed:1"); // the scanner was there before
     script_module_set_drx_par(nullptr, SLOT_SCAN_TOOL);
+}
+
+TEST_F(clv_parbox, shows_what_the_scanner_says_of_itself)
+{
+    const settings program;
+    KVN_ENV->path_tmp = program.folder.path();
+    const scanner_sim scanner;
+    par->scanner.host = scanner.address();
+    clv_parbox_set_native(box, true);
+    bind();
+    EXPECT_NE(find_label(box, "colormode"), nullptr);
+    GtkWidget *text = nullptr;
+    const user reader([&](GtkWidget *opened) { text = opened; });
+    gtk_button_clicked(GTK_BUTTON(find_button(box, "Info")));
+    EXPECT_TRUE(wait_until([&] { return text != nullptr; }));
+    EXPECT_NE(read_text(program.folder / "settings-tmp-file").find("autoformat_density"), std::string::npos);
+    gtk_widget_destroy(text);
+
+    kill(scanner.process(), SIGSTOP); // it does not answer, and the box can end all the same
+    gtk_button_clicked(GTK_BUTTON(find_button(box, "Info")));
+    gtk_widget_destroy(box);
+    kill(scanner.process(), SIGCONT);
 }
 
 // ---- the window ----
