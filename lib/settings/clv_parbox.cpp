@@ -26,7 +26,7 @@ namespace
 struct clv_parbox {
     explicit clv_parbox(GtkWidget *self);
     void add_search_bar();
-    void add_headers();
+    void add_headers(GtkWidget *columns);
     void add_buttons();
 
     void bind(std::shared_ptr<drx_par> par);
@@ -44,7 +44,7 @@ struct clv_parbox {
 
     parbox_look look;
     std::unique_ptr<parbox_rows> rows; // null: no set
-    bool ignore_modes = false;
+    bool undo = false, ignore_modes = false;
     bool has_own_set = false; // does not follow the scanner
     int slot = SLOT_MAIN;
     std::string lock_tooltip = lang_get_string("parbox", "Lock setting");
@@ -59,8 +59,11 @@ void pack(GtkWidget *box, GtkWidget *widget, guint padding = 0)
 clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE, 0))
 {
     add_search_bar();
-    add_headers();
-    gtk_box_pack_start(GTK_BOX(self), area, TRUE, TRUE, 0);
+    GtkWidget *columns = gtk_vbox_new(FALSE, 2);
+    gtk_container_set_border_width(GTK_CONTAINER(columns), 4);
+    add_headers(columns);
+    gtk_box_pack_start(GTK_BOX(columns), area, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(self), columns, TRUE, TRUE, 0);
     add_buttons();
     apply_sizes();
     gtk_container_foreach(
@@ -114,7 +117,7 @@ void clv_parbox::add_search_bar()
     });
 }
 
-void clv_parbox::add_headers()
+void clv_parbox::add_headers(GtkWidget *columns)
 {
     GtkWidget *row = gtk_hbox_new(FALSE, 2);
     setting_header = parbox_label_new(lang_get_string("parbox", "Setting"));
@@ -122,7 +125,7 @@ void clv_parbox::add_headers()
     lock_header = parbox_label_new(lang_get_string("parbox", "Lock"));
     for (GtkWidget *header : {setting_header, value_header, lock_header})
         pack(row, header);
-    pack(self, row, 2);
+    pack(columns, row);
 }
 
 void clv_parbox::add_buttons()
@@ -151,6 +154,7 @@ void clv_parbox::bind(std::shared_ptr<drx_par> par)
     gtk_widget_set_sensitive(info, par && !par->scanner.host.empty());
     if (!par)
         return;
+    par->undo |= undo;
     rows = std::make_unique<parbox_rows>(
         par, look, [self = self](const char *error) { g_signal_emit_by_name(self, "changed", error); });
     apply_sizes();
@@ -440,6 +444,7 @@ void clv_parbox_set_update_func(GtkWidget *parbox, const void *owner, std::funct
 
 void clv_parbox_set_undo(GtkWidget *parbox, bool on)
 {
+    self_of(parbox).undo = on;
     if (const auto par = par_of(parbox))
         par->undo = on;
 }

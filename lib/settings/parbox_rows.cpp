@@ -31,6 +31,8 @@ GtkWidget *new_scrolled(GtkWidget *content)
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_ALWAYS);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), content);
     gtk_viewport_set_shadow_type(GTK_VIEWPORT(gtk_widget_get_parent(content)), GTK_SHADOW_NONE);
+    gtk_container_set_focus_vadjustment(GTK_CONTAINER(content),
+                                        gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)));
     gtk_widget_show_all(scrolled);
     return scrolled;
 }
@@ -73,7 +75,6 @@ GtkWidget *parbox_label_new(const char *text)
 {
     GtkWidget *label = gtk_label_new(text);
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
-    gtk_misc_set_padding(GTK_MISC(label), 4, 0);
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
     return label;
 }
@@ -110,9 +111,8 @@ void parbox_rows::run_layout(GtkWidget *content)
             notebook = add_notebook(content);
         return add_page(notebook, title);
     };
-    const auto limited = [](int width) {
-        return std::clamp(width, 0, 1000);
-    }; // windows have to fit on a screen
+    // Windows have to fit on a screen.
+    const auto limited = [](int width) { return std::clamp(width, 0, 1000); };
     std::set<const drx_par_entry *> placed;
     bool is_traced = global_prop.verbose;
     if (is_traced)
@@ -284,7 +284,7 @@ void parbox_rows::set_lock(const std::string &name, bool on)
         if (std::ranges::count(entry->enum_list, true, &drx_par_enum_entry::enabled) == 1)
             drx_par_entry_enable_all_enum(*entry);
     }
-    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
+    drx_par_do_update(*par, on ? DRX_PAR_CHECK_CHANGED : DRX_PAR_CHECK_ALL);
 }
 
 // ---- which rows show ----

@@ -344,10 +344,10 @@ TEST_F(clv_parbox, can_show_its_set_anew_while_the_set_updates)
 
 TEST_F(clv_parbox, undoes_changes_of_the_page_in_use)
 {
+    clv_parbox_set_undo(box, true);
     for (const char *program : {"", "notebook page Scan setting dpi page_other Rest"}) {
         clv_parbox_set_par_str(box, "dpi:300+bright:50");
         bind(program);
-        clv_parbox_set_undo(box, true);
         clv_parbox_set_par(box, "dpi", "600");
         if (*program)
             gtk_notebook_set_current_page(notebook(), 1);
