@@ -17,7 +17,7 @@ namespace
 struct index_select {
     explicit index_select(GtkWidget *self);
     GtkWidget *add_actions();
-    void add_string();
+    GtkWidget *add_string();
     void place(index_build_mode mode) const;
     void text_changed();
     void pieces_changed();
@@ -36,6 +36,12 @@ struct index_select {
     bool following = false; // one of them shows what the other has just become
 };
 
+void tab_order(GtkWidget *box, GtkWidget *first, GtkWidget *second)
+{
+    g_autoptr(GList) order = g_list_append(g_list_append(nullptr, first), second);
+    gtk_container_set_focus_chain(GTK_CONTAINER(box), order);
+}
+
 index_select::index_select(GtkWidget *self_) : self(self_), editing(gtk_hbox_new(FALSE, 10))
 {
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
@@ -53,7 +59,8 @@ index_select::index_select(GtkWidget *self_) : self(self_), editing(gtk_hbox_new
     gtk_widget_set_size_request(variables, 460, -1);
     gtk_box_pack_start(GTK_BOX(area), paned, TRUE, TRUE, 0);
     gtk_widget_show_all(paned);
-    add_string();
+    tab_order(area, add_string(), paned); // from the string to the search for a variable
+    tab_order(paned, variables, editing);
 
     select = clv_dialog_add_button(self, nullptr, lang_get_string("index-select", "_Select"),
                                    lang_get_string("index-select", "Select index string"), [this] {
@@ -106,7 +113,9 @@ GtkWidget *index_select::add_actions()
     return frame;
 }
 
-void index_select::add_string()
+void go_to_end(GtkWidget *entry) { gtk_editable_set_position(GTK_EDITABLE(entry), -1); }
+
+GtkWidget *index_select::add_string()
 {
     GtkWidget *row = gtk_hbox_new(FALSE, 10);
     gtk_box_pack_start(GTK_BOX(row), gtk_label_new(lang_get_string("index-select", "Index string")), FALSE,
@@ -116,7 +125,10 @@ void index_select::add_string()
     gtk_widget_show_all(row);
     clv_index_entry_set_policy(entry, INDEX_ENTRY_KEEP_BLANKS); // the field itself knows whether they count
     on_signal(entry, "changed", [this] { text_changed(); });
+    // Who comes back to the string goes on writing: all of it selected, the next key would replace it.
+    g_signal_connect_after(entry, "grab-focus", G_CALLBACK(go_to_end), nullptr);
     gtk_widget_grab_focus(entry);
+    return row;
 }
 
 void index_select::place(index_build_mode mode) const
@@ -133,7 +145,7 @@ void index_select::pieces_changed()
         return;
     following = true;
     clv_index_entry_set_text(entry, clv_index_build_get_string(pieces).c_str());
-    gtk_editable_set_position(GTK_EDITABLE(entry), -1);
+    go_to_end(entry);
     following = false;
 }
 
@@ -235,7 +247,7 @@ void clv_index_select_set_index_string(GtkWidget *dialog, std::shared_ptr<const 
     index_select &self = self_of(dialog);
     clv_index_list_set_list(self.variables, std::move(variables));
     clv_index_entry_set_text(self.entry, text);
-    gtk_editable_set_position(GTK_EDITABLE(self.entry), -1); // to go on writing
+    go_to_end(self.entry);
     self.text_changed(); // the same text in another list of variables may be wrong
     clv_dialog_set_changed(dialog, false);
 }
