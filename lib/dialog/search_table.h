@@ -18,9 +18,6 @@ public:
 
     GtkTreeViewColumn *add_column(const char *title, int column, int min_width); // of texts; a click sorts
     void sort_by(int column) const;
-    // Calls `fill` for a new menu on a right click, which selects its row, and on the keyboard's menu key.
-    // One that stays empty isn't shown.
-    void on_menu(std::function<void(GtkMenuShell *menu)> fill) const;
 
     bool selected(GtkTreeIter &row) const; // a row of `rows`; false: none
     std::string text(GtkTreeIter &row, int column) const;
