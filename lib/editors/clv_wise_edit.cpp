@@ -62,7 +62,8 @@ struct clv_wise_edit {
 
 clv_wise_edit::clv_wise_edit(GtkWidget *self)
 {
-    gtk_box_set_spacing(GTK_BOX(self), 2);
+    gtk_box_set_spacing(GTK_BOX(self), 4);
+    gtk_container_set_border_width(GTK_CONTAINER(self), 6);
     gtk_box_pack_start(GTK_BOX(self), entry, FALSE, FALSE, 0);
     on_signal(entry, "changed", [this] {
         if (showing)
@@ -73,14 +74,20 @@ clv_wise_edit::clv_wise_edit(GtkWidget *self)
         show_bits();
     });
 
+    // Side by side: one column would be higher than many screens.
+    GtkWidget *halves = gtk_hbox_new(FALSE, 30),
+              *columns[] = {gtk_vbox_new(FALSE, 2), gtk_vbox_new(FALSE, 2)};
+    for (GtkWidget *column : columns)
+        gtk_box_pack_start(GTK_BOX(halves), column, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(self), halves, FALSE, FALSE, 0);
     for (size_t i = 0; i < std::size(BITS); ++i) {
-        GtkWidget *row = gtk_hbox_new(TRUE, 8), *label = gtk_label_new(BITS[i].name);
+        GtkWidget *row = gtk_hbox_new(FALSE, 8), *label = gtk_label_new(BITS[i].name);
         gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
-        gtk_widget_set_size_request(label, 260, -1);
+        gtk_widget_set_size_request(label, 330, -1);
         checks[i] = gtk_check_button_new();
         gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 0);
         gtk_box_pack_start(GTK_BOX(row), checks[i], FALSE, FALSE, 0);
-        gtk_box_pack_start(GTK_BOX(self), row, FALSE, FALSE, 0);
+        gtk_box_pack_start(GTK_BOX(columns[i * 2 / std::size(BITS)]), row, FALSE, FALSE, 0);
         on_signal(checks[i], "toggled", [this, bit = BITS[i].bit] {
             if (showing)
                 return;
