@@ -4,6 +4,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
+#include "editors/clv_wise_edit.h"
 #include "foundation/lang.h"
 
 // Single windows and widgets, each until it is closed.
@@ -150,6 +151,12 @@ int main_dialog_combo_test(int, char **)
     return 0;
 }
 
+int main_wise_edit(int, char **)
+{
+    run_window(window_new(clv_wise_edit_new()));
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -184,7 +191,7 @@ constexpr test_row ROWS[] = {
     {"tool-box", WINDOW},
     {"modes", WINDOW},
     {"user", WINDOW},
-    {"wise-edit", WINDOW},
+    {"wise-edit", WINDOW, main_wise_edit},
     {"script-view", WINDOW},
     {"script-edit", WINDOW},
     {"sidebar-edit", WINDOW},
