@@ -169,10 +169,9 @@ GtkWidget *cfg_choice_new(const char *type_name, const kvn_script_item &item)
 
 void cfg_choice_add(GtkWidget *row, cfg_choice_row added)
 {
-    constexpr uint32_t show_values = 0x400;
     cfg_choice &choice = choice_of(row);
     const std::string text =
-        global_prop.debug_flags & show_values ? added.label + "  (" + added.value + ")" : added.label;
+        global_prop.debug_flags & DEBUG_SHOW_VALUES ? added.label + "  (" + added.value + ")" : added.label;
     choice.rows.push_back(std::move(added));
     gtk_combo_box_append_text(GTK_COMBO_BOX(choice.combo), text.c_str());
 }

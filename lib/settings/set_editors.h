@@ -6,8 +6,8 @@
 #include <memory>
 #include <string>
 
-// The small widgets in which a setting row (clv_set.h) edits a value. Each emits "changed" when the user has
-// changed it, and offers the same functions.
+// The small widgets in which a setting row (clv_set.h) edits a value. Each emits "changed" when its value
+// changes, mostly also by set_text, and offers the same functions.
 
 struct set_functions {
     void (*set_text)(GtkWidget *editor, const char *text); // null: none

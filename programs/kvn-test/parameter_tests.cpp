@@ -5,6 +5,7 @@
 #include "job/custom_format_settings.h"
 #include "scanner/drx_par_check.h"
 #include "scanner/drx_par_entry.h"
+#include "settings/settings_lang.h"
 
 // Scanner settings: their value strings, and the sets that describe them.
 
@@ -89,6 +90,20 @@ int main_set_string(int, char **)
     return 0;
 }
 
+int main_set_lang(int, char **)
+{
+    const auto table = settings_translation_table_new("Test");
+    settings_translation_table_add(*table, 0, "TestKey1", "TestKey1Übersetzung", "TestTip1");
+    settings_translation_table_add(*table, 0, "TestKey2", "TestKey2Übersetzung", "TestTip2");
+    settings_translation_table_add(*table, 0, "TestKey3", "TestKey3Übersetzung", "TestTip3");
+    for (const char *key : {"TestKey1", "TestKey2", "TestKey3", "TestKey4"}) {
+        const auto [text, description] = settings_translation_table_lang_get(table.get(), key, nullptr);
+        printf("%s:%d >%s<\n", __func__, __LINE__, text.c_str());
+        printf("%s:%d >%s<\n", __func__, __LINE__, description.c_str());
+    }
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"get-par", CONSOLE, main_get_par},
     {"get-par-ext", CONSOLE, main_get_par_ext},
@@ -99,7 +114,7 @@ constexpr test_row ROWS[] = {
     {"drx-par-plus-test", CONSOLE, main_drx_par_plus_test},
     {"-drx-par-plus-test", CONSOLE, main_drx_par_plus_test},
     {"set-string", CONSOLE, main_set_string},
-    {"set-lang", CONSOLE},
+    {"set-lang", CONSOLE, main_set_lang},
 };
 
 } // namespace
