@@ -45,6 +45,7 @@ struct global_properties {
 extern global_properties global_prop;
 
 enum global_debug_flag : uint32_t {
+    DEBUG_NATIVE_SETTINGS = 0x1, // settings also as the scanner calls them
     DEBUG_NO_JOB_VERSION_CONTROL = 0x2,
     DEBUG_NO_USER_MODE_CHECK = 0x4,
     DEBUG_SHIPPED_TEMPLATES = 0x8, // may be saved over

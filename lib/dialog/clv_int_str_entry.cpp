@@ -8,7 +8,13 @@
 namespace
 {
 
-bool is_admitted(guint key)
+template <size_t count>
+bool is_one_of(const guint (&keys)[count], guint key)
+{
+    return std::find(std::begin(keys), std::end(keys), key) != std::end(keys);
+}
+
+bool is_digits_key(guint key)
 {
     static constexpr guint others[] = {
         GDK_KEY_slash,     GDK_KEY_backslash, GDK_KEY_BackSpace, GDK_KEY_Tab,       GDK_KEY_ISO_Left_Tab,
@@ -18,14 +24,26 @@ bool is_admitted(guint key)
         GDK_KEY_KP_Left,   GDK_KEY_KP_Up,     GDK_KEY_KP_Right,  GDK_KEY_KP_Down,   GDK_KEY_KP_End,
         GDK_KEY_KP_Insert, GDK_KEY_KP_Delete};
     return (key >= GDK_KEY_0 && key <= GDK_KEY_9) || (key >= GDK_KEY_KP_0 && key <= GDK_KEY_KP_9) ||
-           std::find(std::begin(others), std::end(others), key) != std::end(others);
+           is_one_of(others, key);
+}
+
+bool is_decimal_key(const GdkEventKey &event)
+{
+    static constexpr guint with_control[] = {GDK_KEY_a, GDK_KEY_v, GDK_KEY_x};
+    static constexpr guint others[] = {GDK_KEY_plus,  GDK_KEY_minus,      GDK_KEY_period,
+                                       GDK_KEY_comma, GDK_KEY_KP_Decimal, GDK_KEY_KP_Separator,
+                                       GDK_KEY_Return};
+    const guint modifiers = event.state & gtk_accelerator_get_default_mod_mask();
+    return is_one_of(others, event.keyval) ||
+           (modifiers == GDK_CONTROL_MASK && is_one_of(with_control, event.keyval));
 }
 
 struct clv_int_str_entry {
     explicit clv_int_str_entry(GtkWidget *self)
     {
         on_event(self, "key-press-event", [this](GdkEvent *event) {
-            return policy & INT_STR_DIGITS && !is_admitted(event->key.keyval);
+            return policy && !is_digits_key(event->key.keyval) &&
+                   !(policy & INT_STR_DECIMAL && is_decimal_key(event->key));
         });
     }
     int policy = 0;

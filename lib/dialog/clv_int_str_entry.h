@@ -4,7 +4,10 @@
 
 // An entry for numbers such as "12/3".
 
-enum clv_int_str_policy { INT_STR_DIGITS = 1 }; // takes digits, slashes, and the keys that edit; else all
+enum clv_int_str_policy {
+    INT_STR_DIGITS = 1,  // takes digits, slashes, and the keys that edit; else all
+    INT_STR_DECIMAL = 2, // beside those signs, points and commas, Return, and Control with A, V or X
+};
 
 GType clv_int_str_entry_get_type();
 #define CLV_IS_INT_STR_ENTRY(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_int_str_entry_get_type())

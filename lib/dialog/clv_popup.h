@@ -17,9 +17,9 @@ GtkWidget *clv_popup_get_button_box(GtkWidget *popup);      // for buttons that 
 // presses the default one, Escape closes without an answer.
 GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text);
 GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer, bool is_default);
-// Shows it above the window of `parent` (null: in the middle of the screen), waits, and destroys it. -1:
-// closed without an answer, also with its parent or at the end of the program.
-int clv_popup_run(GtkWidget *popup, GtkWidget *parent);
+// Shows it above the window of `parent` (null: in the middle of the screen) or at the pointer, waits, and
+// destroys it. -1: closed without an answer, also with its parent or at the end of the program.
+int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer = false);
 
 // The one message box of the program, and the modal question. `parent` may be null. A second call brings the
 // open one to the front; the question then answers no.

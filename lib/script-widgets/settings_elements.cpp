@@ -1,3 +1,77 @@
 #include "script-widgets/elements.h"
 
-std::span<const kvn_script_element> scr_settings_elements() { return {}; }
+#include "script/script_module.h"
+#include "settings/clv_parbox.h"
+#include "settings/clv_set.h"
+
+namespace
+{
+
+GtkWidget *clv_set_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *hide_parent = nullptr;
+    if (const char *id = kvn_script_get_str(item, "hide_parent")) {
+        const kvn_script_item *enclosing = kvn_script_item_search_parent_by_id(item, id);
+        hide_parent = enclosing ? enclosing->widget() : nullptr;
+        if (!hide_parent) {
+            kvn_script_printf_error(script, "clv_set_script: ERROR no hide parent found");
+            return nullptr;
+        }
+    }
+    const char *setting = kvn_script_get_str(item, "setting");
+    if (!setting)
+        kvn_script_printf_error(script, "clv_set_script: missing setting");
+
+    GtkWidget *set = scr_pack(script, item, parent, clv_set_new());
+    if (!set)
+        return nullptr;
+    clv_set_setting(set, setting);
+    clv_set_set_hide_parent(set, hide_parent);
+    clv_set_set_usize(set, kvn_script_get_int(item, "width", 80), kvn_script_get_int(item, "height", -1));
+    clv_set_set_tooltip(set, kvn_script_get_str(item, "tooltip"));
+    clv_set_set_par_mode(set, kvn_script_get_uint(item, "par_mode", 0));
+    if (const char *icon = kvn_script_get_str(item, "icon"))
+        clv_set_set_icon(set, icon, kvn_script_get_str(item, "toggle_on", "on"),
+                         kvn_script_get_str(item, "toggle_off", "off"));
+    clv_set_set_mode(set, kvn_script_get_int(item, "mode", SET_PLAIN));
+    clv_set_set_div(set, kvn_script_get_double(item, "div", 1));
+    clv_set_set_multi(set, kvn_script_get_double(item, "multi", 1));
+    clv_set_set_offset(set, kvn_script_get_double(item, "offset", 0));
+    clv_set_set_step(set, kvn_script_get_double(item, "step", 1));
+    clv_set_set_digits(set, kvn_script_get_int(item, "digits", 0));
+    clv_set_set_update_policy(set,
+                              GtkUpdateType(kvn_script_get_int(item, "update_policy", GTK_UPDATE_DELAYED)));
+    clv_set_signal_settings_init(set, kvn_script_get_int(item, "signal_init", 0) != 0,
+                                 kvn_script_get_int(item, "slot", 0));
+    clv_set_refresh(set); // without a setting yet it takes no place
+    return set;
+}
+
+GtkWidget *clv_parbox_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    if (!parent || !GTK_IS_CONTAINER(parent)) {
+        kvn_script_printf_error(script,
+                                "clv_parbox_script: ERROR: parent must be a GTK_CONTAINER or GTK_BOX");
+        return nullptr;
+    }
+    GtkWidget *parbox = clv_parbox_new(kvn_script_get_uint(item, "mask", 0));
+    clv_parbox_set_sizes(parbox, {.label = kvn_script_get_int(item, "label_size", 0),
+                                  .setting = kvn_script_get_int(item, "setting_size", 0),
+                                  .fixed = kvn_script_get_int(item, "fixed_size", 0)});
+    clv_parbox_set_layout(parbox, kvn_script_get_str(item, "layout"));
+    const int slot = kvn_script_get_int(item, "slot", SLOT_MAIN);
+    clv_parbox_set_slot(parbox, slot);
+    clv_parbox_set_drx_par(parbox, script_module_get_drx_par(slot)); // a scanner may be connected already
+    return scr_pack(script, item, parent, parbox);
+}
+
+} // namespace
+
+std::span<const kvn_script_element> scr_settings_elements()
+{
+    static constexpr kvn_script_element rows[] = {
+        {"set", clv_set_script},
+        {"parbox", clv_parbox_script},
+    };
+    return rows;
+}

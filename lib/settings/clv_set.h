@@ -21,8 +21,8 @@ GType clv_set_get_type();
 GtkWidget *clv_set_new();
 void clv_set_setting(GtkWidget *set, const char *name);             // from the next bind or refresh on
 void clv_set_drx_par(GtkWidget *set, std::shared_ptr<drx_par> par); // null: none
-void clv_set_refresh(GtkWidget *set);                               // builds the editor again
 void clv_set_update(GtkWidget *set);                                // shows the present value and state
+void clv_set_refresh(GtkWidget *set); // and the row itself, which others may have hidden
 
 // ---- before it is bound ----
 
@@ -44,7 +44,7 @@ enum clv_set_mode {
     SET_DIV = 1,     // divided by `div`
     SET_MULTI = 2,   // times `multi`
     SET_PERCENT = 3, // of the range
-    SET_UNIT = 4,    // from the base unit to the unit in the setting's value, at the dpi
+    SET_UNIT = 4,    // from the base unit to the one that the setting "kvn_unit" names, at the dpi
 };
 void clv_set_set_mode(GtkWidget *set, int mode);
 void clv_set_set_div(GtkWidget *set, double div);
@@ -53,7 +53,7 @@ void clv_set_set_offset(GtkWidget *set, double offset); // added to what the fir
 void clv_set_set_step(GtkWidget *set, double step);
 void clv_set_set_digits(GtkWidget *set, int digits);
 void clv_set_set_update_policy(GtkWidget *set, GtkUpdateType policy);
-void clv_set_set_unit(GtkWidget *set, int unit); // foundation/calc_unit.h
+void clv_set_set_unit(GtkWidget *set, int unit); // of sets without "kvn_unit"; foundation/calc_unit.h
 void clv_set_set_base_unit(GtkWidget *set, int unit);
 void clv_set_set_dpi(GtkWidget *set, int dpi);
 
