@@ -295,7 +295,9 @@ std::optional<clv_index_entry> clv_index_list_get_entry(GtkWidget *panel)
         }
         return entry;
     }
-    entry.var = clv_path_to_unix(gtk_entry_get_text(GTK_ENTRY(self.literal)));
+    entry.var = gtk_entry_get_text(GTK_ENTRY(self.literal));
+    if (self.policy & INDEX_LIST_DIRECTORY) // in any other text a '\\' is one
+        entry.var = clv_path_to_unix(entry.var);
     if (entry.var.empty())
         return {};
     entry.access = 4;
