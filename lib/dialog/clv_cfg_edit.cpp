@@ -94,6 +94,7 @@ struct clv_cfg_edit {
     void show(std::shared_ptr<kvn_cfg> shown);
     void show_selected();
     void changed();
+    bool open_group(guint key);
     bool move(guint key);
     bool move_to(GtkTreePath *from, GtkTreePath *to);
 
@@ -141,7 +142,10 @@ clv_cfg_edit::clv_cfg_edit(GtkWidget *self_)
         gtk_menu_shell_append(menu, insert);
     });
     on_event(view, "key-press-event", [this](GdkEvent *event) {
-        return (event->key.state & GDK_MOD1_MASK) && move(event->key.keyval);
+        const guint modifiers = event->key.state & gtk_accelerator_get_default_mod_mask();
+        return modifiers == 0               ? open_group(event->key.keyval)
+               : modifiers == GDK_MOD1_MASK ? move(event->key.keyval)
+                                            : false;
     });
     show(std::make_shared<kvn_cfg>());
 }
@@ -200,6 +204,23 @@ void clv_cfg_edit::changed()
     GtkWidget *window = gtk_widget_get_toplevel(self);
     if (CLV_IS_DIALOG(window))
         clv_dialog_set_changed(window, true);
+}
+
+// Right opens it; left closes it, and from one of its items leads to it.
+bool clv_cfg_edit::open_group(guint key)
+{
+    GtkTreeIter row;
+    if ((key != GDK_KEY_Left && key != GDK_KEY_Right) || !selected(row))
+        return false;
+    GtkTreeView *tree = GTK_TREE_VIEW(view);
+    GtkTreePath *path = gtk_tree_model_get_path(rows, &row);
+    if (key == GDK_KEY_Right)
+        gtk_tree_view_expand_row(tree, path, FALSE);
+    else if (!gtk_tree_view_collapse_row(tree, path) && gtk_tree_path_get_depth(path) > 1 &&
+             gtk_tree_path_up(path))
+        gtk_tree_view_set_cursor(tree, path, nullptr, FALSE);
+    gtk_tree_path_free(path);
+    return true;
 }
 
 // ---- moving rows by keys, as the mouse does ----
@@ -283,7 +304,11 @@ bool clv_cfg_edit_load(GtkWidget *edit, const char *path)
     return read;
 }
 
-void clv_cfg_edit_create(GtkWidget *edit) { self_of(edit).show(std::make_shared<kvn_cfg>()); }
+void clv_cfg_edit_create(GtkWidget *edit)
+{
+    self_of(edit).show(std::make_shared<kvn_cfg>());
+    gtk_widget_grab_focus(self_of(edit).view); // where items are inserted
+}
 
 bool clv_cfg_edit_is_empty(GtkWidget *edit)
 {

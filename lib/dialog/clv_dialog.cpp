@@ -7,6 +7,7 @@
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/window_place.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/kvn_script.h"
@@ -342,7 +343,9 @@ void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path)
     std::shared_ptr<kvn_cfg> cfg = kvn_cfg_new(path, LOCK_MODE_NONE);
     if (!cfg || cfg->read_error) {
         LogPrint(LOG_TIME, "Settings >%s< cannot be read\n", path);
-        clv_status_msg(dialog, icon_get("dlg_error"), lang_get_string("dialog", "ERROR: open cfg file"));
+        clv_status_msg(
+            dialog, icon_get("dlg_error"),
+            (lang_get_string("dialog", "ERROR: open cfg file") + ("\n" + clv_str_valid(path))).c_str());
         cfg = nullptr;
     }
     clv_dialog_set_cfg_var(dialog, std::move(cfg));

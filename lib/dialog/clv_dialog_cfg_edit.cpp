@@ -40,9 +40,9 @@ clv_dialog_cfg_edit::clv_dialog_cfg_edit(GtkWidget *self_) : self(self_), edit(c
     gtk_widget_show(edit);
 
     const auto add = [this](const char *label, const char *tooltip, std::function<void()> clicked) {
-        clv_dialog_add_button(self, nullptr, label, tooltip, std::move(clicked));
+        return clv_dialog_add_button(self, nullptr, label, tooltip, std::move(clicked));
     };
-    add(lang_get_string("common", "_Load"), nullptr, [this] { load(); });
+    gtk_widget_grab_focus(add(lang_get_string("common", "_Load"), nullptr, [this] { load(); }));
     add(lang_get_string("common", "_New"), nullptr, [this] { create(); });
     add(lang_get_string("common", "_Save"), nullptr, [this] { save(file.empty()); });
     add(lang_get_string("common", "Save _as"), nullptr, [this] { save(true); });

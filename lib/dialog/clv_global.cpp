@@ -8,6 +8,7 @@
 #include "dialog/icon.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "script/clv_script.h"
 #include "script/script_signal.h"
@@ -242,8 +243,9 @@ void import_vars(const settings_dialog &settings)
         return;
     const auto imported = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
     if (!imported || imported->read_error)
-        return clv_status_msg(settings.dialog, icon_get("dlg_error"),
-                              lang_get_string("dialog", "ERROR: open cfg file"));
+        return clv_status_msg(
+            settings.dialog, icon_get("dlg_error"),
+            (lang_get_string("dialog", "ERROR: open cfg file") + ("\n" + clv_str_valid(path))).c_str());
     settings.bind(imported);
     settings.send("-get-cfg");
     settings.bind(settings.cfg);

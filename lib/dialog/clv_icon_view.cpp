@@ -61,7 +61,7 @@ void clv_icon_view::refresh()
         GtkWidget *row = gtk_hbox_new(FALSE, 4), *name = gtk_entry_new();
         gtk_entry_set_text(GTK_ENTRY(name), icon->file_base);
         gtk_editable_set_editable(GTK_EDITABLE(name), FALSE);
-        gtk_widget_set_size_request(name, 180, size);
+        gtk_widget_set_size_request(name, 210, size); // of the longest name
         gtk_widget_set_tooltip_text(name, lang_get_string("icon-view", "Filename"));
         gtk_box_pack_start(GTK_BOX(row), name, FALSE, FALSE, 0);
         gtk_box_pack_start(GTK_BOX(column), row, FALSE, FALSE, 2);
@@ -99,6 +99,10 @@ clv_icon_view::clv_icon_view(GtkWidget *self)
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_ALWAYS);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), place);
+    gtk_container_set_focus_hadjustment(GTK_CONTAINER(place),
+                                        gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(scrolled)));
+    gtk_container_set_focus_vadjustment(GTK_CONTAINER(place),
+                                        gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)));
     gtk_box_pack_start(area, scrolled, TRUE, TRUE, 0);
     gtk_widget_show_all(scrolled);
 

@@ -84,8 +84,7 @@ GtkWidget *question(const char *text, bool otherwise)
     GtkWidget *box = clv_popup_new();
     clv_popup_set_icon(box, icon_get("dlg_question"));
     clv_popup_add_text(box, text ? text : "message");
-    clv_popup_add_button(box, lang_get_string("common", "Yes"), YES, otherwise);
-    clv_popup_add_button(box, lang_get_string("common", "No"), NO, !otherwise);
+    clv_popup_add_yes_no(box, YES, NO, otherwise);
     return box;
 }
 
@@ -148,6 +147,15 @@ GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer,
         gtk_widget_destroy(popup);
     });
     return button;
+}
+
+void clv_popup_add_yes_no(GtkWidget *popup, int yes, int no, bool yes_is_default)
+{
+    gtk_window_set_mnemonic_modifier(GTK_WINDOW(popup), GdkModifierType(0)); // without Alt
+    clv_popup_add_button(popup, ("_" + std::string(lang_get_string("common", "Yes"))).c_str(), yes,
+                         yes_is_default);
+    clv_popup_add_button(popup, ("_" + std::string(lang_get_string("common", "No"))).c_str(), no,
+                         !yes_is_default);
 }
 
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer)

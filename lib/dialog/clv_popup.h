@@ -17,6 +17,8 @@ GtkWidget *clv_popup_get_button_box(GtkWidget *popup);      // for buttons that 
 // presses the default one, Escape closes without an answer.
 GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text);
 GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer, bool is_default);
+// "Yes" and "No", which their first letters press, too: many questions end with "Y/N".
+void clv_popup_add_yes_no(GtkWidget *popup, int yes, int no, bool yes_is_default);
 // Shows it above the window of `parent` (null: in the middle of the screen) or at the pointer, waits, and
 // destroys it. -1: closed without an answer, also with its parent or at the end of the program.
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer = false);

@@ -121,11 +121,13 @@ void check_path(std::vector<dir_check_entry> &list, const char *path, unsigned r
 void check_tree(std::vector<dir_check_entry> &list, const char *directory, unsigned rights, bool recurse,
                 unsigned flags, find wanted)
 {
+    const auto before = static_cast<std::ptrdiff_t>(list.size());
     for_each_entry(directory, [&](const dir_entry &entry) {
         check_path(list, entry.path().c_str(), rights, flags, wanted);
         if (recurse && may_enter(entry))
             check_tree(list, entry.path().c_str(), rights, recurse, flags, wanted);
     });
+    std::ranges::sort(list.begin() + before, list.end(), {}, &dir_check_entry::path);
 }
 
 } // namespace

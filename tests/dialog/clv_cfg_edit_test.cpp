@@ -167,6 +167,22 @@ TEST(clv_cfg_edit, a_value_follows_its_type_where_it_can)
     EXPECT_EQ(read_text(file), "/* do not edit */\nversion=1\nint Width 300\nint Name 0\n");
 }
 
+TEST(clv_cfg_edit, arrow_keys_open_and_close_groups)
+{
+    const temp_folder folder;
+    const editor shown;
+    ASSERT_TRUE(clv_cfg_edit_load(shown.edit, folder.file("a", "group g { void b }\n").c_str()));
+    const struct {
+        guint key;
+        const char *item;
+    } presses[] = {{GDK_KEY_Right, "g"}, {GDK_KEY_Down, "b"}, {GDK_KEY_Left, "g"},
+                   {GDK_KEY_Left, "g"},  {GDK_KEY_Down, "g"}, {GDK_KEY_Right, "g"}};
+    for (const auto &row : presses) {
+        press(shown.window, row.key);
+        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(shown.field("Identifier"))), row.item);
+    }
+}
+
 TEST(clv_cfg_edit, inserts_and_moves_items_by_keys)
 {
     const temp_folder folder;

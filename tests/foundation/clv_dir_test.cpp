@@ -76,7 +76,7 @@ TEST(clv_dir, tells_what_rights_are_there_and_what_are_missing)
     };
     std::vector<dir_check_entry> list;
     dir_check(list, folder.path().c_str(), 0, true);
-    EXPECT_THAT(list, UnorderedElementsAre(access(sub, 6, 1), access(file, 6, 1)));
+    EXPECT_THAT(list, ElementsAre(access(sub, 6, 1), access(file, 6, 1))); // by path
     list.clear();
     dir_check_neg(list, folder.path().c_str(), CLV_WRITE, true);
     EXPECT_THAT(list, ElementsAre(access(lost, 2, 0)));
