@@ -315,6 +315,8 @@ bool clv_cfg_edit_is_empty(GtkWidget *edit)
     return gtk_tree_model_iter_n_children(self_of(edit).rows, nullptr) == 0;
 }
 
+bool clv_cfg_edit_is_valid(GtkWidget *edit) { return clv_cfg_edit_entry_is_valid(self_of(edit).form); }
+
 int clv_cfg_edit_save(GtkWidget *edit, const char *path)
 {
     if (clv_cfg_edit_is_empty(edit))
@@ -345,4 +347,5 @@ void clv_cfg_edit_insert(GtkWidget *edit)
     GtkTreePath *path = gtk_tree_model_get_path(self.rows, &row);
     gtk_tree_view_set_cursor(GTK_TREE_VIEW(self.view), path, nullptr, FALSE);
     gtk_tree_path_free(path);
+    gtk_widget_child_focus(self.form, GTK_DIR_TAB_FORWARD); // its name comes next
 }

@@ -68,13 +68,15 @@ bool set_value(kvn_cfg_item &item, const std::string &text)
     }
 }
 
-// The value goes along where the new type can hold it.
-void set_type(kvn_cfg_item &item, KVN_CFG_TYP type)
+// `typed` holds the value last typed, which goes along where the new type can hold it: keys that walk through
+// the types lose nothing.
+void set_type(kvn_cfg_item &item, KVN_CFG_TYP type, const kvn_cfg_item &typed)
 {
-    const std::string text = value_text(item);
     item.type = type;
     item.value = {};
-    if (!set_value(item, text))
+    if (type == typed.type)
+        item.value = typed.value;
+    else if (!set_value(item, value_text(typed)))
         set_value(item, "0");
 }
 
@@ -89,13 +91,20 @@ struct clv_cfg_edit_entry {
     GtkWidget *add_row(GtkWidget *box, const char *caption, GtkWidget *widget, GtkWidget *scrolled = nullptr);
     void fill();
     void changed() { g_signal_emit_by_name(self, "changed"); }
+    void value_changed()
+    {
+        typed = kvn_cfg_dup_item(*item);
+        changed();
+    }
 
     GtkWidget *self, *name, *type, *storage_class, *access;
     GtkWidget *text, *plain, *spin, *lang_parts[std::size(LANG_PARTS)];
     GtkWidget *text_row, *plain_row, *spin_row, *lang; // only that of the item's type is shown
     GtkSizeGroup *captions = gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL);
     kvn_cfg_item *item = nullptr;
-    bool has_items = false, filling = false;
+    std::unique_ptr<kvn_cfg_item> typed; // as `item` was when its value was last typed
+    kvn_cfg_item::value_type before;     // the value that the form began with
+    bool has_items = false, filling = false, valid = true;
 };
 
 int index_of(std::span<const name_id> rows, int id)
@@ -125,10 +134,13 @@ GtkWidget *clv_cfg_edit_entry::line(GtkWidget *entry)
 {
     on_signal(entry, "changed", [this, entry] {
         static constexpr GdkColor red = {0, 0xcccc, 0, 0};
-        const bool valid = filling || !item || set_value(*item, gtk_entry_get_text(GTK_ENTRY(entry)));
+        const bool typing = !filling && item;
+        valid = !typing || set_value(*item, gtk_entry_get_text(GTK_ENTRY(entry)));
         gtk_widget_modify_text(entry, GTK_STATE_NORMAL, valid ? nullptr : &red);
-        if (!filling && item && valid)
-            changed();
+        if (!valid)
+            item->value = before; // not what the first digits gave
+        if (typing)
+            value_changed();
     });
     return entry;
 }
@@ -159,7 +171,7 @@ clv_cfg_edit_entry::clv_cfg_edit_entry(GtkWidget *self_) : self(self_)
         item->rename(gtk_entry_get_text(GTK_ENTRY(name)));
         changed();
     });
-    type = combo(TYPES, [this](int id) { set_type(*item, static_cast<KVN_CFG_TYP>(id)); });
+    type = combo(TYPES, [this](int id) { set_type(*item, static_cast<KVN_CFG_TYP>(id), *typed); });
     storage_class = combo(CLASSES, [this](int id) { item->storage_class = id; });
     access = combo(ACCESSES, [this](int id) { item->access = id; });
     add_row(self, lang_get_string("common", "_Identifier"), name);
@@ -179,10 +191,10 @@ clv_cfg_edit_entry::clv_cfg_edit_entry(GtkWidget *self_) : self(self_)
         GtkTextIter start, end;
         GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(text));
         gtk_text_buffer_get_bounds(buffer, &start, &end);
-        char *typed = gtk_text_buffer_get_text(buffer, &start, &end, TRUE);
-        set_value(*item, typed);
-        g_free(typed);
-        changed();
+        char *written = gtk_text_buffer_get_text(buffer, &start, &end, TRUE);
+        set_value(*item, written);
+        g_free(written);
+        value_changed();
     });
     gtk_text_view_set_left_margin(GTK_TEXT_VIEW(text), 4);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
@@ -210,7 +222,7 @@ clv_cfg_edit_entry::clv_cfg_edit_entry(GtkWidget *self_) : self(self_)
                 item->value = kvn_cfg_lang_text();
             std::get<kvn_cfg_lang_text>(item->value).*LANG_PARTS[i] =
                 gtk_entry_get_text(GTK_ENTRY(lang_parts[i]));
-            changed();
+            value_changed();
         });
         add_row(lang, lang_captions[i], lang_parts[i]);
     }
@@ -228,6 +240,8 @@ void clv_cfg_edit_entry::fill()
     gtk_widget_set_sensitive(self, item != nullptr);
     static const kvn_cfg_item nothing;
     const kvn_cfg_item &shown = item ? *item : nothing;
+    before = shown.value;
+    valid = true;
     gtk_entry_set_text(GTK_ENTRY(name), clv_str_valid(shown.name()).c_str());
     gtk_combo_box_set_active(GTK_COMBO_BOX(type), index_of(TYPES, shown.type));
     gtk_combo_box_set_active(GTK_COMBO_BOX(storage_class), index_of(CLASSES, shown.storage_class));
@@ -301,6 +315,9 @@ void clv_cfg_edit_entry_set_item(GtkWidget *entry, kvn_cfg_item *item, bool has_
 {
     auto &self = members<clv_cfg_edit_entry>(entry);
     self.item = item;
+    self.typed = item ? kvn_cfg_dup_item(*item) : nullptr;
     self.has_items = has_items;
     self.fill();
 }
+
+bool clv_cfg_edit_entry_is_valid(GtkWidget *entry) { return members<clv_cfg_edit_entry>(entry).valid; }

@@ -11,3 +11,4 @@ GType clv_cfg_edit_entry_get_type();
 GtkWidget *clv_cfg_edit_entry_new();
 // The item stays the caller's; null: none. The type of a group that has items is fixed.
 void clv_cfg_edit_entry_set_item(GtkWidget *entry, kvn_cfg_item *item, bool has_items = false);
+bool clv_cfg_edit_entry_is_valid(GtkWidget *entry); // nothing is red

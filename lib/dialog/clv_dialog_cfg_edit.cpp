@@ -93,6 +93,11 @@ void clv_dialog_cfg_edit::save(bool ask_name)
     if (clv_cfg_edit_is_empty(edit))
         return clv_dialog_set_status_line(self, LINE_WARNING,
                                           lang_get_string("dialog_cfg_edit", "There is nothing to save."));
+    if (!clv_cfg_edit_is_valid(edit))
+        return clv_dialog_set_status_line(
+            self, LINE_ERROR,
+            lang_get_string("dialog_cfg_edit",
+                            "The value in red does not fit the type of its item. Nothing was saved."));
     const path_parts at = clv_split_path_file(file);
     const std::string path = ask_name ? file_sel_write(self, lang_get_string("dialog_cfg_edit", "Save as"),
                                                        at.directory.c_str(), at.file.c_str())

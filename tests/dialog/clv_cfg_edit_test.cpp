@@ -67,7 +67,10 @@ struct editor {
     void type(const char *caption, const char *text) const
     {
         ASSERT_TRUE(field(caption)) << caption;
-        gtk_entry_set_text(GTK_ENTRY(field(caption)), text);
+        GtkEditable *entry = GTK_EDITABLE(field(caption));
+        gtk_editable_delete_text(entry, 0, -1);
+        for (int at = 0; text[at];) // a key at a time
+            gtk_editable_insert_text(entry, text + at, 1, &at);
     }
     void choose(const char *caption, const char *row) const
     {
@@ -108,6 +111,7 @@ TEST(clv_cfg_edit, changes_what_was_changed_and_nothing_else)
         {"4", "Value", "18446744073709551616", "551615", "551615"}, // too large: not taken
         {"5", "Value", "2.5", "0.1234567890123", "2.500000"},
         {"5", "Value", "much", "much", "much"},
+        {"1", "Value", "99999999999", "8080", "8080"}, // too large, though its first digits are not
         {"6:2", "Text", "Done", "Ready", "Done"},
         {"7", "Type", "disable", "enable", "disable"},
     };
@@ -156,15 +160,20 @@ TEST(clv_cfg_edit, a_job_stays_whole)
 TEST(clv_cfg_edit, a_value_follows_its_type_where_it_can)
 {
     const temp_folder folder;
-    const std::string file = folder.file("a", "string Width  \"300\"\nstring Name  \"Book\"\n");
+    const std::string file =
+        folder.file("a", "string Width  \"300\"\nstring Name  \"Book\"\nstring Title  \"Book\"\n");
     const editor shown;
     ASSERT_TRUE(clv_cfg_edit_load(shown.edit, file.c_str()));
     for (const char *row : {"0", "1"}) {
         shown.select(row);
         gtk_combo_box_set_active(GTK_COMBO_BOX(shown.field("Type")), 2); // int
     }
+    shown.select("2");
+    for (const char *type : {"double", "string"}) // a key too many, and back
+        shown.choose("Type", type);
     ASSERT_EQ(clv_cfg_edit_save(shown.edit, file.c_str()), 0);
-    EXPECT_EQ(read_text(file), "/* do not edit */\nversion=1\nint Width 300\nint Name 0\n");
+    EXPECT_EQ(read_text(file),
+              "/* do not edit */\nversion=1\nint Width 300\nint Name 0\nstring Title   \"Book\"\n");
 }
 
 TEST(clv_cfg_edit, arrow_keys_open_and_close_groups)
@@ -172,15 +181,20 @@ TEST(clv_cfg_edit, arrow_keys_open_and_close_groups)
     const temp_folder folder;
     const editor shown;
     ASSERT_TRUE(clv_cfg_edit_load(shown.edit, folder.file("a", "group g { void b }\n").c_str()));
-    const struct {
-        guint key;
-        const char *item;
-    } presses[] = {{GDK_KEY_Right, "g"}, {GDK_KEY_Down, "b"}, {GDK_KEY_Left, "g"},
-                   {GDK_KEY_Left, "g"},  {GDK_KEY_Down, "g"}, {GDK_KEY_Right, "g"}};
-    for (const auto &row : presses) {
-        press(shown.window, row.key);
-        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(shown.field("Identifier"))), row.item);
-    }
+    const auto is_open = [&] {
+        GtkTreePath *first = gtk_tree_path_new_first();
+        const bool open = gtk_tree_view_row_expanded(shown.view(), first);
+        gtk_tree_path_free(first);
+        return open;
+    };
+    press(shown.window, GDK_KEY_Right);
+    EXPECT_TRUE(is_open());
+    shown.select("0:0");
+    press(shown.window, GDK_KEY_Left);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(shown.field("Identifier"))), "g");
+    EXPECT_TRUE(is_open());
+    press(shown.window, GDK_KEY_Left);
+    EXPECT_FALSE(is_open());
 }
 
 TEST(clv_cfg_edit, inserts_and_moves_items_by_keys)
