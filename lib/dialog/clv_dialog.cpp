@@ -345,7 +345,7 @@ void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path)
         LogPrint(LOG_TIME, "Settings >%s< cannot be read\n", path);
         clv_status_msg(
             dialog, icon_get("dlg_error"),
-            (lang_get_string("dialog", "ERROR: open cfg file") + ("\n" + clv_str_valid(path))).c_str());
+            (lang_get_string("dialog", "ERROR: open cfg file") + (": " + clv_str_valid(path))).c_str());
         cfg = nullptr;
     }
     clv_dialog_set_cfg_var(dialog, std::move(cfg));

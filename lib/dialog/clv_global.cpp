@@ -188,6 +188,11 @@ settings_dialog settings_dialog_new(const char *type, const char *title, const c
     return made;
 }
 
+std::string cannot_open(const std::string &path)
+{
+    return lang_get_string("dialog", "ERROR: open cfg file") + (": " + clv_str_valid(path));
+}
+
 void add_save_button(const settings_dialog &settings, const char *label, const char *tooltip, void (*saved)())
 {
     GtkWidget *save = clv_dialog_add_button(settings.dialog, nullptr, label, tooltip, [settings, saved] {
@@ -204,7 +209,7 @@ void add_save_button(const settings_dialog &settings, const char *label, const c
         return;
     gtk_widget_set_sensitive(save, FALSE);
     clv_dialog_set_status_line(settings.dialog, LINE_ERROR,
-                               lang_get_string("dialog", "ERROR: open cfg file"));
+                               cannot_open(settings.cfg ? settings.cfg->file->path() : "").c_str());
 }
 
 // ---- global variables in files of their own ----
@@ -243,9 +248,7 @@ void import_vars(const settings_dialog &settings)
         return;
     const auto imported = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
     if (!imported || imported->read_error)
-        return clv_status_msg(
-            settings.dialog, icon_get("dlg_error"),
-            (lang_get_string("dialog", "ERROR: open cfg file") + ("\n" + clv_str_valid(path))).c_str());
+        return clv_status_msg(settings.dialog, icon_get("dlg_error"), cannot_open(path).c_str());
     settings.bind(imported);
     settings.send("-get-cfg");
     settings.bind(settings.cfg);
