@@ -128,6 +128,7 @@ TEST(clv_cfg_edit, changes_what_was_changed_and_nothing_else)
             shown.choose(row.field, row.typed);
         else
             shown.type(row.field, row.typed);
+        EXPECT_EQ(clv_cfg_edit_is_valid(shown.edit), strcmp(row.old_text, row.new_text) != 0);
         ASSERT_EQ(clv_cfg_edit_save(shown.edit, (folder / "saved").c_str()), 0);
         std::string expected = ALL_TYPES;
         if (expected.find(row.old_text) != std::string::npos)
