@@ -11,8 +11,9 @@ namespace
 {
 
 struct clv_select_name {
-    explicit clv_select_name(GtkWidget *self);
-    GtkWidget *combo, *entry, *ok;
+    explicit clv_select_name(GtkWidget *) {}
+    void build(GtkWidget *self, const char *caption);
+    GtkWidget *combo = nullptr, *entry = nullptr, *ok = nullptr;
     std::vector<std::string> names; // of the list, for comparing
     bool select_only = false;
     std::shared_ptr<void> data;
@@ -44,10 +45,10 @@ void show_button(GtkWidget *dialog)
     clv_dialog_set_changed(dialog, false); // no question for a name that was only chosen
 }
 
-clv_select_name::clv_select_name(GtkWidget *self)
-    : combo(clv_dialog_add_combo_box(self, nullptr, lang_get_string("common", "Name"))),
-      entry(clv_dialog_add_entry(self, nullptr, ""))
+void clv_select_name::build(GtkWidget *self, const char *caption)
 {
+    combo = clv_dialog_add_combo_box(self, nullptr, caption);
+    entry = clv_dialog_add_entry(self, nullptr, "");
     gtk_widget_set_size_request(combo, dialog_get_entry_x_size(), -1);
     ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Select"), nullptr, [self] {
         if (!is_overwritten(self) || clv_status_yes_no(self, icon_get("dlg_ask"),
@@ -71,10 +72,12 @@ clv_select_name::clv_select_name(GtkWidget *self)
 
 } // namespace
 
-GtkWidget *clv_select_name_new()
+GtkWidget *clv_select_name_new(const char *type, const char *caption)
 {
-    static const GType type = widget_class<clv_select_name>("ClvSelectName", clv_dialog_get_type());
-    return widget_new(type);
+    static const GType base = widget_class<clv_select_name>("ClvSelectName", clv_dialog_get_type());
+    GtkWidget *dialog = widget_new(type ? widget_subclass(type, base) : base);
+    self_of(dialog).build(dialog, caption ? caption : lang_get_string("common", "Name"));
+    return dialog;
 }
 
 void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows, bool select_only)
