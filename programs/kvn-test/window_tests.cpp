@@ -1,10 +1,12 @@
 #include "test_row.h"
 
+#include "dialog/clv_sim_dlg.h"
 #include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/lang.h"
+#include "script/script_signal.h"
 
 // Single windows and widgets, each until it is closed.
 
@@ -150,6 +152,17 @@ int main_dialog_combo_test(int, char **)
     return 0;
 }
 
+int main_sim(int, char **)
+{
+    kvn_script_change_state_by_id(nullptr, STATE_NONE);
+    GtkWidget *dialog = clv_sim_dlg_new();
+    gtk_widget_set_name(dialog, "DrxSimDlg");
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+    kvn_script_signal_deinit();
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -173,8 +186,8 @@ constexpr test_row ROWS[] = {
     {"kvn-properties", WINDOW},
     {"device-finder", WINDOW},
     {"scanner-edit", WINDOW},
-    {"sim", WINDOW},
-    {"-sim", WINDOW},
+    {"sim", WINDOW, main_sim},
+    {"-sim", WINDOW, main_sim},
     {"img-mng", WINDOW},
     {"image-status", WINDOW},
     {"move-images", WINDOW},
