@@ -1,11 +1,11 @@
 #include "dialog/clv_browser.h"
 
 #include "config/kvn_cfg.h"
+#include "dialog/search_table.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
-#include <gdk/gdkkeysyms.h>
 #include <optional>
 
 namespace
@@ -15,150 +15,29 @@ enum { KIND_LABEL, LABEL, INFO, HELP, NAME, PATH, KIND, COLUMNS };
 
 struct clv_browser {
     explicit clv_browser(GtkWidget *self);
-    void add_list();
-    void enter_list();
     void fill();
-    void selection_changed();
 
-    GtkWidget *self, *help, *search, *view;
-    GtkListStore *rows; // the view's, through a filter and a sorted model
-    GtkTreeModelFilter *filter;
-    std::string wanted; // in small letters; empty: every row
+    GtkWidget *self;
+    GtkListStore *rows; // the table's
+    search_table table;
     std::optional<std::string> folders[3];
     std::optional<std::string> pattern;
     int policy = 0;
 };
 
-std::string text_at(GtkTreeModel *model, GtkTreeIter *row, int column)
-{
-    char *text = nullptr;
-    gtk_tree_model_get(model, row, column, &text, -1);
-    const std::string result = text ? text : "";
-    g_free(text);
-    return result;
-}
-
-std::string small_letters(const std::string &text)
-{
-    char *small = g_utf8_strdown(text.c_str(), -1);
-    const std::string result = small;
-    g_free(small);
-    return result;
-}
-
-gboolean is_shown(GtkTreeModel *model, GtkTreeIter *row, gpointer data)
-{
-    const std::string &wanted = static_cast<clv_browser *>(data)->wanted;
-    for (const int column : {LABEL, INFO})
-        if (small_letters(text_at(model, row, column)).find(wanted) != std::string::npos)
-            return TRUE;
-    return FALSE;
-}
-
-gint compare(GtkTreeModel *model, GtkTreeIter *first, GtkTreeIter *second, gpointer column)
-{
-    const int at = GPOINTER_TO_INT(column);
-    return g_utf8_collate(text_at(model, first, at).c_str(), text_at(model, second, at).c_str());
-}
-
-GtkWidget *scrolled(GtkWidget *content)
-{
-    GtkWidget *window = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(window), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
-    gtk_container_set_border_width(GTK_CONTAINER(window), 4);
-    gtk_container_add(GTK_CONTAINER(window), content);
-    return window;
-}
-
 clv_browser::clv_browser(GtkWidget *self_)
-    : self(self_), help(gtk_text_view_new()), search(gtk_entry_new()), view(gtk_tree_view_new())
+    : self(self_),
+      rows(gtk_list_store_new(COLUMNS, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING,
+                              G_TYPE_STRING, G_TYPE_STRING, G_TYPE_INT)),
+      table(self, rows, HELP, {LABEL, INFO})
 {
-    gtk_box_set_spacing(GTK_BOX(self), 6);
-    gtk_text_view_set_wrap_mode(GTK_TEXT_VIEW(help), GTK_WRAP_WORD);
-    gtk_text_view_set_editable(GTK_TEXT_VIEW(help), FALSE);
-    gtk_text_view_set_cursor_visible(GTK_TEXT_VIEW(help), FALSE);
-    gtk_text_view_set_accepts_tab(GTK_TEXT_VIEW(help), FALSE);
-    GtkWidget *frame = gtk_frame_new(lang_get_string("index-list", "Help")), *text = scrolled(help);
-    gtk_widget_set_size_request(text, -1, 150);
-    gtk_container_add(GTK_CONTAINER(frame), text);
-    gtk_box_pack_start(GTK_BOX(self), frame, FALSE, FALSE, 2);
-
-    GtkWidget *row = gtk_hbox_new(FALSE, 6), *clear = gtk_button_new(),
-              *caption = gtk_label_new(lang_get_string("common", "Search"));
-    gtk_widget_set_size_request(search, 160, -1);
-    gtk_container_add(GTK_CONTAINER(clear), gtk_image_new_from_stock("gtk-cancel", GTK_ICON_SIZE_MENU));
-    gtk_widget_set_tooltip_text(clear, lang_get_string("common", "Clear search string"));
-    for (GtkWidget *one : {caption, search, clear})
-        gtk_box_pack_start(GTK_BOX(row), one, FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(self), row, FALSE, FALSE, 0);
-    on_signal(search, "changed", [this] {
-        wanted = small_letters(gtk_entry_get_text(GTK_ENTRY(search)));
-        gtk_tree_model_filter_refilter(filter);
-    });
-    on_signal(search, "activate", [this] { enter_list(); });
-    on_event(search, "key-press-event",
-             [this](GdkEvent *event) { return event->key.keyval == GDK_KEY_Down && (enter_list(), true); });
-    on_signal(clear, "clicked", [this] {
-        gtk_entry_set_text(GTK_ENTRY(search), "");
-        gtk_widget_grab_focus(search);
-    });
-
-    add_list();
-    // Who opens the panel types what he is looking for; the help comes last.
-    GList *order = nullptr;
-    for (GtkWidget *part : {frame, gtk_widget_get_ancestor(view, GTK_TYPE_FRAME), row})
-        order = g_list_prepend(order, part);
-    gtk_container_set_focus_chain(GTK_CONTAINER(self), order);
-    g_list_free(order);
-    gtk_container_foreach(
-        GTK_CONTAINER(self), [](GtkWidget *child, gpointer) { gtk_widget_show_all(child); }, nullptr);
+    table.add_column(lang_get_string("index-list", "Typ"), KIND_LABEL, 70);
+    table.add_column(lang_get_string("index-list", "Label"), LABEL, 200);
+    table.add_column(lang_get_string("index-list", "Info"), INFO, 70);
+    table.sort_by(LABEL);
+    on_signal(table.selection(), "changed", [this] { g_signal_emit_by_name(self, "browser-changed"); });
+    on_signal(table.view(), "row-activated", [this] { g_signal_emit_by_name(self, "browser-select"); });
     on_signal(self, "show", [this] { fill(); });
-}
-
-void clv_browser::add_list()
-{
-    rows = gtk_list_store_new(COLUMNS, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING,
-                              G_TYPE_STRING, G_TYPE_STRING, G_TYPE_INT);
-    GtkTreeModel *filtered = gtk_tree_model_filter_new(GTK_TREE_MODEL(rows), nullptr);
-    filter = GTK_TREE_MODEL_FILTER(filtered);
-    gtk_tree_model_filter_set_visible_func(filter, is_shown, this, nullptr);
-    GtkTreeModel *sorted = gtk_tree_model_sort_new_with_model(filtered);
-    gtk_tree_view_set_model(GTK_TREE_VIEW(view), sorted);
-    g_object_unref(rows); // each model holds the one below it, and the view the last
-    g_object_unref(filtered);
-    g_object_unref(sorted);
-
-    const char *const titles[] = {lang_get_string("index-list", "Typ"),
-                                  lang_get_string("index-list", "Label"),
-                                  lang_get_string("index-list", "Info")};
-    for (const int column : {KIND_LABEL, LABEL, INFO}) {
-        gtk_tree_sortable_set_sort_func(GTK_TREE_SORTABLE(sorted), column, compare, GINT_TO_POINTER(column),
-                                        nullptr);
-        gtk_tree_view_insert_column_with_attributes(GTK_TREE_VIEW(view), -1, titles[column],
-                                                    gtk_cell_renderer_text_new(), "text", column, nullptr);
-        GtkTreeViewColumn *shown = gtk_tree_view_get_column(GTK_TREE_VIEW(view), column);
-        gtk_tree_view_column_set_sort_column_id(shown, column);
-        gtk_tree_view_column_set_resizable(shown, TRUE);
-        gtk_tree_view_column_set_min_width(shown, column == LABEL ? 200 : 70);
-    }
-    gtk_tree_sortable_set_sort_column_id(GTK_TREE_SORTABLE(sorted), LABEL, GTK_SORT_ASCENDING);
-    gtk_tree_view_set_grid_lines(GTK_TREE_VIEW(view), GTK_TREE_VIEW_GRID_LINES_BOTH);
-    gtk_tree_view_set_search_column(GTK_TREE_VIEW(view), LABEL);
-    on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), "changed", [this] { selection_changed(); });
-    on_signal(view, "row-activated", [this] { g_signal_emit_by_name(self, "browser-select"); });
-
-    GtkWidget *frame = gtk_frame_new(lang_get_string("index-list", "Index list"));
-    gtk_container_add(GTK_CONTAINER(frame), scrolled(view));
-    gtk_box_pack_start(GTK_BOX(self), frame, TRUE, TRUE, 0);
-}
-
-// From the search to the first entry found.
-void clv_browser::enter_list()
-{
-    GtkTreePath *first = gtk_tree_path_new_first();
-    gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), first, nullptr, FALSE);
-    gtk_tree_path_free(first);
-    gtk_widget_grab_focus(view);
 }
 
 void clv_browser::fill()
@@ -183,17 +62,6 @@ void clv_browser::fill()
                 PATH, path.c_str(), KIND, static_cast<int>(i) + BROWSER_BUILT_IN, -1);
         }
     }
-}
-
-void clv_browser::selection_changed()
-{
-    GtkTreeModel *model;
-    GtkTreeIter row;
-    const bool selected =
-        gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), &model, &row);
-    gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(help)),
-                             selected ? text_at(model, &row, HELP).c_str() : "", -1);
-    g_signal_emit_by_name(self, "browser-changed");
 }
 
 void add_signals(GtkWidgetClass *klass)
@@ -234,12 +102,11 @@ bool clv_browser_if_sel(GtkWidget *browser) { return clv_browser_get(browser).ki
 
 browser_entry clv_browser_get(GtkWidget *browser)
 {
-    GtkTreeModel *model;
+    const clv_browser &self = self_of(browser);
     GtkTreeIter row;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(self_of(browser).view)),
-                                         &model, &row))
+    if (!self.table.selected(row))
         return {};
-    browser_entry entry{text_at(model, &row, NAME), text_at(model, &row, PATH)};
-    gtk_tree_model_get(model, &row, KIND, &entry.kind, -1);
+    browser_entry entry{self.table.text(row, NAME), self.table.text(row, PATH)};
+    gtk_tree_model_get(GTK_TREE_MODEL(self.rows), &row, KIND, &entry.kind, -1);
     return entry;
 }

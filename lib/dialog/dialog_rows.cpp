@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
+#include "editors/clv_index_entry.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 
@@ -76,6 +77,14 @@ GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *too
     return add_to_row(box, button, tooltip);
 }
 
+GtkWidget *clv_box_add_index_entry(GtkWidget *box, const char *caption, int policy)
+{
+    GtkWidget *entry = clv_index_entry_new();
+    clv_index_entry_set_policy(entry, policy);
+    gtk_widget_set_size_request(entry, dialog_get_entry_x_size(), -1);
+    return add_row(box, caption, entry);
+}
+
 GtkWidget *clv_box_add_spin_button(GtkWidget *box, const char *caption, double value, double minimum,
                                    double maximum, int digits)
 {
@@ -118,6 +127,12 @@ GtkWidget *clv_dialog_add_entry(GtkWidget *dialog, GtkWidget *box, const char *c
     GtkWidget *entry = clv_dialog_add_widget(dialog, box, gtk_entry_new(), caption);
     gtk_entry_set_visibility(GTK_ENTRY(entry), visible);
     return marks_changed(dialog, entry, "changed");
+}
+
+GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, int policy)
+{
+    return marks_changed(dialog, clv_box_add_index_entry(content_of(dialog, box), caption, policy),
+                         "changed");
 }
 
 GtkWidget *clv_dialog_add_spin_button(GtkWidget *dialog, GtkWidget *box, const char *caption, double value,

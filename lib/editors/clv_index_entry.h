@@ -10,7 +10,7 @@
 
 enum clv_index_entry_policy {
     INDEX_ENTRY_PATH = 1,        // a path: '\' is read as '/'
-    INDEX_ENTRY_CHECK = 2,       // checks the text while it is typed
+    INDEX_ENTRY_CHECK = 2,       // checks the text while it is typed, and marks one with an error
     INDEX_ENTRY_KEEP_BLANKS = 8, // those at the ends belong to the text
 };
 
@@ -29,3 +29,8 @@ bool clv_index_entry_check_error(GtkWidget *entry); // true: the text has one, a
 // clv_index_string_split; without a list only the syntax counts.
 std::string clv_index_entry_changed(GtkWidget *entry, const clv_index_list *variables, unsigned wise,
                                     const char *label, unsigned flags);
+
+// Adds a name function whose body is an index string; its call_typ says what becomes of the text.
+void clv_index_entry_gen_entry(clv_index_list &list, clv_index_entry function);
+// The same with the text of the widget as body.
+void clv_index_entry_get_entry(clv_index_list &list, GtkWidget *entry, clv_index_entry function);

@@ -1,0 +1,304 @@
+#include "editors/clv_index_list_panel.h"
+
+#include "dialog/file_sel.h"
+#include "dialog/search_table.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+
+#include <span>
+
+namespace
+{
+
+enum { TYPE, LABEL, VARIABLE, ESCAPE, DATA_TYPE, STORAGE_CLASS, ACCESS, HELP, IS_STRING, PLACE, COLUMNS };
+
+struct clv_index_list_panel {
+    explicit clv_index_list_panel(GtkWidget *self);
+    void add_columns();
+    void add_literal();
+    void fill_menu(GtkMenuShell *menu) const;
+    void fill() const;
+    void apply_policy() const;
+    bool is_listed(const clv_index_entry &entry) const;
+
+    GtkWidget *self;
+    GtkListStore *rows; // the table's
+    // Below the table, for what is no variable.
+    GtkWidget *literal_frame, *caption, *literal, *browse;
+    search_table table;
+    GtkTreeViewColumn *escapes;
+
+    std::shared_ptr<const clv_index_list> list;
+    int policy = 0;
+    unsigned wise = 0, wise_rem = 0;
+    std::string ignored; // the func of a variable that is not listed
+};
+
+clv_index_list_panel::clv_index_list_panel(GtkWidget *self_)
+    : self(self_),
+      rows(gtk_list_store_new(COLUMNS, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING,
+                              G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_BOOLEAN,
+                              G_TYPE_UINT)),
+      literal_frame(gtk_frame_new(nullptr)),
+      caption(gtk_label_new(nullptr)),
+      literal(gtk_entry_new()),
+      browse(gtk_button_new_with_label(lang_get_string("index-list", "Browse"))),
+      table(self, rows, HELP, {LABEL, VARIABLE}, literal_frame)
+{
+    add_columns();
+    add_literal();
+    on_signal(table.view(), "row-activated", [this] { g_signal_emit_by_name(self, "index-list-select"); });
+    table.on_menu([this](GtkMenuShell *menu) { fill_menu(menu); });
+    apply_policy();
+}
+
+void clv_index_list_panel::add_columns()
+{
+    table.add_column(lang_get_string("index-list", "Typ"), TYPE, 60);
+    gtk_tree_view_column_set_expand(table.add_column(lang_get_string("index-list", "Label"), LABEL, 120),
+                                    TRUE);
+    gtk_tree_view_column_set_expand(
+        table.add_column(lang_get_string("index-list", "Variable"), VARIABLE, 120), TRUE);
+
+    GtkListStore *choices = gtk_list_store_new(1, G_TYPE_STRING);
+    for (const char *escape : {"", "xml", "htmlstr", "str", "path", "unixpath", "dospath", "excelxml"})
+        gtk_list_store_insert_with_values(choices, nullptr, -1, 0, escape, -1);
+    GtkCellRenderer *cell = gtk_cell_renderer_combo_new();
+    g_object_set(cell, "model", choices, "text-column", 0, "has-entry", FALSE, nullptr);
+    g_object_unref(choices);
+    escapes = gtk_tree_view_column_new_with_attributes(lang_get_string("index-list", "Escape String"), cell,
+                                                       "text", ESCAPE, "editable", IS_STRING, nullptr);
+    gtk_tree_view_column_set_resizable(escapes, TRUE);
+    gtk_tree_view_append_column(table.view(), escapes);
+    const auto edited = +[](GtkCellRendererText *, char *path, char *escape, clv_index_list_panel *panel) {
+        GtkTreePath *place = gtk_tree_path_new_from_string(path);
+        gtk_tree_selection_select_path(panel->table.selection(), place); // the user means this one
+        gtk_tree_path_free(place);
+        GtkTreeIter row;
+        if (panel->table.selected(row))
+            gtk_list_store_set(panel->rows, &row, ESCAPE, escape, -1);
+    };
+    g_signal_connect(cell, "edited", G_CALLBACK(edited), this);
+
+    table.add_column(lang_get_string("index", "Data typ"), DATA_TYPE, 60);
+    table.add_column(lang_get_string("index", "Storage class"), STORAGE_CLASS, 60);
+    table.add_column(lang_get_string("index-list", "Details"), ACCESS, 60);
+    table.sort_by(VARIABLE);
+}
+
+void clv_index_list_panel::add_literal()
+{
+    GtkWidget *row = gtk_hbox_new(FALSE, 6);
+    gtk_container_set_border_width(GTK_CONTAINER(row), 4);
+    gtk_box_pack_start(GTK_BOX(row), caption, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(row), literal, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), browse, FALSE, FALSE, 0);
+    gtk_container_add(GTK_CONTAINER(literal_frame), row);
+    gtk_widget_show_all(row);
+    for (GtkWidget *optional : {literal_frame, browse})
+        gtk_widget_set_no_show_all(optional, TRUE);
+
+    on_event(literal, "focus-in-event", [this](GdkEvent *) {
+        gtk_tree_selection_unselect_all(table.selection()); // what is typed counts from now on
+        return false;
+    });
+    on_signal(literal, "activate", [this] { g_signal_emit_by_name(self, "index-list-select"); });
+    on_signal(browse, "clicked", [this] {
+        const std::string folder = dir_sel(self, lang_get_string("index-list", "Select directory"), nullptr);
+        if (folder.empty())
+            return;
+        gtk_entry_set_text(GTK_ENTRY(literal), folder.c_str());
+        gtk_widget_grab_focus(literal);
+    });
+}
+
+void clv_index_list_panel::apply_policy() const
+{
+    const bool chars = policy & INDEX_LIST_CHARS, directory = policy & INDEX_LIST_DIRECTORY;
+    gtk_label_set_text(GTK_LABEL(caption), !directory ? lang_get_string("index-list", "Chars")
+                                           : !chars   ? lang_get_string("index-list", "Directory")
+                                                      : lang_get_string("index-list", "Chars/Directory"));
+    gtk_widget_set_visible(browse, directory);
+    gtk_widget_set_visible(literal_frame, chars || directory);
+    gtk_tree_view_column_set_visible(escapes, (policy & INDEX_LIST_ESCAPES) != 0);
+}
+
+// ---- the context menu ----
+
+constexpr int ACTIONS = INDEX_LIST_INSERT | INDEX_LIST_APPEND | INDEX_LIST_PREPEND | INDEX_LIST_SELECT |
+                        INDEX_LIST_REPLACE | INDEX_LIST_CANCEL;
+constexpr int EDITING = INDEX_LIST_ADD | INDEX_LIST_EDIT | INDEX_LIST_DELETE;
+
+constexpr struct {
+    int bits; // the entry is there with any of them
+    const char *label, *signal;
+} MENU[] = {
+    {INDEX_LIST_PREPEND, "Prepend", "index-list-prepend"},
+    {INDEX_LIST_INSERT, "Insert", "index-list-insert"},
+    {INDEX_LIST_APPEND, "Append", "index-list-append"},
+    {INDEX_LIST_REPLACE, "Replace", "index-list-replace"},
+    {INDEX_LIST_SELECT, "Select", "index-list-select"},
+    {EDITING, nullptr, nullptr},
+    {INDEX_LIST_ADD, "Add", nullptr},
+    {INDEX_LIST_EDIT, "Edit", nullptr},
+    {INDEX_LIST_DELETE, "Delete", nullptr},
+    {EDITING, nullptr, nullptr},
+    {INDEX_LIST_CANCEL, "Cancel", "index-list-cancel"},
+};
+
+void clv_index_list_panel::fill_menu(GtkMenuShell *menu) const
+{
+    if (!(policy & ACTIONS))
+        return;
+    for (const auto &entry : MENU) {
+        if (!(policy & entry.bits))
+            continue;
+        GtkWidget *item =
+            entry.label ? gtk_menu_item_new_with_label(entry.label) : gtk_separator_menu_item_new();
+        if (entry.signal)
+            on_signal(item, "activate",
+                      [self = self, signal = entry.signal] { g_signal_emit_by_name(self, signal); });
+        else
+            gtk_widget_set_sensitive(item, FALSE);
+        gtk_menu_shell_append(menu, item);
+    }
+}
+
+// ---- the rows ----
+
+bool is_function(const clv_index_entry &entry)
+{
+    return entry.data_typ == INDEX_INT_FUNCTION || entry.data_typ == INDEX_STRING_FUNCTION;
+}
+
+bool clv_index_list_panel::is_listed(const clv_index_entry &entry) const
+{
+    return (entry.wise & wise) && !(entry.wise & wise_rem) && (ignored.empty() || entry.func != ignored) &&
+           !((policy & INDEX_LIST_NO_FUNCTIONS) && is_function(entry));
+}
+
+const char *text_of(std::span<const char *const> texts, int value)
+{
+    return value >= 0 && static_cast<size_t>(value) < texts.size() ? texts[static_cast<size_t>(value)] : "";
+}
+
+void clv_index_list_panel::fill() const
+{
+    gtk_list_store_clear(rows);
+    if (!list)
+        return;
+    const char *const types[] = {
+        lang_get_string("index-list", "None"), lang_get_string("index-list", "System"),
+        lang_get_string("index-list", "User"), lang_get_string("index-list", "Built-in"),
+        lang_get_string("index-list", "Job"),  lang_get_string("index-list", "Page")};
+    const char *const data_types[] = {
+        lang_get_string("index-list", "None"), lang_get_string("index-list", "Integer"),
+        lang_get_string("index-list", "String"), lang_get_string("index-list", "Integer function"),
+        lang_get_string("index-list", "String function")};
+    const char *const storage_classes[] = {
+        lang_get_string("index-list", "None"), lang_get_string("index-list", "Persistent"),
+        lang_get_string("index-list", "Local"), lang_get_string("index-list", "Evolving")};
+    constexpr const char *ACCESSES[] = {"", "", "wo", "", "ro", "", "rw"}; // 4: read, 2: write
+
+    for (guint place = 0; place < list->size(); ++place) {
+        const clv_index_entry &entry = (*list)[place];
+        if (!is_listed(entry))
+            continue;
+        gtk_list_store_insert_with_values(
+            rows, nullptr, -1, TYPE, text_of(types, entry.index_typ), LABEL, entry.prompt.c_str(), VARIABLE,
+            entry.var.c_str(), DATA_TYPE, text_of(data_types, entry.data_typ), STORAGE_CLASS,
+            text_of(storage_classes, entry.storage_class), ACCESS, text_of(ACCESSES, entry.access & 6), HELP,
+            entry.help.c_str(), IS_STRING,
+            entry.data_typ == INDEX_STRING || entry.data_typ == INDEX_STRING_FUNCTION, PLACE, place, -1);
+    }
+}
+
+void add_signals(GtkWidgetClass *klass)
+{
+    for (const auto &entry : MENU)
+        if (entry.signal)
+            g_signal_new(entry.signal, G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr, nullptr,
+                         g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+}
+
+clv_index_list_panel &self_of(GtkWidget *panel) { return members<clv_index_list_panel>(panel); }
+
+} // namespace
+
+GType clv_index_list_get_type()
+{
+    static const GType type = widget_class<clv_index_list_panel>("ClvIndexList", GTK_TYPE_VBOX, add_signals);
+    return type;
+}
+
+GtkWidget *clv_index_list_new() { return widget_new(clv_index_list_get_type()); }
+
+void clv_index_list_set_policy(GtkWidget *panel, int bits)
+{
+    self_of(panel).policy |= bits;
+    self_of(panel).apply_policy();
+}
+
+void clv_index_list_clr_policy(GtkWidget *panel, int bits)
+{
+    self_of(panel).policy &= ~bits;
+    self_of(panel).apply_policy();
+}
+
+void clv_index_list_set_wise(GtkWidget *panel, unsigned mask) { self_of(panel).wise = mask; }
+
+void clv_index_list_set_wise_rem(GtkWidget *panel, unsigned mask) { self_of(panel).wise_rem = mask; }
+
+void clv_index_list_set_ignore_id(GtkWidget *panel, const char *id) { self_of(panel).ignored = id ? id : ""; }
+
+void clv_index_list_set_list(GtkWidget *panel, std::shared_ptr<const clv_index_list> list)
+{
+    self_of(panel).list = std::move(list);
+    self_of(panel).fill();
+}
+
+std::shared_ptr<const clv_index_list> clv_index_list_get_list(GtkWidget *panel)
+{
+    return self_of(panel).list;
+}
+
+std::optional<clv_index_entry> clv_index_list_get_entry(GtkWidget *panel)
+{
+    clv_index_list_panel &self = self_of(panel);
+    if (!self.list) {
+        LogPrint(LOG_TIME | LOG_STDOUT, "clv_index_list_get_entry: WARNING no entry\n");
+        return {};
+    }
+    clv_index_entry entry;
+    entry.wise = INDEX_FOR_ALL;
+    GtkTreeIter row;
+    if (self.table.selected(row)) {
+        guint place;
+        gtk_tree_model_get(GTK_TREE_MODEL(self.rows), &row, PLACE, &place, -1);
+        const clv_index_entry &chosen = (*self.list)[place];
+        entry.var = chosen.var;
+        entry.prompt = chosen.prompt;
+        entry.help = chosen.help;
+        entry.index_typ = chosen.index_typ;
+        entry.data_typ = chosen.data_typ;
+        entry.storage_class = chosen.storage_class;
+        entry.access = chosen.access;
+        entry.element = chosen.element;
+        if (self.policy & INDEX_LIST_ESCAPES) {
+            entry.esc = self.table.text(row, ESCAPE);
+            gtk_list_store_set(self.rows, &row, ESCAPE, "", -1);
+        }
+        return entry;
+    }
+    entry.var = clv_path_to_unix(gtk_entry_get_text(GTK_ENTRY(self.literal)));
+    if (entry.var.empty())
+        return {};
+    entry.access = 4;
+    gtk_entry_set_text(GTK_ENTRY(self.literal), "");
+    return entry;
+}
+
+GtkWidget *clv_index_list_get_view(GtkWidget *panel) { return GTK_WIDGET(self_of(panel).table.view()); }
+
+void clv_index_list_grab_focus(GtkWidget *panel) { gtk_widget_grab_focus(clv_index_list_get_view(panel)); }
