@@ -67,7 +67,12 @@ void clv_select_name::build(GtkWidget *self, const char *caption)
             gtk_entry_set_text(GTK_ENTRY(self_of(self).entry), row->string.c_str());
         }
     });
-    on_signal(entry, "changed", [self] { show_button(self); });
+    on_signal(entry, "changed", [this, self] {
+        const clv_combo_row *row = clv_dialog_combo_get(combo);
+        if (row && row->string != gtk_entry_get_text(GTK_ENTRY(entry)))
+            clv_dialog_combo_set_active(combo, -1); // so that this row can be chosen again
+        show_button(self);
+    });
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "dialog/dialog_rows.h"
 #include "editors/clv_index_entry.h"
+#include "editors/clv_index_list_panel.h"
 #include "editors/clv_index_select.h"
 #include "foundation/lang.h"
 #include "settings/set_editor_class.h"
@@ -32,7 +33,6 @@ clv_set_index::clv_set_index(GtkWidget *self)
 
 void clv_set_index::edit() const
 {
-    constexpr int insert_append_prepend_replace = 92;
     GtkWidget *dialog = clv_index_select_new();
     const std::string window = gtk_widget_get_name(gtk_widget_get_toplevel(entry));
     gtk_widget_set_name(dialog, (window + ".ClvIndexListEdit").c_str());
@@ -40,7 +40,8 @@ void clv_set_index::edit() const
     clv_index_select_set_flags(dialog, split_flags);
     clv_index_select_set_wise(dialog, wise);
     clv_index_select_set_wise_rem(dialog, wise_rem);
-    clv_index_select_set_policy(dialog, insert_append_prepend_replace);
+    clv_index_select_set_policy(dialog, INDEX_LIST_INSERT | INDEX_LIST_APPEND | INDEX_LIST_PREPEND |
+                                            INDEX_LIST_REPLACE);
     clv_index_select_set_index_string(dialog, variables, clv_index_entry_get_text(entry).c_str());
 
     g_object_ref(dialog); // it may go with the window

@@ -149,6 +149,9 @@ TEST(clv_select_name, takes_a_new_name_or_asks_before_it_overwrites)
         type(dialog, name);
         EXPECT_EQ(shown_button(dialog), button) << name;
     }
+    GtkWidget *combo = find_widget(dialog, [](GtkWidget *one) { return GTK_IS_COMBO_BOX(one); });
+    gtk_combo_box_set_active(GTK_COMBO_BOX(combo), 0); // the same row again
+    EXPECT_EQ(clv_select_name_get_name(dialog), "A4");
 
     std::optional<user> answers;
     const user saves([&](GtkWidget *window) {
