@@ -27,7 +27,6 @@ clv_dialog_parbox::clv_dialog_parbox(GtkWidget *self)
     clv_dialog_set_title(self, lang_get_string("dialog-template", "Dialog Template"));
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
 
-    clv_parbox_set_undo(parbox, true);
     clv_parbox_set_ignore_modes(parbox, true);
     clv_parbox_set_sizes(parbox, {.label = 250, .setting = 380});
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), parbox, TRUE, TRUE, 0);
@@ -71,6 +70,7 @@ void clv_dialog_parbox_set(GtkWidget *dialog, const char *definition, const char
                            const char *translation)
 {
     clv_parbox_set(self_of(dialog).parbox, definition, layout, check, translation);
+    clv_parbox_set_undo(self_of(dialog).parbox, true);
 }
 
 void clv_dialog_parbox_set_files(GtkWidget *dialog, const char *definition, const char *layout,

@@ -42,7 +42,6 @@ TEST(clv_sim, shows_the_scanners_dialog_and_sends_what_is_changed)
     const scanner_sim scanner;
     const panel panel(scanner.address());
     panel.press("Get");
-    panel.press("Get");
     EXPECT_FALSE(panel.can_press("Get"));
     EXPECT_TRUE(panel.can_press("Stop"));
     ASSERT_TRUE(wait_until([&] { return panel.can_press("Get"); }));
@@ -70,8 +69,9 @@ TEST(clv_sim, buttons_are_those_of_the_scanner)
          {std::pair("Start", "ExternalScanRequest"),
           std::pair("Foot pedal", "FootPedalSwitch1")}) { // of the layout script
         panel.press(button);
-        EXPECT_TRUE(wait_until([&] { return drx_events(*listener) == DRX_OK && listener->event == event; }))
-            << button;
+        bool heard = false;
+        wait_until([&] { return heard |= drx_events(*listener) == DRX_OK && listener->event == event; });
+        EXPECT_TRUE(heard) << button;
     }
     panel.press("Reset Session ID");
     EXPECT_TRUE(wait_until([&] { return scanner.get("/").body.find("Ready") != std::string::npos; }));
