@@ -52,6 +52,7 @@ clv_popup::clv_popup(GtkWidget *self)
     gtk_box_pack_end(GTK_BOX(column), button_box, FALSE, TRUE, 0);
     gtk_box_pack_end(GTK_BOX(column), gtk_hseparator_new(), FALSE, TRUE, 0);
     gtk_widget_show_all(column);
+    gtk_widget_hide(icon_box); // until it has one
 
     on_event(self, "key-press-event", [self](GdkEvent *event) {
         if (event->key.keyval != GDK_KEY_Escape)
@@ -108,6 +109,7 @@ void clv_popup_set_icon(GtkWidget *popup, GtkWidget *icon)
         gtk_box_pack_start(GTK_BOX(self.icon_box), icon, FALSE, FALSE, 0);
         gtk_widget_show(icon);
     }
+    gtk_widget_set_visible(self.icon_box, icon != nullptr);
 }
 
 GtkWidget *clv_popup_get_content_box(GtkWidget *popup) { return members<clv_popup>(popup).content_box; }

@@ -99,9 +99,9 @@ void clv_index_list_panel::add_literal()
     for (GtkWidget *optional : {literal_frame, browse})
         gtk_widget_set_no_show_all(optional, TRUE);
 
-    on_event(literal, "focus-in-event", [this](GdkEvent *) {
-        gtk_tree_selection_unselect_all(table.selection()); // what is typed counts from now on
-        return false;
+    on_signal(literal, "notify::is-focus", [this] {
+        if (gtk_widget_is_focus(literal)) // what is typed counts from now on
+            gtk_tree_selection_unselect_all(table.selection());
     });
     on_signal(literal, "activate", [this] { g_signal_emit_by_name(self, "index-list-select"); });
     on_signal(browse, "clicked", [this] {

@@ -76,7 +76,7 @@ std::string clv_index_text_get_text(GtkWidget *editor)
     return clv_source_view_get_text(members<clv_index_text>(editor).view);
 }
 
-void clv_index_text_insert_at_cursor(GtkWidget *editor, const char *text)
+void clv_index_text_insert_at_cursor(GtkWidget *editor, std::string_view text)
 {
     gtk_text_buffer_insert_interactive_at_cursor(members<clv_index_text>(editor).buffer,
                                                  clv_str_valid(text).c_str(), -1, TRUE);

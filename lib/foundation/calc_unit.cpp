@@ -1,5 +1,14 @@
 #include "foundation/calc_unit.h"
 
+unit_id str_unit_to_id(std::string_view name)
+{
+    return name == "mil"    ? UNIT_MIL
+           : name == "inch" ? UNIT_INCH
+           : name == "mm"   ? UNIT_MM
+           : name == "cm"   ? UNIT_CM
+                            : UNIT_PIXEL;
+}
+
 // Each ratio is one factor and one divisor, chosen so that round lengths stay round: callers cut the result
 // to whole pixels, where 599.9999 would lose one.
 struct ratio {

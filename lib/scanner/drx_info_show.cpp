@@ -35,9 +35,10 @@ void write_settings(FILE *file, drx_req &req, const settings_list &row)
     fprintf(file, "}\n");
 }
 
-int write_scanner(FILE *file, const char *address, const char *proxy)
+int write_scanner(FILE *file, const char *address, const char *proxy, const std::stop_token &stop)
 {
     drx_req req;
+    const std::stop_callback end(stop, [&req] { drx_stop(req); });
     drx_set_host(req, address);
     drx_set_proxy(req, proxy);
     drx_info(req);
@@ -58,11 +59,12 @@ int write_scanner(FILE *file, const char *address, const char *proxy)
 
 } // namespace
 
-int drx_info_show(const char *path, const char *address, const char *proxy)
+int drx_info_show(const char *path, const char *address, const char *proxy, const std::stop_token &stop)
 {
     if (!path || !address)
         return 1;
-    if (replace_file(path, [&](FILE *file) { return write_scanner(file, address, proxy); }) == REPLACE_OK)
+    if (replace_file(path, [&](FILE *file) { return write_scanner(file, address, proxy, stop); }) ==
+        REPLACE_OK)
         return 0;
     LogPrint(LOG_TIME, "drx_info_show: ERROR write >%s< %s\n", path, strerror(errno));
     return 2;

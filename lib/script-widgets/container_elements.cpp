@@ -9,6 +9,7 @@
 #include "platform/replace_file.h"
 #include "script-widgets/elements.h"
 #include "script-widgets/scr_binding.h"
+#include "script-widgets/scr_panel.h"
 #include "script/script_module.h"
 
 #include <cerrno>
@@ -122,27 +123,9 @@ GtkWidget *clv_scr_notebook_vbox(kvn_script &script, kvn_script_item &item, GtkW
 
 // ---- what goes on inside ----
 
-GtkWidget *add_row(GtkWidget *box, const char *caption, int width)
-{
-    GtkWidget *row = gtk_hbox_new(FALSE, 6), *label = gtk_label_new(caption), *entry = gtk_entry_new();
-    gtk_widget_set_size_request(label, 80, -1);
-    gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
-    gtk_widget_set_size_request(entry, width, -1);
-    gtk_editable_set_editable(GTK_EDITABLE(entry), FALSE);
-    gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 2);
-    gtk_box_pack_start(GTK_BOX(row), entry, FALSE, FALSE, 2);
-    gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 2);
-    return entry;
-}
-
 void add_separator(GtkWidget *box)
 {
     gtk_box_pack_start(GTK_BOX(box), gtk_hseparator_new(), FALSE, FALSE, 4);
-}
-
-void set_number(GtkWidget *entry, int value)
-{
-    gtk_entry_set_text(GTK_ENTRY(entry), std::to_string(value).c_str());
 }
 
 GtkWidget *add_button(GtkWidget *row, const char *label, std::function<void()> clicked)
@@ -199,20 +182,12 @@ struct growing_text {
     }
 };
 
-GtkWidget *panel_box(GtkWidget *panel)
-{
-    GtkWidget *box = gtk_vbox_new(FALSE, 2);
-    gtk_container_set_border_width(GTK_CONTAINER(box), 6);
-    gtk_container_add(GTK_CONTAINER(panel), box);
-    return box;
-}
-
 struct scr_img_mng_dbg {
     explicit scr_img_mng_dbg(GtkWidget *self)
-        : box(panel_box(self)),
-          pos_list(add_row(box, "List pos", 60)),
-          pos_image(add_row(box, "Image pos", 60)),
-          image((add_separator(box), add_row(box, "Image name", 160))),
+        : box(scr_panel_box(self)),
+          pos_list(scr_panel_add_row(box, "List pos", 60)),
+          pos_image(scr_panel_add_row(box, "Image pos", 60)),
+          image((add_separator(box), scr_panel_add_row(box, "Image name", 160))),
           text((add_separator(box), box), 240)
     {
         GtkWidget *buttons = gtk_hbox_new(FALSE, 6);
@@ -242,8 +217,8 @@ struct scr_img_mng_dbg {
             text.append(line);
         if (!reload && list == last_list && position == last_image)
             return 0;
-        set_number(pos_list, last_list = list);
-        set_number(pos_image, last_image = position);
+        scr_panel_set_number(pos_list, last_list = list);
+        scr_panel_set_number(pos_image, last_image = position);
         if (!name.empty())
             gtk_entry_set_text(GTK_ENTRY(image), name.c_str());
         return 0;
@@ -256,14 +231,14 @@ struct scr_img_mng_dbg {
 
 struct scr_view_dbg {
     explicit scr_view_dbg(GtkWidget *self)
-        : box(panel_box(self)),
-          x(add_row(box, "X", 60)),
-          y(add_row(box, "Y", 60)),
-          type((add_separator(box), add_row(box, "ImgTyp", 100))),
-          red((add_separator(box), add_row(box, "Red", 60))),
-          green(add_row(box, "Green", 60)),
-          blue(add_row(box, "Blue", 60)),
-          gray((add_separator(box), add_row(box, "Gray", 60)))
+        : box(scr_panel_box(self)),
+          x(scr_panel_add_row(box, "X", 60)),
+          y(scr_panel_add_row(box, "Y", 60)),
+          type((add_separator(box), scr_panel_add_row(box, "ImgTyp", 100))),
+          red((add_separator(box), scr_panel_add_row(box, "Red", 60))),
+          green(scr_panel_add_row(box, "Green", 60)),
+          blue(scr_panel_add_row(box, "Blue", 60)),
+          gray((add_separator(box), scr_panel_add_row(box, "Gray", 60)))
     {
         gtk_widget_show_all(box);
         kvn_script_signal_listen(nullptr, self, "signal-view-dbg-changed",
@@ -283,7 +258,7 @@ struct scr_view_dbg {
         gtk_entry_set_text(GTK_ENTRY(type), name.c_str());
         GtkWidget *entries[] = {x, y, red, green, blue, gray};
         for (int i = 0; i < 6; ++i)
-            set_number(entries[i], values[i]);
+            scr_panel_set_number(entries[i], values[i]);
         return 0;
     }
 
@@ -291,7 +266,7 @@ struct scr_view_dbg {
 };
 
 struct scr_dbg {
-    explicit scr_dbg(GtkWidget *self) : box(panel_box(self)), text(box, 160)
+    explicit scr_dbg(GtkWidget *self) : box(scr_panel_box(self)), text(box, 160)
     {
         GtkWidget *buttons = gtk_hbox_new(FALSE, 6);
         gtk_box_pack_start(GTK_BOX(box), buttons, FALSE, FALSE, 2);

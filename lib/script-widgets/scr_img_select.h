@@ -9,11 +9,12 @@
 
 GType scr_img_select_get_type();
 #define SCR_IS_IMG_SELECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_img_select_get_type())
-GtkWidget *scr_img_select_new();
+GtkWidget *scr_img_select_new();                   // given the focus, it is ready to collect
+bool scr_img_select_get_changed(GtkWidget *panel); // images were collected that have not been moved yet
 
 struct img_select_entry {
-    int image_pos; // from 1, as the user counts
-    int list_pos;  // in the job's page list
+    int image_pos = 0; // from 1, as the user counts; as it was when the panel last heard of the image
+    int list_pos = 0;  // in the job's page list; it stays when images are moved
 };
 // The record that "signal-img-mng-intern-exec-move-list" carries: first where to, then what. Who moves the
 // images takes the list out of it.

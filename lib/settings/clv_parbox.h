@@ -32,6 +32,7 @@ GType clv_parbox_get_type();
 #define CLV_IS_PARBOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_parbox_get_type())
 
 GtkWidget *clv_parbox_new(unsigned flags);
+// Locks and scrolling count from the next set on.
 void clv_parbox_set_flags(GtkWidget *parbox, unsigned bits);
 void clv_parbox_clr_flags(GtkWidget *parbox, unsigned bits);
 void clv_parbox_set_native(GtkWidget *parbox, bool native); // a second column as the scanner has it
@@ -48,7 +49,7 @@ void clv_parbox_set_sizes(GtkWidget *parbox, const parbox_sizes &sizes);
 
 void clv_parbox_set_drx_par(GtkWidget *parbox, std::shared_ptr<drx_par> par); // null: nothing
 void clv_parbox_set_layout(GtkWidget *parbox, const char *program); // from the next bind on; null: none
-// A set of its own from a description of the settings; the other texts may be null.
+// A set of its own from a description of the settings, instead of the scanner's; the other texts may be null.
 void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layout, const char *check,
                     const char *translation);
 void clv_parbox_set_trans_table(GtkWidget *parbox, settings_translation_ptr table); // null: built-in labels
@@ -68,7 +69,7 @@ void clv_parbox_set_update_func(GtkWidget *parbox, const void *owner, std::funct
 
 // ---- undo, a history for each page ----
 
-void clv_parbox_set_undo(GtkWidget *parbox, bool on);
+void clv_parbox_set_undo(GtkWidget *parbox, bool on); // also for sets to come
 void clv_parbox_undo(GtkWidget *parbox);
 void clv_parbox_redo(GtkWidget *parbox);
 void clv_parbox_reset_undo(GtkWidget *parbox);

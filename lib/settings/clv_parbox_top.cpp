@@ -20,6 +20,20 @@ struct clv_parbox_top {
     bool stop_focus_out = false;
 };
 
+// One of its menus or dialogs is open, which has the focus for a while.
+bool is_waiting(GtkWidget *self)
+{
+    if (gtk_grab_get_current())
+        return true;
+    bool found = false;
+    GList *windows = gtk_window_list_toplevels();
+    for (GList *each = windows; each && !found; each = each->next)
+        found = gtk_widget_get_visible(GTK_WIDGET(each->data)) &&
+                gtk_window_get_transient_for(GTK_WINDOW(each->data)) == GTK_WINDOW(self);
+    g_list_free(windows);
+    return found;
+}
+
 clv_parbox_top::clv_parbox_top(GtkWidget *self)
 {
     gtk_window_set_title(GTK_WINDOW(self), lang_get_string("setting", "Scanner Settings"));
@@ -33,8 +47,7 @@ clv_parbox_top::clv_parbox_top(GtkWidget *self)
 
 void clv_parbox_top::focus_lost(GtkWidget *self) const
 {
-    // A menu or a dialog of its own has the focus for a while.
-    if (!(policy & PARBOX_TOP_CLOSE_ON_FOCUS_OUT) || stop_focus_out || gtk_grab_get_current())
+    if (!(policy & PARBOX_TOP_CLOSE_ON_FOCUS_OUT) || stop_focus_out || is_waiting(self))
         return;
     LogPrint(LOG_TIME, "clv_parbox_top_focus_out_event: Destroy by focus out\n");
     gtk_widget_destroy(self);

@@ -2,19 +2,14 @@
 
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
-#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 #include "settings/set_editors.h"
-#include "settings/set_range.h"
+#include "settings/set_slider.h"
 #include "settings/set_text_editor.h"
-#include "settings/set_value_dialog.h"
 
-#include <gdk/gdkkeysyms.h>
-
-#include <algorithm>
 #include <utility>
 
 namespace
@@ -44,10 +39,7 @@ struct clv_set {
     bool native = false;
 
     set_range range;
-    double step = 1;
-    int digits = 0;
     GtkUpdateType update_policy = GTK_UPDATE_DELAYED;
-    double settled = 0; // where the slider has last been put, or reported to be
 
     int slot = 0;
 };
@@ -126,46 +118,11 @@ void text_changed(clv_set &row)
 
 void slider_moved(clv_set &row)
 {
-    row.settled = gtk_range_get_value(GTK_RANGE(row.editor));
     put(row, [&row](drx_par_entry &entry) {
-        const int value = row.range.to_value(entry, row.settled);
+        const int value = row.range.to_value(entry, gtk_range_get_value(GTK_RANGE(row.editor)));
         LogPrint(LOG_TIME, "clv_set_range_cb: set to ->%s:%d<-\n", row.name.c_str(), value);
         drx_par_entry_set_par_range(entry, value);
     });
-}
-
-// ---- the value of a slider by the keyboard ----
-
-void ask_value(clv_set &row, const char *typed)
-{
-    GtkWidget *slider = row.editor;
-    char start[64];
-    if (typed)
-        g_strlcpy(start, typed, sizeof start);
-    else
-        snprintf(start, sizeof start, "%.*f", row.digits, gtk_range_get_value(GTK_RANGE(slider)));
-    settings_label label = label_of(row, nullptr);
-    if (label.text.empty())
-        label.text = lang_get_string("setting", "Scale Value");
-    if (const auto number = set_value_dialog(slider, label, start, typed))
-        gtk_range_set_value(GTK_RANGE(slider), *number);
-}
-
-bool slider_key(clv_set &row, const GdkEventKey &event)
-{
-    const guint key = event.keyval;
-    if (event.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
-        return false;
-    if (key == GDK_KEY_Return || key == GDK_KEY_KP_Enter) {
-        ask_value(row, nullptr);
-        return true;
-    }
-    const guint32 typed = gdk_keyval_to_unicode(key);
-    if (typed < '0' || typed > '9')
-        return false;
-    const char digit[] = {static_cast<char>(typed), 0};
-    ask_value(row, digit);
-    return true;
 }
 
 // ---- the editors ----
@@ -186,17 +143,9 @@ editor_kind kind_for(const clv_set &row, const drx_par_entry &entry)
 
 GtkWidget *new_slider(clv_set &row)
 {
-    GtkWidget *slider = gtk_hscale_new(nullptr);
-    gtk_scale_set_value_pos(GTK_SCALE(slider), GTK_POS_BOTTOM);
+    GtkWidget *slider = set_slider_new([&row] { return label_of(row, nullptr); });
     gtk_range_set_update_policy(GTK_RANGE(slider), row.update_policy);
     on_signal(slider, "value-changed", [&row] { slider_moved(row); });
-    on_event(slider, "key-press-event", [&row](GdkEvent *event) { return slider_key(row, event->key); });
-    on_event(slider, "button-press-event", [&row](GdkEvent *event) {
-        if (event->button.button != 3)
-            return false;
-        ask_value(row, nullptr);
-        return true;
-    });
     return slider;
 }
 
@@ -270,6 +219,13 @@ void drop_editor(clv_set &row)
     row.error.clear();
 }
 
+// In a list of rows the wheel scrolls the list, and leaves the values alone that pass below the pointer.
+bool scroll_list(GtkWidget *editor, GdkEvent *event)
+{
+    GtkWidget *list = gtk_widget_get_ancestor(editor, GTK_TYPE_SCROLLED_WINDOW);
+    return list && gtk_widget_event(list, event);
+}
+
 void need_editor(clv_set &row, const drx_par_entry &entry)
 {
     const editor_kind kind = kind_for(row, entry);
@@ -280,48 +236,17 @@ void need_editor(clv_set &row, const drx_par_entry &entry)
     row.editor = new_editor(row, entry);
     if (!row.editor)
         return;
+    if (kind == SLIDER || kind == COMBO)
+        on_event(row.editor, "scroll-event",
+                 [editor = row.editor](GdkEvent *event) { return scroll_list(editor, event); });
     give_variables(row);
     gtk_widget_set_tooltip_text(row.editor, or_null(row.tooltip));
-    gtk_box_pack_start(GTK_BOX(row.self), row.editor, TRUE, TRUE, 0);
+    const bool fills = kind != ICON;
+    gtk_box_pack_start(GTK_BOX(row.self), row.editor, fills, fills, 0);
     gtk_widget_show(row.editor);
 }
 
 // ---- what the set holds ----
-
-void set_unit(clv_set &row, int unit)
-{
-    if (std::exchange(row.range.unit, unit) == unit)
-        return;
-    row.digits = unit == UNIT_INCH ? 2 : unit == UNIT_CM ? 1 : 0;
-    row.step = unit == UNIT_INCH ? 0.01 : unit == UNIT_CM ? 0.1 : 1;
-}
-
-// All lengths have the unit that the user has chosen for them.
-void follow_unit(clv_set &row)
-{
-    constexpr std::pair<const char *, unit_id> UNITS[] = {
-        {"pixel", UNIT_PIXEL}, {"inch", UNIT_INCH}, {"mil", UNIT_MIL}, {"cm", UNIT_CM}, {"mm", UNIT_MM}};
-    const drx_par_entry *chosen = drx_par_get_entry(*row.par, "kvn_unit", DRX_PAR_ALL);
-    if (row.range.mode != SET_UNIT || !chosen)
-        return;
-    const auto *found = std::ranges::find(UNITS, chosen->value, &std::pair<const char *, unit_id>::first);
-    set_unit(row, found != std::end(UNITS) ? found->second : UNIT_PIXEL);
-}
-
-// A slider that stands for the value stays where the user has put it, and one that he is moving goes on.
-void show_range(clv_set &row, const drx_par_entry &entry)
-{
-    follow_unit(row);
-    GtkAdjustment *place = gtk_range_get_adjustment(GTK_RANGE(row.editor));
-    double number = gtk_adjustment_get_value(place);
-    if (number == row.settled && row.range.to_value(entry, number) != entry.range_val)
-        number = row.range.to_shown(entry, entry.range_val);
-    const double page = row.range.mode == SET_PERCENT ? 10 : row.step;
-    // The slider ends a step before its upper bound.
-    gtk_scale_set_digits(GTK_SCALE(row.editor), row.digits);
-    gtk_adjustment_configure(place, number, row.range.to_shown(entry, entry.range_min),
-                             row.range.to_shown(entry, entry.range_max) + row.step, row.step, page, row.step);
-}
 
 void show_offered(clv_set &row, const drx_par_entry &entry)
 {
@@ -377,8 +302,9 @@ void show(clv_set &row)
     entry->hidden = drx_par_if_attr(*entry, "hidden");
     row.showing = true;
     need_editor(row, *entry);
+    row.range.follow_unit(*row.par);
     if (row.kind == SLIDER)
-        show_range(row, *entry);
+        set_slider_show(row.editor, *entry, row.range);
     else if (row.kind != LINE && row.kind != NO_EDITOR)
         show_value(row, *entry);
     if (row.editor)
@@ -496,10 +422,12 @@ void clv_set_signal_settings_init(GtkWidget *set, bool follow, int slot)
     self_of(set).slot = slot;
     if (!follow)
         return kvn_script_signal_rem(set, SIGNAL);
-    kvn_script_signal_listen(nullptr, set, SIGNAL, [set](const script_signal_call &) {
-        clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot));
+    const auto bind = [set] { clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot)); };
+    kvn_script_signal_listen(nullptr, set, SIGNAL, [bind](const script_signal_call &) {
+        bind();
         return 0;
     });
+    bind(); // a scanner may be connected already
 }
 
 // ---- how a range shows its number ----
@@ -528,21 +456,13 @@ void clv_set_set_base_unit(GtkWidget *set, int unit) { set_range_member(set, &se
 
 void clv_set_set_dpi(GtkWidget *set, int dpi) { set_range_member(set, &set_range::dpi, dpi); }
 
+void clv_set_set_step(GtkWidget *set, double step) { set_range_member(set, &set_range::step, step); }
+
+void clv_set_set_digits(GtkWidget *set, int digits) { set_range_member(set, &set_range::digits, digits); }
+
 void clv_set_set_unit(GtkWidget *set, int unit)
 {
-    set_unit(self_of(set), unit);
-    clv_set_update(set);
-}
-
-void clv_set_set_step(GtkWidget *set, double step)
-{
-    self_of(set).step = step;
-    clv_set_update(set);
-}
-
-void clv_set_set_digits(GtkWidget *set, int digits)
-{
-    self_of(set).digits = digits;
+    self_of(set).range.set_unit(unit);
     clv_set_update(set);
 }
 

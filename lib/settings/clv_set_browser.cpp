@@ -1,5 +1,6 @@
 #include "dialog/dialog_rows.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "settings/set_editor_class.h"
 
@@ -20,11 +21,13 @@ clv_set_browser::clv_set_browser(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(self), entry, TRUE, TRUE, 0);
     gtk_widget_show(entry);
     on_signal(entry, "changed", [self] { g_signal_emit_by_name(self, "changed"); });
-    clv_box_add_button(self, lang_get_string("common", "_Browser"), nullptr, [this, self] {
-        g_object_ref(self); // a change of the settings may build their rows anew
-        browse();
-        g_object_unref(self);
-    });
+    GtkWidget *button =
+        clv_box_add_button(self, lang_get_string("common", "_Browser"), nullptr, [this, self] {
+            g_object_ref(self); // a change of the settings may build their rows anew
+            browse();
+            g_object_unref(self);
+        });
+    gtk_widget_set_size_request(button, -1, -1); // most of a row is for the text
 }
 
 void clv_set_browser::browse() const
@@ -41,15 +44,18 @@ void clv_set_browser::browse() const
         gtk_entry_set_text(GTK_ENTRY(entry), chosen.c_str());
 }
 
-constexpr set_functions FUNCTIONS = {
-    .set_text =
-        [](GtkWidget *self, const char *text) {
-            gtk_entry_set_text(GTK_ENTRY(members<clv_set_browser>(self).entry), text ? text : "");
-        },
-    .get_text = [](GtkWidget *self) -> std::string {
-        return gtk_entry_get_text(GTK_ENTRY(members<clv_set_browser>(self).entry));
-    },
-};
+void set_text(GtkWidget *self, const char *text)
+{
+    gtk_entry_set_text(GTK_ENTRY(members<clv_set_browser>(self).entry),
+                       clv_str_valid(text ? text : "").c_str());
+}
+
+std::string get_text(GtkWidget *self)
+{
+    return gtk_entry_get_text(GTK_ENTRY(members<clv_set_browser>(self).entry));
+}
+
+constexpr set_functions FUNCTIONS = {.set_text = set_text, .get_text = get_text};
 
 } // namespace
 

@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "dialog/dialog_rows.h"
 #include "editors/clv_index_entry.h"
 #include "editors/clv_index_list_panel.h"
@@ -24,18 +25,19 @@ clv_set_index::clv_set_index(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(self), entry, TRUE, TRUE, 0);
     gtk_widget_show(entry);
     on_signal(entry, "changed", [self] { g_signal_emit_by_name(self, "changed"); });
-    clv_box_add_button(self, lang_get_string("job", "_Edit"), nullptr, [this, self] {
+    GtkWidget *button = clv_box_add_button(self, lang_get_string("job", "_Edit"), nullptr, [this, self] {
         g_object_ref(self); // a change of the settings may build their rows anew
         edit();
         g_object_unref(self);
     });
+    gtk_widget_set_size_request(button, -1, -1); // most of a row is for the text
 }
 
 void clv_set_index::edit() const
 {
     GtkWidget *dialog = clv_index_select_new();
-    const std::string window = gtk_widget_get_name(gtk_widget_get_toplevel(entry));
-    gtk_widget_set_name(dialog, (window + ".ClvIndexListEdit").c_str());
+    const char *window = gtk_widget_get_name(gtk_widget_get_toplevel(entry));
+    gtk_widget_set_name(dialog, kvn_cfg_build_name({window, "ClvIndexListEdit"}).c_str());
     clv_index_select_set_title(dialog, title.empty() ? lang_get_string("common", "Edit") : title.c_str());
     clv_index_select_set_flags(dialog, split_flags);
     clv_index_select_set_wise(dialog, wise);
@@ -58,16 +60,21 @@ std::string get_error(GtkWidget *self)
                                    editor.split_flags);
 }
 
+std::string get_text(GtkWidget *self) { return clv_index_entry_get_text(members<clv_set_index>(self).entry); }
+
+void set_text(GtkWidget *self, const char *text)
+{
+    if (get_text(self) != (text ? text : "")) // a "\\" that means "/" may stay, and the cursor too
+        clv_index_entry_set_text(members<clv_set_index>(self).entry, text);
+}
+
+void set_variables(GtkWidget *self, std::shared_ptr<const clv_index_list> variables)
+{
+    members<clv_set_index>(self).variables = std::move(variables);
+}
+
 constexpr set_functions FUNCTIONS = {
-    .set_text = [](GtkWidget *self,
-                   const char *text) { clv_index_entry_set_text(members<clv_set_index>(self).entry, text); },
-    .get_text = [](GtkWidget *self) { return clv_index_entry_get_text(members<clv_set_index>(self).entry); },
-    .get_error = get_error,
-    .set_data =
-        [](GtkWidget *self, std::shared_ptr<const clv_index_list> variables) {
-            members<clv_set_index>(self).variables = std::move(variables);
-        },
-};
+    .set_text = set_text, .get_text = get_text, .get_error = get_error, .set_data = set_variables};
 
 } // namespace
 

@@ -12,11 +12,14 @@ GQuark functions_key() { return g_quark_from_static_string("set-functions"); }
 
 // ---- one line ----
 
-constexpr set_functions STR_FUNCTIONS = {
-    .set_text = [](GtkWidget *self,
-                   const char *text) { gtk_entry_set_text(GTK_ENTRY(self), text ? text : ""); },
-    .get_text = [](GtkWidget *self) -> std::string { return gtk_entry_get_text(GTK_ENTRY(self)); },
-};
+void set_str(GtkWidget *self, const char *text)
+{
+    gtk_entry_set_text(GTK_ENTRY(self), clv_str_valid(text ? text : "").c_str());
+}
+
+std::string get_str(GtkWidget *self) { return gtk_entry_get_text(GTK_ENTRY(self)); }
+
+constexpr set_functions STR_FUNCTIONS = {.set_text = set_str, .get_text = get_str};
 
 // ---- a colour ----
 
@@ -38,10 +41,8 @@ std::string get_color(GtkWidget *self)
 {
     GdkColor color;
     gtk_color_button_get_color(GTK_COLOR_BUTTON(self), &color);
-    gchar *text = gdk_color_to_string(&color);
-    const std::string result = text;
-    g_free(text);
-    return result;
+    g_autofree char *text = gdk_color_to_string(&color);
+    return text;
 }
 
 constexpr set_functions COLOR_FUNCTIONS = {.set_text = set_color, .get_text = get_color};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -18,6 +19,22 @@ double whole(double number)
 double width(const drx_par_entry &entry) { return double(entry.range_max) - entry.range_min; }
 
 } // namespace
+
+void set_range::set_unit(int id)
+{
+    if (std::exchange(unit, id) == id)
+        return;
+    digits = id == UNIT_INCH ? 2 : id == UNIT_CM ? 1 : 0;
+    step = id == UNIT_INCH ? 0.01 : id == UNIT_CM ? 0.1 : 1;
+}
+
+void set_range::follow_unit(const drx_par &par)
+{
+    if (mode != SET_UNIT)
+        return;
+    if (const drx_par_entry *chosen = drx_par_get_entry(par, "kvn_unit", DRX_PAR_ALL))
+        set_unit(str_unit_to_id(chosen->value));
+}
 
 double set_range::to_shown(const drx_par_entry &entry, int value) const
 {

@@ -12,7 +12,11 @@ struct set_range {
     int base_unit = UNIT_PIXEL; // of the value
     int unit = UNIT_PIXEL;      // of the number shown
     int dpi = 300;
+    double step = 1;
+    int digits = 0;
 
+    void set_unit(int id);                // with the step and digits that suit it
+    void follow_unit(const drx_par &par); // all lengths have the unit that the user has chosen for them
     double to_shown(const drx_par_entry &entry, int value) const;
     int to_value(const drx_par_entry &entry, double shown) const; // within the entry's bounds
 };

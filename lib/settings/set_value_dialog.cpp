@@ -3,6 +3,7 @@
 #include "dialog/clv_int_str_entry.h"
 #include "dialog/clv_popup.h"
 #include "foundation/lang.h"
+#include "settings/clv_parbox_top.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,13 +23,29 @@ std::optional<double> number_of(std::string text)
     return number;
 }
 
+int run(GtkWidget *popup, GtkWidget *slider)
+{
+    GtkWidget *window = gtk_widget_get_toplevel(slider);
+    if (!CLV_IS_PARBOX_TOP(window))
+        return clv_popup_run(popup, slider, true);
+    g_object_ref(window);
+    clv_parbox_top_set_stop_focus_out(window, true); // some close when the user turns away
+    const int answer = clv_popup_run(popup, slider, true);
+    if (gtk_widget_get_visible(window))
+        gtk_window_present(GTK_WINDOW(window));
+    clv_parbox_top_set_stop_focus_out(window, false);
+    g_object_unref(window);
+    return answer;
+}
+
 } // namespace
 
 std::optional<double> set_value_dialog(GtkWidget *slider, const settings_label &label,
                                        const std::string &start, bool typed)
 {
     GtkWidget *popup = clv_popup_new();
-    gtk_window_set_title(GTK_WINDOW(popup), label.text.c_str());
+    gtk_window_set_title(GTK_WINDOW(popup),
+                         label.text.empty() ? lang_get_string("setting", "Scale Value") : label.text.c_str());
     GtkWidget *entry = clv_int_str_entry_new();
     clv_int_str_entry_set_policy(entry, INT_STR_DECIMAL);
     gtk_entry_set_activates_default(GTK_ENTRY(entry), TRUE);
@@ -46,6 +63,7 @@ std::optional<double> set_value_dialog(GtkWidget *slider, const settings_label &
     std::string text = start; // the entry goes with the window
     on_signal(entry, "changed", [&] { text = gtk_entry_get_text(GTK_ENTRY(entry)); });
     g_signal_connect_object(slider, "destroy", G_CALLBACK(gtk_widget_destroy), popup, G_CONNECT_SWAPPED);
-    const int answer = clv_popup_run(popup, slider, true);
-    return answer == OK ? number_of(text) : std::nullopt;
+    const int answer = run(popup, slider);
+    const bool is_new = typed || text != start; // the number shown may be a rounded one
+    return answer == OK && is_new ? number_of(text) : std::nullopt;
 }

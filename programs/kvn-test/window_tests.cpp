@@ -1,11 +1,13 @@
 #include "test_row.h"
 
+#include "dialog/clv_dlg_img_move.h"
 #include "dialog/clv_sim_dlg.h"
 #include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/lang.h"
+#include "foundation/log.h"
 #include "script/script_signal.h"
 
 // Single windows and widgets, each until it is closed.
@@ -163,6 +165,14 @@ int main_sim(int, char **)
     return 0;
 }
 
+int main_move_images(int, char **)
+{
+    dbg_printf("entry\n");
+    clv_dialog_run_with_toplevel(clv_dlg_img_move_new(), nullptr, true);
+    dbg_printf("exit\n");
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -190,8 +200,8 @@ constexpr test_row ROWS[] = {
     {"-sim", WINDOW, main_sim},
     {"img-mng", WINDOW},
     {"image-status", WINDOW},
-    {"move-images", WINDOW},
-    {"-move-images", WINDOW},
+    {"move-images", WINDOW, main_move_images},
+    {"-move-images", WINDOW, main_move_images},
     {"draw", WINDOW},
     {"view", WINDOW},
     {"tool-box", WINDOW},

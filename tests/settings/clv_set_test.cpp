@@ -79,7 +79,7 @@ drx_par_entry range_entry(int minimum, int maximum)
 
 } // namespace
 
-TEST(SetRange, ShowsAndTakesNumbersByItsMode)
+TEST(set_range, shows_and_takes_numbers_by_its_mode)
 {
     const struct {
         set_range range;
@@ -110,7 +110,7 @@ TEST(SetRange, ShowsAndTakesNumbersByItsMode)
     }
 }
 
-TEST(ClvSet, ASliderReachesBothEndsAndWritesWhereItStands)
+TEST(clv_set, a_slider_reaches_both_ends_and_writes_where_it_stands)
 {
     window_of_rows rows;
     GtkWidget *row = rows.row("brightness");
@@ -129,7 +129,46 @@ TEST(ClvSet, ASliderReachesBothEndsAndWritesWhereItStands)
     EXPECT_EQ(gtk_adjustment_get_upper(place) - gtk_adjustment_get_page_size(place), 100);
 }
 
-TEST(ClvSet, LengthsFollowTheUnitOfAllOfThem)
+TEST(clv_set, a_move_that_is_under_way_is_neither_disturbed_nor_lost)
+{
+    window_of_rows rows;
+    GtkWidget *row = rows.row("brightness");
+    rows.show();
+    gtk_widget_grab_focus(slider(row));
+    press(rows.window, GDK_KEY_Right);
+    rows.set("dpi:400"); // before the pause after which the slider reports its move
+    EXPECT_EQ(position(row), 51);
+    EXPECT_TRUE(wait_until([&] { return rows.value("brightness") == "51"; }));
+    press(rows.window, GDK_KEY_Right);
+    gtk_widget_destroy(row);
+    EXPECT_EQ(rows.value("brightness"), "52");
+}
+
+TEST(clv_set, the_wheel_scrolls_a_list_of_rows_and_changes_none)
+{
+    window_of_rows rows;
+    GtkWidget *list = gtk_scrolled_window_new(nullptr, nullptr), *content = gtk_vbox_new(FALSE, 0);
+    gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(list), content);
+    gtk_box_pack_start(GTK_BOX(rows.box), list, TRUE, TRUE, 0);
+    for (const char *name : {"brightness", "colormode", "title"})
+        gtk_widget_reparent(rows.row(name), content);
+    rows.show();
+    GtkAdjustment *scrolled = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(list));
+    for (GtkWidget *editor : {slider(content), combo(content)}) {
+        gtk_adjustment_set_value(scrolled, 0);
+        GdkEvent *event = gdk_event_new(GDK_SCROLL);
+        event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(editor)));
+        event->scroll.direction = GDK_SCROLL_DOWN;
+        gtk_propagate_event(editor, event);
+        gdk_event_free(event);
+        EXPECT_GT(gtk_adjustment_get_value(scrolled), 0);
+    }
+    wait_until(
+        [&, end = g_get_monotonic_time() + G_USEC_PER_SEC / 2] { return g_get_monotonic_time() > end; });
+    EXPECT_EQ(rows.changes, 0);
+}
+
+TEST(clv_set, lengths_follow_the_unit_of_all_of_them)
 {
     window_of_rows rows;
     drx_par_add_entry_from_str(*rows.par, "kvn_unit: pixel [enum] pixel inch mil cm mm", DRX_PAR_SCAN);
@@ -148,7 +187,7 @@ TEST(ClvSet, LengthsFollowTheUnitOfAllOfThem)
     EXPECT_EQ(position(row), 1500);
 }
 
-TEST(ClvSet, ChoicesFollowWhatIsOffered)
+TEST(clv_set, choices_follow_what_is_offered)
 {
     window_of_rows rows;
     GtkWidget *row = rows.row("colormode");
@@ -169,7 +208,7 @@ TEST(ClvSet, ChoicesFollowWhatIsOffered)
     EXPECT_EQ(rows.changes, 1);
 }
 
-TEST(ClvSet, ButtonsWriteTheWordsOfTheirSetting)
+TEST(clv_set, buttons_write_the_words_of_their_setting)
 {
     window_of_rows rows;
     GtkWidget *check = rows.row("duplex"), *icon = clv_set_new();
@@ -187,7 +226,7 @@ TEST(ClvSet, ButtonsWriteTheWordsOfTheirSetting)
     EXPECT_TRUE(is_active(toggle(check)));
 }
 
-TEST(ClvSet, TypedTextKeepsItsCursorAndGivesWayToNewValues)
+TEST(clv_set, typed_text_keeps_its_cursor_and_gives_way_to_new_values)
 {
     window_of_rows rows;
     GtkWidget *row = rows.row("title");
@@ -202,7 +241,7 @@ TEST(ClvSet, TypedTextKeepsItsCursorAndGivesWayToNewValues)
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(text)), "second");
 }
 
-TEST(ClvSet, OnlyFreeSettingsCanBeChanged)
+TEST(clv_set, only_free_settings_can_be_changed)
 {
     window_of_rows rows;
     GtkWidget *row = rows.row("title");
@@ -218,7 +257,7 @@ TEST(ClvSet, OnlyFreeSettingsCanBeChanged)
     EXPECT_FALSE(gtk_widget_get_sensitive(entry(row)));
 }
 
-TEST(ClvSet, ARowWithoutItsSettingStaysHiddenWhateverIsShown)
+TEST(clv_set, a_row_without_its_setting_stays_hidden_whatever_is_shown)
 {
     window_of_rows rows;
     GtkWidget *frame = gtk_hbox_new(FALSE, 0), *label = gtk_label_new("Title"), *row = clv_set_new();
@@ -250,7 +289,7 @@ TEST(ClvSet, ARowWithoutItsSettingStaysHiddenWhateverIsShown)
     EXPECT_EQ(rows.value("title"), "written");
 }
 
-TEST(ClvSet, AChangeMayEndItsOwnRowOrGiveItAnotherSet)
+TEST(clv_set, a_change_may_end_its_own_row_or_give_it_another_set)
 {
     window_of_rows rows;
     rows.show();
@@ -268,7 +307,7 @@ TEST(ClvSet, AChangeMayEndItsOwnRowOrGiveItAnotherSet)
     EXPECT_EQ(rows.value("colormode"), "color");
 }
 
-TEST(ClvSet, DigitsAndReturnAskForTheValueOfASlider)
+TEST(clv_set, digits_and_return_ask_for_the_value_of_a_slider)
 {
     window_of_rows rows;
     GtkWidget *row = rows.row("brightness");
@@ -302,7 +341,7 @@ TEST(ClvSet, DigitsAndReturnAskForTheValueOfASlider)
     type(GDK_KEY_3, [&](GtkWidget *) { gtk_widget_destroy(row); }); // also ends the dialog
 }
 
-TEST(ClvSet, LayoutsHaveRowsThatFollowASlot)
+TEST(clv_set, layouts_have_rows_that_follow_a_slot)
 {
     layout window(R"(
         item hbox "frame" { item vbox { item set "row" {

@@ -1,7 +1,11 @@
 #include "config/kvn_env.h"
 #include "dialog/user.h"
+#include "editors/clv_index_select.h"
+#include "script/script_module.h"
 #include "settings/set_editors.h"
 #include "temp_folder.h"
+#include "view/mask_file.h"
+#include "view/mask_job.h"
 
 #include <gtest/gtest.h>
 
@@ -35,6 +39,8 @@ TEST(set_editors, values_come_back_as_they_were_set)
     } cases[] = {
         {clv_set_str_new, "Box 17", "Box 17"},
         {clv_set_str_new, nullptr, ""},
+        {clv_set_text_view_new, "one\ntwo ä\n", "one\ntwo ä\n"},
+        {clv_set_text_view_new, nullptr, ""},
         {clv_set_browser_new, "/scans/today", "/scans/today"},
         {clv_set_browser_new, nullptr, ""},
         {clv_set_color_new, "#123456", "#121234345656"},
@@ -80,6 +86,50 @@ TEST(set_editors, languages_are_those_installed)
         EXPECT_EQ(editor.get(), shown);
     }
     KVN_ENV = nullptr;
+}
+
+TEST(set_editors, index_strings_are_checked_and_built_with_the_variables_of_the_job)
+{
+    const auto variables = std::make_shared<clv_index_list>();
+    clv_index_get_builtin_list(*variables);
+    edited editor(clv_set_index_new());
+    const set_functions &functions = set_editor_functions(editor.widget);
+    functions.set_data(editor.widget, variables);
+    clv_set_index_set_title(editor.widget, "Folder");
+    clv_set_index_set_wise(editor.widget, INDEX_FOR_IMAGE_PATH);
+    clv_set_index_set_policy(editor.widget, SET_INDEX_CHECK_PATH | SET_INDEX_CONVERT_PATH);
+    editor.set("/scans/*");
+    EXPECT_EQ(functions.get_error(editor.widget), "Folder:ERROR: at pos 1:7 cr in path");
+    editor.set("/scans/%s(no_such)");
+    EXPECT_EQ(functions.get_error(editor.widget), "Folder:ERROR: at pos 1:7 unknown variable");
+
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), editor.widget);
+    gtk_widget_show_all(window);
+    const user corrects([](GtkWidget *dialog) {
+        EXPECT_STREQ(gtk_window_get_title(GTK_WINDOW(dialog)), "Index String Editor: Folder");
+        clv_index_select_set_index_string(dialog, nullptr, "/scans/%s(job_name)");
+        press(dialog, GDK_KEY_Return);
+    });
+    gtk_button_clicked(GTK_BUTTON(find_button(editor.widget, "Edit")));
+    EXPECT_EQ(editor.get(), "/scans/%s(job_name)");
+    EXPECT_EQ(functions.get_error(editor.widget), "");
+    gtk_widget_destroy(window);
+}
+
+TEST(set_editors, masks_are_those_of_the_job)
+{
+    const mask_job job;
+    script_module_set_job_capture_path(job.path);
+    tool_misc_save_mask(job.path, "Left", "nop;", MASK_TOOL);
+    edited editor(clv_set_mask_combo_new());
+    editor.set("Left");
+    EXPECT_EQ(editor.get(), "");
+    clv_set_mask_combo_set_typ(editor.widget, MASK_TOOL);
+    clv_set_mask_combo_refresh(editor.widget);
+    editor.set("Left");
+    EXPECT_EQ(editor.get(), "Left");
+    EXPECT_EQ(editor.changes, 1);
 }
 
 TEST(set_editors, a_browser_starts_at_its_file_and_takes_the_chosen_one)

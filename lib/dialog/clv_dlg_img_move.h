@@ -1,0 +1,11 @@
+#pragma once
+
+#include "dialog/clv_dialog.h"
+
+// "Move Images": the panel of scr_img_select.h in a window of its own, beside the image manager's. Its
+// "Close" ends a run with 2.
+
+GType clv_dlg_img_move_get_type();
+#define CLV_IS_DLG_IMG_MOVE(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_dlg_img_move_get_type())
+
+GtkWidget *clv_dlg_img_move_new();

@@ -1,0 +1,82 @@
+#include "script-widgets/scr_img_list.h"
+
+#include "foundation/lang.h"
+#include "script-widgets/img_rows.h"
+#include "script-widgets/scr_panel.h"
+#include "script/script_module.h"
+#include "script/script_signal.h"
+
+namespace
+{
+
+struct scr_img_list {
+    explicit scr_img_list(GtkWidget *self);
+
+    void changed(const char *message);
+    void show_current(const img_row &image);
+
+    GtkWidget *box, *image_pos, *image_name;
+    img_rows rows;
+};
+
+scr_img_list::scr_img_list(GtkWidget *self)
+    : box(scr_panel_box(self)),
+      image_pos(scr_panel_add_row(box, "Image pos", 60)),
+      image_name(scr_panel_add_row(box, "Image name", -1)),
+      rows({lang_get_string("img-list", "Image name"), lang_get_string("img-list", "Image pos"),
+            lang_get_string("img-list", "List pos")})
+{
+    gtk_box_pack_start(GTK_BOX(box), rows.scrolled, TRUE, TRUE, 2);
+    gtk_widget_show_all(box);
+
+    kvn_script_signal_listen(nullptr, self, "signal-intern-img-mng-changed",
+                             [this](const script_signal_call &call) {
+                                 changed(call.message);
+                                 return 0;
+                             });
+    kvn_script_signal_listen(nullptr, self, "signal-kvn-job-changed", [this](const script_signal_call &) {
+        if (script_module_get_job_capture_path().empty()) {
+            rows.clear();
+            show_current({});
+        }
+        return 0;
+    });
+}
+
+void scr_img_list::changed(const char *message)
+{
+    const auto news = img_news_read(message);
+    if (!news)
+        return;
+    if (news->listed) { // the images of a job that is being opened, one after the other
+        if (news->image.pos.image_pos == 1)
+            rows.clear();
+        return rows.append(news->image);
+    }
+    show_current(news->image);
+    if (news->image.pos.list_pos <= 0)
+        return;
+    if (const int row = rows.find(news->image.pos.list_pos); row >= 0)
+        rows.update(row, news->image);
+    else
+        rows.append(news->image);
+}
+
+void scr_img_list::show_current(const img_row &image)
+{
+    gtk_entry_set_text(GTK_ENTRY(image_name), image.name.c_str());
+    if (image.pos.image_pos)
+        scr_panel_set_number(image_pos, image.pos.image_pos);
+    else
+        gtk_entry_set_text(GTK_ENTRY(image_pos), "");
+}
+
+} // namespace
+
+GType scr_img_list_get_type()
+{
+    static const GType type = widget_class<scr_img_list>("ScrImgList", GTK_TYPE_FRAME);
+    return type;
+}
+
+GtkWidget *scr_img_list_new() { return widget_new(scr_img_list_get_type()); }

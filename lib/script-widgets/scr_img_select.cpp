@@ -1,0 +1,325 @@
+#include "script-widgets/scr_img_select.h"
+
+#include "dialog/clv_ask.h"
+#include "dialog/clv_status_line.h"
+#include "dialog/icon.h"
+#include "foundation/lang.h"
+#include "foundation/min_lex.h"
+#include "script-widgets/img_rows.h"
+#include "script-widgets/scr_panel.h"
+#include "script/script_signal.h"
+
+#include <gdk/gdkkeysyms.h>
+
+namespace
+{
+
+constexpr struct {
+    const char *stock, *tooltip, *signal;
+} NAVIGATION[] = {
+    {"gtk-goto-first", "Goto first image", "signal-img-mng-move-pos1"},
+    {"gtk-go-back", "Image back", "signal-img-mng-image-back"},
+    {"gtk-go-forward", "Image forward", "signal-img-mng-image-forward"},
+    {"gtk-goto-last", "Goto last image", "signal-img-mng-move-end"},
+};
+
+// Where to go after an image was added.
+constexpr struct {
+    const char *arrow, *signal; // null: it stays
+} DIRECTIONS[] = {
+    {"<-", "signal-img-mng-image-back"},
+    {"--", nullptr},
+    {"->", "signal-img-mng-image-forward"},
+};
+constexpr int FORWARD = 2;
+
+struct scr_img_select {
+    explicit scr_img_select(GtkWidget *self);
+    void add_collecting();
+    void add_destination();
+
+    std::optional<img_row> current_image(GtkWidget *sender);
+    void collect();
+    void set_destination();
+    void remove_selected();
+    void clear();
+    void move_images();
+    bool list_key(const GdkEventKey &key);
+    void shown(const img_row &image);
+
+    void refresh();
+    void tell(int type, const char *text) { clv_status_line_set_text(line, type, text); }
+
+    GtkWidget *self, *box;
+    img_rows rows;
+    GtkWidget *line = clv_status_line_new(); // what was refused, and why
+    GtkWidget *add, *direction, *destination_label, *select, *move;
+    std::optional<img_row> destination;
+    bool changed = false;
+};
+
+void send(GtkWidget *sender, const char *signal)
+{
+    kvn_script_signal_send({.name = signal, .sender = sender});
+}
+
+// ---- what it looks like ----
+
+GtkWidget *add_row(GtkWidget *box)
+{
+    GtkWidget *row = gtk_hbox_new(FALSE, 4);
+    gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 2);
+    return row;
+}
+
+GtkWidget *add_button(GtkWidget *box, const char *stock, const char *label, const std::string &tooltip,
+                      std::function<void()> clicked)
+{
+    GtkWidget *button = label ? gtk_button_new_with_mnemonic(label) : gtk_button_new();
+    gtk_button_set_image(GTK_BUTTON(button), gtk_image_new_from_stock(stock, GTK_ICON_SIZE_MENU));
+    gtk_widget_set_tooltip_text(button, tooltip.c_str());
+    gtk_box_pack_start(GTK_BOX(box), button, TRUE, TRUE, 0);
+    on_signal(button, "clicked", std::move(clicked));
+    return button;
+}
+
+GtkWidget *add_frame(GtkWidget *box, const char *title)
+{
+    GtkWidget *frame = gtk_frame_new(title);
+    gtk_box_pack_start(GTK_BOX(box), frame, FALSE, FALSE, 2);
+    return scr_panel_box(frame);
+}
+
+scr_img_select::scr_img_select(GtkWidget *self_) : self(self_), box(scr_panel_box(self)), rows({""})
+{
+    GtkWidget *title = gtk_label_new(lang_get_string("img-list", "Images to move"));
+    gtk_widget_show(title);
+    gtk_tree_view_column_set_widget(gtk_tree_view_get_column(GTK_TREE_VIEW(rows.view), 0), title);
+    gtk_widget_set_tooltip_text(
+        gtk_widget_get_ancestor(title, GTK_TYPE_BUTTON),
+        lang_get_string("img-list",
+                        "They are moved in this order.\nDrag an image, or press Alt+Up and Alt+Down, to "
+                        "change it.\nDelete removes an image."));
+    on_event(rows.view, "key-press-event", [this](GdkEvent *event) { return list_key(event->key); });
+    gtk_box_pack_start(GTK_BOX(box), rows.scrolled, TRUE, TRUE, 2);
+    gtk_frame_set_shadow_type(GTK_FRAME(line), GTK_SHADOW_NONE); // mostly it is empty
+    gtk_box_pack_start(GTK_BOX(box), line, FALSE, FALSE, 0);
+    add_collecting();
+    add_destination();
+    GtkWidget *clear_all = gtk_button_new_with_label(lang_get_string("common", "Clear all"));
+    gtk_box_pack_start(GTK_BOX(box), clear_all, FALSE, FALSE, 2);
+    on_signal(clear_all, "clicked", [this] {
+        if (clv_status_yes_no(self, icon_get("dlg_question"), lang_get_string("img_mng", "Clear all? Y/N")) ==
+            ANSWER_YES)
+            clear();
+    });
+    refresh();
+    gtk_widget_show_all(box);
+
+    on_signal(self, "grab-focus", [this] { gtk_widget_grab_focus(add); });
+    kvn_script_signal_listen(nullptr, self, "signal-kvn-job-changed", [this](const script_signal_call &) {
+        clear();
+        return 0;
+    });
+    kvn_script_signal_listen(nullptr, self, "signal-intern-img-mng-changed",
+                             [this](const script_signal_call &call) {
+                                 if (const auto news = img_news_read(call.message); news && !news->listed)
+                                     shown(news->image);
+                                 return 0;
+                             });
+}
+
+void scr_img_select::add_collecting()
+{
+    GtkWidget *frame = add_frame(box, nullptr), *row = add_row(frame);
+    for (const auto &one : NAVIGATION) {
+        // In a window of its own the panel has the keys that the image manager's window has.
+        const signal_properties &known = script_signal_get_properties(one.signal);
+        gchar *key = gtk_accelerator_get_label(known.key, GdkModifierType(known.modifier));
+        GtkWidget *button =
+            add_button(row, one.stock, nullptr,
+                       std::string(lang_get_string("common", one.tooltip)) + " (" + key + ")", nullptr);
+        g_free(key);
+        on_signal(button, "clicked", [button, &one] { send(button, one.signal); });
+    }
+    on_event(self, "key-press-event", [this](GdkEvent *event) {
+        for (const auto &one : NAVIGATION) {
+            const signal_properties &known = script_signal_get_properties(one.signal);
+            if (event->key.keyval == known.key &&
+                (event->key.state & gtk_accelerator_get_default_mod_mask()) == known.modifier)
+                return send(self, one.signal), true;
+        }
+        return false;
+    });
+
+    row = add_row(frame);
+    add = add_button(row, "gtk-add", lang_get_string("img-list", "_Add"),
+                     lang_get_string("common", "Add image"), [this] { collect(); });
+    direction = gtk_combo_box_new_text();
+    for (const auto &one : DIRECTIONS)
+        gtk_combo_box_append_text(GTK_COMBO_BOX(direction), one.arrow);
+    gtk_combo_box_set_active(GTK_COMBO_BOX(direction), FORWARD);
+    gtk_widget_set_tooltip_text(
+        direction, lang_get_string("common", "What to do after selecting the image.\n<- Image back\n"
+                                             "-- Stay\n-> Image forward\n"));
+    gtk_box_pack_start(GTK_BOX(row), direction, FALSE, FALSE, 0);
+    add_button(row, "gtk-delete", lang_get_string("img-list", "_Remove"),
+               lang_get_string("common", "Remove selected form list"), [this] { remove_selected(); });
+}
+
+void scr_img_select::add_destination()
+{
+    GtkWidget *frame = add_frame(box, lang_get_string("img-list", "Move to"));
+    destination_label = gtk_label_new(nullptr);
+    gtk_misc_set_alignment(GTK_MISC(destination_label), 0, 0.5);
+    gtk_misc_set_padding(GTK_MISC(destination_label), 4, 4);
+    gtk_label_set_ellipsize(GTK_LABEL(destination_label), PANGO_ELLIPSIZE_MIDDLE);
+    GtkWidget *around = gtk_frame_new(nullptr);
+    gtk_container_add(GTK_CONTAINER(around), destination_label);
+    gtk_box_pack_start(GTK_BOX(frame), around, FALSE, FALSE, 2);
+    GtkWidget *row = add_row(frame);
+    select = add_button(row, "gtk-add", lang_get_string("img-list", "Select _destination"),
+                        lang_get_string("common", "Select destination"), [this] { set_destination(); });
+    move = add_button(row, "gtk-execute", lang_get_string("img-list", "_Move"),
+                      lang_get_string("common", "Move selected images"), [this] { move_images(); });
+}
+
+void scr_img_select::refresh()
+{
+    gtk_label_set_text(GTK_LABEL(destination_label), destination ? destination->name.c_str() : "");
+    gtk_widget_set_sensitive(move, destination && rows.count() > 0);
+}
+
+// ---- what the user does ----
+
+// The one on the screen.
+std::optional<img_row> scr_img_select::current_image(GtkWidget *sender)
+{
+    std::string answer;
+    kvn_script_signal_send({.name = "signal-img-mng-intern-get",
+                            .message = "image_list_pos&image_pos&image_name",
+                            .sender = sender,
+                            .result = &answer});
+    img_row image;
+    min_lex_split_msg_get_ext(answer.c_str(), '&', '=',
+                              {msg_request::integer("image_list_pos", image.pos.list_pos),
+                               msg_request::integer("image_pos", image.pos.image_pos),
+                               msg_request::str("image_name", image.name)});
+    if (image.pos.list_pos > 0 && !image.name.empty())
+        return image;
+    tell(LINE_WARNING, lang_get_string("img_mng", "No image present"));
+    return std::nullopt;
+}
+
+void scr_img_select::collect()
+{
+    const auto image = current_image(add);
+    if (!image)
+        return;
+    if (destination && destination->pos.list_pos == image->pos.list_pos)
+        return tell(LINE_WARNING, lang_get_string("img-list", "This image is the destination"));
+    if (const int row = rows.find(image->pos.list_pos); row >= 0) {
+        rows.select(row);
+        return tell(LINE_WARNING, lang_get_string("img-list", "This image is already in the list"));
+    }
+    rows.append(*image);
+    rows.select(rows.count() - 1);
+    changed = true;
+    tell(LINE_DEFAULT, nullptr);
+    refresh();
+    if (const char *next = DIRECTIONS[gtk_combo_box_get_active(GTK_COMBO_BOX(direction))].signal)
+        send(add, next);
+}
+
+void scr_img_select::set_destination()
+{
+    const auto image = current_image(select);
+    if (!image)
+        return;
+    if (const int row = rows.find(image->pos.list_pos); row >= 0) {
+        rows.select(row);
+        return tell(LINE_WARNING, lang_get_string("img-list", "This image is to be moved itself"));
+    }
+    destination = image;
+    tell(LINE_DEFAULT, nullptr);
+    refresh();
+}
+
+void scr_img_select::remove_selected()
+{
+    const int row = rows.selected();
+    if (row < 0)
+        return tell(LINE_WARNING, lang_get_string("img-list", "No image is selected in the list"));
+    rows.remove(row);
+    if (const int left = rows.count())
+        rows.select(std::min(row, left - 1));
+    tell(LINE_DEFAULT, nullptr);
+    refresh();
+}
+
+void scr_img_select::clear()
+{
+    rows.clear();
+    destination.reset();
+    tell(LINE_DEFAULT, nullptr);
+    refresh();
+}
+
+void scr_img_select::move_images()
+{
+    scr_img_select_list list{destination->pos};
+    for (int row = 0; row < rows.count(); ++row)
+        list.push_back(rows.at(row).pos);
+    g_object_ref(self); // who moves them may ask first, and the window be closed meanwhile
+    kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &list});
+    if (gtk_widget_get_parent(self)) {
+        changed = !list.empty();
+        if (changed)
+            tell(LINE_ERROR, lang_get_string("img-list", "The images cannot be moved now"));
+        else
+            tell(LINE_INFO, lang_get_string("img-list", "The images are being moved"));
+    }
+    g_object_unref(self);
+}
+
+bool scr_img_select::list_key(const GdkEventKey &key)
+{
+    const guint modifiers = key.state & gtk_accelerator_get_default_mod_mask();
+    if (key.keyval == GDK_KEY_Delete && !modifiers)
+        return remove_selected(), true;
+    const int step = key.keyval == GDK_KEY_Up ? -1 : key.keyval == GDK_KEY_Down ? 1 : 0;
+    if (!step || modifiers != GDK_MOD1_MASK)
+        return false;
+    const int row = rows.selected();
+    if (row >= 0 && row + step >= 0 && row + step < rows.count())
+        rows.move(row, row + step);
+    return true;
+}
+
+// Its place and its name may have changed since it was collected.
+void scr_img_select::shown(const img_row &image)
+{
+    if (const int row = rows.find(image.pos.list_pos); row >= 0)
+        rows.update(row, image);
+    if (destination && destination->pos.list_pos == image.pos.list_pos) {
+        destination = image;
+        refresh();
+    }
+    tell(LINE_DEFAULT, nullptr);
+}
+
+} // namespace
+
+GType scr_img_select_get_type()
+{
+    static const GType type = widget_class<scr_img_select>("ScrImgSelect", GTK_TYPE_FRAME);
+    return type;
+}
+
+GtkWidget *scr_img_select_new() { return widget_new(scr_img_select_get_type()); }
+
+bool scr_img_select_get_changed(GtkWidget *panel)
+{
+    const auto &self = members<scr_img_select>(panel);
+    return self.changed && self.rows.count() > 0;
+}

@@ -1,0 +1,88 @@
+#include "settings/set_slider.h"
+
+#include "settings/set_value_dialog.h"
+
+#include <gdk/gdkkeysyms.h>
+
+namespace
+{
+
+struct clv_set_slider {
+    explicit clv_set_slider(GtkWidget *widget);
+    double number() const { return gtk_range_get_value(GTK_RANGE(self)); }
+    // The user has moved it, which is reported when he pauses.
+    bool is_moving() const { return number() != settled; }
+    void ask(const char *typed) const;
+    bool key_pressed(const GdkEventKey &event) const;
+
+    GtkWidget *const self;
+    std::function<settings_label()> label;
+    int digits = 0;
+    double settled = 0; // where it has been put, or reported to be
+};
+
+clv_set_slider::clv_set_slider(GtkWidget *widget) : self(widget)
+{
+    gtk_scale_set_value_pos(GTK_SCALE(self), GTK_POS_BOTTOM);
+    on_signal(self, "value-changed", [this] { settled = number(); });
+    on_signal(self, "unrealize", [this] { // the window closes before that
+        if (is_moving())
+            gtk_adjustment_value_changed(gtk_range_get_adjustment(GTK_RANGE(self)));
+    });
+    on_event(self, "key-press-event", [this](GdkEvent *event) { return key_pressed(event->key); });
+    on_event(self, "button-press-event", [this](GdkEvent *event) {
+        if (event->button.button != 3)
+            return false;
+        ask(nullptr);
+        return true;
+    });
+}
+
+// `typed` is the digit that the user has begun with; null: the present number is offered.
+void clv_set_slider::ask(const char *typed) const
+{
+    char present[64];
+    g_snprintf(present, sizeof present, "%.*f", digits, number());
+    if (const auto answer = set_value_dialog(self, label(), typed ? typed : present, typed))
+        gtk_range_set_value(GTK_RANGE(self), *answer);
+}
+
+bool clv_set_slider::key_pressed(const GdkEventKey &event) const
+{
+    if (event.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
+        return false;
+    const guint32 character = gdk_keyval_to_unicode(event.keyval);
+    const char typed[] = {static_cast<char>(character), 0};
+    if (character >= '0' && character <= '9')
+        ask(typed);
+    else if (event.keyval == GDK_KEY_Return || event.keyval == GDK_KEY_KP_Enter)
+        ask(nullptr);
+    else
+        return false;
+    return true;
+}
+
+} // namespace
+
+GtkWidget *set_slider_new(std::function<settings_label()> label)
+{
+    static const GType type = widget_class<clv_set_slider>("ClvSetSlider", GTK_TYPE_HSCALE);
+    GtkWidget *slider = widget_new(type);
+    members<clv_set_slider>(slider).label = std::move(label);
+    return slider;
+}
+
+void set_slider_show(GtkWidget *slider, const drx_par_entry &entry, const set_range &range)
+{
+    clv_set_slider &self = members<clv_set_slider>(slider);
+    self.digits = range.digits;
+    gtk_scale_set_digits(GTK_SCALE(slider), range.digits);
+    // It stays where the user has put it as long as that stands for the value.
+    double number = self.number();
+    if (!self.is_moving() && range.to_value(entry, number) != entry.range_val)
+        number = range.to_shown(entry, entry.range_val);
+    const double page = range.mode == SET_PERCENT ? 10 : range.step;
+    const double end = range.to_shown(entry, entry.range_max) + range.step; // it ends a step before
+    gtk_adjustment_configure(gtk_range_get_adjustment(GTK_RANGE(slider)), number,
+                             range.to_shown(entry, entry.range_min), end, range.step, page, range.step);
+}
