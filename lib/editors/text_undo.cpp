@@ -37,13 +37,17 @@ text_undo::text_undo(GtkTextView *view) : view_(view), buffer_(gtk_text_view_get
         const guint key = gdk_keyval_to_lower(event->key.keyval), modifiers = event->key.state;
         if (!(modifiers & GDK_CONTROL_MASK) || (key != GDK_KEY_z && key != GDK_KEY_y))
             return false;
-        key == GDK_KEY_y || modifiers &GDK_SHIFT_MASK ? redo() : undo();
+        if (key == GDK_KEY_y || modifiers & GDK_SHIFT_MASK)
+            redo();
+        else
+            undo();
         return true;
     });
     g_signal_connect_swapped(
         view, "populate-popup", G_CALLBACK(+[](text_undo *self, GtkMenuShell *menu) {
-            const auto add = [menu](GtkWidget *item, bool sensitive) {
-                gtk_widget_set_sensitive(item, sensitive);
+            const bool editable = gtk_text_view_get_editable(self->view_);
+            const auto add = [&](GtkWidget *item, bool possible) {
+                gtk_widget_set_sensitive(item, possible && editable);
                 gtk_menu_shell_prepend(menu, item);
                 gtk_widget_show(item);
                 return item;

@@ -41,7 +41,8 @@ struct piece {
 std::vector<piece> pieces_of(std::string_view line, highlight::place &now)
 {
     const auto in_name = [&](size_t at) {
-        return at < line.size() && (g_ascii_isalnum(line[at]) || line[at] < 0 || strchr("_:-.", line[at]));
+        return at < line.size() && (g_ascii_isalnum(line[at]) || strchr("_:-.", line[at]) ||
+                                    static_cast<unsigned char>(line[at]) >= 0x80);
     };
     const auto end_of_name = [&](size_t at) {
         while (in_name(at))

@@ -21,8 +21,8 @@ GType clv_set_get_type();
 GtkWidget *clv_set_new();
 void clv_set_setting(GtkWidget *set, const char *name);             // from the next bind or refresh on
 void clv_set_drx_par(GtkWidget *set, std::shared_ptr<drx_par> par); // null: none
-void clv_set_refresh(GtkWidget *set);                               // builds the editor again
 void clv_set_update(GtkWidget *set);                                // shows the present value and state
+void clv_set_refresh(GtkWidget *set); // and the row itself, which others may have hidden
 
 // ---- before it is bound ----
 

@@ -1,4 +1,4 @@
-#include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -17,17 +17,7 @@ struct clv_set_browser {
 
 clv_set_browser::clv_set_browser(GtkWidget *self)
 {
-    gtk_box_set_spacing(GTK_BOX(self), 2);
-    gtk_box_pack_start(GTK_BOX(self), entry, TRUE, TRUE, 0);
-    gtk_widget_show(entry);
-    on_signal(entry, "changed", [self] { g_signal_emit_by_name(self, "changed"); });
-    GtkWidget *button =
-        clv_box_add_button(self, lang_get_string("common", "_Browser"), nullptr, [this, self] {
-            g_object_ref(self); // a change of the settings may build their rows anew
-            browse();
-            g_object_unref(self);
-        });
-    gtk_widget_set_size_request(button, -1, -1); // most of a row is for the text
+    set_editor_add_entry(self, entry, lang_get_string("common", "_Browser"), [this] { browse(); });
 }
 
 void clv_set_browser::browse() const
@@ -35,7 +25,7 @@ void clv_set_browser::browse() const
     const std::string now = gtk_entry_get_text(GTK_ENTRY(entry));
     std::string chosen;
     if (policy & SET_BROWSER_FILE) {
-        const path_parts parts = clv_split_path_file(now);
+        const path_parts parts = now.empty() ? path_parts{} : clv_split_path_file(now);
         chosen = file_sel_read(entry, nullptr, parts.directory.c_str(), parts.file.c_str());
     } else {
         chosen = dir_sel(entry, nullptr, now.c_str());

@@ -1,5 +1,4 @@
 #include "config/kvn_cfg.h"
-#include "dialog/dialog_rows.h"
 #include "editors/clv_index_entry.h"
 #include "editors/clv_index_list_panel.h"
 #include "editors/clv_index_select.h"
@@ -21,16 +20,7 @@ struct clv_set_index {
 
 clv_set_index::clv_set_index(GtkWidget *self)
 {
-    gtk_box_set_spacing(GTK_BOX(self), 2);
-    gtk_box_pack_start(GTK_BOX(self), entry, TRUE, TRUE, 0);
-    gtk_widget_show(entry);
-    on_signal(entry, "changed", [self] { g_signal_emit_by_name(self, "changed"); });
-    GtkWidget *button = clv_box_add_button(self, lang_get_string("job", "_Edit"), nullptr, [this, self] {
-        g_object_ref(self); // a change of the settings may build their rows anew
-        edit();
-        g_object_unref(self);
-    });
-    gtk_widget_set_size_request(button, -1, -1); // most of a row is for the text
+    set_editor_add_entry(self, entry, lang_get_string("job", "_Edit"), [this] { edit(); });
 }
 
 void clv_set_index::edit() const

@@ -15,3 +15,6 @@ GType set_editor_class(const char *name, GType parent, const set_functions &func
     };
     return set_editor_offers(widget_class<Members>(name, parent, add_signal), functions);
 }
+
+// Fills an editor with an entry and a button, which opens a dialog for it.
+void set_editor_add_entry(GtkWidget *editor, GtkWidget *entry, const char *label, std::function<void()> edit);

@@ -1,5 +1,6 @@
 #include "settings/set_editors.h"
 
+#include "dialog/dialog_rows.h"
 #include "foundation/clv_str.h"
 #include "settings/set_editor_class.h"
 
@@ -79,6 +80,20 @@ GType set_editor_offers(GType type, const set_functions &functions)
 {
     g_type_set_qdata(type, functions_key(), const_cast<set_functions *>(&functions));
     return type;
+}
+
+void set_editor_add_entry(GtkWidget *editor, GtkWidget *entry, const char *label, std::function<void()> edit)
+{
+    gtk_box_set_spacing(GTK_BOX(editor), 2);
+    gtk_box_pack_start(GTK_BOX(editor), entry, TRUE, TRUE, 0);
+    gtk_widget_show(entry);
+    on_signal(entry, "changed", [editor] { g_signal_emit_by_name(editor, "changed"); });
+    GtkWidget *button = clv_box_add_button(editor, label, nullptr, [editor, edit = std::move(edit)] {
+        g_object_ref(editor); // a change of the settings may build their rows anew
+        edit();
+        g_object_unref(editor);
+    });
+    gtk_widget_set_size_request(button, -1, -1); // the rows are narrow
 }
 
 const set_functions &set_editor_functions(GtkWidget *editor)

@@ -56,11 +56,15 @@ std::optional<std::string> tool_misc_load_mask(const char *job, const char *name
     if (!name || clv_str_same(name, ON_SCREEN))
         return {};
     const auto cfg = read_file(job, typ);
-    const kvn_cfg_item *at = cfg ? &cfg->root : nullptr;
-    for (const std::string &step : {group_of(typ), std::string(name), std::string("mask")})
-        at = at ? at->child(step) : nullptr;
-    const std::string *mask = at ? std::get_if<std::string>(&at->value) : nullptr;
-    return mask ? std::optional(*mask) : std::nullopt;
+    if (!cfg)
+        return {};
+    const kvn_cfg_item *masks = cfg->root.child(group_of(typ)),
+                       *stored = masks ? masks->child(name) : nullptr;
+    if (!stored) // older files hold "a.b" as a group "b" in a group "a"
+        stored = kvn_cfg_search_item(cfg->root, kvn_cfg_build_name({group_of(typ), name}));
+    const kvn_cfg_item *mask = stored ? stored->child("mask") : nullptr;
+    const std::string *text = mask ? std::get_if<std::string>(&mask->value) : nullptr;
+    return text ? std::optional(*text) : std::nullopt;
 }
 
 std::vector<std::string> tool_misc_mask_names(const char *job, int typ)

@@ -48,14 +48,6 @@ std::string colors(GtkTextBuffer *buffer)
     return all;
 }
 
-std::string text_of(GtkTextBuffer *buffer)
-{
-    GtkTextIter start, end;
-    gtk_text_buffer_get_bounds(buffer, &start, &end);
-    g_autofree char *text = gtk_text_buffer_get_text(buffer, &start, &end, TRUE);
-    return text;
-}
-
 } // namespace
 
 TEST_F(source_view, takes_back_what_was_typed_word_by_word)
@@ -125,9 +117,11 @@ TEST(xml_highlight, follows_every_change)
         highlight.show(0, gtk_text_buffer_get_line_count(edited) - 1);
         GtkTextBuffer *fresh = gtk_text_buffer_new(nullptr);
         xml_highlight first(fresh);
-        gtk_text_buffer_set_text(fresh, text_of(edited).c_str(), -1);
+        g_autofree char *text = nullptr;
+        g_object_get(edited, "text", &text, nullptr);
+        gtk_text_buffer_set_text(fresh, text, -1);
         first.show(0, gtk_text_buffer_get_line_count(fresh) - 1);
-        ASSERT_EQ(colors(edited), colors(fresh)) << round << "\n" << text_of(edited);
+        ASSERT_EQ(colors(edited), colors(fresh)) << text;
         g_object_unref(fresh);
     }
     g_object_unref(edited);

@@ -131,17 +131,20 @@ TEST(clv_set, a_slider_reaches_both_ends_and_writes_where_it_stands)
 
 TEST(clv_set, a_move_that_is_under_way_is_neither_disturbed_nor_lost)
 {
-    window_of_rows rows;
-    GtkWidget *row = rows.row("brightness");
-    rows.show();
-    gtk_widget_grab_focus(slider(row));
-    press(rows.window, GDK_KEY_Right);
-    rows.set("dpi:400"); // before the pause after which the slider reports its move
-    EXPECT_EQ(position(row), 51);
-    EXPECT_TRUE(wait_until([&] { return rows.value("brightness") == "51"; }));
-    press(rows.window, GDK_KEY_Right);
-    gtk_widget_destroy(row);
-    EXPECT_EQ(rows.value("brightness"), "52");
+    std::shared_ptr<drx_par> par;
+    {
+        window_of_rows rows;
+        par = rows.par;
+        GtkWidget *row = rows.row("brightness");
+        rows.show();
+        gtk_widget_grab_focus(slider(row));
+        press(rows.window, GDK_KEY_Right);
+        rows.set("dpi:400"); // before the pause after which the slider reports its move
+        EXPECT_EQ(position(row), 51);
+        EXPECT_TRUE(wait_until([&] { return rows.value("brightness") == "51"; }));
+        press(rows.window, GDK_KEY_Right);
+    } // the window closes
+    EXPECT_EQ(drx_par_get_entry(*par, "brightness")->value, "52");
 }
 
 TEST(clv_set, the_wheel_scrolls_a_list_of_rows_and_changes_none)

@@ -23,6 +23,13 @@ TEST(mask_file, finds_every_mask_again_by_the_name_that_the_user_gave)
     EXPECT_THAT(tool_misc_mask_names(job.path, MASK_TOOL), ElementsAre());
 }
 
+TEST(mask_file, finds_names_with_dots_in_older_files)
+{
+    const mask_job job;
+    job.folder.file("job/default/kvn-mask", "version=1\ngroup KvnMask { a { b { string mask \"nop;\" } } }");
+    EXPECT_EQ(tool_misc_load_mask(job.path, "a.b", MASK_MAIN), "nop;");
+}
+
 TEST(mask_file, tells_what_it_did_not_store)
 {
     const mask_job job;
