@@ -2,13 +2,12 @@
 
 #include "config/kvn_env.h"
 #include "foundation/log.h"
+#include "platform/descriptor.h"
+#include "platform/file_lock.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <fcntl.h>
 #include <limits>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace
 {
@@ -19,22 +18,12 @@ class counters_lock
 public:
     counters_lock() : folder_(open(KVN_ENV->path_cfg_job_counter.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
     {
-        int result = -1;
-        while (folder_ >= 0 && (result = flock(folder_, LOCK_EX)) != 0 && errno == EINTR) {
-        }
-        held_ = result == 0;
+        held_ = folder_.fd >= 0 && file_lock_wait(folder_.fd);
     }
-    ~counters_lock()
-    {
-        if (folder_ >= 0)
-            close(folder_);
-    }
-    counters_lock(const counters_lock &) = delete;
-    counters_lock &operator=(const counters_lock &) = delete;
     bool held() const { return held_; }
 
 private:
-    int folder_;
+    const descriptor folder_;
     bool held_ = false;
 };
 

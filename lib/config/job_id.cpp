@@ -4,13 +4,13 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "platform/descriptor.h"
+#include "platform/file_lock.h"
 
 #include <algorithm>
 #include <cstring>
 #include <ctime>
 #include <fcntl.h>
 #include <mutex>
-#include <sys/file.h>
 
 // A job id is the time in seconds. Jobs that are made faster than that, by any program that works in the same
 // home, get the seconds that follow: the last one lies in a file there.
@@ -24,7 +24,7 @@ std::string clv_kvn_create_job_id()
     const std::string path = gen_path({kvn_get_home(), ".last-job-id"});
     const descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
     uint32_t in_file = 0;
-    if (file.fd < 0 || flock(file.fd, LOCK_EX) != 0 || pread(file.fd, &in_file, sizeof in_file, 0) < 0)
+    if (file.fd < 0 || !file_lock_wait(file.fd) || pread(file.fd, &in_file, sizeof in_file, 0) < 0)
         clv_error((path + ": " + strerror(errno)).c_str());
     last = std::max({last + 1, in_file + 1, static_cast<uint32_t>(time(nullptr))});
     if (file.fd >= 0 && pwrite(file.fd, &last, sizeof last, 0) != sizeof last)

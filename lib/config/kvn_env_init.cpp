@@ -10,7 +10,6 @@
 #include "platform/data_path.h"
 
 #include <cstdlib>
-#include <filesystem>
 #include <glib.h>
 
 namespace
@@ -307,8 +306,7 @@ void put_first_on_path(const std::string &directory)
 
 void kvn_env_set_paths(kvn_env &env)
 {
-    std::error_code error;
-    env.path_kvn_root = program_directory(std::filesystem::read_symlink("/proc/self/exe", error));
+    env.path_kvn_root = program_directory(program_path());
     env.path_share = share_directory(env.path_kvn_root);
     for (const path_row &row : PATHS)
         env.*row.path = env.*row.parent + "/" + row.leaf;
@@ -325,8 +323,7 @@ void kvn_env_set_paths(kvn_env &env)
 
 void kvn_env_set_machine_variables(kvn_env &env)
 {
-    std::error_code error;
-    set_volatile("EXE_FILE", std::filesystem::read_symlink("/proc/self/exe", error).c_str());
+    set_volatile("EXE_FILE", program_path().c_str());
     set_volatile("EXE_DIR", env.path_kvn_root.c_str());
     set_volatile("DOC_DIR", env.path_docu.c_str());
     const char *pictures = g_get_user_special_dir(G_USER_DIRECTORY_PICTURES);

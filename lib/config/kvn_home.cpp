@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "platform/data_path.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -63,8 +64,7 @@ const std::string &settings_directory(known_place &place, const char *variable)
 
 kvn_portable find_markers()
 {
-    std::error_code error;
-    std::string root = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+    std::string root = std::filesystem::path(program_path()).parent_path();
     if (!clv_str_same(clv_split_path_file(root).file, "bin") || root.size() <= 4)
         return {};
     root.resize(root.size() - 4);

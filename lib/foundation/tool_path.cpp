@@ -1,6 +1,7 @@
 #include "foundation/tool_path.h"
 
 #include "foundation/clv_path.h"
+#include "platform/data_path.h"
 
 #include <filesystem>
 #include <unistd.h>
@@ -9,8 +10,7 @@ std::string tool_path(const std::string &setting, const char *name)
 {
     if (!setting.empty()) // a path stays right when the tool is started in another folder
         return setting.find('/') == setting.npos ? setting : std::filesystem::absolute(setting).string();
-    std::error_code error;
-    const std::string beside = std::filesystem::read_symlink("/proc/self/exe", error).replace_filename(name);
+    const std::string beside = std::filesystem::path(program_path()).replace_filename(name);
     return access(beside.c_str(), X_OK) == 0 ? beside : name;
 }
 

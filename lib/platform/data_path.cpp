@@ -2,9 +2,14 @@
 
 #include <filesystem>
 
-std::string data_path(std::string_view name)
+std::string program_path()
 {
     std::error_code error;
-    const auto program = std::filesystem::read_symlink("/proc/self/exe", error);
-    return (program.parent_path().parent_path() / "share/korvane" / name).string();
+    return std::filesystem::read_symlink("/proc/self/exe", error);
+}
+
+std::string data_path(std::string_view name)
+{
+    return (std::filesystem::path(program_path()).parent_path().parent_path() / "share/korvane" / name)
+        .string();
 }

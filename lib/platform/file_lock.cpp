@@ -6,6 +6,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+bool file_lock_wait(int fd)
+{
+    int result;
+    while ((result = flock(fd, LOCK_EX)) != 0 && errno == EINTR) {
+    }
+    return result == 0;
+}
+
 file_lock::result file_lock::take(const std::string &path)
 {
     release();

@@ -2,6 +2,10 @@
 
 #include <string>
 
+// Waits for the exclusive lock on an open file, which goes when the file is closed. False: the file system
+// knows no locks.
+bool file_lock_wait(int fd);
+
 // An exclusive lock on a lock file, held between processes and between two holders of one process. The
 // system drops it with the holder's process, so the file's mere existence says nothing.
 class file_lock

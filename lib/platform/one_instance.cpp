@@ -1,11 +1,11 @@
 #include "platform/one_instance.h"
 
 #include "platform/descriptor.h"
+#include "platform/file_lock.h"
 
 #include <cstring>
 #include <fcntl.h>
 #include <glib-unix.h>
-#include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -128,7 +128,7 @@ one_instance::result one_instance::take(const std::string &name, receiver receiv
 
     // Of several that start at once, one after the other looks whether somebody listens.
     const descriptor lock(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (lock.fd < 0 || flock(lock.fd, LOCK_EX) != 0)
+    if (lock.fd < 0 || !file_lock_wait(lock.fd))
         return NOT_POSSIBLE;
     const descriptor probe(socket(AF_UNIX, KIND | SOCK_NONBLOCK, 0));
     if (connect_to(probe.fd, *address) == 0 || errno == EAGAIN) // busy, but there

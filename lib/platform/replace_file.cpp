@@ -1,6 +1,7 @@
 #include "platform/replace_file.h"
 
 #include "platform/descriptor.h"
+#include "platform/file_lock.h"
 #include "platform/sync_files.h"
 
 #include <cstdlib>
@@ -9,7 +10,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <sys/file.h>
 #include <sys/stat.h>
 
 namespace
@@ -50,8 +50,7 @@ public:
             descriptor opened(open(path_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, mode));
             if (opened.fd < 0)
                 return;
-            while (flock(opened.fd, LOCK_EX) != 0 && errno == EINTR) {
-            }
+            file_lock_wait(opened.fd);
             // The writer before us has renamed or removed the file that we waited for: start over.
             struct stat mine, named;
             if (fstat(opened.fd, &mine) == 0 && stat(path_.c_str(), &named) == 0 && same_file(mine, named)) {

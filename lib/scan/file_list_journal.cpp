@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "platform/file_lock.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -10,7 +11,6 @@
 #include <ctime>
 #include <fcntl.h>
 #include <filesystem>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -89,8 +89,7 @@ int open_locked(const std::string &path)
     int tries = 10; // some network file systems number a file anew each time
     int fd;
     while ((fd = open(path.c_str(), O_RDWR | O_CLOEXEC)) >= 0) {
-        while (flock(fd, LOCK_EX) != 0 && errno == EINTR) {
-        }
+        file_lock_wait(fd);
         struct stat locked, there;
         if (--tries == 0 || (fstat(fd, &locked) == 0 && stat(path.c_str(), &there) == 0 &&
                              locked.st_ino == there.st_ino && locked.st_dev == there.st_dev))

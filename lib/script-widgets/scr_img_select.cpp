@@ -14,15 +14,6 @@
 namespace
 {
 
-constexpr struct {
-    const char *stock, *tooltip, *signal;
-} NAVIGATION[] = {
-    {"gtk-goto-first", "Goto first image", "signal-img-mng-move-pos1"},
-    {"gtk-go-back", "Image back", "signal-img-mng-image-back"},
-    {"gtk-go-forward", "Image forward", "signal-img-mng-image-forward"},
-    {"gtk-goto-last", "Goto last image", "signal-img-mng-move-end"},
-};
-
 // Where to go after an image was added.
 constexpr struct {
     const char *arrow, *signal; // null: it stays
@@ -35,6 +26,7 @@ constexpr int FORWARD = 2;
 
 struct scr_img_select {
     explicit scr_img_select(GtkWidget *self);
+    void add_navigation(GtkWidget *row, const char *stock, const char *tooltip, const char *signal);
     void add_collecting();
     void add_destination();
 
@@ -73,13 +65,14 @@ GtkWidget *add_row(GtkWidget *box)
 }
 
 GtkWidget *add_button(GtkWidget *box, const char *stock, const char *label, const std::string &tooltip,
-                      std::function<void()> clicked)
+                      std::function<void()> clicked = {})
 {
     GtkWidget *button = label ? gtk_button_new_with_mnemonic(label) : gtk_button_new();
     gtk_button_set_image(GTK_BUTTON(button), gtk_image_new_from_stock(stock, GTK_ICON_SIZE_MENU));
     gtk_widget_set_tooltip_text(button, tooltip.c_str());
     gtk_box_pack_start(GTK_BOX(box), button, TRUE, TRUE, 0);
-    on_signal(button, "clicked", std::move(clicked));
+    if (clicked)
+        on_signal(button, "clicked", std::move(clicked));
     return button;
 }
 
@@ -129,28 +122,35 @@ scr_img_select::scr_img_select(GtkWidget *self_) : self(self_), box(scr_panel_bo
                              });
 }
 
+// A button, and the key that the signal has in the image manager's window: the panel may have one of its own.
+void scr_img_select::add_navigation(GtkWidget *row, const char *stock, const char *tooltip,
+                                    const char *signal)
+{
+    const signal_properties &known = script_signal_get_properties(signal);
+    const guint key = known.key, modifiers = known.modifier;
+    gchar *key_name = gtk_accelerator_get_label(key, GdkModifierType(modifiers));
+    GtkWidget *button = add_button(row, stock, nullptr, std::string(tooltip) + " (" + key_name + ")");
+    g_free(key_name);
+    on_signal(button, "clicked", [button, signal] { send(button, signal); });
+    on_event(self, "key-press-event", [=](GdkEvent *event) {
+        const bool pressed = event->key.keyval == key &&
+                             (event->key.state & gtk_accelerator_get_default_mod_mask()) == modifiers;
+        if (pressed)
+            send(button, signal);
+        return pressed;
+    });
+}
+
 void scr_img_select::add_collecting()
 {
     GtkWidget *frame = add_frame(box, nullptr), *row = add_row(frame);
-    for (const auto &one : NAVIGATION) {
-        // In a window of its own the panel has the keys that the image manager's window has.
-        const signal_properties &known = script_signal_get_properties(one.signal);
-        gchar *key = gtk_accelerator_get_label(known.key, GdkModifierType(known.modifier));
-        GtkWidget *button =
-            add_button(row, one.stock, nullptr,
-                       std::string(lang_get_string("common", one.tooltip)) + " (" + key + ")", nullptr);
-        g_free(key);
-        on_signal(button, "clicked", [button, &one] { send(button, one.signal); });
-    }
-    on_event(self, "key-press-event", [this](GdkEvent *event) {
-        for (const auto &one : NAVIGATION) {
-            const signal_properties &known = script_signal_get_properties(one.signal);
-            if (event->key.keyval == known.key &&
-                (event->key.state & gtk_accelerator_get_default_mod_mask()) == known.modifier)
-                return send(self, one.signal), true;
-        }
-        return false;
-    });
+    add_navigation(row, "gtk-goto-first", lang_get_string("common", "Goto first image"),
+                   "signal-img-mng-move-pos1");
+    add_navigation(row, "gtk-go-back", lang_get_string("common", "Image back"), "signal-img-mng-image-back");
+    add_navigation(row, "gtk-go-forward", lang_get_string("common", "Image forward"),
+                   "signal-img-mng-image-forward");
+    add_navigation(row, "gtk-goto-last", lang_get_string("common", "Goto last image"),
+                   "signal-img-mng-move-end");
 
     row = add_row(frame);
     add = add_button(row, "gtk-add", lang_get_string("img-list", "_Add"),

@@ -34,3 +34,15 @@ TEST(clv_dlg_img_move, close_ends_the_run)
     user closes([](GtkWidget *dialog) { gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Close"))); });
     EXPECT_EQ(clv_dialog_run_with_toplevel(clv_dlg_img_move_new(), nullptr, true), 2);
 }
+
+TEST(clv_dlg_img_move, may_go_while_the_images_move)
+{
+    image_manager job{{{1, "a"}, {2, "b"}}};
+    GtkWidget *dialog = clv_dlg_img_move_new();
+    gtk_widget_show(dialog);
+    gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Add")));
+    gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Select destination")));
+    job.closes = dialog; // the program ends while it asks where to put them
+    gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Move")));
+    EXPECT_EQ(job.order(), "b a");
+}

@@ -30,6 +30,8 @@ public:
         on("signal-img-mng-image-forward",
            [this](const script_signal_call &) { show(std::min(at + 1, images.size() - 1)); });
         on("signal-img-mng-intern-exec-move-list", [this](const script_signal_call &call) {
+            if (closes)
+                gtk_widget_destroy(closes);
             if (!busy)
                 move(std::exchange(*call.record.get<scr_img_select_list>(), {}));
         });
@@ -61,6 +63,7 @@ public:
     std::vector<std::pair<int, std::string>> images; // list position and name
     size_t at = 0;
     bool busy = false;
+    GtkWidget *closes = nullptr; // a window that goes before the images are moved
     scr_img_select_list moved;
 
 private:

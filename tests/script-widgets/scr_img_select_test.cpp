@@ -110,12 +110,35 @@ TEST(scr_img_select, the_list_is_edited_by_keys)
     press(select.window.window, GDK_KEY_Delete);
     press(select.window.window, GDK_KEY_Delete);
     EXPECT_EQ(listed(select.list), "a 1/1");
+}
 
+TEST(scr_img_select, goes_through_the_job_by_buttons_and_by_keys)
+{
+    img_select select;
+    const struct {
+        const char *tooltip;
+        guint key;
+        const char *shown;
+    } steps[] = {{"Goto last image (Alt+End)", GDK_KEY_End, "f"},
+                 {"Image back (Alt+Left)", GDK_KEY_Left, "e"},
+                 {"Goto first image (Alt+Home)", GDK_KEY_Home, "a"},
+                 {"Image forward (Alt+Right)", GDK_KEY_Right, "b"}};
     gtk_widget_grab_focus(select.panel);
-    press(select.window.window, GDK_KEY_Right, GDK_MOD1_MASK);
-    EXPECT_EQ(select.job.shown(), "e");
-    press(select.window.window, GDK_KEY_Home, GDK_MOD1_MASK);
-    EXPECT_EQ(select.job.shown(), "a");
+    for (const auto &step : steps) {
+        press(select.window.window, step.key, GDK_MOD1_MASK);
+        EXPECT_EQ(select.job.shown(), step.shown);
+    }
+    for (const auto &step : steps) {
+        GtkWidget *button = find_widget(select.panel, [&](GtkWidget *one) {
+            gchar *tooltip = gtk_widget_get_tooltip_text(one);
+            const bool found = tooltip && !strcmp(tooltip, step.tooltip);
+            g_free(tooltip);
+            return found;
+        });
+        ASSERT_TRUE(button) << step.tooltip;
+        click(button);
+        EXPECT_EQ(select.job.shown(), step.shown);
+    }
 }
 
 TEST(scr_img_select, everything_goes_when_the_user_says_so_or_the_job_changes)
