@@ -27,10 +27,15 @@ clv_dialog_parbox::clv_dialog_parbox(GtkWidget *self)
     clv_dialog_set_title(self, lang_get_string("dialog-template", "Dialog Template"));
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
 
+    clv_parbox_set_undo(parbox, true);
     clv_parbox_set_ignore_modes(parbox, true);
     clv_parbox_set_sizes(parbox, {.label = 250, .setting = 380});
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), parbox, TRUE, TRUE, 0);
     gtk_widget_show(parbox);
+    on_signal(self, "show", [self] { // what is typed belongs to the first setting, not to the tab of its page
+        if (GTK_IS_NOTEBOOK(gtk_window_get_focus(GTK_WINDOW(self))))
+            gtk_widget_child_focus(self, GTK_DIR_TAB_FORWARD);
+    });
 
     clv_dialog_set_default_button(clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Ok"),
                                                         nullptr, [self] { clv_dialog_quit(self, 0); }));
@@ -70,7 +75,6 @@ void clv_dialog_parbox_set(GtkWidget *dialog, const char *definition, const char
                            const char *translation)
 {
     clv_parbox_set(self_of(dialog).parbox, definition, layout, check, translation);
-    clv_parbox_set_undo(self_of(dialog).parbox, true);
 }
 
 void clv_dialog_parbox_set_files(GtkWidget *dialog, const char *definition, const char *layout,
