@@ -506,9 +506,9 @@ std::string clv_set_get_translated(GtkWidget *set)
 
 void clv_settings_check_sensitive(GtkWidget *widget, const drx_par_entry *entry)
 {
-    if (!widget || !entry)
-        return LogPrint(LOG_TIME, "clv_settings_check_sensitive: NULL ptr %p:%p\n",
-                        static_cast<void *>(widget), static_cast<const void *>(entry)),
-               void();
-    gtk_widget_set_sensitive(widget, drx_par_entry_check_sensitive(*entry, 0));
+    if (widget && entry)
+        gtk_widget_set_sensitive(widget, drx_par_entry_check_sensitive(*entry, 0));
+    else
+        LogPrint(LOG_TIME, "clv_settings_check_sensitive: NULL ptr %p:%p\n", static_cast<void *>(widget),
+                 static_cast<const void *>(entry));
 }
