@@ -13,7 +13,6 @@
 #include "script/script_signal.h"
 #include "settings/clv_parbox.h"
 
-#include <algorithm>
 #include <future>
 #include <utility>
 
@@ -69,10 +68,12 @@ clv_sim::clv_sim(GtkWidget *self)
     gtk_container_set_border_width(GTK_CONTAINER(self), 5);
     gtk_box_pack_start(GTK_BOX(self), parbox, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(self), script, FALSE, TRUE, 0);
+    gtk_frame_set_shadow_type(GTK_FRAME(status_line), GTK_SHADOW_NONE); // mostly it is empty
     gtk_box_pack_start(GTK_BOX(self), status_line, FALSE, TRUE, 0);
 
-    GtkWidget *row = gtk_hbox_new(FALSE, 5);
-    gtk_box_pack_start(GTK_BOX(self), row, FALSE, TRUE, 0);
+    GtkWidget *row = gtk_hbox_new(TRUE, 5), *on_the_left = gtk_alignment_new(0, 0, 0, 0);
+    gtk_container_add(GTK_CONTAINER(on_the_left), row);
+    gtk_box_pack_start(GTK_BOX(self), on_the_left, FALSE, TRUE, 0);
     get_button = add_button(row, lang_get_string("sim", "Get"), [this] { get(); });
     set_button = add_button(row, lang_get_string("sim", "Set"), [this] { set(); });
     start_button = add_button(row, lang_get_string("sim", "Start"), [this] { send("DrxSim+Start"); });
@@ -92,10 +93,7 @@ clv_sim::clv_sim(GtkWidget *self)
 GtkWidget *clv_sim::add_button(GtkWidget *row, const char *label, std::function<void()> clicked)
 {
     GtkWidget *button = gtk_button_new_with_label(label);
-    GtkRequisition size;
-    gtk_widget_size_request(button, &size);
-    gtk_widget_set_size_request(button, std::max(size.width, 100), -1);
-    gtk_box_pack_start(GTK_BOX(row), button, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(row), button, TRUE, TRUE, 0);
     on_signal(button, "clicked", [this, act = std::move(clicked)] {
         if (!drx_get_host(*scanner).address.empty())
             act();
@@ -224,8 +222,11 @@ void clv_sim::set_loading(bool on)
 {
     for (GtkWidget *button : {get_button, set_button, start_button, reset_button})
         gtk_widget_set_sensitive(button, !on);
+    GtkWidget *window = gtk_widget_get_toplevel(get_button);
     if (on)
         show_status(LINE_WORK, lang_get_string("sim", "Loading the dialog"));
+    else if (GTK_IS_WINDOW(window) && !gtk_window_get_focus(GTK_WINDOW(window)))
+        gtk_widget_grab_focus(get_button); // which lost it
 }
 
 void clv_sim::show(const scanner_dialog &dialog)
