@@ -3,6 +3,7 @@
 #include "config/kvn_cfg_text.h"
 #include "dialog/clv_cfg_edit_entry.h"
 #include "dialog/clv_dialog.h"
+#include "dialog/table_menu.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
@@ -93,17 +94,16 @@ struct clv_cfg_edit {
     void show(std::shared_ptr<kvn_cfg> shown);
     void show_selected();
     void changed();
-    void pop_up(GdkEvent *click);
     bool move(guint key);
     bool move_to(GtkTreePath *from, GtkTreePath *to);
 
-    GtkWidget *self, *view, *form, *menu;
+    GtkWidget *self, *view, *form;
     GtkTreeModel *rows;
     std::shared_ptr<kvn_cfg> cfg; // owns the items; their order and groups are those of the rows
 };
 
 clv_cfg_edit::clv_cfg_edit(GtkWidget *self_)
-    : self(self_), view(gtk_tree_view_new()), form(clv_cfg_edit_entry_new()), menu(gtk_menu_new())
+    : self(self_), view(gtk_tree_view_new()), form(clv_cfg_edit_entry_new())
 {
     add_column(lang_get_string("common", "Identifier"), 160,
                [](const kvn_cfg_item &item) { return item.name().c_str(); });
@@ -133,17 +133,13 @@ clv_cfg_edit::clv_cfg_edit(GtkWidget *self_)
         gtk_paned_set_position(GTK_PANED(paned), gtk_widget_get_toplevel(self)->allocation.width / 2);
     });
 
-    GtkWidget *insert = gtk_menu_item_new_with_label(lang_get_string("common", "Insert"));
-    gtk_menu_shell_append(GTK_MENU_SHELL(menu), insert);
-    gtk_widget_show(insert);
-    gtk_menu_attach_to_widget(GTK_MENU(menu), view, nullptr); // goes with it
-    on_signal(insert, "activate", [this] { clv_cfg_edit_insert(self); });
-
     on_signal(gtk_tree_view_get_selection(tree), "changed", [this] { show_selected(); });
     on_signal(form, "changed", [this] { changed(); });
-    on_event(view, "popup-menu", [this](GdkEvent *) { return pop_up(nullptr), true; });
-    on_event(view, "button-press-event",
-             [this](GdkEvent *event) { return event->button.button == 3 && (pop_up(event), true); });
+    on_table_menu(tree, [this](GtkMenuShell *menu) {
+        GtkWidget *insert = gtk_menu_item_new_with_label(lang_get_string("common", "Insert"));
+        on_signal(insert, "activate", [this] { clv_cfg_edit_insert(self); });
+        gtk_menu_shell_append(menu, insert);
+    });
     on_event(view, "key-press-event", [this](GdkEvent *event) {
         return (event->key.state & GDK_MOD1_MASK) && move(event->key.keyval);
     });
@@ -204,21 +200,6 @@ void clv_cfg_edit::changed()
     GtkWidget *window = gtk_widget_get_toplevel(self);
     if (CLV_IS_DIALOG(window))
         clv_dialog_set_changed(window, true);
-}
-
-void clv_cfg_edit::pop_up(GdkEvent *click)
-{
-    GtkTreePath *path = nullptr;
-    if (click &&
-        gtk_tree_view_get_path_at_pos(GTK_TREE_VIEW(view), static_cast<int>(click->button.x),
-                                      static_cast<int>(click->button.y), &path, nullptr, nullptr, nullptr)) {
-        gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), path, nullptr, FALSE);
-        gtk_tree_path_free(path);
-    }
-    gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, click ? click->button.button : 0,
-                   click ? click->button.time : gtk_get_current_event_time());
-    if (!click)
-        gtk_menu_shell_select_first(GTK_MENU_SHELL(menu), FALSE);
 }
 
 // ---- moving rows by keys, as the mouse does ----

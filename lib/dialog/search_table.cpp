@@ -34,38 +34,6 @@ GtkWidget *framed(const char *title, GtkWidget *content)
 
 } // namespace
 
-void on_table_menu(GtkTreeView *view, std::function<void(GtkMenuShell *menu)> fill)
-{
-    const auto pop_up = [view, fill = std::move(fill)](guint button, guint32 time) {
-        GtkWidget *menu = gtk_menu_new();
-        gtk_menu_attach_to_widget(GTK_MENU(menu), GTK_WIDGET(view), nullptr);
-        fill(GTK_MENU_SHELL(menu));
-        g_autoptr(GList) entries = gtk_container_get_children(GTK_CONTAINER(menu));
-        if (!entries)
-            return gtk_widget_destroy(menu);
-        gtk_widget_show_all(menu);
-        // The chosen item acts after the menu has closed.
-        on_signal(menu, "selection-done", [menu] { gtk_widget_destroy(menu); });
-        gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, button, time);
-        if (button == 0)
-            gtk_menu_shell_select_first(GTK_MENU_SHELL(menu), FALSE);
-    };
-    on_event(view, "popup-menu",
-             [pop_up](GdkEvent *) { return pop_up(0, gtk_get_current_event_time()), true; });
-    on_event(view, "button-press-event", [view, pop_up](GdkEvent *event) {
-        const GdkEventButton &press = event->button;
-        if (press.type != GDK_BUTTON_PRESS || press.button != 3)
-            return false;
-        GtkTreePath *path = nullptr;
-        if (gtk_tree_view_get_path_at_pos(view, static_cast<int>(press.x), static_cast<int>(press.y), &path,
-                                          nullptr, nullptr, nullptr))
-            gtk_tree_view_set_cursor(view, path, nullptr, FALSE);
-        gtk_tree_path_free(path);
-        pop_up(press.button, press.time);
-        return true;
-    });
-}
-
 search_table::search_table(GtkWidget *box, GtkListStore *rows_, int help_, std::vector<int> searched_,
                            GtkWidget *below)
     : view_(gtk_tree_view_new()),
@@ -96,6 +64,8 @@ GtkWidget *search_table::add_help(GtkWidget *box)
     gtk_text_view_set_editable(GTK_TEXT_VIEW(text), FALSE);
     gtk_text_view_set_cursor_visible(GTK_TEXT_VIEW(text), FALSE);
     gtk_text_view_set_accepts_tab(GTK_TEXT_VIEW(text), FALSE);
+    gtk_text_view_set_left_margin(GTK_TEXT_VIEW(text), 4);
+    gtk_text_view_set_right_margin(GTK_TEXT_VIEW(text), 4);
     gtk_widget_set_size_request(gtk_widget_get_parent(text), -1, 150);
     gtk_box_pack_start(GTK_BOX(box), frame, FALSE, FALSE, 2);
     on_signal(selection(), "changed", [this, text] {

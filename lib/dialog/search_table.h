@@ -5,10 +5,6 @@
 #include <string>
 #include <vector>
 
-// Calls `fill` for a new menu on a right click, which selects its row, and on the keyboard's menu key. One
-// that stays empty isn't shown.
-void on_table_menu(GtkTreeView *view, std::function<void(GtkMenuShell *menu)> fill);
-
 // What panels that offer a long list are made of: the help of the selected row, a search, and the table.
 // Return and Down lead from the search into the table.
 class search_table
@@ -22,10 +18,6 @@ public:
 
     GtkTreeViewColumn *add_column(const char *title, int column, int min_width); // of texts; a click sorts
     void sort_by(int column) const;
-    void on_menu(std::function<void(GtkMenuShell *menu)> fill) const
-    {
-        on_table_menu(view(), std::move(fill));
-    }
 
     bool selected(GtkTreeIter &row) const; // a row of `rows`; false: none
     std::string text(GtkTreeIter &row, int column) const;

@@ -1,6 +1,6 @@
 #include "editors/clv_index_build.h"
 
-#include "dialog/search_table.h"
+#include "dialog/table_menu.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"

@@ -2,6 +2,7 @@
 
 #include "dialog/file_sel.h"
 #include "dialog/search_table.h"
+#include "dialog/table_menu.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -49,7 +50,7 @@ clv_index_list_panel::clv_index_list_panel(GtkWidget *self_)
     add_columns();
     add_literal();
     on_signal(table.view(), "row-activated", [this] { g_signal_emit_by_name(self, "index-list-select"); });
-    table.on_menu([this](GtkMenuShell *menu) { fill_menu(menu); });
+    on_table_menu(table.view(), [this](GtkMenuShell *menu) { fill_menu(menu); });
     apply_policy();
 }
 
@@ -80,6 +81,9 @@ void clv_index_list_panel::add_columns()
             gtk_list_store_set(panel->rows, &row, ESCAPE, escape, -1);
     };
     g_signal_connect(cell, "edited", G_CALLBACK(edited), this);
+    for (const char *end : {"edited", "editing-canceled"})
+        on_signal(cell, end,
+                  [this] { gtk_widget_grab_focus(GTK_WIDGET(table.view())); }); // GTK leaves it nowhere
 
     table.add_column(lang_get_string("index", "Data typ"), DATA_TYPE, 60);
     table.add_column(lang_get_string("index", "Storage class"), STORAGE_CLASS, 60);
@@ -291,7 +295,9 @@ std::optional<clv_index_entry> clv_index_list_get_entry(GtkWidget *panel)
         }
         return entry;
     }
-    entry.var = clv_path_to_unix(gtk_entry_get_text(GTK_ENTRY(self.literal)));
+    entry.var = gtk_entry_get_text(GTK_ENTRY(self.literal));
+    if (self.policy & INDEX_LIST_DIRECTORY) // in any other text a '\\' is one
+        entry.var = clv_path_to_unix(entry.var);
     if (entry.var.empty())
         return {};
     entry.access = 4;

@@ -6,6 +6,7 @@
 #include "dialog/clv_show_file.h"
 #include "dialog/clv_status.h"
 #include "dialog/file_sel.h"
+#include "dialog/table_menu.h"
 #include "finalize/clv_finalize_prop.h"
 #include "finalize/finalize_log.h"
 #include "finalize/finalize_marker.h"
@@ -126,7 +127,6 @@ struct clv_finalize {
     void show_row(const finalize_row &row, int order);
     void show_rows();
     void update_actions();
-    void show_menu(const GdkEventButton *event);
     void started(GtkTreeIter &place);
     void present();
 
@@ -254,23 +254,13 @@ void clv_finalize::follow_user()
 {
     on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), "changed", [this] { update_actions(); });
     on_signal(view, "row-activated", [this] { open(selected()); });
-    on_event(view, "button-press-event", [this](GdkEvent *event) {
-        if (event->type != GDK_BUTTON_PRESS || event->button.button != 3)
-            return false;
-        GtkTreePath *path = nullptr;
-        if (gtk_tree_view_get_path_at_pos(GTK_TREE_VIEW(view), static_cast<int>(event->button.x),
-                                          static_cast<int>(event->button.y), &path, nullptr, nullptr,
-                                          nullptr))
-            gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), path, nullptr, FALSE);
-        gtk_tree_path_free(path);
-        show_menu(&event->button);
-        return true;
+    on_table_menu(GTK_TREE_VIEW(view), [this](GtkMenuShell *menu) {
+        constexpr int ORDER[] = {1, 0, -1, 2, 3, 4, 5, 6, -1, 7}; // -1: a separator
+        for (int index : ORDER)
+            gtk_menu_shell_append(
+                menu, index < 0 ? gtk_separator_menu_item_new()
+                                : gtk_action_create_menu_item(actions[static_cast<size_t>(index)].second));
     });
-    g_signal_connect_swapped(view, "popup-menu", G_CALLBACK(+[](clv_finalize *its) -> gboolean {
-                                 its->show_menu(nullptr);
-                                 return TRUE;
-                             }),
-                             this);
 }
 
 void clv_finalize::add_column(const char *title, GtkCellRenderer *cell, const char *attribute, int column,
@@ -415,23 +405,6 @@ void clv_finalize::update_actions()
     const unsigned possible = finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
     for (auto &[bit, action] : actions)
         gtk_action_set_sensitive(action, (possible & bit) != 0);
-}
-
-void clv_finalize::show_menu(const GdkEventButton *event)
-{
-    constexpr int ORDER_IN_MENU[] = {1, 0, -1, 2, 3, 4, 5, 6, -1, 7}; // -1: a separator
-    GtkWidget *menu = gtk_menu_new();
-    for (int index : ORDER_IN_MENU)
-        gtk_menu_shell_append(GTK_MENU_SHELL(menu),
-                              index < 0
-                                  ? gtk_separator_menu_item_new()
-                                  : gtk_action_create_menu_item(actions[static_cast<size_t>(index)].second));
-    gtk_widget_show_all(menu);
-    gtk_menu_attach_to_widget(GTK_MENU(menu), view, nullptr);
-    // The chosen item acts after the menu has closed.
-    on_signal(menu, "selection-done", [menu] { gtk_widget_destroy(menu); });
-    gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, event ? event->button : 0,
-                   event ? event->time : gtk_get_current_event_time());
 }
 
 void clv_finalize::show_log(const std::string &job_id)

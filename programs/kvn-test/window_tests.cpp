@@ -6,6 +6,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
+#include "editors/clv_wise_edit.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/script_signal.h"
@@ -165,6 +166,12 @@ int main_sim(int, char **)
     return 0;
 }
 
+int main_wise_edit(int, char **)
+{
+    run_window(window_new(clv_wise_edit_new()));
+    return 0;
+}
+
 int main_move_images(int, char **)
 {
     dbg_printf("entry\n");
@@ -207,7 +214,7 @@ constexpr test_row ROWS[] = {
     {"tool-box", WINDOW},
     {"modes", WINDOW},
     {"user", WINDOW},
-    {"wise-edit", WINDOW},
+    {"wise-edit", WINDOW, main_wise_edit},
     {"script-view", WINDOW},
     {"script-edit", WINDOW},
     {"sidebar-edit", WINDOW},

@@ -114,6 +114,20 @@ TEST_F(clv_index_select_dialog, leaves_alone_what_is_being_typed)
     EXPECT_TRUE(clv_dialog_get_changed(dialog));
 }
 
+TEST_F(clv_index_select_dialog, adds_the_characters_that_were_typed)
+{
+    clv_index_select_set_policy(dialog, INDEX_LIST_CHARS);
+    clv_index_select_set_index_string(dialog, builtin(), "%s(job_name)");
+    GtkWidget *panel = shown.find(clv_index_list_get_type());
+    GtkWidget *frame = gtk_widget_get_parent(gtk_widget_get_parent(find_label(panel, "Chars")));
+    GtkWidget *chars = find_widget(frame, [](GtkWidget *one) { return GTK_IS_ENTRY(one); });
+    for (const char *added : {" 5% \\ ", "/"}) {
+        gtk_entry_set_text(GTK_ENTRY(chars), added);
+        shown.click("Append");
+    }
+    EXPECT_EQ(clv_index_select_get_index_string(dialog), "%s(job_name) 5%% \\ /");
+}
+
 TEST_F(clv_index_select_dialog, selects_the_piece_that_is_wrong)
 {
     const auto list = std::make_shared<clv_index_list>();

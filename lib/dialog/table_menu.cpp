@@ -1,0 +1,44 @@
+#include "dialog/table_menu.h"
+
+#include "dialog/widget_class.h"
+
+namespace
+{
+
+void select_clicked(GtkTreeView *table, const GdkEventButton &click)
+{
+    GtkTreePath *path = nullptr;
+    if (gtk_tree_view_get_path_at_pos(table, static_cast<int>(click.x), static_cast<int>(click.y), &path,
+                                      nullptr, nullptr, nullptr))
+        gtk_tree_view_set_cursor(table, path, nullptr, FALSE);
+    gtk_tree_path_free(path);
+}
+
+} // namespace
+
+void on_table_menu(GtkTreeView *table, std::function<void(GtkMenuShell *menu)> fill)
+{
+    const auto pop_up = [table, fill = std::move(fill)](guint button, guint32 time) {
+        GtkWidget *menu = gtk_menu_new();
+        gtk_menu_attach_to_widget(GTK_MENU(menu), GTK_WIDGET(table), nullptr);
+        fill(GTK_MENU_SHELL(menu));
+        g_autoptr(GList) entries = gtk_container_get_children(GTK_CONTAINER(menu));
+        if (!entries)
+            return gtk_widget_destroy(menu);
+        gtk_widget_show_all(menu);
+        // The chosen entry acts after the menu has closed.
+        on_signal(menu, "selection-done", [menu] { gtk_widget_destroy(menu); });
+        gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, button, time);
+        if (button == 0)
+            gtk_menu_shell_select_first(GTK_MENU_SHELL(menu), FALSE);
+    };
+    on_event(table, "popup-menu",
+             [pop_up](GdkEvent *) { return pop_up(0, gtk_get_current_event_time()), true; });
+    on_event(table, "button-press-event", [table, pop_up](GdkEvent *event) {
+        if (event->type != GDK_BUTTON_PRESS || event->button.button != 3)
+            return false;
+        select_clicked(table, event->button);
+        pop_up(event->button.button, event->button.time);
+        return true;
+    });
+}
