@@ -2,6 +2,8 @@
 
 #include "dialog/user.h"
 #include "scanner/drx_command.h"
+#include "scanner/drx_par_req.h"
+#include "scanner/drx_transfer.h"
 #include "scanner_sim.h"
 #include "settings/clv_parbox.h"
 
@@ -75,6 +77,24 @@ TEST(clv_sim, buttons_are_those_of_the_scanner)
     }
     panel.press("Reset Session ID");
     EXPECT_TRUE(wait_until([&] { return scanner.get("/").body.find("Ready") != std::string::npos; }));
+}
+
+TEST(clv_sim, tries_out_a_dialog_that_was_uploaded)
+{
+    const scanner_sim scanner;
+    const temp_folder folder;
+    const auto developer = drx_new_req();
+    drx_set_host(*developer, scanner.address().c_str());
+    ASSERT_EQ(drx_cfg_upload(*developer, folder.file("DlgPar", "version=1\ngroup \"DlgPar\" {\n  string par "
+                                                               "\"binding: soft [enum] soft hard\\n\"\n}\n")),
+              DRX_OK);
+    const panel panel(scanner.address());
+    panel.press("Get");
+    ASSERT_TRUE(wait_until([&] { return panel.can_press("Get"); }));
+    clv_parbox_set_par(panel.box(), "binding", "hard");
+    EXPECT_TRUE(wait_until([&] { return count(scanner, "+binding:hard") == 1; }));
+    EXPECT_TRUE(wait_until([&] { return drx_open(*developer) == DRX_OK; }));
+    EXPECT_EQ(drx_par_set(*developer, "binding:soft"), DRX_OK) << "the scanner takes what the dialog has";
 }
 
 TEST(clv_sim, stops_a_scanner_that_does_not_answer)
