@@ -5,8 +5,7 @@
 namespace
 {
 
-constexpr const char *LAYOUT = R"(debug 0
-notebook
+constexpr const char *LAYOUT = R"(notebook
 page "Faults"
 setting fault
 setting fault_at
