@@ -13,6 +13,7 @@
 #include <fcntl.h>
 #include <mutex>
 #include <string_view>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -119,6 +120,8 @@ int LogOpen(const char *path, unsigned flags, const char *version)
         process.file = flags & LOG_ROTATE ? rotate(path) : fopen(path, "a+e");
         if (!process.file)
             dbg_printf("LogOpen: errno %d >%s<  unable to open >%s<\n", errno, strerror(errno), path);
+        else
+            flock(fileno(process.file), LOCK_SH | LOCK_NB); // as long as the program runs
     }
     process.path = process.file ? path : "";
     process.open = true;
@@ -222,7 +225,8 @@ bool LogCheckCrash(const char *path)
         dbg_printf("LogCheckCrash: unable to read %s errno(%d) >%s<\n", path, errno, strerror(errno));
         return false;
     }
-    return std::string_view(end, sizeof end) != END_MARKER;
+    const bool runs = flock(fileno(file.get()), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    return !runs && std::string_view(end, sizeof end) != END_MARKER;
 }
 
 static void report(const char *kind, const char *message, const std::source_location &caller)

@@ -48,7 +48,7 @@ void LogSetFlags(unsigned bits);
 void LogClrFlags(unsigned bits);
 unsigned LogGetFlags();
 
-// The log at `path` was opened by a run that never closed it.
+// The log at `path` was opened by a run that has ended and never closed it.
 bool LogCheckCrash(const char *path);
 
 // "FATAL: file:line message" (or "ERROR: ...") on standard error and in the log. The program goes on.

@@ -52,6 +52,10 @@ TEST(log, tells_a_crash)
     EXPECT_TRUE(LogCheckCrash(path.c_str()));
     EXPECT_THAT(read_text(path), EndsWith("the last words\n"));
     EXPECT_FALSE(LogCheckCrash(folder.file("short", std::string(37, 'x')).c_str()));
+
+    LogOpen(path.c_str(), LOG_ROTATE, "2");
+    EXPECT_FALSE(LogCheckCrash(path.c_str())) << "it still runs";
+    LogClose();
 }
 
 TEST(log, lines_of_many_threads_stay_whole)
