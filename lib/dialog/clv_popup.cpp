@@ -151,7 +151,11 @@ GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer,
 
 void clv_popup_add_yes_no(GtkWidget *popup, int yes, int no, bool yes_is_default)
 {
-    gtk_window_set_mnemonic_modifier(GTK_WINDOW(popup), GdkModifierType(0)); // without Alt
+    on_event(popup, "key-press-event", [popup](GdkEvent *event) { // without Alt, too
+        GtkWindow *window = GTK_WINDOW(popup);
+        return gtk_window_mnemonic_activate(window, gdk_keyval_to_lower(event->key.keyval),
+                                            gtk_window_get_mnemonic_modifier(window)) != FALSE;
+    });
     clv_popup_add_button(popup, ("_" + std::string(lang_get_string("common", "Yes"))).c_str(), yes,
                          yes_is_default);
     clv_popup_add_button(popup, ("_" + std::string(lang_get_string("common", "No"))).c_str(), no,

@@ -17,7 +17,7 @@ TEST(clv_yes_no, answers_what_is_pressed)
     const struct {
         guint key;
         bool answer;
-    } keys[] = {{GDK_KEY_Return, true}, {GDK_KEY_Escape, false}, {GDK_KEY_y, true}, {GDK_KEY_n, false}};
+    } keys[] = {{GDK_KEY_Return, true}, {GDK_KEY_Escape, false}, {GDK_KEY_Y, true}, {GDK_KEY_n, false}};
     for (const auto &row : keys) {
         user acts([&](GtkWidget *question) { press(question, row.key); });
         EXPECT_EQ(clv_yes_no(nullptr, "Close this window"), row.answer) << row.key;
