@@ -103,10 +103,11 @@ void clv_index_list_panel::add_literal()
     for (GtkWidget *optional : {literal_frame, browse})
         gtk_widget_set_no_show_all(optional, TRUE);
 
-    on_signal(literal, "notify::is-focus", [this] {
-        if (gtk_widget_is_focus(literal)) // what is typed counts from now on
-            gtk_tree_selection_unselect_all(table.selection());
-    });
+    for (const char *signal : {"notify::is-focus", "changed"})
+        on_signal(literal, signal, [this] { // what is typed counts from now on
+            if (gtk_widget_is_focus(literal) && gtk_entry_get_text_length(GTK_ENTRY(literal)))
+                gtk_tree_selection_unselect_all(table.selection());
+        });
     on_signal(literal, "activate", [this] { g_signal_emit_by_name(self, "index-list-select"); });
     on_signal(browse, "clicked", [this] {
         const std::string folder = dir_sel(self, lang_get_string("index-list", "Select directory"), nullptr);
@@ -289,6 +290,8 @@ std::optional<clv_index_entry> clv_index_list_get_entry(GtkWidget *panel)
         entry.storage_class = chosen.storage_class;
         entry.access = chosen.access;
         entry.element = chosen.element;
+        entry.min = chosen.min;
+        entry.max = chosen.max;
         if (self.policy & INDEX_LIST_ESCAPES) {
             entry.esc = self.table.text(row, ESCAPE);
             gtk_list_store_set(self.rows, &row, ESCAPE, "", -1);

@@ -114,6 +114,10 @@ TEST_F(clv_index_list_panel, finds_by_label_and_name)
     EXPECT_THAT(variables(), ElementsAre("job_id", "title"));
     gtk_widget_activate(GTK_WIDGET(entry(0)));
     EXPECT_EQ(clv_index_list_get_entry(panel)->var, "job_id") << "Return goes to the first one found";
+    gtk_widget_grab_focus(GTK_WIDGET(entry(0)));
+    gtk_entry_set_text(entry(0), "jobs");
+    gtk_widget_activate(GTK_WIDGET(entry(0)));
+    EXPECT_TRUE(gtk_widget_is_focus(GTK_WIDGET(entry(0)))) << "there is none to go to";
 }
 
 TEST_F(clv_index_list_panel, gives_the_escape_once)
@@ -142,10 +146,9 @@ TEST_F(clv_index_list_panel, takes_a_text_in_place_of_a_variable)
     clv_index_list_set_policy(panel, INDEX_LIST_CHARS | INDEX_LIST_DIRECTORY);
     show({variable("a", "", 1)});
     select(0);
-    gtk_entry_set_text(entry(1), "scans\\2026");
-    EXPECT_EQ(clv_index_list_get_entry(panel)->var, "a");
-
     gtk_widget_grab_focus(GTK_WIDGET(entry(1)));
+    EXPECT_EQ(clv_index_list_get_entry(panel)->var, "a") << "Tab comes by on its way to the buttons";
+    gtk_entry_set_text(entry(1), "scans\\2026");
     const auto typed = clv_index_list_get_entry(panel);
     ASSERT_TRUE(typed);
     EXPECT_EQ(typed->var, "scans/2026");

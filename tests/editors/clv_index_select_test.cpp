@@ -160,7 +160,7 @@ TEST(clv_index_select_edit, changes_the_field_when_the_string_is_taken)
             EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(dialog)), GTK_WIDGET(editor(dialog).entry()));
             act(editor(dialog));
         });
-        clv_index_select_edit(window, entry, builtin(), INDEX_LIST_CHARS, wise);
+        clv_index_select_edit(entry, builtin(), INDEX_LIST_CHARS, wise);
         return clv_index_entry_get_text(entry);
     };
     EXPECT_EQ(edit(INDEX_FOR_IMAGE_NAME, "Index String Editor: Image file name",
