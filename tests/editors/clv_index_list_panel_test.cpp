@@ -25,10 +25,15 @@ clv_index_entry variable(const char *name, const char *prompt, unsigned wise, in
 struct clv_index_list_panel : testing::Test {
     clv_index_list_panel()
     {
+        g_object_ref(window);
         gtk_container_add(GTK_CONTAINER(window), panel);
         gtk_widget_show_all(window);
     }
-    ~clv_index_list_panel() override { gtk_widget_destroy(window); }
+    ~clv_index_list_panel() override
+    {
+        gtk_widget_destroy(window);
+        g_object_unref(window);
+    }
 
     void show(clv_index_list list, unsigned wise = INDEX_FOR_ALL)
     {
@@ -174,4 +179,16 @@ TEST_F(clv_index_list_panel, offers_in_its_menu_what_the_owner_does)
         clv_index_list_set_policy(panel, one.policy);
         EXPECT_EQ(menu(), one.menu);
     }
+}
+
+TEST_F(clv_index_list_panel, closes_its_menu_with_its_window)
+{
+    clv_index_list_set_policy(panel, INDEX_LIST_SELECT);
+    gboolean handled;
+    g_signal_emit_by_name(view(), "popup-menu", &handled);
+    auto *menu = static_cast<GtkWidget *>(gtk_menu_get_for_attach_widget(GTK_WIDGET(view()))->data);
+    g_object_ref(menu);
+    gtk_widget_destroy(window);
+    EXPECT_FALSE(gtk_widget_get_visible(menu)) << "its entries would act on the panel";
+    g_object_unref(menu);
 }
