@@ -74,7 +74,8 @@ void clv_index_list_panel::add_columns()
     gtk_tree_view_append_column(table.view(), escapes);
     const auto edited = +[](GtkCellRendererText *, char *path, char *escape, clv_index_list_panel *panel) {
         GtkTreePath *place = gtk_tree_path_new_from_string(path);
-        gtk_tree_selection_select_path(panel->table.selection(), place); // the user means this one
+        GtkTreeView *view = panel->table.view(); // Return takes the row now, and does not edit again
+        gtk_tree_view_set_cursor(view, place, gtk_tree_view_get_column(view, 0), FALSE);
         gtk_tree_path_free(place);
         GtkTreeIter row;
         if (panel->table.selected(row))

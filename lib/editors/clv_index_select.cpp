@@ -171,10 +171,12 @@ void index_select::text_changed()
     gtk_widget_set_sensitive(select, error.empty());
     clv_dialog_set_status_line(self, error.empty() ? LINE_DEFAULT : LINE_ERROR, error.c_str());
 
-    // The pieces are not all there then. The table waits with the last ones: written back, they would cost
-    // the user what he is typing.
+    if (following)
+        return;
+    // A string that breaks off has not all its pieces. The table waits with the last ones: written back, they
+    // would cost the user what he is typing.
     gtk_widget_set_sensitive(editing, !split.error);
-    if (following || split.error)
+    if (split.error)
         return;
     following = true;
     clv_index_build_clean(pieces);

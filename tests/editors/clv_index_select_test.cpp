@@ -126,6 +126,14 @@ TEST_F(clv_index_select_dialog, adds_the_characters_that_were_typed)
         shown.click("Append");
     }
     EXPECT_EQ(clv_index_select_get_index_string(dialog), "%s(job_name) 5%% \\ /");
+
+    clv_index_select_set_flags(dialog, INDEX_SPLIT_PATH);
+    gtk_entry_set_text(GTK_ENTRY(chars), "?");
+    shown.click("Append");
+    EXPECT_FALSE(shown.can("Select"));
+    shown.select(shown.pieces(), shown.rows() - 1);
+    shown.click("Remove"); // what was added by mistake
+    EXPECT_TRUE(shown.can("Select"));
 }
 
 TEST_F(clv_index_select_dialog, selects_the_piece_that_is_wrong)
