@@ -21,7 +21,7 @@ struct clv_set {
     explicit clv_set(GtkWidget *widget);
 
     GtkWidget *const self;
-    GtkWidget *hide_parent = nullptr; // null: none
+    GtkWidget *hide_parent = nullptr; // null: none, or destroyed
     std::shared_ptr<drx_par> par;     // null: none
     std::string name = "Unknown setting";
     unsigned set_mask = 0;
@@ -283,14 +283,15 @@ void show_value(clv_set &row, const drx_par_entry &entry)
 void set_visible(clv_set &row, bool visible)
 {
     row.visible = visible;
-    for (GtkWidget *widget : {row.self, row.hide_parent})
-        if (widget)
-            gtk_widget_set_no_show_all(widget, !visible);
-    GtkWidget *place = row.hide_parent ? row.hide_parent : row.self;
-    if (visible)
-        gtk_widget_show_all(place);
-    else
-        gtk_widget_hide(place);
+    for (GtkWidget *widget : {row.hide_parent, row.self}) {
+        if (!widget)
+            continue;
+        gtk_widget_set_no_show_all(widget, !visible);
+        if (visible)
+            gtk_widget_show_all(widget);
+        else
+            gtk_widget_hide(widget);
+    }
 }
 
 void show(clv_set &row)
@@ -334,7 +335,8 @@ clv_set::clv_set(GtkWidget *widget) : self(widget)
     gtk_widget_set_no_show_all(self, TRUE); // until it has a setting
     on_signal(self, "destroy", [this] {
         unbind(*this);
-        editor = hide_parent = nullptr;
+        g_clear_weak_pointer(&hide_parent);
+        editor = nullptr;
         kind = NO_EDITOR;
     });
 }
@@ -357,7 +359,10 @@ GtkWidget *clv_set_new() { return widget_new(clv_set_get_type()); }
 
 void clv_set_setting(GtkWidget *set, const char *name)
 {
-    self_of(set).name = name ? name : "Unknown setting";
+    clv_set &row = self_of(set);
+    row.name = name ? name : "Unknown setting";
+    if (row.par)
+        clv_set_drx_par(set, row.par);
 }
 
 void clv_set_drx_par(GtkWidget *set, std::shared_ptr<drx_par> par)
@@ -397,7 +402,10 @@ void clv_set_set_trans_table(GtkWidget *set, settings_translation_ptr table)
     self_of(set).labels = std::move(table);
 }
 
-void clv_set_set_hide_parent(GtkWidget *set, GtkWidget *widget) { self_of(set).hide_parent = widget; }
+void clv_set_set_hide_parent(GtkWidget *set, GtkWidget *widget)
+{
+    g_set_weak_pointer(&self_of(set).hide_parent, widget);
+}
 
 void clv_set_set_usize(GtkWidget *set, int width, int height)
 {
