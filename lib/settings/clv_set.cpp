@@ -220,10 +220,15 @@ void drop_editor(clv_set &row)
 }
 
 // In a list of rows the wheel scrolls the list, and leaves the values alone that pass below the pointer.
-bool scroll_list(GtkWidget *editor, GdkEvent *event)
+void leave_wheel_to_list(GtkWidget *widget, gpointer = nullptr)
 {
-    GtkWidget *list = gtk_widget_get_ancestor(editor, GTK_TYPE_SCROLLED_WINDOW);
-    return list && gtk_widget_event(list, event);
+    if (GTK_IS_RANGE(widget) || GTK_IS_COMBO_BOX(widget))
+        on_event(widget, "scroll-event", [widget](GdkEvent *event) {
+            GtkWidget *list = gtk_widget_get_ancestor(widget, GTK_TYPE_SCROLLED_WINDOW);
+            return list && gtk_widget_event(list, event);
+        });
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), leave_wheel_to_list, nullptr);
 }
 
 void need_editor(clv_set &row, const drx_par_entry &entry)
@@ -236,9 +241,7 @@ void need_editor(clv_set &row, const drx_par_entry &entry)
     row.editor = new_editor(row, entry);
     if (!row.editor)
         return;
-    if (kind == SLIDER || kind == COMBO)
-        on_event(row.editor, "scroll-event",
-                 [editor = row.editor](GdkEvent *event) { return scroll_list(editor, event); });
+    leave_wheel_to_list(row.editor);
     give_variables(row);
     gtk_widget_set_tooltip_text(row.editor, or_null(row.tooltip));
     const bool fills = kind != ICON;

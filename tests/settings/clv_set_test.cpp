@@ -153,11 +153,13 @@ TEST(clv_set, the_wheel_scrolls_a_list_of_rows_and_changes_none)
     GtkWidget *list = gtk_scrolled_window_new(nullptr, nullptr), *content = gtk_vbox_new(FALSE, 0);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(list), content);
     gtk_box_pack_start(GTK_BOX(rows.box), list, TRUE, TRUE, 0);
-    for (const char *name : {"brightness", "colormode", "title"})
-        gtk_widget_reparent(rows.row(name), content);
+    drx_par_add_entry_from_str(*rows.par, "language: eng [string, tess_lang]", DRX_PAR_SCAN);
+    const std::vector below = {rows.row("brightness"), rows.row("colormode"), rows.row("language")};
+    for (GtkWidget *row : below)
+        gtk_widget_reparent(row, content);
     rows.show();
     GtkAdjustment *scrolled = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(list));
-    for (GtkWidget *editor : {slider(content), combo(content)}) {
+    for (GtkWidget *editor : {slider(below[0]), combo(below[1]), combo(below[2])}) {
         gtk_adjustment_set_value(scrolled, 0);
         GdkEvent *event = gdk_event_new(GDK_SCROLL);
         event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(editor)));
