@@ -64,6 +64,14 @@ class patience : public testing::EmptyTestEventListener
     void OnTestEnd(const testing::TestInfo &) override { alarm(0); }
 };
 
+// What GTK complains of here may crash in front of a user.
+void complaint(const char *domain, GLogLevelFlags level, const char *text, gpointer)
+{
+    g_log_default_handler(domain, level, text, nullptr);
+    if (level & (G_LOG_LEVEL_WARNING | G_LOG_LEVEL_CRITICAL))
+        ADD_FAILURE() << text;
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -78,6 +86,7 @@ int main(int argc, char **argv)
         fprintf(stderr, "There is no display. Is Xvfb installed?\n");
         return 1;
     }
+    g_log_set_default_handler(complaint, nullptr);
     testing::UnitTest::GetInstance()->listeners().Append(new patience);
     return RUN_ALL_TESTS();
 }
