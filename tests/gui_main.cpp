@@ -64,11 +64,13 @@ class patience : public testing::EmptyTestEventListener
     void OnTestEnd(const testing::TestInfo &) override { alarm(0); }
 };
 
-// What GTK complains of here may crash in front of a user.
+// What GTK complains of here may crash in front of a user. Others warn of what a machine lacks.
 void complaint(const char *domain, GLogLevelFlags level, const char *text, gpointer)
 {
     g_log_default_handler(domain, level, text, nullptr);
-    if (level & (G_LOG_LEVEL_WARNING | G_LOG_LEVEL_CRITICAL))
+    const std::string_view from = domain ? domain : "";
+    const bool is_widgets = from == "Gtk" || from == "Gdk" || from == "GLib-GObject";
+    if (level & G_LOG_LEVEL_CRITICAL || (level & G_LOG_LEVEL_WARNING && is_widgets))
         ADD_FAILURE() << text;
 }
 
