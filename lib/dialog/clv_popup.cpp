@@ -9,6 +9,7 @@
 #include <gdk/gdkkeysyms.h>
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 namespace
@@ -84,8 +85,7 @@ GtkWidget *question(const char *text, bool otherwise)
     GtkWidget *box = clv_popup_new();
     clv_popup_set_icon(box, icon_get("dlg_question"));
     clv_popup_add_text(box, text ? text : "message");
-    clv_popup_add_button(box, lang_get_string("common", "Yes"), YES, otherwise);
-    clv_popup_add_button(box, lang_get_string("common", "No"), NO, !otherwise);
+    clv_popup_add_yes_no(box, text, YES, NO, otherwise);
     return box;
 }
 
@@ -150,6 +150,24 @@ GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer,
     return button;
 }
 
+void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, bool yes_is_default)
+{
+    const char *yes_label = lang_get_string("common", "Yes"), *no_label = lang_get_string("common", "No");
+    GtkWidget *yes_button = clv_popup_add_button(popup, yes_label, yes, yes_is_default),
+              *no_button = clv_popup_add_button(popup, no_label, no, !yes_is_default);
+    const gunichar letters[] = {g_utf8_get_char(yes_label), '/', g_utf8_get_char(no_label), 0};
+    g_autofree char *offer = g_ucs4_to_utf8(letters, -1, nullptr, nullptr, nullptr);
+    if (!text || !strstr(text, offer))
+        return; // some questions come while the user types: no letter must answer them
+    on_event(popup, "key-press-event", [=](GdkEvent *event) {
+        const gunichar letter = g_unichar_toupper(gdk_keyval_to_unicode(event->key.keyval));
+        GtkWidget *button = letter == letters[0] ? yes_button : letter == letters[2] ? no_button : nullptr;
+        if (button)
+            gtk_button_clicked(GTK_BUTTON(button));
+        return button != nullptr;
+    });
+}
+
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer)
 {
     g_object_ref(popup); // the answer outlives the window
@@ -187,13 +205,13 @@ GtkWidget *clv_msg_box(GtkWidget *parent, const char *text)
     return open_message;
 }
 
-bool clv_yes_no(GtkWidget *parent, const char *text)
+bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise)
 {
     if (open_question) {
         gtk_window_present(GTK_WINDOW(open_question));
         return false;
     }
-    open_question = question(text, true);
+    open_question = question(text, otherwise);
     g_signal_connect(open_question, "destroy", G_CALLBACK(gtk_widget_destroyed), &open_question);
     const bool yes = clv_popup_run(open_question, parent) == YES;
     LogPrint(LOG_TIME, "clv_yes_no: >%s< %s\n", text ? text : "message", yes ? "yes" : "no");

@@ -29,6 +29,29 @@ TEST(clv_yes_no, answers_what_is_pressed)
     }
 }
 
+TEST(clv_yes_no, letters_answer_where_the_text_offers_them)
+{
+    const struct {
+        const char *text;
+        guint key;
+        bool otherwise, answer;
+    } keys[] = {
+        {"Delete Y/N ?", GDK_KEY_y, false, true},
+        {"Delete Y/N ?", GDK_KEY_N, true, false},
+        {"Delete?", GDK_KEY_y, false, false},
+    };
+    for (const auto &row : keys) {
+        user acts([&](GtkWidget *question) {
+            g_object_ref(question);
+            press(question, row.key);
+            if (gtk_widget_get_mapped(question))
+                press(question, GDK_KEY_Return);
+            g_object_unref(question);
+        });
+        EXPECT_EQ(clv_yes_no(nullptr, row.text, row.otherwise), row.answer) << row.text << row.key;
+    }
+}
+
 TEST(clv_yes_no, is_answered_with_no_when_the_parent_goes)
 {
     GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
