@@ -2,6 +2,7 @@
 
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
+#include "dialog/scrolled.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -128,8 +129,17 @@ GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text)
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
     gtk_label_set_line_wrap_mode(GTK_LABEL(label), PANGO_WRAP_WORD_CHAR); // paths have no blanks
     gtk_widget_set_size_request(label, std::clamp(natural.width + 1, 280, 560), -1);
-    gtk_box_pack_start(GTK_BOX(clv_popup_get_content_box(popup)), label, TRUE, TRUE, 0);
     gtk_widget_show(label);
+    GtkRequisition wrapped;
+    gtk_widget_size_request(label, &wrapped);
+    GtkWidget *content = label;
+    if (constexpr int most_height = 500; wrapped.height > most_height) { // such as a list of files
+        content = scrolled_new(label, most_height);
+        on_event(popup, "key-press-event", [content](GdkEvent *event) {
+            return gtk_bindings_activate_event(GTK_OBJECT(content), &event->key);
+        });
+    }
+    gtk_box_pack_start(GTK_BOX(clv_popup_get_content_box(popup)), content, TRUE, TRUE, 0);
     return label;
 }
 

@@ -52,6 +52,26 @@ TEST(clv_yes_no, letters_answer_where_the_text_offers_them)
     }
 }
 
+TEST(clv_yes_no, a_long_text_scrolls_above_the_buttons)
+{
+    std::string text = "These files exist:";
+    for (int i = 0; i < 200; ++i)
+        text += "\nvolume_" + std::to_string(i) + ".pdf";
+    user acts([](GtkWidget *question) {
+        GtkRequisition size;
+        gtk_widget_size_request(question, &size);
+        EXPECT_LT(size.height, 760);
+        GtkWidget *scrolled =
+            find_widget(question, [](GtkWidget *one) { return GTK_IS_SCROLLED_WINDOW(one); });
+        ASSERT_TRUE(scrolled);
+        press(question, GDK_KEY_Page_Down);
+        EXPECT_GT(
+            gtk_adjustment_get_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled))), 0);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_TRUE(clv_yes_no(nullptr, text.c_str()));
+}
+
 TEST(clv_yes_no, is_answered_with_no_when_the_parent_goes)
 {
     GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
