@@ -2,19 +2,19 @@
 
 #include "scanner/drx_par.h"
 
-// Puts one change of an entry into the history of its undo group. What the change brings with it (values of
-// the set-list, the parameter check) belongs to the same step.
+// Puts one change into the histories of these undo groups. What the change brings with it (values of the
+// set-list, the parameter check) belongs to the same step.
 class drx_par_undo_step
 {
 public:
-    explicit drx_par_undo_step(drx_par_entry &entry);
+    drx_par_undo_step(drx_par &par, unsigned groups);
     ~drx_par_undo_step();
     drx_par_undo_step(const drx_par_undo_step &) = delete;
     drx_par_undo_step &operator=(const drx_par_undo_step &) = delete;
 
 private:
-    drx_par_entry &entry_;
-    drx_par_history *history_ = nullptr; // null: this change is not recorded
+    drx_par &par_;
+    const unsigned groups_; // 0: this change is not recorded
 };
 
 // No history is kept while this lives.

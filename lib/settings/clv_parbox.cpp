@@ -17,6 +17,7 @@
 #include "settings/parbox_rows.h"
 
 #include <algorithm>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -45,8 +46,7 @@ struct clv_parbox {
     parbox_look look;
     std::unique_ptr<parbox_rows> rows; // null: no set
     bool undo = false, ignore_modes = false;
-    bool has_own_set = false; // does not follow the scanner
-    int slot = SLOT_MAIN;
+    std::optional<int> slot; // none: it does not follow the scanner
     std::string lock_tooltip = lang_get_string("parbox", "Lock setting");
     std::jthread asking; // the scanner, for "Info"
 };
@@ -82,8 +82,8 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
     });
     kvn_script_signal_listen(nullptr, self, "signal-script-settings-init",
                              [this](const script_signal_call &) {
-                                 if (!has_own_set)
-                                     bind(script_module_get_drx_par(slot));
+                                 if (slot)
+                                     bind(script_module_get_drx_par(*slot));
                                  return 0;
                              });
 }
@@ -299,8 +299,6 @@ void clv_parbox_set_native(GtkWidget *parbox, bool native)
     self_of(parbox).apply_flags();
 }
 
-void clv_parbox_set_slot(GtkWidget *parbox, int slot) { self_of(parbox).slot = slot; }
-
 void clv_parbox_set_ignore_modes(GtkWidget *parbox, bool ignore)
 {
     self_of(parbox).ignore_modes = ignore;
@@ -333,8 +331,13 @@ void clv_parbox_set_sizes(GtkWidget *parbox, const parbox_sizes &sizes)
 
 void clv_parbox_set_drx_par(GtkWidget *parbox, std::shared_ptr<drx_par> par)
 {
-    self_of(parbox).has_own_set = false;
     self_of(parbox).bind(std::move(par));
+}
+
+void clv_parbox_set_slot(GtkWidget *parbox, int slot)
+{
+    self_of(parbox).slot = slot;
+    self_of(parbox).bind(script_module_get_drx_par(slot));
 }
 
 void clv_parbox_set_layout(GtkWidget *parbox, const char *program)
@@ -349,12 +352,10 @@ void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layou
         return;
     if (layout)
         clv_parbox_set_layout(parbox, layout);
-    self_of(parbox).bind(nullptr); // its rows hold their labels
     clv_parbox_set_translate(parbox, translation);
     const auto par = drx_par_parse_mem(definition, true, DRX_PAR_SCAN);
     if (check)
         drx_par_check_parse_mem(*par, check);
-    self_of(parbox).has_own_set = true;
     self_of(parbox).bind(par);
     drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     drx_par_reset_undo(*par);
@@ -367,12 +368,8 @@ void clv_parbox_set_trans_table(GtkWidget *parbox, settings_translation_ptr tabl
 
 void clv_parbox_set_translate(GtkWidget *parbox, const char *translation)
 {
-    clv_parbox_set_trans_table(parbox, nullptr); // its labels would win
-    if (!translation)
-        return;
-    GtkWidget *window = gtk_widget_get_toplevel(parbox);
-    const char *name = GTK_IS_WINDOW(window) ? gtk_widget_get_name(window) : "ParboxDefault";
-    clv_parbox_set_trans_table(parbox, settings_translation_table_parse(name, translation));
+    clv_parbox_set_trans_table(parbox,
+                               translation ? settings_translation_table_parse("", translation) : nullptr);
 }
 
 void clv_parbox_set_index_list(GtkWidget *parbox, std::shared_ptr<const clv_index_list> variables)

@@ -61,6 +61,7 @@ private:
     };
 
     void run_layout(GtkWidget *content);
+    void set_undo_groups();
     GtkWidget *add_notebook(GtkWidget *content);
     place add_page(GtkWidget *notebook, const std::string &title);
     void add_row(const place &where, const drx_par_entry &entry);
