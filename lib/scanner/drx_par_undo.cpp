@@ -18,14 +18,6 @@ std::string group_state(const drx_par &par, int group)
     return text;
 }
 
-template <class Call>
-void for_each_group(unsigned groups, Call call)
-{
-    for (int group = 0; group < 32; ++group)
-        if (groups & drx_par_get_undo_mask(group))
-            call(group);
-}
-
 // To the other groups that have some of these entries this is a change like any other.
 void restore(drx_par &par, int group, const std::string &state)
 {
@@ -42,30 +34,31 @@ void restore(drx_par &par, int group, const std::string &state)
 
 } // namespace
 
-drx_par_undo_step::drx_par_undo_step(drx_par &par, unsigned groups)
-    : par_(par), groups_(par.undo && !par.check_running && !par.set_running ? groups : 0)
+drx_par_undo_step::drx_par_undo_step(drx_par &par, unsigned groups) : par_(par)
 {
-    if (groups_)
-        par.set_running = true;
-    for_each_group(groups_, [&](int group) {
-        drx_par_history &history = par.history[group];
-        if (history.position != drx_par_history::NEWEST)
-            history.states.resize(history.position); // what came after it is no longer there to redo
-        history.states.push_back(group_state(par, group));
-        history.position = drx_par_history::NEWEST;
-    });
+    if (!par.undo || par.check_running || par.set_running)
+        return;
+    for (int group = 0; group < 32; ++group)
+        if (groups & drx_par_get_undo_mask(group))
+            before_.emplace_back(group, group_state(par, group));
+    par.set_running = !before_.empty();
 }
 
 drx_par_undo_step::~drx_par_undo_step()
 {
-    if (groups_)
+    if (!before_.empty())
         par_.set_running = false;
-    for_each_group(groups_, [&](int group) {
+    for (auto &[group, before] : before_) {
+        std::string after = group_state(par_, group);
+        if (after == before)
+            continue;
         drx_par_history &history = par_.history[group];
-        history.last_state = group_state(par_, group);
-        if (!history.states.empty() && history.states.back() == history.last_state)
-            history.states.pop_back(); // an undo that had nothing more to undo
-    });
+        if (history.position != drx_par_history::NEWEST)
+            history.states.resize(history.position); // what came after it is no longer there to redo
+        history.states.push_back(std::move(before));
+        history.last_state = std::move(after);
+        history.position = drx_par_history::NEWEST;
+    }
 }
 
 unsigned drx_par_get_undo_mask(int group) { return 1u << limited(group); }

@@ -2,8 +2,7 @@
 
 #include "scanner/drx_par.h"
 
-// Puts one change into the histories of these undo groups. What the change brings with it (values of the
-// set-list, the parameter check) belongs to the same step.
+// What changes while this lives is one step in the history of each of these undo groups that it touches.
 class drx_par_undo_step
 {
 public:
@@ -14,7 +13,7 @@ public:
 
 private:
     drx_par &par_;
-    const unsigned groups_; // 0: this change is not recorded
+    std::vector<std::pair<int, std::string>> before_; // groups and their states; none: it is not recorded
 };
 
 // No history is kept while this lives.

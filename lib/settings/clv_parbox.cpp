@@ -11,6 +11,7 @@
 #include "platform/gui_call.h"
 #include "scanner/drx_info_show.h"
 #include "scanner/drx_par_check.h"
+#include "scanner/drx_par_undo.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
@@ -385,6 +386,7 @@ void clv_parbox_set_index_list(GtkWidget *parbox, std::shared_ptr<const clv_inde
 void clv_parbox_set_par_str(GtkWidget *parbox, const char *values)
 {
     if (const auto par = par_of(parbox)) {
+        const drx_par_undo_step all_values(*par, ~0u);
         drx_par_merge_par_str(*par, values);
         drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     }

@@ -348,7 +348,9 @@ void parbox_rows::show_pages()
 void parbox_rows::set_variables(const std::shared_ptr<const clv_index_list> &variables)
 {
     for (const setting_row &row : rows_)
-        clv_set_set_data(row.editor, variables);
+        for (GtkWidget *editor : {row.editor, row.native_editor})
+            if (editor)
+                clv_set_set_data(editor, variables);
 }
 
 std::string parbox_rows::translated(const char *separator) const

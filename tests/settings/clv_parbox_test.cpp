@@ -385,6 +385,8 @@ TEST_F(clv_parbox, undoes_the_last_change_of_what_the_page_shows)
         {IMAGE, "imprint:b", "600 60 b"},     // which stands outside of the pages
         {SCAN, "undo", "600 60 none"},
         {SCAN, "undo", "300 60 none"},
+        {SCAN, "dpi:75+bright:70+imprint:c", "75 70 c"}, // as a button for the defaults does
+        {ALL_OF_THEM, "undo", "300 60 none"},
     };
     for (const auto &[page, action, expected] : steps) {
         gtk_notebook_set_current_page(notebook(), page);
