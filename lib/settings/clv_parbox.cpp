@@ -149,6 +149,7 @@ void clv_parbox::add_buttons()
 
 void clv_parbox::bind(std::shared_ptr<drx_par> par)
 {
+    const int page = rows ? rows->page() : 0;
     if (rows)
         drx_par_clr_update_func(*rows->par, this);
     rows = nullptr;
@@ -159,6 +160,7 @@ void clv_parbox::bind(std::shared_ptr<drx_par> par)
     rows = std::make_unique<parbox_rows>(
         par, look, [self = self](const char *error) { g_signal_emit_by_name(self, "changed", error); });
     apply_sizes();
+    rows->turn_to(page);
     update();
     gtk_box_pack_start(GTK_BOX(area), rows->widget, TRUE, TRUE, 0);
     drx_par_set_update_func(*par, this, [this](drx_par &) { update(); });

@@ -336,13 +336,20 @@ void parbox_rows::show_pages()
         if (!is_used[i])
             continue;
         gtk_widget_show(pages_[i]);
-        GtkNotebook *notebook = GTK_NOTEBOOK(gtk_widget_get_parent(pages_[i]));
-        if (!gtk_widget_get_visible(current_page(notebook))) // there was no other
-            gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, pages_[i]));
+        if (!gtk_widget_get_visible(current_page(GTK_NOTEBOOK(gtk_widget_get_parent(pages_[i])))))
+            turn_to(static_cast<int>(i)); // there was no other
     }
     for (size_t i = 0; i < pages_.size(); ++i) // the notebook turns to another page by itself
         if (!is_used[i])
             gtk_widget_hide(pages_[i]);
+}
+
+void parbox_rows::turn_to(int page)
+{
+    if (page >= static_cast<int>(pages_.size()))
+        return;
+    GtkNotebook *notebook = GTK_NOTEBOOK(gtk_widget_get_parent(pages_[page]));
+    gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, pages_[page]));
 }
 
 void parbox_rows::set_variables(const std::shared_ptr<const clv_index_list> &variables)

@@ -44,6 +44,7 @@ public:
     void set_variables(const std::shared_ptr<const clv_index_list> &variables);
     std::string translated(const char *separator) const; // "Resolution=300dpi + ..."
     int page() const { return page_; }                   // the one in use, and its undo group
+    void turn_to(int page);
 
     const std::shared_ptr<drx_par> par;
     GtkWidget *widget;

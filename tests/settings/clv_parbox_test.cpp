@@ -154,6 +154,8 @@ TEST_F(clv_parbox, a_page_goes_with_its_last_setting_and_comes_back)
     EXPECT_EQ(gtk_notebook_get_current_page(notebook()), 1);
     set_visible("dpi", true);
     EXPECT_EQ(shown(), "[Scan: Resolution ] [Rest: Colormode -- Brightness imprint ] ");
+    clv_parbox_set_drx_par(box, drx_par_parse_mem(SETTINGS, true, DRX_PAR_SCAN)); // new choices, say
+    EXPECT_EQ(gtk_notebook_get_current_page(notebook()), 1);
 }
 
 TEST_F(clv_parbox, only_a_program_that_debugs_talks)
