@@ -32,7 +32,7 @@ void run_call(const std::shared_ptr<waiting_call> &call)
     {
         std::lock_guard lock(mutex);
         std::erase(waiting, call);
-        if (call->state != waiting_call::WAITING)
+        if (call->state != waiting_call::WAITING || ended) // then it has given up, or is about to
             return;
         call->state = waiting_call::RUNNING;
     }

@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "dialog/clv_dialog_cfg_edit.h"
+#include "dialog/clv_dialog_parbox.h"
 #include "dialog/clv_dialog_script.h"
 #include "dialog/clv_file_name_select.h"
 #include "dialog/clv_global.h"
@@ -14,6 +15,7 @@
 #include "dialog/clv_show_file.h"
 #include "dialog/clv_var_box.h"
 #include "dialog/kvn_gtk.h"
+#include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
@@ -178,6 +180,45 @@ int main_list_views(int, char **)
     return 0;
 }
 
+int main_dialog_parbox(int argc, char **argv)
+{
+    enum { PAR_FILE = 129, LAYOUT_FILE, CHECK_FILE, TRANSLATE_FILE };
+    static constexpr name_id OPTIONS[] = {{"-par-file", PAR_FILE},
+                                          {"-layout-file", LAYOUT_FILE},
+                                          {"-check-file", CHECK_FILE},
+                                          {"-translate-file", TRANSLATE_FILE}};
+    std::string files[std::size(OPTIONS)];
+    arg_cursor words(argc, argv);
+    if (!words.left())
+        for (const name_id &option : OPTIONS) { // "./parbox-dialog-par"
+            const std::string_view name = option.name;
+            files[option.id - PAR_FILE] = "./parbox-dialog" + std::string(name.substr(0, name.rfind('-')));
+        }
+    while (words.left()) {
+        const int option = check_argv_str_to_num(words, OPTIONS, 0);
+        if (option == 0 || argv_get_str(words, files[option - PAR_FILE]) != ARGV_OK)
+            return usage();
+    }
+
+    GtkWidget *dialog = clv_dialog_parbox_new();
+    const auto file = [&files](int option) {
+        const std::string &name = files[option - PAR_FILE];
+        return name.empty() ? nullptr : name.c_str();
+    };
+    clv_dialog_parbox_set_files(dialog, file(PAR_FILE), file(LAYOUT_FILE), file(CHECK_FILE),
+                                file(TRANSLATE_FILE));
+    clv_dialog_parbox_set_msg_par_str(dialog, "set2=3&set1=par2");
+    if (clv_dialog_run(dialog) == 0) {
+        dbg_printf("msg_str >%s<\n", clv_dialog_parbox_get_msg_str(dialog).c_str());
+        dbg_printf("par_str >%s<\n", clv_dialog_parbox_get_par_str(dialog).c_str());
+        min_lex_split_msg_print(stdout, clv_dialog_parbox_get_split_msg_list(dialog));
+    } else {
+        dbg_printf("CANCEL\n");
+    }
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"cfg-edit", WINDOW, main_cfg_edit},
     {"script-dialog", WINDOW, main_script_dialog},
@@ -196,7 +237,7 @@ constexpr test_row ROWS[] = {
     {"-list-views", WINDOW, main_list_views},
     {"var-hbox", WINDOW, main_var_hbox},
     {"var-vbox", WINDOW, main_var_vbox},
-    {"parbox-dialog", WINDOW},
+    {"parbox-dialog", WINDOW, main_dialog_parbox},
 };
 
 } // namespace

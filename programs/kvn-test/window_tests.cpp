@@ -1,6 +1,7 @@
 #include "test_row.h"
 
 #include "dialog/clv_dlg_img_move.h"
+#include "dialog/clv_sim_dlg.h"
 #include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
@@ -8,6 +9,7 @@
 #include "editors/clv_wise_edit.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "script/script_signal.h"
 
 // Single windows and widgets, each until it is closed.
 
@@ -153,6 +155,17 @@ int main_dialog_combo_test(int, char **)
     return 0;
 }
 
+int main_sim(int, char **)
+{
+    kvn_script_change_state_by_id(nullptr, STATE_NONE);
+    GtkWidget *dialog = clv_sim_dlg_new();
+    gtk_widget_set_name(dialog, "DrxSimDlg");
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+    kvn_script_signal_deinit();
+    return 0;
+}
+
 int main_wise_edit(int, char **)
 {
     run_window(window_new(clv_wise_edit_new()));
@@ -190,8 +203,8 @@ constexpr test_row ROWS[] = {
     {"kvn-properties", WINDOW},
     {"device-finder", WINDOW},
     {"scanner-edit", WINDOW},
-    {"sim", WINDOW},
-    {"-sim", WINDOW},
+    {"sim", WINDOW, main_sim},
+    {"-sim", WINDOW, main_sim},
     {"img-mng", WINDOW},
     {"image-status", WINDOW},
     {"move-images", WINDOW, main_move_images},

@@ -1,8 +1,8 @@
 #include "scanner.h"
 
+#include "dialog.h"
 #include "scanner_controls.h"
 
-#include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 
 #include <algorithm>
@@ -320,10 +320,14 @@ http_reply scanner::set(call &now)
     if (!now.back)
         refused = sides_[0].set(pairs);
     refused = set_controls(refused);
+    const auto known = [this](const value_pair &each) {
+        return sides_[0].find(each.name) || controls_.find(each.name);
+    };
+    if (files_.contains("DlgPar")) // a dialog that somebody tries out has settings of its own
+        std::erase_if(refused, [&](const value_pair &each) { return !known(each); });
     if (refused.empty())
         return text(OK);
-    bool known = sides_[0].find(refused[0].name) || controls_.find(refused[0].name);
-    return status((known ? "ERROR 11 Value%20not%20allowed " : "ERROR 10 Unknown%20setting ") +
+    return status((known(refused[0]) ? "ERROR 11 Value%20not%20allowed " : "ERROR 10 Unknown%20setting ") +
                   escape(refused[0].name + ":" + refused[0].value));
 }
 
@@ -434,12 +438,11 @@ http_reply scanner::upload(call &now)
 http_reply scanner::download(call &now)
 {
     std::string name = unescape(now.argument.substr(0, now.argument.find("+-nowm")));
-    if (name == "DlgPar") { // what the dialog simulator shows: the controls, as a settings file
-        std::string file = "version=1\ngroup \"DlgPar\" {\n  string par  ";
-        lex_write_split_str_by_sep(file, 14, controls_.describe(SERVICE_LIST), '\n', true);
-        return text(file + "}\n");
-    }
     auto found = files_.find(name);
+    if (found == files_.end() && name == "DlgPar")
+        return text(dialog_settings(controls_));
+    if (found == files_.end() && name == "DlgScr")
+        return text(DIALOG_SCRIPT);
     if (found == files_.end())
         return http_error(404);
     http_reply reply = text(found->second);

@@ -59,6 +59,20 @@ TEST(gui_call, a_stop_or_the_end_of_the_program_frees_the_caller)
     EXPECT_FALSE(ran);
 }
 
+TEST(gui_call, nothing_runs_after_the_end_of_the_program)
+{
+    gui_call_begin();
+    bool ran = false;
+    std::thread waiting([&] { EXPECT_FALSE(gui_call([&] { ran = true; })); });
+    while (!g_main_context_pending(nullptr))
+        std::this_thread::yield();
+    gui_call_end();
+    while (g_main_context_iteration(nullptr, FALSE)) { // as a last question would
+    }
+    waiting.join();
+    EXPECT_FALSE(ran);
+}
+
 TEST(gui_call, a_gui_thread_that_waits_for_a_worker_serves_its_calls)
 {
     gui_call_begin();
