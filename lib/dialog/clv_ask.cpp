@@ -73,7 +73,7 @@ int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int 
     GtkWidget *popup = new_popup("ClvYesNo", icon, text);
     if (title)
         gtk_window_set_title(GTK_WINDOW(popup), title);
-    clv_popup_add_yes_no(popup, ANSWER_YES, ANSWER_NO, otherwise == ANSWER_YES);
+    clv_popup_add_yes_no(popup, text, ANSWER_YES, ANSWER_NO, otherwise == ANSWER_YES);
     if (!parent) {
         gtk_window_present(GTK_WINDOW(popup));
         return otherwise;

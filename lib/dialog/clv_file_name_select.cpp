@@ -6,6 +6,7 @@
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
+#include "dialog/scrolled.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -101,9 +102,8 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
         default_template = clv_dialog_add_check_button(self, box, "Save as default template");
     index = add_frame(box, lang_get_string("job", "Job index"));
     gtk_alignment_set_padding(GTK_ALIGNMENT(index_form), 5, 5, 0, 0);
-    gtk_container_add(GTK_CONTAINER(index), index_form);
-    gtk_widget_show(index_form);
-    gtk_widget_set_no_show_all(index, TRUE); // until it has a form
+    gtk_container_add(GTK_CONTAINER(index), scrolled_new(index_form, 400)); // some jobs have many variables
+    gtk_widget_set_no_show_all(index, TRUE);                                // until it has a form
 
     save = clv_dialog_add_button(self, nullptr, lang_get_string("file-name-select", "_Save"),
                                  lang_get_string("file-name-select", "Save file"), [self] { ::save(self); });

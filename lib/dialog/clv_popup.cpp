@@ -2,6 +2,7 @@
 
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
+#include "dialog/scrolled.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -9,6 +10,7 @@
 #include <gdk/gdkkeysyms.h>
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 namespace
@@ -84,7 +86,7 @@ GtkWidget *question(const char *text, bool otherwise)
     GtkWidget *box = clv_popup_new();
     clv_popup_set_icon(box, icon_get("dlg_question"));
     clv_popup_add_text(box, text ? text : "message");
-    clv_popup_add_yes_no(box, YES, NO, otherwise);
+    clv_popup_add_yes_no(box, text, YES, NO, otherwise);
     return box;
 }
 
@@ -127,8 +129,17 @@ GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text)
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
     gtk_label_set_line_wrap_mode(GTK_LABEL(label), PANGO_WRAP_WORD_CHAR); // paths have no blanks
     gtk_widget_set_size_request(label, std::clamp(natural.width + 1, 280, 560), -1);
-    gtk_box_pack_start(GTK_BOX(clv_popup_get_content_box(popup)), label, TRUE, TRUE, 0);
     gtk_widget_show(label);
+    GtkRequisition wrapped;
+    gtk_widget_size_request(label, &wrapped);
+    GtkWidget *content = label;
+    if (constexpr int most_height = 500; wrapped.height > most_height) { // such as a list of files
+        content = scrolled_new(label, most_height);
+        on_event(popup, "key-press-event", [content](GdkEvent *event) {
+            return gtk_bindings_activate_event(GTK_OBJECT(content), &event->key);
+        });
+    }
+    gtk_box_pack_start(GTK_BOX(clv_popup_get_content_box(popup)), content, TRUE, TRUE, 0);
     return label;
 }
 
@@ -149,17 +160,22 @@ GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer,
     return button;
 }
 
-void clv_popup_add_yes_no(GtkWidget *popup, int yes, int no, bool yes_is_default)
+void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, bool yes_is_default)
 {
-    on_event(popup, "key-press-event", [popup](GdkEvent *event) { // without Alt, too
-        GtkWindow *window = GTK_WINDOW(popup);
-        return gtk_window_mnemonic_activate(window, gdk_keyval_to_lower(event->key.keyval),
-                                            gtk_window_get_mnemonic_modifier(window)) != FALSE;
+    const char *yes_label = lang_get_string("common", "Yes"), *no_label = lang_get_string("common", "No");
+    GtkWidget *yes_button = clv_popup_add_button(popup, yes_label, yes, yes_is_default),
+              *no_button = clv_popup_add_button(popup, no_label, no, !yes_is_default);
+    const gunichar letters[] = {g_utf8_get_char(yes_label), '/', g_utf8_get_char(no_label), 0};
+    g_autofree char *offer = g_ucs4_to_utf8(letters, -1, nullptr, nullptr, nullptr);
+    if (!text || !strstr(text, offer))
+        return; // some questions come while the user types: no letter must answer them
+    on_event(popup, "key-press-event", [=](GdkEvent *event) {
+        const gunichar letter = g_unichar_toupper(gdk_keyval_to_unicode(event->key.keyval));
+        GtkWidget *button = letter == letters[0] ? yes_button : letter == letters[2] ? no_button : nullptr;
+        if (button)
+            gtk_button_clicked(GTK_BUTTON(button));
+        return button != nullptr;
     });
-    clv_popup_add_button(popup, ("_" + std::string(lang_get_string("common", "Yes"))).c_str(), yes,
-                         yes_is_default);
-    clv_popup_add_button(popup, ("_" + std::string(lang_get_string("common", "No"))).c_str(), no,
-                         !yes_is_default);
 }
 
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer)
@@ -199,13 +215,13 @@ GtkWidget *clv_msg_box(GtkWidget *parent, const char *text)
     return open_message;
 }
 
-bool clv_yes_no(GtkWidget *parent, const char *text)
+bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise)
 {
     if (open_question) {
         gtk_window_present(GTK_WINDOW(open_question));
         return false;
     }
-    open_question = question(text, true);
+    open_question = question(text, otherwise);
     g_signal_connect(open_question, "destroy", G_CALLBACK(gtk_widget_destroyed), &open_question);
     const bool yes = clv_popup_run(open_question, parent) == YES;
     LogPrint(LOG_TIME, "clv_yes_no: >%s< %s\n", text ? text : "message", yes ? "yes" : "no");

@@ -17,20 +17,20 @@ GtkWidget *clv_popup_get_button_box(GtkWidget *popup);      // for buttons that 
 // presses the default one, Escape closes without an answer.
 GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text);
 GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer, bool is_default);
-// "Yes" and "No", which their first letters press, too: many questions end with "Y/N".
-void clv_popup_add_yes_no(GtkWidget *popup, int yes, int no, bool yes_is_default);
+// The buttons "Yes" and "No". Where the question `text` offers "Y/N", the letters answer it, too.
+void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, bool yes_is_default);
 // Shows it above the window of `parent` (null: in the middle of the screen) or at the pointer, waits, and
 // destroys it. -1: closed without an answer, also with its parent or at the end of the program.
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer = false);
 
 // The one message box of the program, and the modal question. `parent` may be null. A second call brings the
-// open one to the front; the question then answers no.
+// open one to the front; the question then answers no. `otherwise`: the default button.
 GtkWidget *clv_msg_box(GtkWidget *parent, const char *text);
-bool clv_yes_no(GtkWidget *parent, const char *text);
+bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise = true);
 
 GtkWidget *clv_active_window(); // the one of this program that the user works in; null: none
 
 // What code without windows tells and asks, from any thread (config/user_talk.h): each in a window of its
 // own, and each returns when the user has read or answered it, or the program ends.
 void popup_tell(const char *text);
-bool popup_ask(const char *text, bool otherwise); // `otherwise`: the default button
+bool popup_ask(const char *text, bool otherwise);

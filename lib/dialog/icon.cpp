@@ -70,6 +70,7 @@ constexpr icon_row icons[] = {
     {"dlg_error", "ICON_dialog_error", true},
     {"dlg_warning", "ICON_dialog_warning", true},
     {"dlg_question", "ICON_dialog_question", true},
+    {"dlg_ask", "ICON_dialog_question", false},
     {"dlg_info", "ICON_Information", true},
     {"help", "ICON_Help", false},
     {"file_open", "ICON_browse", true},

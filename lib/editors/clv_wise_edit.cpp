@@ -81,13 +81,8 @@ clv_wise_edit::clv_wise_edit(GtkWidget *self)
         gtk_box_pack_start(GTK_BOX(halves), column, FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(self), halves, FALSE, FALSE, 0);
     for (size_t i = 0; i < std::size(BITS); ++i) {
-        GtkWidget *row = gtk_hbox_new(FALSE, 8), *label = gtk_label_new(BITS[i].name);
-        gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
-        gtk_widget_set_size_request(label, 330, -1);
-        checks[i] = gtk_check_button_new();
-        gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 0);
-        gtk_box_pack_start(GTK_BOX(row), checks[i], FALSE, FALSE, 0);
-        gtk_box_pack_start(GTK_BOX(columns[i * 2 / std::size(BITS)]), row, FALSE, FALSE, 0);
+        checks[i] = gtk_check_button_new_with_label(BITS[i].name);
+        gtk_box_pack_start(GTK_BOX(columns[i * 2 / std::size(BITS)]), checks[i], FALSE, FALSE, 0);
         on_signal(checks[i], "toggled", [this, bit = BITS[i].bit] {
             if (showing)
                 return;

@@ -98,7 +98,10 @@ int main_file_sel_multiple(int, char **)
 
 int main_status_put(int, char **)
 {
-    GtkWidget *window = window_new(clv_status_new()); // where the text goes, and the pop-up above it
+    GtkWidget *line_below = gtk_alignment_new(0, 1, 1, 0); // where the text goes, and the pop-up above it
+    gtk_container_add(GTK_CONTAINER(line_below), clv_status_new());
+    GtkWidget *window = window_new(line_below);
+    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
     gtk_widget_show_all(window);
     clv_status_put(nullptr, lang_get_string("scan_status", "Scan active"),
                    CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);

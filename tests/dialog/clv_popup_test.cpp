@@ -17,11 +17,59 @@ TEST(clv_yes_no, answers_what_is_pressed)
     const struct {
         guint key;
         bool answer;
-    } keys[] = {{GDK_KEY_Return, true}, {GDK_KEY_Escape, false}, {GDK_KEY_Y, true}, {GDK_KEY_n, false}};
+    } keys[] = {{GDK_KEY_Return, true}, {GDK_KEY_Escape, false}, {GDK_KEY_n, false}};
     for (const auto &row : keys) {
-        user acts([&](GtkWidget *question) { press(question, row.key); });
+        user acts([&](GtkWidget *question) {
+            if (row.key == GDK_KEY_n)
+                gtk_button_clicked(GTK_BUTTON(find_button(question, "No")));
+            else
+                press(question, row.key);
+        });
         EXPECT_EQ(clv_yes_no(nullptr, "Close this window"), row.answer) << row.key;
     }
+}
+
+TEST(clv_yes_no, letters_answer_where_the_text_offers_them)
+{
+    const struct {
+        const char *text;
+        guint key;
+        bool otherwise, answer;
+    } keys[] = {
+        {"Delete Y/N ?", GDK_KEY_y, false, true},
+        {"Delete Y/N ?", GDK_KEY_N, true, false},
+        {"Delete?", GDK_KEY_y, false, false},
+    };
+    for (const auto &row : keys) {
+        user acts([&](GtkWidget *question) {
+            g_object_ref(question);
+            press(question, row.key);
+            if (gtk_widget_get_mapped(question))
+                press(question, GDK_KEY_Return);
+            g_object_unref(question);
+        });
+        EXPECT_EQ(clv_yes_no(nullptr, row.text, row.otherwise), row.answer) << row.text << row.key;
+    }
+}
+
+TEST(clv_yes_no, a_long_text_scrolls_above_the_buttons)
+{
+    std::string text = "These files exist:";
+    for (int i = 0; i < 200; ++i)
+        text += "\nvolume_" + std::to_string(i) + ".pdf";
+    user acts([](GtkWidget *question) {
+        GtkRequisition size;
+        gtk_widget_size_request(question, &size);
+        EXPECT_LT(size.height, 760);
+        GtkWidget *scrolled =
+            find_widget(question, [](GtkWidget *one) { return GTK_IS_SCROLLED_WINDOW(one); });
+        ASSERT_TRUE(scrolled);
+        press(question, GDK_KEY_Page_Down);
+        EXPECT_GT(
+            gtk_adjustment_get_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled))), 0);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_TRUE(clv_yes_no(nullptr, text.c_str()));
 }
 
 TEST(clv_yes_no, is_answered_with_no_when_the_parent_goes)

@@ -62,8 +62,12 @@ TEST(kvn_debug_save_log_files, asks_before_it_replaces_a_bundle)
         std::optional<user> answers;
         const user saves([&](GtkWidget *chooser) {
             choose_file(chooser, folder / "for-support.log");
-            answers.emplace(
-                [&](GtkWidget *question) { press(question, replace ? GDK_KEY_Return : GDK_KEY_Escape); });
+            answers.emplace([&](GtkWidget *question) {
+                if (replace)
+                    gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+                else
+                    press(question, GDK_KEY_Return);
+            });
         });
         kvn_debug_save_log_files(nullptr, log.c_str(), "\nSaved after crash\n");
         EXPECT_THAT(read_text(bundle), HasSubstr(replace ? "a line" : "older"));

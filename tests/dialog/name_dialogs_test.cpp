@@ -137,6 +137,21 @@ TEST(clv_file_name_select, keeps_the_values_of_the_job_index)
     gtk_widget_destroy(dialog);
 }
 
+TEST(clv_file_name_select, many_variables_leave_the_buttons_on_the_screen)
+{
+    std::string form = "item vbox \"job_usr_var_vbox\" { top = 1; item cfg_box \"box\" {";
+    for (int i = 0; i < 40; ++i)
+        form += "item cfg_entry \"v" + std::to_string(i) + "\" { use_previous = 0; }";
+    const temp_folder folder;
+    GtkWidget *dialog = clv_file_name_select_new();
+    clv_file_name_select_set_script(dialog, folder.file("job-index-script", form + "}}").c_str());
+    GtkRequisition size;
+    gtk_widget_size_request(dialog, &size);
+    EXPECT_GT(size.height, 500) << "the form is there";
+    EXPECT_LT(size.height, 760);
+    gtk_widget_destroy(dialog);
+}
+
 TEST(clv_select_name, takes_a_new_name_or_asks_before_it_overwrites)
 {
     GtkWidget *dialog = clv_select_name_new();

@@ -10,10 +10,7 @@ TEST(clv_wise_edit, shows_and_makes_the_number)
     gtk_container_add(GTK_CONTAINER(window), clv_wise_edit_new());
     gtk_widget_show_all(window);
     GtkEntry *entry = GTK_ENTRY(find_widget(window, [](GtkWidget *one) { return GTK_IS_ENTRY(one); }));
-    const auto check = [&](const char *name) {
-        return GTK_TOGGLE_BUTTON(find_widget(gtk_widget_get_parent(find_label(window, name)),
-                                             [](GtkWidget *one) { return GTK_IS_CHECK_BUTTON(one); }));
-    };
+    const auto check = [&](const char *name) { return GTK_TOGGLE_BUTTON(find_button(window, name)); };
     GtkToggleButton *path = check("INDEX_FOR_IMAGE_PATH"), *job_name = check("INDEX_FOR_JOB_NAME");
 
     gtk_toggle_button_set_active(job_name, TRUE);
