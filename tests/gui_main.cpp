@@ -64,6 +64,16 @@ class patience : public testing::EmptyTestEventListener
     void OnTestEnd(const testing::TestInfo &) override { alarm(0); }
 };
 
+// What GTK complains of here may crash in front of a user. Others warn of what a machine lacks.
+void complaint(const char *domain, GLogLevelFlags level, const char *text, gpointer)
+{
+    g_log_default_handler(domain, level, text, nullptr);
+    const std::string_view from = domain ? domain : "";
+    const bool is_widgets = from == "Gtk" || from == "Gdk" || from == "GLib-GObject";
+    if (level & G_LOG_LEVEL_CRITICAL || (level & G_LOG_LEVEL_WARNING && is_widgets))
+        ADD_FAILURE() << text;
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -78,6 +88,7 @@ int main(int argc, char **argv)
         fprintf(stderr, "There is no display. Is Xvfb installed?\n");
         return 1;
     }
+    g_log_set_default_handler(complaint, nullptr);
     testing::UnitTest::GetInstance()->listeners().Append(new patience);
     return RUN_ALL_TESTS();
 }

@@ -21,7 +21,6 @@ std::unique_ptr<drx_par_entry> dup_entry(const drx_par_entry &entry, drx_par &ow
     auto copy = std::make_unique<drx_par_entry>(entry);
     copy->par = &owner;
     copy->fixed = copy->undo_mask = 0;
-    copy->use_count = 0;
     copy->hidden = copy->impl = false;
     return copy;
 }

@@ -80,7 +80,6 @@ struct drx_par_entry {
     drx_par_list saved_list; // for each value of this entry a value string of those settings
 
     // Kept by the widgets that show it.
-    int use_count = 0;
     bool hidden = false, impl = false;
 };
 

@@ -1,7 +1,7 @@
 #include "script-widgets/scr_img_list.h"
 
 #include "foundation/lang.h"
-#include "script-widgets/img_rows.h"
+#include "script-widgets/scr_img_rows.h"
 #include "script-widgets/scr_panel.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
@@ -16,7 +16,8 @@ struct scr_img_list {
     void show_current(const img_row &image);
 
     GtkWidget *box, *image_pos, *image_name;
-    img_rows rows;
+    scr_img_rows rows;
+    std::string job; // whose images are listed
 };
 
 scr_img_list::scr_img_list(GtkWidget *self)
@@ -35,7 +36,7 @@ scr_img_list::scr_img_list(GtkWidget *self)
                                  return 0;
                              });
     kvn_script_signal_listen(nullptr, self, "signal-kvn-job-changed", [this](const script_signal_call &) {
-        if (script_module_get_job_capture_path().empty()) {
+        if (script_module_get_job_capture_path() != job) { // the next one has no images, or there is none
             rows.clear();
             show_current({});
         }
@@ -48,18 +49,25 @@ void scr_img_list::changed(const char *message)
     const auto news = img_news_read(message);
     if (!news)
         return;
-    if (news->listed) { // the images of a job that is being opened, one after the other
-        if (news->image.pos.image_pos == 1)
+    const img_row &image = news->image;
+    if (news->kind == IMG_LISTED) {
+        if (image.pos.image_pos == 1) {
             rows.clear();
-        return rows.append(news->image);
+            job = script_module_get_job_capture_path();
+        }
+        return rows.append(image);
     }
-    show_current(news->image);
-    if (news->image.pos.list_pos <= 0)
+    const int row = rows.find(image.pos.list_pos);
+    if (news->kind == IMG_DELETED) {
+        if (row >= 0)
+            rows.remove(row);
         return;
-    if (const int row = rows.find(news->image.pos.list_pos); row >= 0)
-        rows.update(row, news->image);
-    else
-        rows.append(news->image);
+    }
+    show_current(image);
+    if (row >= 0)
+        rows.update(row, image);
+    else if (image.pos.list_pos > 0)
+        rows.append(image);
 }
 
 void scr_img_list::show_current(const img_row &image)

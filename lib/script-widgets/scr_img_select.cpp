@@ -5,7 +5,7 @@
 #include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "foundation/min_lex.h"
-#include "script-widgets/img_rows.h"
+#include "script-widgets/scr_img_rows.h"
 #include "script-widgets/scr_panel.h"
 #include "script/script_signal.h"
 
@@ -37,13 +37,13 @@ struct scr_img_select {
     void clear();
     void move_images();
     bool list_key(const GdkEventKey &key);
-    void shown(const img_row &image);
+    void changed_outside(const img_news &news);
 
     void refresh();
     void tell(int type, const char *text) { clv_status_line_set_text(line, type, text); }
 
     GtkWidget *self, *box;
-    img_rows rows;
+    scr_img_rows rows;
     GtkWidget *line = clv_status_line_new(); // what was refused, and why
     GtkWidget *add, *direction, *destination_label, *select, *move;
     std::optional<img_row> destination;
@@ -116,8 +116,8 @@ scr_img_select::scr_img_select(GtkWidget *self_) : self(self_), box(scr_panel_bo
     });
     kvn_script_signal_listen(nullptr, self, "signal-intern-img-mng-changed",
                              [this](const script_signal_call &call) {
-                                 if (const auto news = img_news_read(call.message); news && !news->listed)
-                                     shown(news->image);
+                                 if (const auto news = img_news_read(call.message))
+                                     changed_outside(*news);
                                  return 0;
                              });
 }
@@ -296,16 +296,18 @@ bool scr_img_select::list_key(const GdkEventKey &key)
     return true;
 }
 
-// Its place and its name may have changed since it was collected.
-void scr_img_select::shown(const img_row &image)
+// An image that was collected may have another place and name by now, or be gone.
+void scr_img_select::changed_outside(const img_news &news)
 {
-    if (const int row = rows.find(image.pos.list_pos); row >= 0)
-        rows.update(row, image);
-    if (destination && destination->pos.list_pos == image.pos.list_pos) {
-        destination = image;
-        refresh();
-    }
+    if (news.kind == IMG_LISTED)
+        return;
+    const bool gone = news.kind == IMG_DELETED;
+    if (const int row = rows.find(news.image.pos.list_pos); row >= 0)
+        gone ? rows.remove(row) : rows.update(row, news.image);
+    if (destination && destination->pos.list_pos == news.image.pos.list_pos)
+        destination = gone ? std::nullopt : std::optional(news.image);
     tell(LINE_DEFAULT, nullptr);
+    refresh();
 }
 
 } // namespace

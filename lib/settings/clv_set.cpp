@@ -21,7 +21,7 @@ struct clv_set {
     explicit clv_set(GtkWidget *widget);
 
     GtkWidget *const self;
-    GtkWidget *hide_parent = nullptr; // null: none
+    GtkWidget *hide_parent = nullptr; // null: none, or destroyed
     std::shared_ptr<drx_par> par;     // null: none
     std::string name = "Unknown setting";
     unsigned set_mask = 0;
@@ -220,10 +220,15 @@ void drop_editor(clv_set &row)
 }
 
 // In a list of rows the wheel scrolls the list, and leaves the values alone that pass below the pointer.
-bool scroll_list(GtkWidget *editor, GdkEvent *event)
+void leave_wheel_to_list(GtkWidget *widget, gpointer = nullptr)
 {
-    GtkWidget *list = gtk_widget_get_ancestor(editor, GTK_TYPE_SCROLLED_WINDOW);
-    return list && gtk_widget_event(list, event);
+    if (GTK_IS_RANGE(widget) || GTK_IS_COMBO_BOX(widget))
+        on_event(widget, "scroll-event", [widget](GdkEvent *event) {
+            GtkWidget *list = gtk_widget_get_ancestor(widget, GTK_TYPE_SCROLLED_WINDOW);
+            return list && gtk_widget_event(list, event);
+        });
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), leave_wheel_to_list, nullptr);
 }
 
 void need_editor(clv_set &row, const drx_par_entry &entry)
@@ -236,9 +241,7 @@ void need_editor(clv_set &row, const drx_par_entry &entry)
     row.editor = new_editor(row, entry);
     if (!row.editor)
         return;
-    if (kind == SLIDER || kind == COMBO)
-        on_event(row.editor, "scroll-event",
-                 [editor = row.editor](GdkEvent *event) { return scroll_list(editor, event); });
+    leave_wheel_to_list(row.editor);
     give_variables(row);
     gtk_widget_set_tooltip_text(row.editor, or_null(row.tooltip));
     const bool fills = kind != ICON;
@@ -283,14 +286,15 @@ void show_value(clv_set &row, const drx_par_entry &entry)
 void set_visible(clv_set &row, bool visible)
 {
     row.visible = visible;
-    for (GtkWidget *widget : {row.self, row.hide_parent})
-        if (widget)
-            gtk_widget_set_no_show_all(widget, !visible);
-    GtkWidget *place = row.hide_parent ? row.hide_parent : row.self;
-    if (visible)
-        gtk_widget_show_all(place);
-    else
-        gtk_widget_hide(place);
+    for (GtkWidget *widget : {row.hide_parent, row.self}) {
+        if (!widget)
+            continue;
+        gtk_widget_set_no_show_all(widget, !visible);
+        if (visible)
+            gtk_widget_show_all(widget);
+        else
+            gtk_widget_hide(widget);
+    }
 }
 
 void show(clv_set &row)
@@ -334,7 +338,8 @@ clv_set::clv_set(GtkWidget *widget) : self(widget)
     gtk_widget_set_no_show_all(self, TRUE); // until it has a setting
     on_signal(self, "destroy", [this] {
         unbind(*this);
-        editor = hide_parent = nullptr;
+        g_clear_weak_pointer(&hide_parent);
+        editor = nullptr;
         kind = NO_EDITOR;
     });
 }
@@ -357,7 +362,10 @@ GtkWidget *clv_set_new() { return widget_new(clv_set_get_type()); }
 
 void clv_set_setting(GtkWidget *set, const char *name)
 {
-    self_of(set).name = name ? name : "Unknown setting";
+    clv_set &row = self_of(set);
+    row.name = name ? name : "Unknown setting";
+    if (row.par)
+        clv_set_drx_par(set, row.par);
 }
 
 void clv_set_drx_par(GtkWidget *set, std::shared_ptr<drx_par> par)
@@ -397,7 +405,10 @@ void clv_set_set_trans_table(GtkWidget *set, settings_translation_ptr table)
     self_of(set).labels = std::move(table);
 }
 
-void clv_set_set_hide_parent(GtkWidget *set, GtkWidget *widget) { self_of(set).hide_parent = widget; }
+void clv_set_set_hide_parent(GtkWidget *set, GtkWidget *widget)
+{
+    g_set_weak_pointer(&self_of(set).hide_parent, widget);
+}
 
 void clv_set_set_usize(GtkWidget *set, int width, int height)
 {

@@ -19,7 +19,7 @@ GType clv_set_get_type();
 #define CLV_IS_SET(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_set_get_type())
 
 GtkWidget *clv_set_new();
-void clv_set_setting(GtkWidget *set, const char *name);             // from the next bind or refresh on
+void clv_set_setting(GtkWidget *set, const char *name);             // null: none
 void clv_set_drx_par(GtkWidget *set, std::shared_ptr<drx_par> par); // null: none
 void clv_set_update(GtkWidget *set);                                // shows the present value and state
 void clv_set_refresh(GtkWidget *set); // and the row itself, which others may have hidden
@@ -29,7 +29,7 @@ void clv_set_refresh(GtkWidget *set); // and the row itself, which others may ha
 void clv_set_set_title(GtkWidget *set, const char *title);                    // of the dialogs that it opens
 void clv_set_set_tooltip(GtkWidget *set, const char *text);                   // null: none
 void clv_set_set_trans_table(GtkWidget *set, settings_translation_ptr table); // null: the built-in labels
-void clv_set_set_hide_parent(GtkWidget *set, GtkWidget *widget); // hidden and shown in the row's place
+void clv_set_set_hide_parent(GtkWidget *set, GtkWidget *widget); // its label or frame, hidden with it
 void clv_set_set_usize(GtkWidget *set, int width, int height);
 void clv_set_set_native(GtkWidget *set, bool native);         // values as the scanner calls them
 void clv_set_set_par_mode(GtkWidget *set, unsigned set_mask); // not 0: of these sets, always visible

@@ -90,10 +90,12 @@ void set_editor_add_entry(GtkWidget *editor, GtkWidget *entry, const char *label
     gtk_box_pack_start(GTK_BOX(editor), entry, TRUE, TRUE, 0);
     gtk_widget_show(entry);
     on_signal(entry, "changed", [editor] { g_signal_emit_by_name(editor, "changed"); });
-    GtkWidget *button = clv_box_add_button(editor, label, nullptr, [editor, edit = std::move(edit)] {
-        g_object_ref(editor); // a change of the settings may build their rows anew
+    GtkWidget *button = clv_box_add_button(editor, label, nullptr, [editor, entry, edit = std::move(edit)] {
+        for (GtkWidget *widget : {editor, entry}) // the settings may build their rows anew meanwhile
+            g_object_ref(widget);
         edit();
-        g_object_unref(editor);
+        for (GtkWidget *widget : {entry, editor})
+            g_object_unref(widget);
     });
     gtk_widget_set_size_request(button, -1, -1); // the rows are narrow
 }

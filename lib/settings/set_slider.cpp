@@ -12,13 +12,14 @@ struct clv_set_slider {
     double number() const { return gtk_range_get_value(GTK_RANGE(self)); }
     // The user has moved it, which is reported when he pauses.
     bool is_moving() const { return number() != settled; }
-    void ask(const char *typed) const;
-    bool key_pressed(const GdkEventKey &event) const;
+    void ask(const char *typed);
+    bool key_pressed(const GdkEventKey &event);
 
     GtkWidget *const self;
     std::function<settings_label()> label;
     int digits = 0;
     double settled = 0; // where it has been put, or reported to be
+    bool is_typed = false;
 };
 
 clv_set_slider::clv_set_slider(GtkWidget *widget) : self(widget)
@@ -39,15 +40,18 @@ clv_set_slider::clv_set_slider(GtkWidget *widget) : self(widget)
 }
 
 // `typed` is the digit that the user has begun with; null: the present number is offered.
-void clv_set_slider::ask(const char *typed) const
+void clv_set_slider::ask(const char *typed)
 {
     char present[64];
     g_snprintf(present, sizeof present, "%.*f", digits, number());
-    if (const auto answer = set_value_dialog(self, label(), typed ? typed : present, typed))
+    if (const auto answer = set_value_dialog(self, label(), typed ? typed : present, typed)) {
+        is_typed = true;
         gtk_range_set_value(GTK_RANGE(self), *answer);
+        is_typed = false;
+    }
 }
 
-bool clv_set_slider::key_pressed(const GdkEventKey &event) const
+bool clv_set_slider::key_pressed(const GdkEventKey &event)
 {
     if (event.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
         return false;
@@ -77,9 +81,9 @@ void set_slider_show(GtkWidget *slider, const drx_par_entry &entry, const set_ra
     clv_set_slider &self = members<clv_set_slider>(slider);
     self.digits = range.digits;
     gtk_scale_set_digits(GTK_SCALE(slider), range.digits);
-    // It stays where the user has put it as long as that stands for the value.
+    // It stays where the user has moved it as long as that stands for the value.
     double number = self.number();
-    if (!self.is_moving() && range.to_value(entry, number) != entry.range_val)
+    if (!self.is_moving() && (self.is_typed || range.to_value(entry, number) != entry.range_val))
         number = range.to_shown(entry, entry.range_val);
     const double page = range.mode == SET_PERCENT ? 10 : range.step;
     const double end = range.to_shown(entry, entry.range_max) + range.step; // it ends a step before

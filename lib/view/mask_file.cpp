@@ -71,8 +71,10 @@ std::vector<std::string> tool_misc_mask_names(const char *job, int typ)
 {
     std::vector<std::string> names;
     if (const auto cfg = read_file(job, typ); cfg && kvn_cfg_search_item(cfg->root, group_of(typ)))
-        kvn_cfg_group_foreach(cfg->root, group_of(typ),
-                              [&](const kvn_cfg_item &mask) { names.push_back(mask.name()); });
+        kvn_cfg_group_foreach(cfg->root, group_of(typ), [&](const kvn_cfg_item &stored) {
+            if (stored.child("mask"))
+                names.push_back(stored.name());
+        });
     return names;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "scanner/drx_encode.h"
-#include "script-widgets/img_rows.h"
+#include "script-widgets/scr_img_rows.h"
 #include "script/script_signal.h"
 
 #include <algorithm>
@@ -40,6 +40,11 @@ public:
     image_manager(const image_manager &) = delete;
     image_manager &operator=(const image_manager &) = delete;
 
+    void remove(size_t image)
+    {
+        tell(5, image);
+        images.erase(images.begin() + static_cast<long>(image));
+    }
     void show(size_t image)
     {
         at = image;

@@ -29,10 +29,12 @@ TEST(scr_img_list, follows_the_job_and_shows_the_image_chosen)
     job.show(0);
     job.show(1);
     EXPECT_EQ(listed(list), "a 2/3, b 2/1, c 3/2, new 1/4");
+    job.remove(2);
+    EXPECT_EQ(listed(list), "a 2/3, c 3/2, new 1/4");
 
     kvn_script_signal_send("signal-kvn-job-changed");
     EXPECT_TRUE(shows("a"));
-    script_module_set_job_capture_path(nullptr);
+    script_module_set_job_capture_path("/new job"); // without images
     kvn_script_signal_send("signal-kvn-job-changed");
     EXPECT_EQ(listed(list), "");
     EXPECT_FALSE(shows("a"));

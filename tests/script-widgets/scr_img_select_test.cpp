@@ -96,6 +96,22 @@ TEST(scr_img_select, images_move_behind_the_destination_in_the_order_of_the_list
     EXPECT_EQ(listed(select.list), "b 4/2, B 3/7");
 }
 
+TEST(scr_img_select, a_new_image_is_not_moved_in_the_place_of_a_deleted_one)
+{
+    img_select select;
+    select.collect({1, 2});
+    select.job.show(4);
+    click(select.button("Select destination"));
+    for (const size_t image : {1, 3}) { // "b", and "e", which is the destination
+        const int list_pos = select.job.images[image].first;
+        select.job.remove(image);
+        select.job.images.emplace_back(list_pos, "new");
+    }
+    select.job.show(4);
+    EXPECT_EQ(listed(select.list), "B 3/7");
+    EXPECT_FALSE(gtk_widget_is_sensitive(select.button("Move")));
+}
+
 TEST(scr_img_select, the_list_is_edited_by_keys)
 {
     img_select select;

@@ -153,11 +153,13 @@ TEST(clv_set, the_wheel_scrolls_a_list_of_rows_and_changes_none)
     GtkWidget *list = gtk_scrolled_window_new(nullptr, nullptr), *content = gtk_vbox_new(FALSE, 0);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(list), content);
     gtk_box_pack_start(GTK_BOX(rows.box), list, TRUE, TRUE, 0);
-    for (const char *name : {"brightness", "colormode", "title"})
-        gtk_widget_reparent(rows.row(name), content);
+    drx_par_add_entry_from_str(*rows.par, "language: eng [string, tess_lang]", DRX_PAR_SCAN);
+    const std::vector below = {rows.row("brightness"), rows.row("colormode"), rows.row("language")};
+    for (GtkWidget *row : below)
+        gtk_widget_reparent(row, content);
     rows.show();
     GtkAdjustment *scrolled = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(list));
-    for (GtkWidget *editor : {slider(content), combo(content)}) {
+    for (GtkWidget *editor : {slider(below[0]), combo(below[1]), combo(below[2])}) {
         gtk_adjustment_set_value(scrolled, 0);
         GdkEvent *event = gdk_event_new(GDK_SCROLL);
         event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(editor)));
@@ -292,6 +294,26 @@ TEST(clv_set, a_row_without_its_setting_stays_hidden_whatever_is_shown)
     EXPECT_EQ(rows.value("title"), "written");
 }
 
+TEST(clv_set, a_label_beside_the_row_comes_and_goes_with_it)
+{
+    window_of_rows rows;
+    GtkWidget *label = gtk_label_new("Title"), *row = rows.row("nothing");
+    gtk_box_pack_start(GTK_BOX(rows.box), label, FALSE, FALSE, 0);
+    clv_set_set_hide_parent(row, label);
+    clv_set_refresh(row);
+    rows.show();
+    EXPECT_FALSE(gtk_widget_get_visible(label));
+    clv_set_setting(row, "title");
+    EXPECT_TRUE(gtk_widget_get_mapped(label));
+    EXPECT_TRUE(gtk_widget_get_mapped(entry(row)));
+    drx_par_entry_set_visible(*drx_par_get_entry(*rows.par, "title"), false);
+    drx_par_do_update(*rows.par, DRX_PAR_CHECK_CHANGED);
+    EXPECT_FALSE(gtk_widget_get_visible(label));
+    EXPECT_FALSE(gtk_widget_get_visible(row));
+    gtk_widget_destroy(label);
+    clv_set_drx_par(row, nullptr);
+}
+
 TEST(clv_set, a_change_may_end_its_own_row_or_give_it_another_set)
 {
     window_of_rows rows;
@@ -341,6 +363,13 @@ TEST(clv_set, digits_and_return_ask_for_the_value_of_a_slider)
     EXPECT_EQ(
         type(GDK_KEY_3, [&](GtkWidget *number) { press(gtk_widget_get_toplevel(number), GDK_KEY_Escape); }),
         "100");
+    EXPECT_EQ(type(GDK_KEY_7,
+                   [&](GtkWidget *number) {
+                       gtk_entry_set_text(GTK_ENTRY(number), "7.6");
+                       press(gtk_widget_get_toplevel(number), GDK_KEY_Return);
+                   }),
+              "7");
+    EXPECT_EQ(position(row), 7);
     type(GDK_KEY_3, [&](GtkWidget *) { gtk_widget_destroy(row); }); // also ends the dialog
 }
 

@@ -144,6 +144,34 @@ TEST(set_editors, a_browser_starts_at_its_file_and_takes_the_chosen_one)
     EXPECT_EQ(editor.get(), after);
 }
 
+TEST(set_editors, one_may_go_while_its_dialog_is_open)
+{
+    const temp_folder folder;
+    const std::string file = folder.file("new.txt", "");
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *box = gtk_hbox_new(FALSE, 0);
+    gtk_container_add(GTK_CONTAINER(window), box);
+    const auto press_button = [&](GtkWidget *editor, const char *label) {
+        gtk_box_pack_start(GTK_BOX(box), editor, TRUE, TRUE, 0);
+        gtk_widget_show_all(window);
+        gtk_button_clicked(GTK_BUTTON(find_button(editor, label)));
+    };
+    GtkWidget *index = clv_set_index_new(), *browser = clv_set_browser_new();
+    {
+        const user edits([index](GtkWidget *dialog) {
+            gtk_widget_destroy(index);
+            press(dialog, GDK_KEY_Return);
+        });
+        press_button(index, "Edit");
+    }
+    clv_set_browser_set_policy(browser, SET_BROWSER_FILE);
+    const user chooses([&](GtkWidget *chooser) {
+        gtk_widget_destroy(browser);
+        choose_file(chooser, file);
+    });
+    press_button(browser, "Browser");
+    gtk_widget_destroy(window);
+}
+
 TEST(par_combo, shows_labels_and_gives_values)
 {
     edited combo(clv_par_combo_new(), "par-changed");

@@ -42,18 +42,34 @@ TEST_F(clv_mask_browser, saves_a_mask_under_the_name_that_the_user_types)
 TEST_F(clv_mask_browser, never_says_saved_when_nothing_was)
 {
     for (const char *name : {"Current", "__ask__"}) {
-        std::optional<user> reads;
+        std::optional<user> reads, types_another;
         const user types([&](GtkWidget *window) {
             gtk_entry_set_text(entry_of(window), name);
-            reads.emplace([](GtkWidget *message) {
-                EXPECT_TRUE(find_label(message, "The mask cannot be saved under this name"));
+            reads.emplace([&](GtkWidget *message) {
+                EXPECT_TRUE(find_label(message, "A mask cannot have this name"));
+                types_another.emplace([](GtkWidget *again) {
+                    gtk_entry_set_text(entry_of(again), "Left");
+                    press(again, GDK_KEY_Return);
+                });
                 press(message, GDK_KEY_Return);
             });
             press(window, GDK_KEY_Return);
         });
-        EXPECT_EQ(tool_misc_save_mask_browse(parent, job.path, "nop;", MASK_MAIN), "");
+        EXPECT_EQ(tool_misc_save_mask_browse(parent, job.path, "nop;", MASK_TOOL), "Left");
+        std::filesystem::remove(tool_misc_save_restore_mask_gen_file(job.path, MASK_TOOL));
     }
-    EXPECT_TRUE(tool_misc_mask_names(job.path, MASK_MAIN).empty());
+
+    job.folder.file("job/default/kvn-mask", "group \"KvnMask\" { string"); // damaged
+    std::optional<user> reads_why;
+    const user types([&](GtkWidget *window) {
+        gtk_entry_set_text(entry_of(window), "Left");
+        reads_why.emplace([](GtkWidget *message) {
+            EXPECT_TRUE(find_label(message, "The mask cannot be saved"));
+            press(message, GDK_KEY_Return);
+        });
+        press(window, GDK_KEY_Return);
+    });
+    EXPECT_EQ(tool_misc_save_mask_browse(parent, job.path, "nop;", MASK_MAIN), "");
 
     const user reads([](GtkWidget *message) {
         EXPECT_TRUE(find_label(message, "No job is open"));

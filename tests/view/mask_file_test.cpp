@@ -28,6 +28,7 @@ TEST(mask_file, finds_names_with_dots_in_older_files)
     const mask_job job;
     job.folder.file("job/default/kvn-mask", "version=1\ngroup KvnMask { a { b { string mask \"nop;\" } } }");
     EXPECT_EQ(tool_misc_load_mask(job.path, "a.b", MASK_MAIN), "nop;");
+    EXPECT_THAT(tool_misc_mask_names(job.path, MASK_MAIN), ElementsAre()); // there is no mask "a"
 }
 
 TEST(mask_file, tells_what_it_did_not_store)

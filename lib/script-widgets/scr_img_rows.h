@@ -12,21 +12,26 @@ struct img_row {
 };
 
 // What "signal-intern-img-mng-changed" says of an image.
+enum img_news_kind {
+    IMG_LISTED = 3, // of a job that is being opened, one after the other
+    IMG_SHOWN = 4,  // on the screen; list position 0: there is none
+    IMG_DELETED = 5 // a new image may get its list position
+};
 struct img_news {
-    img_row image; // list position 0: there is none on the screen
-    bool listed;   // an image of the job that is being opened; else the one on the screen
+    int kind;
+    img_row image;
 };
 std::optional<img_news> img_news_read(const char *message); // nothing: it is about something else
 
 // The list of images in the panels of the job: who goes to a row sees its image. An image is known by its
 // place in the page list, which it keeps when others are moved, deleted or renamed.
-class img_rows
+class scr_img_rows
 {
 public:
     // Titles for the name, the image position and the list position; columns without one are not shown.
-    explicit img_rows(std::initializer_list<const char *> titles);
-    img_rows(const img_rows &) = delete;
-    img_rows &operator=(const img_rows &) = delete;
+    explicit scr_img_rows(std::initializer_list<const char *> titles);
+    scr_img_rows(const scr_img_rows &) = delete;
+    scr_img_rows &operator=(const scr_img_rows &) = delete;
 
     GtkWidget *view, *scrolled; // the list, and what goes into the window
 

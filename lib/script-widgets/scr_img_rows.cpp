@@ -1,4 +1,4 @@
-#include "script-widgets/img_rows.h"
+#include "script-widgets/scr_img_rows.h"
 
 #include "foundation/min_lex.h"
 #include "script/script_signal.h"
@@ -20,19 +20,18 @@ void show_image(GtkWidget *view, img_row image)
 
 std::optional<img_news> img_news_read(const char *message)
 {
-    constexpr int list_opened = 3;
-    int command = 0;
+    int kind = 0;
     img_row image;
     min_lex_split_msg_get_ext(
         message, '&', '=',
-        {msg_request::integer("cmd", command), msg_request::integer("pos_list", image.pos.list_pos, -1),
+        {msg_request::integer("cmd", kind), msg_request::integer("pos_list", image.pos.list_pos, -1),
          msg_request::integer("pos_image", image.pos.image_pos), msg_request::str("image_name", image.name)});
     if (image.pos.list_pos < 0)
         return std::nullopt;
-    return img_news{std::move(image), command == list_opened};
+    return img_news{kind, std::move(image)};
 }
 
-img_rows::img_rows(std::initializer_list<const char *> titles)
+scr_img_rows::scr_img_rows(std::initializer_list<const char *> titles)
     : view(gtk_tree_view_new()),
       scrolled(gtk_scrolled_window_new(nullptr, nullptr)),
       rows_(gtk_list_store_new(COLUMNS, G_TYPE_STRING, G_TYPE_INT, G_TYPE_INT))
@@ -59,16 +58,16 @@ img_rows::img_rows(std::initializer_list<const char *> titles)
     gtk_container_add(GTK_CONTAINER(scrolled), view);
 }
 
-int img_rows::count() const { return gtk_tree_model_iter_n_children(model(), nullptr); }
+int scr_img_rows::count() const { return gtk_tree_model_iter_n_children(model(), nullptr); }
 
-GtkTreeIter img_rows::iter(int row) const
+GtkTreeIter scr_img_rows::iter(int row) const
 {
     GtkTreeIter found = {};
     gtk_tree_model_iter_nth_child(model(), &found, nullptr, row);
     return found;
 }
 
-img_row img_rows::at(int row) const
+img_row scr_img_rows::at(int row) const
 {
     GtkTreeIter place = iter(row);
     gchar *name = nullptr;
@@ -80,7 +79,7 @@ img_row img_rows::at(int row) const
     return image;
 }
 
-int img_rows::find(int list_pos) const
+int scr_img_rows::find(int list_pos) const
 {
     GtkTreeIter place;
     int row = 0, here = 0;
@@ -93,19 +92,19 @@ int img_rows::find(int list_pos) const
     return -1;
 }
 
-void img_rows::append(const img_row &image)
+void scr_img_rows::append(const img_row &image)
 {
     gtk_list_store_insert_with_values(rows_, nullptr, -1, NAME, image.name.c_str(), IMAGE_POS,
                                       image.pos.image_pos, LIST_POS, image.pos.list_pos, -1);
 }
 
-void img_rows::update(int row, const img_row &image)
+void scr_img_rows::update(int row, const img_row &image)
 {
     GtkTreeIter place = iter(row);
     gtk_list_store_set(rows_, &place, NAME, image.name.c_str(), IMAGE_POS, image.pos.image_pos, -1);
 }
 
-void img_rows::remove(int row)
+void scr_img_rows::remove(int row)
 {
     GtkTreeIter place = iter(row);
     g_signal_handler_block(view, chosen_);
@@ -113,20 +112,20 @@ void img_rows::remove(int row)
     g_signal_handler_unblock(view, chosen_);
 }
 
-void img_rows::move(int row, int to)
+void scr_img_rows::move(int row, int to)
 {
     GtkTreeIter first = iter(row), second = iter(to);
     gtk_list_store_swap(rows_, &first, &second);
 }
 
-void img_rows::clear()
+void scr_img_rows::clear()
 {
     g_signal_handler_block(view, chosen_);
     gtk_list_store_clear(rows_);
     g_signal_handler_unblock(view, chosen_);
 }
 
-int img_rows::selected() const
+int scr_img_rows::selected() const
 {
     GtkTreeIter place;
     if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), nullptr, &place))
@@ -137,7 +136,7 @@ int img_rows::selected() const
     return row;
 }
 
-void img_rows::select(int row)
+void scr_img_rows::select(int row)
 {
     GtkTreePath *path = gtk_tree_path_new_from_indices(row, -1);
     g_signal_handler_block(view, chosen_);
