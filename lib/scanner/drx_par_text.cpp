@@ -168,7 +168,6 @@ private:
         if (entry_.range_min == entry_.range_max) { // nothing to choose
             entry_.sensitive = false;
             entry_.set_mask = 0;
-            entry_.use_count = 0;
         }
     }
 
