@@ -67,7 +67,7 @@ GtkWidget *search_table::add_help(GtkWidget *box)
     gtk_text_view_set_left_margin(GTK_TEXT_VIEW(text), 4);
     gtk_text_view_set_right_margin(GTK_TEXT_VIEW(text), 4);
     gtk_widget_set_size_request(gtk_widget_get_parent(text), -1, 150);
-    gtk_box_pack_start(GTK_BOX(box), frame, FALSE, FALSE, 2);
+    gtk_box_pack_start(GTK_BOX(box), frame, FALSE, FALSE, 0);
     on_signal(selection(), "changed", [this, text] {
         GtkTreeIter row;
         gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(text)),
@@ -163,6 +163,9 @@ gboolean search_table::is_shown(GtkTreeModel *model, GtkTreeIter *row, gpointer 
 // From the search to the first row found.
 void search_table::enter_table() const
 {
+    GtkTreeIter row;
+    if (!gtk_tree_model_get_iter_first(gtk_tree_view_get_model(view()), &row))
+        return;
     GtkTreePath *first = gtk_tree_path_new_first();
     gtk_tree_view_set_cursor(view(), first, nullptr, FALSE);
     gtk_tree_path_free(first);

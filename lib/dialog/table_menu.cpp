@@ -28,6 +28,7 @@ void on_table_menu(GtkTreeView *table, std::function<void(GtkMenuShell *menu)> f
         gtk_widget_show_all(menu);
         // The chosen entry acts after the menu has closed.
         on_signal(menu, "selection-done", [menu] { gtk_widget_destroy(menu); });
+        g_signal_connect_object(table, "destroy", G_CALLBACK(gtk_menu_shell_cancel), menu, G_CONNECT_SWAPPED);
         gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, button, time);
         if (button == 0)
             gtk_menu_shell_select_first(GTK_MENU_SHELL(menu), FALSE);

@@ -24,7 +24,12 @@ clv_index_browser::clv_index_browser(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), panel, TRUE, TRUE, 0);
     gtk_widget_show(panel);
 
-    const auto choose = [self] { clv_dialog_quit(self, 0); };
+    GtkTreeSelection *selection = gtk_tree_view_get_selection(GTK_TREE_VIEW(clv_index_list_get_view(panel)));
+    const auto is_chosen = [selection] { return gtk_tree_selection_count_selected_rows(selection) > 0; };
+    const auto choose = [self, is_chosen] {
+        if (is_chosen()) // the menu also opens without a row
+            clv_dialog_quit(self, 0);
+    };
     const auto cancel = [self] { clv_dialog_quit(self, 1); };
     GtkWidget *select = clv_dialog_add_button(self, nullptr, lang_get_string("index-browser", "_Select"),
                                               lang_get_string("index-browser", "Select index"), choose);
@@ -33,10 +38,7 @@ clv_index_browser::clv_index_browser(GtkWidget *self)
     on_signal(panel, "index-list-select", choose);
     on_signal(panel, "index-list-cancel", cancel);
 
-    GtkTreeSelection *selection = gtk_tree_view_get_selection(GTK_TREE_VIEW(clv_index_list_get_view(panel)));
-    const auto show_button = [select, selection] {
-        gtk_widget_set_sensitive(select, gtk_tree_selection_count_selected_rows(selection) > 0);
-    };
+    const auto show_button = [select, is_chosen] { gtk_widget_set_sensitive(select, is_chosen()); };
     on_signal(selection, "changed", show_button);
     show_button();
     on_signal(self, "show", [this] { clv_index_list_grab_focus(panel); });

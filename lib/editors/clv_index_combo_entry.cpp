@@ -61,8 +61,11 @@ clv_index_combo_entry::clv_index_combo_entry(GtkWidget *self_) : self(self_)
                           lang_get_string("common", "Close this window"),
                           [this] { clv_dialog_cancel(self); });
     clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Add"),
-                          lang_get_string("index-combo-entry", "Add a new entry"),
-                          [this] { gtk_widget_grab_focus(add({}).label); });
+                          lang_get_string("index-combo-entry", "Add a new entry"), [this] {
+                              GtkWidget *label = add({}).label;
+                              gtk_container_check_resize(GTK_CONTAINER(gtk_widget_get_parent(table)));
+                              gtk_widget_grab_focus(label); // has its place now, and is scrolled to
+                          });
 }
 
 // Into the last row of the table, whose first one has the titles.

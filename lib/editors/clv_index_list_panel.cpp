@@ -74,7 +74,8 @@ void clv_index_list_panel::add_columns()
     gtk_tree_view_append_column(table.view(), escapes);
     const auto edited = +[](GtkCellRendererText *, char *path, char *escape, clv_index_list_panel *panel) {
         GtkTreePath *place = gtk_tree_path_new_from_string(path);
-        gtk_tree_selection_select_path(panel->table.selection(), place); // the user means this one
+        GtkTreeView *view = panel->table.view(); // Return takes the row now, and does not edit again
+        gtk_tree_view_set_cursor(view, place, gtk_tree_view_get_column(view, 0), FALSE);
         gtk_tree_path_free(place);
         GtkTreeIter row;
         if (panel->table.selected(row))
@@ -103,10 +104,11 @@ void clv_index_list_panel::add_literal()
     for (GtkWidget *optional : {literal_frame, browse})
         gtk_widget_set_no_show_all(optional, TRUE);
 
-    on_signal(literal, "notify::is-focus", [this] {
-        if (gtk_widget_is_focus(literal)) // what is typed counts from now on
-            gtk_tree_selection_unselect_all(table.selection());
-    });
+    for (const char *signal : {"notify::is-focus", "changed"})
+        on_signal(literal, signal, [this] { // what is typed counts from now on
+            if (gtk_widget_is_focus(literal) && gtk_entry_get_text_length(GTK_ENTRY(literal)))
+                gtk_tree_selection_unselect_all(table.selection());
+        });
     on_signal(literal, "activate", [this] { g_signal_emit_by_name(self, "index-list-select"); });
     on_signal(browse, "clicked", [this] {
         const std::string folder = dir_sel(self, lang_get_string("index-list", "Select directory"), nullptr);
@@ -289,6 +291,8 @@ std::optional<clv_index_entry> clv_index_list_get_entry(GtkWidget *panel)
         entry.storage_class = chosen.storage_class;
         entry.access = chosen.access;
         entry.element = chosen.element;
+        entry.min = chosen.min;
+        entry.max = chosen.max;
         if (self.policy & INDEX_LIST_ESCAPES) {
             entry.esc = self.table.text(row, ESCAPE);
             gtk_list_store_set(self.rows, &row, ESCAPE, "", -1);

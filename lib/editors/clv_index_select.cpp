@@ -171,10 +171,12 @@ void index_select::text_changed()
     gtk_widget_set_sensitive(select, error.empty());
     clv_dialog_set_status_line(self, error.empty() ? LINE_DEFAULT : LINE_ERROR, error.c_str());
 
-    // The pieces are not all there then. The table waits with the last ones: written back, they would cost
-    // the user what he is typing.
+    if (following)
+        return;
+    // A string that breaks off has not all its pieces. The table waits with the last ones: written back, they
+    // would cost the user what he is typing.
     gtk_widget_set_sensitive(editing, !split.error);
-    if (following || split.error)
+    if (split.error)
         return;
     following = true;
     clv_index_build_clean(pieces);
@@ -257,8 +259,26 @@ std::string clv_index_select_get_index_string(GtkWidget *dialog)
     return clv_index_entry_get_text(self_of(dialog).entry);
 }
 
-void clv_index_select_edit(GtkWidget *widget, GtkWidget *entry,
-                           std::shared_ptr<const clv_index_list> variables, int policy, unsigned wise)
+void clv_index_select_run(GtkWidget *dialog, GtkWidget *entry,
+                          std::shared_ptr<const clv_index_list> variables)
+{
+    const char *window = gtk_widget_get_name(gtk_widget_get_toplevel(entry));
+    gtk_widget_set_name(dialog, kvn_cfg_build_name({window, "ClvIndexListEdit"}).c_str());
+    clv_index_select_set_policy(dialog, INDEX_LIST_PREPEND | INDEX_LIST_INSERT | INDEX_LIST_APPEND |
+                                            INDEX_LIST_REPLACE);
+    clv_index_select_set_index_string(dialog, std::move(variables), clv_index_entry_get_text(entry).c_str());
+
+    for (GtkWidget *used : {dialog, entry}) // both can go meanwhile
+        g_object_ref(used);
+    if (clv_dialog_run_with_toplevel(dialog, entry, false) == 0)
+        clv_index_entry_set_text(entry, clv_index_select_get_index_string(dialog).c_str());
+    gtk_widget_destroy(dialog);
+    for (GtkWidget *used : {dialog, entry})
+        g_object_unref(used);
+}
+
+void clv_index_select_edit(GtkWidget *entry, std::shared_ptr<const clv_index_list> variables, int policy,
+                           unsigned wise)
 {
     const struct {
         unsigned wise;
@@ -286,16 +306,7 @@ void clv_index_select_edit(GtkWidget *widget, GtkWidget *entry,
             clv_index_select_set_title(dialog, field.title);
             clv_index_select_set_flags(dialog, field.flags);
         }
-    const char *window = gtk_widget_get_name(gtk_widget_get_toplevel(widget));
-    gtk_widget_set_name(dialog, kvn_cfg_build_name({window, "ClvIndexListEdit"}).c_str());
     clv_index_select_set_wise(dialog, wise);
-    clv_index_select_set_policy(dialog, policy | INDEX_LIST_PREPEND | INDEX_LIST_INSERT | INDEX_LIST_APPEND |
-                                            INDEX_LIST_REPLACE);
-    clv_index_select_set_index_string(dialog, std::move(variables), clv_index_entry_get_text(entry).c_str());
-
-    g_object_ref(dialog); // it may go with the window
-    if (clv_dialog_run_with_toplevel(dialog, widget, false) == 0)
-        clv_index_entry_set_text(entry, clv_index_select_get_index_string(dialog).c_str());
-    gtk_widget_destroy(dialog);
-    g_object_unref(dialog);
+    clv_index_select_set_policy(dialog, policy);
+    clv_index_select_run(dialog, entry, std::move(variables));
 }

@@ -23,6 +23,9 @@ void clv_index_select_set_index_string(GtkWidget *dialog, std::shared_ptr<const 
                                        const char *text);
 std::string clv_index_select_get_index_string(GtkWidget *dialog);
 
-// Edits the text of a ClvIndexEntry in the dialog, above the window of `widget`. `wise` is the field's bit.
-void clv_index_select_edit(GtkWidget *widget, GtkWidget *entry,
-                           std::shared_ptr<const clv_index_list> variables, int policy, unsigned wise);
+// Edits the text of a ClvIndexEntry in the dialog, above the window of that, and destroys the dialog.
+void clv_index_select_run(GtkWidget *dialog, GtkWidget *entry,
+                          std::shared_ptr<const clv_index_list> variables);
+// The same in a new dialog for the field that `wise` is the bit of.
+void clv_index_select_edit(GtkWidget *entry, std::shared_ptr<const clv_index_list> variables, int policy,
+                           unsigned wise);

@@ -52,15 +52,13 @@ struct cursor {
     }
 };
 
-// Throws the error of a character that no path may hold.
-void check_path(cursor &in)
+// Throws the error of a next character that no path may hold.
+void check_path(const cursor &in)
 {
-    for (; in.peek(); in.next()) {
-        if (in.is_next("\n\r\"*<>?"))
-            throw NOT_IN_PATHS;
-        if (in.peek() == ':' && in.at >= 2) // before that, it ends a drive
-            throw COLON_IN_PATH;
-    }
+    if (in.is_next("\n\r\"*<>?"))
+        throw NOT_IN_PATHS;
+    if (in.peek() == ':' && in.at >= 2) // before that, it ends a drive
+        throw COLON_IN_PATH;
 }
 
 void read_escape(cursor &in, std::string &name)
@@ -139,6 +137,9 @@ void look_up(const clv_index_list &list, unsigned mask, clv_index_part &part)
     part.var = entry->func; // scripts tell upper case from lower case
     part.prompt = entry->prompt;
     part.index_typ = entry->index_typ;
+    part.storage_class = entry->storage_class;
+    part.min = entry->min;
+    part.max = entry->max;
 }
 
 // The string ended in the token's name.
@@ -150,7 +151,7 @@ split_error unfinished(const clv_index_list *list, unsigned mask, const clv_inde
     return is_function(*entry) && !is_function(part) ? NO_NAME : NOT_CLOSED;
 }
 
-clv_index_part read_part(cursor &in, const clv_index_list *list, unsigned mask)
+clv_index_part read_part(cursor &in, const clv_index_list *list, unsigned mask, bool is_path)
 {
     clv_index_part part;
     part.line = in.line;
@@ -167,9 +168,11 @@ clv_index_part read_part(cursor &in, const clv_index_list *list, unsigned mask)
             return part;
         }
     }
-    do // a '%' that comes first is the second of two
+    do { // a '%' that comes first is the second of two
+        if (is_path)
+            check_path(in);
         part.var += in.next();
-    while (in.peek() && in.peek() != '%');
+    } while (in.peek() && in.peek() != '%');
     return part;
 }
 
@@ -220,12 +223,8 @@ clv_index_split clv_index_string_split(const clv_index_list *list, const char *t
     }
     cursor in{text};
     try {
-        if (flags & INDEX_SPLIT_PATH) {
-            check_path(in);
-            in = {text};
-        }
         while (in.peek())
-            split.parts.push_back(read_part(in, list, mask));
+            split.parts.push_back(read_part(in, list, mask, flags & INDEX_SPLIT_PATH));
     } catch (split_error error) {
         split.error = error;
     }

@@ -8,7 +8,7 @@
 // with "()". "%%" is a percent sign.
 
 // A piece of an index string: a text (INDEX_TEXT, in `var`) or a token, whose `var` is the name in it. One
-// that is known also has its entry's prompt and index_typ.
+// that is known also has its entry's prompt, index_typ, storage_class, min and max.
 struct clv_index_part : clv_index_entry {
     int line = 0, column = 0; // of its first character, from 0
     int error = 0;            // of a token whose name or type is wrong

@@ -1,6 +1,4 @@
-#include "config/kvn_cfg.h"
 #include "editors/clv_index_entry.h"
-#include "editors/clv_index_list_panel.h"
 #include "editors/clv_index_select.h"
 #include "foundation/lang.h"
 #include "settings/set_editor_class.h"
@@ -26,21 +24,11 @@ clv_set_index::clv_set_index(GtkWidget *self)
 void clv_set_index::edit() const
 {
     GtkWidget *dialog = clv_index_select_new();
-    const char *window = gtk_widget_get_name(gtk_widget_get_toplevel(entry));
-    gtk_widget_set_name(dialog, kvn_cfg_build_name({window, "ClvIndexListEdit"}).c_str());
     clv_index_select_set_title(dialog, title.empty() ? lang_get_string("common", "Edit") : title.c_str());
     clv_index_select_set_flags(dialog, split_flags);
     clv_index_select_set_wise(dialog, wise);
     clv_index_select_set_wise_rem(dialog, wise_rem);
-    clv_index_select_set_policy(dialog, INDEX_LIST_INSERT | INDEX_LIST_APPEND | INDEX_LIST_PREPEND |
-                                            INDEX_LIST_REPLACE);
-    clv_index_select_set_index_string(dialog, variables, clv_index_entry_get_text(entry).c_str());
-
-    g_object_ref(dialog); // it may go with the window
-    if (clv_dialog_run_with_toplevel(dialog, entry, false) == 0)
-        clv_index_entry_set_text(entry, clv_index_select_get_index_string(dialog).c_str());
-    gtk_widget_destroy(dialog);
-    g_object_unref(dialog);
+    clv_index_select_run(dialog, entry, variables);
 }
 
 std::string get_error(GtkWidget *self)

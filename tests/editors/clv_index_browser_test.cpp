@@ -1,6 +1,7 @@
 #include "editors/clv_index_browser.h"
 
 #include "dialog/user.h"
+#include "editors/clv_index_list_panel.h"
 
 #include <gtest/gtest.h>
 
@@ -81,6 +82,8 @@ TEST(clv_index_browser, gives_nothing_when_nothing_is_picked)
 {
     EXPECT_FALSE(picked(entry("a", INDEX_JOB, 1, 1), 1, [](GtkWidget *window) {
         EXPECT_FALSE(gtk_widget_is_sensitive(find_button(window, "Select")));
+        g_signal_emit_by_name( // from the menu
+            find_widget(window, [](GtkWidget *one) { return CLV_IS_INDEX_LIST(one); }), "index-list-select");
         gtk_button_clicked(GTK_BUTTON(find_button(window, "Cancel")));
     }));
 }

@@ -12,10 +12,15 @@ constexpr int INTEGER = 1, TEXT = 2, COMBO = 3, RADIO = 4;
 struct clv_index_combo : testing::Test {
     clv_index_combo()
     {
+        g_object_ref(window);
         gtk_container_add(GTK_CONTAINER(window), page);
         gtk_widget_show_all(window);
     }
-    ~clv_index_combo() override { gtk_widget_destroy(window); }
+    ~clv_index_combo() override
+    {
+        gtk_widget_destroy(window);
+        g_object_unref(window);
+    }
 
     void load(int type, int element, const char *choices) const
     {
@@ -131,4 +136,26 @@ TEST_F(clv_index_combo, asks_before_changes_are_dropped)
         click(dialog, "Cancel");
     });
     EXPECT_EQ(choices(), "A4=a4 ");
+}
+
+TEST_F(clv_index_combo, shows_the_row_that_was_added)
+{
+    edit([](GtkWidget *dialog) {
+        for (int i = 0; i < 40; ++i)
+            click(dialog, "Add");
+        while (gtk_events_pending())
+            gtk_main_iteration();
+        GtkWidget *added = gtk_window_get_focus(GTK_WINDOW(dialog)),
+                  *viewport = gtk_widget_get_ancestor(added, GTK_TYPE_VIEWPORT);
+        int y = -1;
+        gtk_widget_translate_coordinates(added, viewport, 0, 0, nullptr, &y);
+        EXPECT_GE(y, 0);
+        EXPECT_LT(y, viewport->allocation.height);
+        click(dialog, "Cancel");
+    });
+}
+
+TEST_F(clv_index_combo, goes_with_its_window)
+{
+    edit([this](GtkWidget *) { gtk_widget_destroy(window); });
 }

@@ -25,10 +25,15 @@ clv_index_entry variable(const char *name, const char *prompt, unsigned wise, in
 struct clv_index_list_panel : testing::Test {
     clv_index_list_panel()
     {
+        g_object_ref(window);
         gtk_container_add(GTK_CONTAINER(window), panel);
         gtk_widget_show_all(window);
     }
-    ~clv_index_list_panel() override { gtk_widget_destroy(window); }
+    ~clv_index_list_panel() override
+    {
+        gtk_widget_destroy(window);
+        g_object_unref(window);
+    }
 
     void show(clv_index_list list, unsigned wise = INDEX_FOR_ALL)
     {
@@ -114,6 +119,10 @@ TEST_F(clv_index_list_panel, finds_by_label_and_name)
     EXPECT_THAT(variables(), ElementsAre("job_id", "title"));
     gtk_widget_activate(GTK_WIDGET(entry(0)));
     EXPECT_EQ(clv_index_list_get_entry(panel)->var, "job_id") << "Return goes to the first one found";
+    gtk_widget_grab_focus(GTK_WIDGET(entry(0)));
+    gtk_entry_set_text(entry(0), "jobs");
+    gtk_widget_activate(GTK_WIDGET(entry(0)));
+    EXPECT_TRUE(gtk_widget_is_focus(GTK_WIDGET(entry(0)))) << "there is none to go to";
 }
 
 TEST_F(clv_index_list_panel, gives_the_escape_once)
@@ -142,10 +151,9 @@ TEST_F(clv_index_list_panel, takes_a_text_in_place_of_a_variable)
     clv_index_list_set_policy(panel, INDEX_LIST_CHARS | INDEX_LIST_DIRECTORY);
     show({variable("a", "", 1)});
     select(0);
-    gtk_entry_set_text(entry(1), "scans\\2026");
-    EXPECT_EQ(clv_index_list_get_entry(panel)->var, "a");
-
     gtk_widget_grab_focus(GTK_WIDGET(entry(1)));
+    EXPECT_EQ(clv_index_list_get_entry(panel)->var, "a") << "Tab comes by on its way to the buttons";
+    gtk_entry_set_text(entry(1), "scans\\2026");
     const auto typed = clv_index_list_get_entry(panel);
     ASSERT_TRUE(typed);
     EXPECT_EQ(typed->var, "scans/2026");
@@ -171,4 +179,16 @@ TEST_F(clv_index_list_panel, offers_in_its_menu_what_the_owner_does)
         clv_index_list_set_policy(panel, one.policy);
         EXPECT_EQ(menu(), one.menu);
     }
+}
+
+TEST_F(clv_index_list_panel, closes_its_menu_with_its_window)
+{
+    clv_index_list_set_policy(panel, INDEX_LIST_SELECT);
+    gboolean handled;
+    g_signal_emit_by_name(view(), "popup-menu", &handled);
+    auto *menu = static_cast<GtkWidget *>(gtk_menu_get_for_attach_widget(GTK_WIDGET(view()))->data);
+    g_object_ref(menu);
+    gtk_widget_destroy(window);
+    EXPECT_FALSE(gtk_widget_get_visible(menu)) << "its entries would act on the panel";
+    g_object_unref(menu);
 }

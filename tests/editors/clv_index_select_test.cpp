@@ -126,6 +126,14 @@ TEST_F(clv_index_select_dialog, adds_the_characters_that_were_typed)
         shown.click("Append");
     }
     EXPECT_EQ(clv_index_select_get_index_string(dialog), "%s(job_name) 5%% \\ /");
+
+    clv_index_select_set_flags(dialog, INDEX_SPLIT_PATH);
+    gtk_entry_set_text(GTK_ENTRY(chars), "?");
+    shown.click("Append");
+    EXPECT_FALSE(shown.can("Select"));
+    shown.select(shown.pieces(), shown.rows() - 1);
+    shown.click("Remove"); // what was added by mistake
+    EXPECT_TRUE(shown.can("Select"));
 }
 
 TEST_F(clv_index_select_dialog, selects_the_piece_that_is_wrong)
@@ -160,7 +168,7 @@ TEST(clv_index_select_edit, changes_the_field_when_the_string_is_taken)
             EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(dialog)), GTK_WIDGET(editor(dialog).entry()));
             act(editor(dialog));
         });
-        clv_index_select_edit(window, entry, builtin(), INDEX_LIST_CHARS, wise);
+        clv_index_select_edit(entry, builtin(), INDEX_LIST_CHARS, wise);
         return clv_index_entry_get_text(entry);
     };
     EXPECT_EQ(edit(INDEX_FOR_IMAGE_NAME, "Index String Editor: Image file name",

@@ -88,6 +88,8 @@ TEST(clv_index_string, says_what_is_wrong_and_where)
         {"%s(md5sum)", ANYWHERE, 0, "ERROR: at pos 1:0 Syntax error.  String function"},
         {"C:/scan", NAME, 1, ""},
         {"C:/a:b", NAME, 1, "ERROR: at pos 1:4 illegal path"},
+        {"scan/%:path:s(job_name)", NAME, 1, ""}, // those colons are not in the path
+        {"scan%%:path:", NAME, 1, "ERROR: at pos 1:6 illegal path"},
         {"a?b", NAME, 1, "ERROR: at pos 1:1 cr in path"},
         {"a\"b", NAME, 1, "ERROR: at pos 1:1 cr in path"},
     };
@@ -113,13 +115,24 @@ TEST(clv_index_string, survives_being_taken_apart)
 
 TEST(clv_index_string, knows_its_variables)
 {
-    const clv_index_list list = builtin();
+    clv_index_list list = builtin();
+    clv_index_entry chapter;
+    chapter.var = "chapter";
+    chapter.data_typ = INDEX_STRING;
+    chapter.wise = INDEX_FOR_ALL;
+    chapter.storage_class = 3;
+    chapter.min = 2;
+    chapter.max = 40;
+    clv_index_list_append(list, chapter);
     std::vector<clv_index_part> parts =
-        clv_index_string_split(&list, "%s(Job_Name)\n%d(images)", INDEX_FOR_ALL).parts;
-    ASSERT_EQ(parts.size(), 3u);
+        clv_index_string_split(&list, "%s(Job_Name)\n%d(images)%s(chapter)", INDEX_FOR_ALL).parts;
+    ASSERT_EQ(parts.size(), 4u);
     EXPECT_EQ(parts[0].prompt, "Job name");
     EXPECT_EQ(parts[0].index_typ, INDEX_BUILTIN);
     EXPECT_EQ(parts[0].var, "job_name"); // the naming language would not find the other
     EXPECT_EQ(parts[2].line, 1);
     EXPECT_EQ(parts[2].column, 0);
+    EXPECT_EQ(parts[3].storage_class, 3);
+    EXPECT_EQ(parts[3].min, 2);
+    EXPECT_EQ(parts[3].max, 40);
 }
