@@ -122,7 +122,6 @@ struct drx_par : std::enable_shared_from_this<drx_par> {
     std::array<std::vector<std::shared_ptr<drx_par_callback>>, 3> update_lists;
     std::array<drx_par_history, 32> history;
     bool undo = false;
-    unsigned undo_group_mask = 0;
     bool check_running = false, set_running = false; // no history is kept meanwhile
     bool is_checking = false, is_check_wanted = false;
 };

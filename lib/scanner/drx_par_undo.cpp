@@ -3,31 +3,30 @@
 #include "scanner/drx_par_update.h"
 
 #include <algorithm>
-#include <bit>
 
 namespace
 {
 
 int limited(int group) { return std::clamp(group, 0, 31); }
 
-std::string group_state(const drx_par &par, unsigned undo_mask)
+std::string group_state(const drx_par &par, int group)
 {
     std::string text;
     for (const auto &entry : par.entries)
-        if (entry->undo_mask & undo_mask)
+        if (entry->undo_mask & drx_par_get_undo_mask(group))
             drx_par_str_add(text, {entry->name, entry->value});
     return text;
 }
 
-// Of the page in use, when the entry is on that one; else 0.
-int group_of(const drx_par_entry &entry)
+// To the other groups that have some of these entries this is a change like any other.
+void restore(drx_par &par, int group, const std::string &state)
 {
-    unsigned mask = entry.undo_mask & entry.par->undo_group_mask;
-    return std::has_single_bit(mask) ? std::countr_zero(mask) : 0;
-}
-
-void restore(drx_par &par, const std::string &state)
-{
+    const unsigned own = drx_par_get_undo_mask(group);
+    unsigned groups = 0;
+    for (const auto &entry : par.entries)
+        if (entry->undo_mask & own)
+            groups |= entry->undo_mask;
+    const drx_par_undo_step step(par, groups & ~own);
     drx_par_no_history guard(par);
     drx_par_merge_par_str(par, state.c_str());
     drx_par_do_update(par, DRX_PAR_CHECK_CHANGED);
@@ -35,39 +34,34 @@ void restore(drx_par &par, const std::string &state)
 
 } // namespace
 
-drx_par_undo_step::drx_par_undo_step(drx_par_entry &entry) : entry_(entry)
+drx_par_undo_step::drx_par_undo_step(drx_par &par, unsigned groups) : par_(par)
 {
-    drx_par &par = *entry.par;
-    if (!par.undo || !entry.undo_mask || par.check_running || par.set_running)
+    if (!par.undo || par.check_running || par.set_running)
         return;
-    par.set_running = true;
-    history_ = &par.history[group_of(entry)];
-    if (history_->position != drx_par_history::NEWEST)
-        history_->states.resize(history_->position); // what came after it is no longer there to redo
-    history_->states.push_back(group_state(par, entry.undo_mask));
-    history_->position = drx_par_history::NEWEST;
+    for (int group = 0; group < 32; ++group)
+        if (groups & drx_par_get_undo_mask(group))
+            before_.emplace_back(group, group_state(par, group));
+    par.set_running = !before_.empty();
 }
 
 drx_par_undo_step::~drx_par_undo_step()
 {
-    if (!history_)
-        return;
-    entry_.par->set_running = false;
-    history_->last_state = group_state(*entry_.par, entry_.undo_mask);
+    if (!before_.empty())
+        par_.set_running = false;
+    for (auto &[group, before] : before_) {
+        std::string after = group_state(par_, group);
+        if (after == before)
+            continue;
+        drx_par_history &history = par_.history[group];
+        if (history.position != drx_par_history::NEWEST)
+            history.states.resize(history.position); // what came after it is no longer there to redo
+        history.states.push_back(std::move(before));
+        history.last_state = std::move(after);
+        history.position = drx_par_history::NEWEST;
+    }
 }
-
-void drx_par_set_undo_group(drx_par &par, int group) { par.undo_group_mask = drx_par_get_undo_mask(group); }
 
 unsigned drx_par_get_undo_mask(int group) { return 1u << limited(group); }
-
-unsigned drx_par_get_undo_visible_groups(const drx_par &par)
-{
-    unsigned groups = 0;
-    for (const auto &entry : par.entries)
-        if (entry->visible)
-            groups |= entry->undo_mask;
-    return groups;
-}
 
 int drx_par_undo(drx_par &par, int group)
 {
@@ -78,7 +72,7 @@ int drx_par_undo(drx_par &par, int group)
         history.position = history.states.size();
     if (history.position > 0)
         --history.position;
-    restore(par, std::string(history.states[history.position]));
+    restore(par, group, std::string(history.states[history.position]));
     return 0;
 }
 
@@ -90,7 +84,7 @@ int drx_par_redo(drx_par &par, int group)
     if (history.position != drx_par_history::NEWEST && ++history.position == history.states.size())
         history.position = drx_par_history::NEWEST;
     bool is_newest = history.position == drx_par_history::NEWEST;
-    restore(par, std::string(is_newest ? history.last_state : history.states[history.position]));
+    restore(par, group, std::string(is_newest ? history.last_state : history.states[history.position]));
     return 0;
 }
 

@@ -2,19 +2,18 @@
 
 #include "scanner/drx_par.h"
 
-// Puts one change of an entry into the history of its undo group. What the change brings with it (values of
-// the set-list, the parameter check) belongs to the same step.
+// What changes while this lives is one step in the history of each of these undo groups that it touches.
 class drx_par_undo_step
 {
 public:
-    explicit drx_par_undo_step(drx_par_entry &entry);
+    drx_par_undo_step(drx_par &par, unsigned groups);
     ~drx_par_undo_step();
     drx_par_undo_step(const drx_par_undo_step &) = delete;
     drx_par_undo_step &operator=(const drx_par_undo_step &) = delete;
 
 private:
-    drx_par_entry &entry_;
-    drx_par_history *history_ = nullptr; // null: this change is not recorded
+    drx_par &par_;
+    std::vector<std::pair<int, std::string>> before_; // groups and their states; none: it is not recorded
 };
 
 // No history is kept while this lives.

@@ -25,11 +25,9 @@ void drx_par_do_update(drx_par &par, drx_par_check_mode mode, unsigned dirty = 0
 
 // ---- undo ----
 // Entries belong to up to 32 groups, by their undo_mask: the pages that show them. While drx_par::undo is
-// on, every change leaves a step in its group's history.
+// on, every change leaves a step in the history of each of its groups.
 
-void drx_par_set_undo_group(drx_par &par, int group); // the page in use
-unsigned drx_par_get_undo_mask(int group);            // limited to 0 to 31
-unsigned drx_par_get_undo_visible_groups(const drx_par &par);
+unsigned drx_par_get_undo_mask(int group); // limited to 0 to 31
 
 // Back to the state before the last change, and forward again. 2: the group has no history.
 int drx_par_undo(drx_par &par, int group);

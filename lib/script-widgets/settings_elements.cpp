@@ -59,9 +59,7 @@ GtkWidget *clv_parbox_script(kvn_script &script, kvn_script_item &item, GtkWidge
                                   .setting = kvn_script_get_int(item, "setting_size", 0),
                                   .fixed = kvn_script_get_int(item, "fixed_size", 0)});
     clv_parbox_set_layout(parbox, kvn_script_get_str(item, "layout"));
-    const int slot = kvn_script_get_int(item, "slot", SLOT_MAIN);
-    clv_parbox_set_slot(parbox, slot);
-    clv_parbox_set_drx_par(parbox, script_module_get_drx_par(slot)); // a scanner may be connected already
+    clv_parbox_set_slot(parbox, kvn_script_get_int(item, "slot", SLOT_MAIN));
     return scr_pack(script, item, parent, parbox);
 }
 

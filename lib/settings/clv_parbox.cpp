@@ -11,12 +11,14 @@
 #include "platform/gui_call.h"
 #include "scanner/drx_info_show.h"
 #include "scanner/drx_par_check.h"
+#include "scanner/drx_par_undo.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 #include "settings/parbox_rows.h"
 
 #include <algorithm>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -45,8 +47,7 @@ struct clv_parbox {
     parbox_look look;
     std::unique_ptr<parbox_rows> rows; // null: no set
     bool undo = false, ignore_modes = false;
-    bool has_own_set = false; // does not follow the scanner
-    int slot = SLOT_MAIN;
+    std::optional<int> slot; // none: it does not follow the scanner
     std::string lock_tooltip = lang_get_string("parbox", "Lock setting");
     std::jthread asking; // the scanner, for "Info"
 };
@@ -82,8 +83,8 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
     });
     kvn_script_signal_listen(nullptr, self, "signal-script-settings-init",
                              [this](const script_signal_call &) {
-                                 if (!has_own_set)
-                                     bind(script_module_get_drx_par(slot));
+                                 if (slot)
+                                     bind(script_module_get_drx_par(*slot));
                                  return 0;
                              });
 }
@@ -148,6 +149,7 @@ void clv_parbox::add_buttons()
 
 void clv_parbox::bind(std::shared_ptr<drx_par> par)
 {
+    const int page = rows ? rows->page() : 0;
     if (rows)
         drx_par_clr_update_func(*rows->par, this);
     rows = nullptr;
@@ -158,6 +160,7 @@ void clv_parbox::bind(std::shared_ptr<drx_par> par)
     rows = std::make_unique<parbox_rows>(
         par, look, [self = self](const char *error) { g_signal_emit_by_name(self, "changed", error); });
     apply_sizes();
+    rows->turn_to(page);
     update();
     gtk_box_pack_start(GTK_BOX(area), rows->widget, TRUE, TRUE, 0);
     drx_par_set_update_func(*par, this, [this](drx_par &) { update(); });
@@ -299,8 +302,6 @@ void clv_parbox_set_native(GtkWidget *parbox, bool native)
     self_of(parbox).apply_flags();
 }
 
-void clv_parbox_set_slot(GtkWidget *parbox, int slot) { self_of(parbox).slot = slot; }
-
 void clv_parbox_set_ignore_modes(GtkWidget *parbox, bool ignore)
 {
     self_of(parbox).ignore_modes = ignore;
@@ -333,8 +334,13 @@ void clv_parbox_set_sizes(GtkWidget *parbox, const parbox_sizes &sizes)
 
 void clv_parbox_set_drx_par(GtkWidget *parbox, std::shared_ptr<drx_par> par)
 {
-    self_of(parbox).has_own_set = false;
     self_of(parbox).bind(std::move(par));
+}
+
+void clv_parbox_set_slot(GtkWidget *parbox, int slot)
+{
+    self_of(parbox).slot = slot;
+    self_of(parbox).bind(script_module_get_drx_par(slot));
 }
 
 void clv_parbox_set_layout(GtkWidget *parbox, const char *program)
@@ -349,12 +355,10 @@ void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layou
         return;
     if (layout)
         clv_parbox_set_layout(parbox, layout);
-    self_of(parbox).bind(nullptr); // its rows hold their labels
     clv_parbox_set_translate(parbox, translation);
     const auto par = drx_par_parse_mem(definition, true, DRX_PAR_SCAN);
     if (check)
         drx_par_check_parse_mem(*par, check);
-    self_of(parbox).has_own_set = true;
     self_of(parbox).bind(par);
     drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     drx_par_reset_undo(*par);
@@ -367,12 +371,8 @@ void clv_parbox_set_trans_table(GtkWidget *parbox, settings_translation_ptr tabl
 
 void clv_parbox_set_translate(GtkWidget *parbox, const char *translation)
 {
-    clv_parbox_set_trans_table(parbox, nullptr); // its labels would win
-    if (!translation)
-        return;
-    GtkWidget *window = gtk_widget_get_toplevel(parbox);
-    const char *name = GTK_IS_WINDOW(window) ? gtk_widget_get_name(window) : "ParboxDefault";
-    clv_parbox_set_trans_table(parbox, settings_translation_table_parse(name, translation));
+    clv_parbox_set_trans_table(parbox,
+                               translation ? settings_translation_table_parse("", translation) : nullptr);
 }
 
 void clv_parbox_set_index_list(GtkWidget *parbox, std::shared_ptr<const clv_index_list> variables)
@@ -388,6 +388,7 @@ void clv_parbox_set_index_list(GtkWidget *parbox, std::shared_ptr<const clv_inde
 void clv_parbox_set_par_str(GtkWidget *parbox, const char *values)
 {
     if (const auto par = par_of(parbox)) {
+        const drx_par_undo_step all_values(*par, ~0u);
         drx_par_merge_par_str(*par, values);
         drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     }

@@ -35,8 +35,7 @@ GtkWidget *clv_parbox_new(unsigned flags);
 // Locks and scrolling count from the next set on.
 void clv_parbox_set_flags(GtkWidget *parbox, unsigned bits);
 void clv_parbox_clr_flags(GtkWidget *parbox, unsigned bits);
-void clv_parbox_set_native(GtkWidget *parbox, bool native); // a second column as the scanner has it
-void clv_parbox_set_slot(GtkWidget *parbox, int slot);      // of script/script_module.h, which it follows
+void clv_parbox_set_native(GtkWidget *parbox, bool native);           // a second column as the scanner has it
 void clv_parbox_set_ignore_modes(GtkWidget *parbox, bool ignore);     // whatever rights the user has
 void clv_parbox_set_label_fixed(GtkWidget *parbox, const char *text); // above the locks
 
@@ -48,6 +47,8 @@ void clv_parbox_set_sizes(GtkWidget *parbox, const parbox_sizes &sizes);
 // ---- what it shows ----
 
 void clv_parbox_set_drx_par(GtkWidget *parbox, std::shared_ptr<drx_par> par); // null: nothing
+// The set in this slot of script/script_module.h, from now on: it changes with the scanner.
+void clv_parbox_set_slot(GtkWidget *parbox, int slot);
 void clv_parbox_set_layout(GtkWidget *parbox, const char *program); // from the next bind on; null: none
 // A set of its own from a description of the settings, instead of the scanner's; the other texts may be null.
 void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layout, const char *check,

@@ -89,9 +89,8 @@ parbox_rows::parbox_rows(std::shared_ptr<drx_par> set, parbox_look &look,
     gtk_widget_show(content);
     widget = look_.has(PARBOX_NO_SCROLL) ? content : new_scrolled(content);
     g_object_ref_sink(widget);
-    for (const auto &entry : par->entries)
-        entry->undo_mask = 0; // of another layout
     run_layout(content);
+    set_undo_groups();
 }
 
 parbox_rows::~parbox_rows()
@@ -127,9 +126,8 @@ void parbox_rows::run_layout(GtkWidget *content)
             break;
         switch (command) {
         case PARBOX_CMD_SETTING:
-            if (drx_par_entry *entry = drx_par_get_entry(*par, text);
+            if (const drx_par_entry *entry = drx_par_get_entry(*par, text);
                 entry && !(entry->flags & DRX_PAR_FLAG_PROGRAM)) {
-                entry->undo_mask |= drx_par_get_undo_mask(here.page);
                 add_row(here, *entry);
                 placed.insert(entry);
             }
@@ -153,14 +151,10 @@ void parbox_rows::run_layout(GtkWidget *content)
         }
     }
 
-    // Settings that the program does not name belong to a page all the same: undo goes by it.
     const auto add_rest = [&](const place &rest, bool also_placed) {
         for (const auto &entry : par->entries)
-            if (!(entry->flags & DRX_PAR_FLAG_PROGRAM) && (also_placed || !placed.contains(entry.get()))) {
-                if (!entry->undo_mask)
-                    entry->undo_mask = drx_par_get_undo_mask(rest.page);
+            if (!(entry->flags & DRX_PAR_FLAG_PROGRAM) && (also_placed || !placed.contains(entry.get())))
                 add_row(rest, *entry);
-            }
     };
     if (other.box || !look_.has(PARBOX_ONLY_LISTED))
         add_rest(other.box ? other : here, false);
@@ -170,16 +164,27 @@ void parbox_rows::run_layout(GtkWidget *content)
         trace("end", 0);
 }
 
+// Undo on a page reaches all settings that are seen there, also those beside the notebook.
+void parbox_rows::set_undo_groups()
+{
+    for (const auto &entry : par->entries)
+        entry->undo_mask = 0; // of another layout
+    unsigned all_pages = drx_par_get_undo_mask(0);
+    for (size_t page = 1; page < pages_.size(); ++page)
+        all_pages |= drx_par_get_undo_mask(static_cast<int>(page));
+    for (const setting_row &row : rows_)
+        if (drx_par_entry *entry = drx_par_get_entry(*par, row.name))
+            entry->undo_mask |= row.page < 0 ? all_pages : drx_par_get_undo_mask(row.page);
+}
+
 GtkWidget *parbox_rows::add_notebook(GtkWidget *content)
 {
     GtkWidget *notebook = gtk_notebook_new();
     g_object_set(notebook, "homogeneous", TRUE, "scrollable", TRUE, "enable-popup", TRUE, nullptr);
     on_signal(notebook, "notify::page", [this, notebook] {
         const auto at = std::ranges::find(pages_, current_page(GTK_NOTEBOOK(notebook)));
-        if (at == pages_.end())
-            return;
-        page_ = static_cast<int>(at - pages_.begin());
-        drx_par_set_undo_group(*par, page_);
+        if (at != pages_.end())
+            page_ = static_cast<int>(at - pages_.begin());
     });
     if (!look_.has(PARBOX_NO_SCROLL))
         g_signal_connect(notebook, "size-request", G_CALLBACK(fit_page), nullptr);
@@ -331,19 +336,28 @@ void parbox_rows::show_pages()
         if (!is_used[i])
             continue;
         gtk_widget_show(pages_[i]);
-        GtkNotebook *notebook = GTK_NOTEBOOK(gtk_widget_get_parent(pages_[i]));
-        if (!gtk_widget_get_visible(current_page(notebook))) // there was no other
-            gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, pages_[i]));
+        if (!gtk_widget_get_visible(current_page(GTK_NOTEBOOK(gtk_widget_get_parent(pages_[i])))))
+            turn_to(static_cast<int>(i)); // there was no other
     }
     for (size_t i = 0; i < pages_.size(); ++i) // the notebook turns to another page by itself
         if (!is_used[i])
             gtk_widget_hide(pages_[i]);
 }
 
+void parbox_rows::turn_to(int page)
+{
+    if (page >= static_cast<int>(pages_.size()))
+        return;
+    GtkNotebook *notebook = GTK_NOTEBOOK(gtk_widget_get_parent(pages_[page]));
+    gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, pages_[page]));
+}
+
 void parbox_rows::set_variables(const std::shared_ptr<const clv_index_list> &variables)
 {
     for (const setting_row &row : rows_)
-        clv_set_set_data(row.editor, variables);
+        for (GtkWidget *editor : {row.editor, row.native_editor})
+            if (editor)
+                clv_set_set_data(editor, variables);
 }
 
 std::string parbox_rows::translated(const char *separator) const

@@ -44,6 +44,7 @@ public:
     void set_variables(const std::shared_ptr<const clv_index_list> &variables);
     std::string translated(const char *separator) const; // "Resolution=300dpi + ..."
     int page() const { return page_; }                   // the one in use, and its undo group
+    void turn_to(int page);
 
     const std::shared_ptr<drx_par> par;
     GtkWidget *widget;
@@ -61,6 +62,7 @@ private:
     };
 
     void run_layout(GtkWidget *content);
+    void set_undo_groups();
     GtkWidget *add_notebook(GtkWidget *content);
     place add_page(GtkWidget *notebook, const std::string &title);
     void add_row(const place &where, const drx_par_entry &entry);

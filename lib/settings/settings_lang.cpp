@@ -115,6 +115,8 @@ settings_translation_ptr settings_translation_table_get(const char *name) { retu
 
 settings_translation_ptr settings_translation_table_new(const char *name)
 {
+    if (name && !*name)
+        return std::make_shared<settings_translation_table>();
     settings_translation_ptr table = table_of(name).lock();
     if (!table)
         table_of(name) = table = std::make_shared<settings_translation_table>();

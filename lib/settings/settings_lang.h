@@ -21,7 +21,8 @@ settings_label settings_lang_get_short(const char *name, const char *value);
 struct settings_translation_table;
 using settings_translation_ptr = std::shared_ptr<settings_translation_table>;
 
-settings_translation_ptr settings_translation_table_new(const char *name); // null: "default"
+// Null: "default". Empty: a table that nobody else gets.
+settings_translation_ptr settings_translation_table_new(const char *name);
 settings_translation_ptr settings_translation_table_get(const char *name); // null: nobody holds one
 
 // `key` is "name", or "name:value" for a value. The flags are the caller's, to remove entries together.

@@ -97,7 +97,6 @@ TEST_F(drx_par_history_of, a_group_goes_back_and_forward_one_change_at_a_time)
 {
     for (auto &entry : par->entries)
         entry->undo_mask = drx_par_get_undo_mask(3);
-    drx_par_set_undo_group(*par, 3);
     EXPECT_EQ(drx_par_undo(*par, 3), 2);
     par->undo = true;
     color.set_list = "fileformat+comment";
@@ -136,7 +135,6 @@ TEST_F(drx_par_history_of, a_group_goes_back_and_forward_one_change_at_a_time)
 TEST_F(drx_par_history_of, the_first_page_knows_nothing_of_settings_on_no_page)
 {
     bright.undo_mask = drx_par_get_undo_mask(0);
-    drx_par_set_undo_group(*par, 0);
     par->undo = true;
     drx_par_set_par(*par, "bright", "1");
     drx_par_set_par(*par, "colormode", "lineart");

@@ -154,6 +154,8 @@ TEST_F(clv_parbox, a_page_goes_with_its_last_setting_and_comes_back)
     EXPECT_EQ(gtk_notebook_get_current_page(notebook()), 1);
     set_visible("dpi", true);
     EXPECT_EQ(shown(), "[Scan: Resolution ] [Rest: Colormode -- Brightness imprint ] ");
+    clv_parbox_set_drx_par(box, drx_par_parse_mem(SETTINGS, true, DRX_PAR_SCAN)); // new choices, say
+    EXPECT_EQ(gtk_notebook_get_current_page(notebook()), 1);
 }
 
 TEST_F(clv_parbox, only_a_program_that_debugs_talks)
@@ -366,6 +368,41 @@ TEST_F(clv_parbox, undoes_changes_of_the_page_in_use)
     }
 }
 
+TEST_F(clv_parbox, undoes_the_last_change_of_what_the_page_shows)
+{
+    clv_parbox_set_undo(box, true);
+    bind("setting imprint notebook page Scan setting dpi page Image setting bright display_only_list "
+         "page_all All");
+    enum { SCAN, IMAGE, ALL_OF_THEM };
+    const struct {
+        int page;
+        std::string action, expected;
+    } steps[] = {
+        {ALL_OF_THEM, "bright:60", "300 60 none"},
+        {SCAN, "dpi:600", "600 60 none"},
+        {ALL_OF_THEM, "undo", "300 60 none"}, // only the last one
+        {ALL_OF_THEM, "redo", "600 60 none"},
+        {IMAGE, "undo", "600 50 none"},       // made on another page
+        {ALL_OF_THEM, "undo", "600 60 none"}, // takes back the undo
+        {IMAGE, "imprint:b", "600 60 b"},     // which stands outside of the pages
+        {SCAN, "undo", "600 60 none"},
+        {SCAN, "undo", "300 60 none"},
+        {SCAN, "dpi:75+bright:70+imprint:c", "75 70 c"}, // as a button for the defaults does
+        {ALL_OF_THEM, "undo", "300 60 none"},
+    };
+    for (const auto &[page, action, expected] : steps) {
+        gtk_notebook_set_current_page(notebook(), page);
+        if (action == "undo")
+            clv_parbox_undo(box);
+        else if (action == "redo")
+            clv_parbox_redo(box);
+        else
+            clv_parbox_set_par_str(box, action.c_str());
+        EXPECT_EQ(entry("dpi").value + " " + entry("bright").value + " " + entry("imprint").value, expected)
+            << action << " on page " << page;
+    }
+}
+
 // ---- sets of its own, and of the scanner ----
 
 TEST_F(clv_parbox, a_window_can_have_settings_of_its_own)
@@ -391,10 +428,27 @@ TEST_F(clv_parbox, a_window_can_have_settings_of_its_own)
     script_module_set_drx_par(nullptr, SLOT_MAIN);
 }
 
-TEST_F(clv_parbox, follows_the_scanner_of_its_slot)
+TEST_F(clv_parbox, boxes_do_not_share_their_labels)
+{
+    GtkWidget *other = clv_parbox_new(0);
+    const auto name = [](GtkWidget *one, const char *label) {
+        const std::string text = std::string("lang_get_parbox(\"kind\", \"\", \"scan\", \"") + label + "\")";
+        clv_parbox_set(one, "kind: page [enum] page book\n", nullptr, nullptr, text.c_str());
+        return clv_parbox_get_par_str_translated(one, nullptr);
+    };
+    EXPECT_EQ(name(box, "Original"), "Original=page");
+    EXPECT_EQ(name(other, "Cover"), "Cover=page");
+    EXPECT_EQ(name(box, "Paper"), "Paper=page");
+    gtk_widget_destroy(other);
+}
+
+TEST_F(clv_parbox, only_a_box_with_a_slot_follows_the_scanner)
 {
     bind();
+    kvn_script_signal_send("signal-script-settings-init");
+    EXPECT_EQ(shown(), ALL);
     clv_parbox_set_slot(box, SLOT_SCAN_TOOL);
+    EXPECT_EQ(shown(), "");
     const auto other = drx_par_parse_mem("speed: 1 [enum] 1 2\n", true, DRX_PAR_SCAN);
     script_module_set_drx_par(other, SLOT_SCAN_TOOL);
     kvn_script_signal_send("signal-script-settings-init");
