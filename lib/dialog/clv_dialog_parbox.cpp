@@ -32,7 +32,9 @@ clv_dialog_parbox::clv_dialog_parbox(GtkWidget *self)
     clv_parbox_set_sizes(parbox, {.label = 250, .setting = 380});
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), parbox, TRUE, TRUE, 0);
     gtk_widget_show(parbox);
-    on_signal(self, "show", [self] { // what is typed belongs to the first setting, not to the tab of its page
+    on_signal(self, "show", [this, self] {
+        clv_parbox_reset_undo(parbox); // never behind what it opens with
+        // What is typed belongs to the first setting, not to the tab of its page.
         if (GTK_IS_NOTEBOOK(gtk_window_get_focus(GTK_WINDOW(self))))
             gtk_widget_child_focus(self, GTK_DIR_TAB_FORWARD);
     });
@@ -104,7 +106,7 @@ void clv_dialog_parbox_set_par_str(GtkWidget *dialog, const char *values)
 
 void clv_dialog_parbox_set_msg_par_str(GtkWidget *dialog, const char *message)
 {
-    clv_dialog_parbox_set_par_str(dialog, signal_msg_to_drx_par_str(message).c_str());
+    clv_parbox_set_par_str(self_of(dialog).parbox, signal_msg_to_drx_par_str(message).c_str());
 }
 
 void clv_dialog_parbox_set_def_str(GtkWidget *dialog, const char *values)

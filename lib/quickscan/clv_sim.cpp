@@ -50,7 +50,7 @@ struct clv_sim {
 
     std::shared_ptr<drx_req> scanner = drx_new_req();
     std::future<void> last_request;
-    int requests = 0;         // under way
+    bool is_loading = false;
     bool is_setting = false;  // one of them brings the values
     bool has_changed = false; // since it left
     std::string values;       // the last that the box had
@@ -121,7 +121,6 @@ std::string error_text(const drx_req &req, int result)
 
 void clv_sim::ask(std::function<std::string(drx_req &req)> request, std::function<void()> done)
 {
-    ++requests;
     last_request = std::async(std::launch::async, [this, last = std::move(last_request), req = scanner,
                                                    request = std::move(request), done = std::move(done),
                                                    over = gone.get_token()]() mutable {
@@ -132,7 +131,6 @@ void clv_sim::ask(std::function<std::string(drx_req &req)> request, std::functio
         gui_post([this, done, over, error = request(*req)] {
             if (over.stop_requested())
                 return;
-            --requests;
             show_status(error.empty() ? LINE_DEFAULT : LINE_ERROR, error);
             if (done)
                 done();
@@ -170,8 +168,9 @@ void clv_sim::get()
     set_loading(true);
     ask(
         [dialog](drx_req &req) {
-            const std::string error = download(req, "DlgPar", dialog->settings);
-            return error.empty() ? download(req, "DlgScr", dialog->script) : error;
+            const std::string settings_error = download(req, "DlgPar", dialog->settings),
+                              script_error = download(req, "DlgScr", dialog->script);
+            return settings_error.empty() ? script_error : settings_error;
         },
         [this, dialog] {
             show(*dialog);
@@ -192,6 +191,7 @@ void clv_sim::set()
             std::string error = error_text(req, drx_open(req));
             if (error.empty()) {
                 error = error_text(req, drx_par_set(req, text.c_str()));
+                drx_set_stop(req, false); // or a stop would leave the scanner in use
                 drx_close(req);
             }
             return error;
@@ -210,7 +210,7 @@ void clv_sim::send(const std::string &command)
 
 void clv_sim::stop()
 {
-    if (requests > 0)
+    if (is_loading)
         end_requests();
     else
         send("DrxSim+Stop");
@@ -220,6 +220,7 @@ void clv_sim::stop()
 
 void clv_sim::set_loading(bool on)
 {
+    is_loading = on;
     for (GtkWidget *button : {get_button, set_button, start_button, reset_button})
         gtk_widget_set_sensitive(button, !on);
     GtkWidget *window = gtk_widget_get_toplevel(get_button);

@@ -16,6 +16,8 @@ GQuark functions_key() { return g_quark_from_static_string("set-functions"); }
 void set_str(GtkWidget *self, const char *text)
 {
     gtk_entry_set_text(GTK_ENTRY(self), clv_str_valid(text ? text : "").c_str());
+    if (gtk_widget_is_focus(self)) // after an undo, say: typing goes on at the end
+        gtk_editable_set_position(GTK_EDITABLE(self), -1);
 }
 
 std::string get_str(GtkWidget *self) { return gtk_entry_get_text(GTK_ENTRY(self)); }

@@ -55,6 +55,13 @@ TEST(clv_dialog_parbox, default_undo_and_redo)
         EXPECT_EQ(weeks(), "3") << "what it opened with stays";
         press(window, GDK_KEY_y, GDK_CONTROL_MASK);
         EXPECT_EQ(weeks(), "5");
+        clv_dialog_parbox_set_msg_par_str(window, "weeks=7");
+        press(window, GDK_KEY_z, GDK_CONTROL_MASK);
+        EXPECT_EQ(weeks(), "5") << "what a program sets meanwhile can be undone";
+        GtkWidget *title = gtk_window_get_focus(GTK_WINDOW(window)); // of the first setting
+        gtk_entry_set_text(GTK_ENTRY(title), "Untitled!");
+        press(window, GDK_KEY_z, GDK_CONTROL_MASK);
+        EXPECT_EQ(gtk_editable_get_position(GTK_EDITABLE(title)), 8) << "typing goes on at the end";
         gtk_button_clicked(GTK_BUTTON(find_button(window, "Ok")));
     });
     EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, nullptr, false), 0);

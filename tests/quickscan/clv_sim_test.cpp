@@ -133,3 +133,26 @@ TEST(clv_sim, without_a_host_or_a_dialog)
         return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), "404");
     })) << "the user reads why it is empty";
 }
+
+TEST(clv_sim, shows_the_buttons_of_a_scanner_without_settings)
+{
+    const scanner_sim scanner({"-fault", "http404", "-fault_at", "download", "-fault_count", "1"});
+    const panel panel(scanner.address());
+    panel.press("Get");
+    ASSERT_TRUE(wait_until([&] { return panel.can_press("Get"); }));
+    EXPECT_EQ(clv_parbox_get_par_str(panel.box()), "");
+    EXPECT_TRUE(find_button(panel.window, "Foot pedal"));
+}
+
+TEST(clv_sim, a_stop_reaches_the_scanner_also_right_after_a_start)
+{
+    const temp_folder folder;
+    const std::string log = folder / "log";
+    const scanner_sim scanner({"-log", log});
+    const panel panel(scanner.address());
+    panel.press("Start");
+    panel.press("Stop");
+    const auto sent = [&log](const char *command) { return read_text(log).find(command); };
+    EXPECT_TRUE(wait_until([&] { return sent("DrxSim+Stop") != std::string::npos; }));
+    EXPECT_LT(sent("DrxSim+Start"), sent("DrxSim+Stop"));
+}
