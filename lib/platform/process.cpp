@@ -126,15 +126,15 @@ bool starts_a_program(const std::filesystem::path &process)
 
 bool has_variable(const std::filesystem::path &process, const std::string &variable)
 {
-    for (;;) {
+    for (int tries = 1000;;) { // a second: some process may hide what it has
         std::ifstream environment(process / "environ");
         bool is_empty = true;
         for (std::string each; std::getline(environment, each, '\0'); is_empty = false)
             if (each == variable)
                 return true;
-        if (!is_empty || !starts_a_program(process))
+        if (!is_empty || !starts_a_program(process) || --tries == 0)
             return false;
-        std::this_thread::yield();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 }
 
