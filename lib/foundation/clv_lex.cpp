@@ -69,8 +69,10 @@ void read_line_marker(clv_lex &lex, clv_lex_buf &in)
     size_t digits = line.find_first_of("0123456789");
     size_t quote = line.find('"', digits);
     size_t closing = quote == line.npos ? quote : line.find('"', quote + 1);
+    constexpr int LAST_LINE = 1'000'000'000; // lines are counted on from it
     int number = 0, flag = 0;
-    if (closing == line.npos || std::from_chars(line.data() + digits, end, number).ec != std::errc())
+    if (closing == line.npos || std::from_chars(line.data() + digits, end, number).ec != std::errc() ||
+        number > LAST_LINE)
         return;
     size_t flag_at = line.find_first_of("0123456789", closing);
     if (flag_at != line.npos)

@@ -133,12 +133,13 @@ TEST(clv_lex, line_markers_lead_back_to_the_sources)
                      "# 20 \"in.h\"\nd\n" // a preprocessor leaves out lines
                      "# 11 \"x.c\" 2\ne\n"
                      "#pragma 1 or a remark\nf\n"
+                     "# 2147483647 \"far.c\"\n" // no line could follow
                      "# 40 \"x.c\" 2\ng\n"
                      "# 50 \"x.c\" 2\nh\n");
     std::string all;
     while (clv_next_token(*lex).id == LEX_ID)
         all += lex->current.text + '=' + clv_lex_linemarker_info(*lex, lex->current) + ' ';
-    EXPECT_EQ(all, "a=1:0 b=x.c:10:0 c=in.h:1:0 d=in.h:20:0 e=x.c:11:0 f=x.c:13:0 g=13:0 h=15:0 ");
+    EXPECT_EQ(all, "a=1:0 b=x.c:10:0 c=in.h:1:0 d=in.h:20:0 e=x.c:11:0 f=x.c:13:0 g=14:0 h=16:0 ");
 
     // One lexer after the other may read from the same input.
     auto first = lexer("# 10 \"x.c\"\na b"), second = lexer("");
