@@ -75,6 +75,8 @@ std::vector<name_id> keywords(bool built_in)
     return words;
 }
 
+constexpr int DEEPEST_NESTING = 1000; // of blocks and conditions: the compiler's own stack is finite
+
 struct syntax_error {
 };
 
@@ -298,8 +300,15 @@ private:
         return lex_.current.text;
     }
 
+    void begin_nested()
+    {
+        if (++nesting_ > DEEPEST_NESTING)
+            fail(next(), "an end of blocks and conditions in one another");
+    }
+
     void condition_block(int leave)
     {
+        begin_nested();
         int section = add({.opcode = PAR_SECTION});
         condition();
         int jump = add({.opcode = PAR_JUMP_FALSE});
@@ -311,6 +320,7 @@ private:
             jump = end;
         }
         code(jump).target = code(section).target = address();
+        --nesting_;
     }
 
     void block(int leave)
@@ -327,6 +337,7 @@ private:
 
     void condition()
     {
+        begin_nested();
         comparison();
         int word = ahead();
         if (word == LEX_AND || word == LEX_OR) {
@@ -334,6 +345,7 @@ private:
             condition();
             add({.opcode = word == LEX_AND ? PAR_AND : PAR_OR});
         }
+        --nesting_;
     }
 
     void comparison()
@@ -353,6 +365,7 @@ private:
     // The value, the way to the choice and the way out; the bodies; the choice.
     void switch_block()
     {
+        begin_nested();
         int section = add({.opcode = PAR_SECTION});
         expect('(', "\"(\"");
         add({.opcode = PAR_PUSH, .setting = setting(name())});
@@ -366,6 +379,7 @@ private:
         code(leave).target = address();
         add({.opcode = PAR_POP});
         code(section).target = address();
+        --nesting_;
     }
 
     // Up to the closing brace. The jumps to them, the default's last.
@@ -434,6 +448,7 @@ private:
     clv_lex lex_;
     drx_par_check_prog prog_;
     int version_ = 0;
+    int nesting_ = 0;
     bool has_start_ = false;
     std::vector<function> functions_;
     std::vector<int> calls_; // addresses

@@ -132,6 +132,16 @@ TEST(drx_par_check, programs)
         EXPECT_EQ(run(each.program), each.out) << each.program;
 }
 
+TEST(drx_par_check, nesting_without_end_is_a_fault)
+{
+    for (const std::string part : {"if (a) { ", "if (a == x && ", "if ((", "switch (a) { case x: "}) {
+        std::string program;
+        for (int i = 0; i < 100000; ++i)
+            program += part;
+        EXPECT_EQ(run(program), "error 1") << part;
+    }
+}
+
 TEST(drx_par_check, statements_on_the_description_act_at_once)
 {
     auto par = drx_par_parse_mem(SETTINGS, true, DRX_PAR_SCAN);
