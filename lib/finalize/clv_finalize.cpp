@@ -20,6 +20,7 @@
 
 #include <gdk/gdkkeysyms.h>
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 
@@ -368,7 +369,9 @@ void clv_finalize::add_action(finalize_action bit, const char *button, const cha
 
     GtkWidget *widget = gtk_button_new();
     gtk_activatable_set_related_action(GTK_ACTIVATABLE(widget), action);
-    gtk_widget_set_size_request(widget, 120, 36);
+    GtkRequisition text;
+    gtk_widget_size_request(widget, &text);
+    gtk_widget_set_size_request(widget, std::max(120, text.width), 36); // translations may be longer
     gtk_button_set_focus_on_click(GTK_BUTTON(widget), FALSE); // the keys go on working in the list
     gtk_box_pack_start(GTK_BOX(buttons), widget, FALSE, FALSE, 0);
 }
