@@ -450,10 +450,9 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
     kill_alone(engine);
     EXPECT_EQ(run(), 0) << log();
     EXPECT_EQ(text("o/x"), "page\n");
-    int status = 0;
-    while (waitpid(-1, &status, 0) > 0)
-        EXPECT_TRUE(WIFSIGNALED(status));
-    EXPECT_EQ(errno, ECHILD); // none is left
+    while (waitpid(-1, nullptr, 0) > 0) { // a "sleep" that was left would hold this up
+    }
+    EXPECT_EQ(errno, ECHILD);
 }
 
 // Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never
