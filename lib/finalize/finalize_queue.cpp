@@ -15,6 +15,7 @@
 #include "platform/power.h"
 
 #include <algorithm>
+#include <cstring>
 #include <glib.h>
 #include <mutex>
 #include <utility>
@@ -190,8 +191,10 @@ void finalize_queue::list_changed()
     int rank = 0;
     for (finalize_row *row : order)
         row->rank = ++rank;
-    if (finalize_queue_write(rows_) != 0)
-        tell(lang_get_string("finalize", "ERROR: open finalize job list."));
+    if (const int error = finalize_queue_write(rows_))
+        tell((std::string(lang_get_string("finalize", "ERROR: open finalize job list.")) + " " +
+              strerror(error))
+                 .c_str());
     if (events_.changed)
         events_.changed();
 }
