@@ -210,8 +210,11 @@ void finalize_queue::tell(const char *text, bool is_error) const
 
 void finalize_queue::update()
 {
-    if (!open())
+    if (!open()) {
+        if (!std::exchange(has_told_to_wait_, true)) // or the empty list would look as if nothing were to do
+            tell(lang_get_string("finalize", "INFO: Another program finalizes the jobs."), false);
         return;
+    }
     bool is_changed = false;
     for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
         if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {

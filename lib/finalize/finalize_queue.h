@@ -91,7 +91,7 @@ private:
     std::vector<finalize_row> rows_;
     file_lock lock_;
     finalize_removal removal_;
-    bool start_auto_, remove_ready_ = false;
+    bool start_auto_, remove_ready_ = false, has_told_to_wait_ = false;
     power_action power_ = POWER_NONE;
     const std::shared_ptr<mailbox> mailbox_;
     std::unique_ptr<finalize_thread> worker_;

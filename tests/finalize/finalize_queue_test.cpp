@@ -96,8 +96,10 @@ TEST_F(finalize_queues, a_program_that_ends_leaves_its_job_to_the_next)
     {
         finalize_queue queue;
         ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_RUNNING));
-        finalize_queue other; // of another program: one works
+        std::string said;
+        finalize_queue other({.message = [&](const char *text, bool) { said = text; }}); // one works
         EXPECT_TRUE(other.rows().empty());
+        EXPECT_THAT(said, HasSubstr("Another program"));
     }
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
     EXPECT_TRUE(exists("finalize/1.finalize-job"));
