@@ -122,6 +122,20 @@ int find(const cfg_choice &choice, const std::string &value)
     return -1;
 }
 
+void chosen(GtkWidget *row)
+{
+    const cfg_choice &choice = choice_of(row);
+    const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(choice.combo));
+    if (active < 0 || static_cast<size_t>(active) >= choice.rows.size())
+        return;
+    const cfg_choice_row &picked = choice.rows[static_cast<size_t>(active)];
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg.data = picked.data;
+    cfg.code = picked.code;
+    if (cfg.value != picked.value)
+        scr_cfg_edited(row, picked.value.c_str());
+}
+
 // The row of the value, else that of the default, else what is shown stays.
 void show(GtkWidget *row)
 {
@@ -136,20 +150,7 @@ void show(GtkWidget *row)
     }
     if (active >= 0)
         gtk_combo_box_set_active(GTK_COMBO_BOX(choice.combo), active);
-}
-
-void chosen(GtkWidget *row)
-{
-    const cfg_choice &choice = choice_of(row);
-    const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(choice.combo));
-    if (active < 0 || static_cast<size_t>(active) >= choice.rows.size())
-        return;
-    const cfg_choice_row &picked = choice.rows[static_cast<size_t>(active)];
-    scr_cfg &cfg = scr_cfg_get(row);
-    cfg.data = picked.data;
-    cfg.code = picked.code;
-    if (cfg.value != picked.value)
-        scr_cfg_edited(row, picked.value.c_str());
+    chosen(row); // it may have been shown before
 }
 
 } // namespace
