@@ -16,6 +16,12 @@
 namespace
 {
 
+void tell_place(kvn_script &script, const kvn_script_item &item)
+{
+    kvn_script_printf_error(script, "see line %s: item %s \"%s\"", item.position.c_str(),
+                            item.element.c_str(), item.id.c_str());
+}
+
 // Builds the item and all below it. What was built before a failure stays where it is.
 GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
@@ -25,9 +31,12 @@ GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
     const kvn_script_element *element = kvn_script_search_element(item.element);
     if (!element) {
         kvn_script_printf_error(script, "exec: ERROR element >%s< not found", item.element.c_str());
+        tell_place(script, item);
         return nullptr;
     }
     GtkWidget *widget = element->build(script, item, parent);
+    if (!widget)
+        tell_place(script, item);
     for (const auto &child : item.children)
         if (!build(script, *child, widget)) {
             kvn_script_printf_error(script, "exec: ERROR exec >%s<", child->element.c_str());
@@ -78,9 +87,11 @@ GtkWidget *kvn_script_exec(kvn_script &script, const char *id, GtkWidget *parent
     const size_t known_errors = script.errors.size();
     GtkWidget *widget = build(script, *item, parent);
     if (!widget) {
-        const std::string why = script.errors.size() > known_errors ? script.errors[known_errors] : "";
+        std::string why; // the first reason, and its place in the script
+        for (size_t i = known_errors; i < std::min(known_errors + 2, script.errors.size()); ++i)
+            why += "\n" + script.errors[i];
         kvn_script_printf_error(script, "script_exec: %d: ERROR: exec script id >%s<", item->line, id);
-        user_message((script.errors.back() + "\n" + why).c_str());
+        user_message((script.errors.back() + why).c_str());
     }
     make_parameters(script);
     return widget;

@@ -55,6 +55,8 @@ TEST(kvn_script_exec, what_cannot_be_built_is_told)
     } cases[] = {
         {"item vbox \"r\" { item nothere { } }", "exec: ERROR element >nothere< not found"},
         {"item vbox \"r\" { item nothere { } }", "exec: ERROR exec >nothere<"},
+        {"item vbox \"r\" {\n item nothere \"x\" { } }", "see line 2:6: item nothere \"x\""},
+        {"item vbox \"r\" {\n item cfg_entry { } }", "see line 2:6: item cfg_entry"},
         {"item vbox \"x\" { }", "no item >r< found"},
         {"item vbox \"r\" { add = \"box\"; }", "parent must be a BOX"},
         {"item vbox \"r\" { add = \"tool_insert\"; }", "parent must be a TOOLBAR"},
