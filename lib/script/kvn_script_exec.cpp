@@ -51,7 +51,8 @@ void make_parameters(kvn_script &script)
     if (const std::string text = std::exchange(script.check_par, {}); !text.empty())
         script.par = drx_par_parse_mem(text.c_str(), false, DRX_PAR_SCAN);
     if (const std::string text = std::exchange(script.check_prg, {}); !text.empty() && script.par) {
-        drx_par_check_parse_mem(*script.par, text.c_str());
+        if (drx_par_check_parse_mem(*script.par, text.c_str()) == DRX_PAR_CHECK_OK)
+            drx_par_check(*script.par, DRX_PAR_CHECK_ALL);
         kvn_script_update_list_prepare_drx_par(script);
     }
 }
