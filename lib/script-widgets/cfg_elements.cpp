@@ -201,7 +201,7 @@ GtkWidget *clv_cfg_separator_script(kvn_script &script, kvn_script_item &item, G
     GtkWidget *row = cfg_kind_new("ScrCfgSeparator", CFG_SEPARATOR), *line = gtk_hseparator_new();
     gtk_widget_set_no_show_all(scr_cfg_get(row).label, TRUE);
     gtk_widget_hide(scr_cfg_get(row).label);
-    gtk_box_pack_start(GTK_BOX(row), line, TRUE, TRUE, kvn_script_get_uint(item, "padding", 0));
+    gtk_box_pack_start(GTK_BOX(row), line, TRUE, TRUE, kvn_script_get_space(item, "padding"));
     gtk_widget_show(line);
     scr_cfg_get(row).box = parent;
     item.set_widget(row);
@@ -290,7 +290,7 @@ GtkWidget *clv_cfg_radio_entry_script(kvn_script &script, kvn_script_item &item,
         group.all.empty() ? nullptr : GTK_RADIO_BUTTON(group.all.front().button),
         kvn_script_get_str(item, "label", ""));
     item.set_widget(button);
-    gtk_box_pack_start(GTK_BOX(group.box), button, FALSE, FALSE, kvn_script_get_uint(item, "padding", 0));
+    gtk_box_pack_start(GTK_BOX(group.box), button, FALSE, FALSE, kvn_script_get_space(item, "padding"));
     gtk_widget_show(button);
     if (group.all.empty())
         scr_cfg_get(parent).entry = button; // the keys work the choices

@@ -14,7 +14,7 @@ GtkWidget *cfg_kind_new(const char *type_name, int typ)
 
 GtkWidget *cfg_kind_pack(GtkWidget *row, const kvn_script_item &item, GtkWidget *widget)
 {
-    gtk_box_pack_start(GTK_BOX(row), widget, FALSE, FALSE, kvn_script_get_uint(item, "padding", 0));
+    gtk_box_pack_start(GTK_BOX(row), widget, FALSE, FALSE, kvn_script_get_space(item, "padding"));
     gtk_widget_show(widget);
     if (!scr_cfg_get(row).entry)
         scr_cfg_get(row).entry = widget;

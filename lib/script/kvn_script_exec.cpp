@@ -134,7 +134,7 @@ bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent
         if (!GTK_IS_BOX(parent))
             return refuse("parent must be a BOX");
         gtk_box_pack_start(GTK_BOX(parent), widget, kvn_script_get_int(item, "expand", 0) != 0,
-                           kvn_script_get_int(item, "fill", 0) != 0, kvn_script_get_uint(item, "padding", 0));
+                           kvn_script_get_int(item, "fill", 0) != 0, kvn_script_get_space(item, "padding"));
         return true;
     case PACK_TOOLBAR:
         if (!GTK_IS_TOOLBAR(parent) || !GTK_IS_TOOL_ITEM(widget))
@@ -191,7 +191,7 @@ GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *
         path = find_picture(KVN_ENV->icon.active, name, {".svg", ".png", ".gif"});
     if (path.empty())
         return nullptr;
-    if (width == 0) {
+    if (width == 0 || width < -1) {
         width = global_prop.icon_width;
         height = global_prop.icon_height;
     }
