@@ -12,18 +12,24 @@
 namespace
 {
 
-// One program at a time works on the counters. The others wait, for as long as a small file is written.
+// One program at a time works on the counters. The others wait, for as long as a small file is written. The
+// lock is on a file that is open for writing: only such a lock holds between the machines that share a
+// network disk.
 class counters_lock
 {
 public:
-    counters_lock() : folder_(open(KVN_ENV->path_cfg_job_counter.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
-    {
-        held_ = folder_.fd >= 0 && file_lock_wait(folder_.fd);
-    }
+    counters_lock() : file_(open_file()) { held_ = file_.fd >= 0 && file_lock_wait(file_.fd); }
     bool held() const { return held_; }
 
 private:
-    const descriptor folder_;
+    static int open_file()
+    {
+        const std::string path = KVN_ENV->path_cfg_job_counter + "/.lock";
+        const int fd = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+        return fd < 0 ? open(path.c_str(), O_RDONLY | O_CLOEXEC) : fd; // another user's
+    }
+
+    const descriptor file_;
     bool held_ = false;
 };
 

@@ -4,6 +4,8 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 
+#include <cerrno>
+#include <cstring>
 #include <unistd.h>
 
 namespace
@@ -33,7 +35,9 @@ void kvn_env_cre_dir(const std::string &path)
 {
     switch (cre_usable_dir(path)) {
     case 0: return;
-    case 1: kvn_env_fatal(clv_strdup_printf("ERROR:(1) can't create dir >%s< exit", path.c_str()));
+    case 1:
+        kvn_env_fatal(
+            clv_strdup_printf("ERROR:(1) can't create dir >%s< exit\n%s", path.c_str(), strerror(errno)));
     default: kvn_env_fatal(clv_strdup_printf("ERROR:(2) permission denied >%s< exit", path.c_str()));
     }
 }

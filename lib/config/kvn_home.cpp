@@ -28,7 +28,15 @@ std::string whole_path(const char *path)
     return path && *path ? std::filesystem::absolute(clv_path_to_unix(path), error).string() : "";
 }
 
-std::string environment(const char *name) { return whole_path(getenv(name)); }
+// As a shell would have it, also where none has read the value. A disk such as "D:" is none here.
+std::string environment(const char *name)
+{
+    const char *value = getenv(name);
+    if (!value || (g_ascii_isalpha(value[0]) && value[1] == ':'))
+        return "";
+    const bool in_home = value[0] == '~' && (value[1] == '/' || !value[1]);
+    return whole_path(in_home ? (std::string(g_get_home_dir()) + (value + 1)).c_str() : value);
+}
 
 const std::string &once(known_place &place, const auto &work_out)
 {

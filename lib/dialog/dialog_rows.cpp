@@ -7,6 +7,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 
+#include <algorithm>
 #include <filesystem>
 
 namespace
@@ -21,6 +22,7 @@ GtkWidget *add_row(GtkWidget *box, const char *caption, GtkWidget *value)
     if (caption) {
         GtkWidget *label = gtk_label_new(caption);
         gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
+        gtk_label_set_line_wrap(GTK_LABEL(label), TRUE); // translations may be longer
         gtk_widget_set_size_request(label, dialog_get_label_x_size(), -1);
         gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 2);
     }
@@ -50,7 +52,7 @@ GtkWidget *add_to_row(GtkWidget *box, GtkWidget *button, const char *tooltip)
 {
     if (tooltip)
         gtk_widget_set_tooltip_text(button, tooltip);
-    gtk_widget_set_size_request(button, dialog_get_button_x_size(), -1);
+    widget_at_least(button, dialog_get_button_x_size());
     gtk_box_pack_start(GTK_BOX(box), button, FALSE, FALSE, 2);
     gtk_widget_show(button);
     return button;
@@ -65,6 +67,17 @@ int dialog_get_entry_x_size() { return scaled(380); }
 int dialog_get_combo_x_size() { return scaled(140); }
 
 int dialog_get_button_x_size() { return scaled(160); }
+
+void widget_at_least(GtkWidget *widget, int width, int height)
+{
+    const auto grow = [](GtkWidget *, GtkRequisition *size, gpointer minimum) {
+        const auto &[least_width, least_height] = *static_cast<GtkRequisition *>(minimum);
+        *size = {std::max(size->width, least_width), std::max(size->height, least_height)};
+    };
+    g_signal_connect_data(
+        widget, "size-request", G_CALLBACK(+grow), new GtkRequisition{width, height},
+        [](gpointer minimum, GClosure *) { delete static_cast<GtkRequisition *>(minimum); }, GConnectFlags{});
+}
 
 // ---- in any box ----
 

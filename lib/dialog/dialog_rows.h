@@ -14,6 +14,8 @@ int dialog_get_label_x_size();
 int dialog_get_entry_x_size();
 int dialog_get_combo_x_size();
 int dialog_get_button_x_size();
+// For what has a text: it grows where a translation needs more.
+void widget_at_least(GtkWidget *widget, int width, int height = 0);
 
 GtkWidget *clv_dialog_add_widget(GtkWidget *dialog, GtkWidget *box, GtkWidget *widget, const char *caption);
 GtkWidget *clv_dialog_add_label(GtkWidget *dialog, GtkWidget *box, const char *caption, const char *text,

@@ -5,6 +5,7 @@
 #include "dialog/clv_list_path.h"
 #include "dialog/clv_show_file.h"
 #include "dialog/clv_status.h"
+#include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/table_menu.h"
 #include "finalize/clv_finalize_prop.h"
@@ -20,6 +21,7 @@
 
 #include <gdk/gdkkeysyms.h>
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 
@@ -368,7 +370,7 @@ void clv_finalize::add_action(finalize_action bit, const char *button, const cha
 
     GtkWidget *widget = gtk_button_new();
     gtk_activatable_set_related_action(GTK_ACTIVATABLE(widget), action);
-    gtk_widget_set_size_request(widget, 120, 36);
+    widget_at_least(widget, 120, 36);
     gtk_button_set_focus_on_click(GTK_BUTTON(widget), FALSE); // the keys go on working in the list
     gtk_box_pack_start(GTK_BOX(buttons), widget, FALSE, FALSE, 0);
 }

@@ -177,6 +177,7 @@ int cre_dir(const char *base, const char *path)
             continue;
         LogPrint(LOG_TIME, "cre_dir: ERROR %d >%s< create dir >%s<\n", error, strerror(error),
                  directory.c_str());
+        errno = error;
         return error == EACCES || error == EROFS ? CRE_DIR_NO_WRITE_RIGHT : CRE_DIR_FAILED;
     }
     return CRE_DIR_OK;

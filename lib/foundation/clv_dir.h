@@ -13,7 +13,7 @@ std::vector<std::string> dir_list_rec(const char *directory, const char *endings
 bool if_files_in_dir(const char *directory);
 
 // Creates every missing directory of the path, below `base` when given, which must be there. Nothing to
-// do is success.
+// do is success. A failure leaves its errno.
 enum cre_dir_result { CRE_DIR_OK = 0, CRE_DIR_FAILED = 8, CRE_DIR_NO_WRITE_RIGHT = 10 };
 int cre_dir(const char *base, const char *path);
 

@@ -218,7 +218,8 @@ bool LogCheckCrash(const char *path)
     struct stat status;
     if (!path || stat(path, &status) != 0 || !S_ISREG(status.st_mode) || status.st_size <= SMALLEST_LOG)
         return false;
-    std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path, "rbe"), fclose);
+    // For writing, too: a network disk gives the lock to nobody else.
+    std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path, "r+be"), fclose);
     char end[END_MARKER.size()];
     if (!file || fseek(file.get(), -static_cast<long>(sizeof end), SEEK_END) != 0 ||
         fread(end, 1, sizeof end, file.get()) != sizeof end) {

@@ -13,7 +13,6 @@
 #include <net/if.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
-#include <optional>
 #include <poll.h>
 #include <sys/socket.h>
 #include <thread>
@@ -77,42 +76,18 @@ bool wait_for(int fd, short events, milliseconds time)
     }
 }
 
-std::optional<in_addr> first_address(const std::string &host)
+std::vector<uint32_t> ask_name_server(const std::string &host)
 {
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET;
     wanted.ai_socktype = SOCK_STREAM;
     if (getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0)
         return {};
-    in_addr address = reinterpret_cast<sockaddr_in *>(found->ai_addr)->sin_addr;
+    std::vector<uint32_t> addresses;
+    for (const addrinfo *each = found; each; each = each->ai_next)
+        addresses.push_back(reinterpret_cast<sockaddr_in *>(each->ai_addr)->sin_addr.s_addr);
     freeaddrinfo(found);
-    return address;
-}
-
-// A name server that does not answer keeps its caller for many seconds, and nothing ends that. So the
-// question has a thread of its own, which is left behind by a stop.
-std::optional<in_addr> resolve(const std::string &host, const std::stop_token &stop)
-{
-    in_addr address;
-    if (inet_aton(host.c_str(), &address))
-        return address;
-    struct question {
-        std::mutex mutex;
-        std::condition_variable_any answered;
-        bool is_answered = false;
-        std::optional<in_addr> answer;
-    };
-    auto asked = std::make_shared<question>();
-    std::thread([asked, host] {
-        std::optional<in_addr> answer = first_address(host);
-        std::lock_guard lock(asked->mutex);
-        asked->answer = answer;
-        asked->is_answered = true;
-        asked->answered.notify_all();
-    }).detach();
-    std::unique_lock lock(asked->mutex);
-    asked->answered.wait(lock, stop, [&] { return asked->is_answered; });
-    return asked->answer;
+    return addresses;
 }
 
 // `which` end: getsockname or getpeername.
@@ -176,8 +151,8 @@ clv_inet_err connect_to(clv_inet &inet)
 {
     if (inet.host.empty())
         return fail(inet, CLV_INET_NO_HOST, "no host name");
-    std::optional<in_addr> address = resolve(inet.host, inet.stop);
-    if (!address)
+    const std::vector<uint32_t> addresses = clv_inet_resolve({inet.host}, inet.stop);
+    if (addresses.empty())
         return fail(inet, CLV_INET_UNKNOWN_HOST, "unknown host");
     inet.data = new_socket(inet);
     if (!inet.data)
@@ -186,7 +161,7 @@ clv_inet_err connect_to(clv_inet &inet)
     sockaddr_in to{};
     to.sin_family = AF_INET;
     to.sin_port = htons(inet.port);
-    to.sin_addr = *address;
+    to.sin_addr.s_addr = addresses.front();
     if (connect(inet.data->fd(), reinterpret_cast<sockaddr *>(&to), sizeof to) != 0) {
         if (errno != EINPROGRESS)
             return fail(inet, CLV_INET_CONNECT, strerror(errno));
@@ -326,6 +301,41 @@ clv_inet_err clv_inet_snd(clv_inet &inet, std::string_view text)
             return fail(inet, CLV_INET_WRITE_TIMEOUT, "no answer");
     }
     return CLV_INET_OK;
+}
+
+// A name server that does not answer keeps its caller for many seconds, and nothing ends that. So each
+// question has a thread of its own, which is left behind by a stop.
+std::vector<uint32_t> clv_inet_resolve(const std::vector<std::string> &hosts, const std::stop_token &stop,
+                                       milliseconds timeout)
+{
+    struct questions {
+        std::mutex mutex;
+        std::condition_variable_any answered;
+        size_t open = 0;
+        std::vector<uint32_t> addresses;
+    };
+    auto asked = std::make_shared<questions>();
+    std::unique_lock lock(asked->mutex);
+    for (const std::string &host : hosts) {
+        if (in_addr address; inet_aton(host.c_str(), &address)) {
+            asked->addresses.push_back(address.s_addr);
+            continue;
+        }
+        ++asked->open;
+        std::thread([asked, host] {
+            const std::vector<uint32_t> found = ask_name_server(host);
+            std::lock_guard answer(asked->mutex);
+            asked->addresses.insert(asked->addresses.end(), found.begin(), found.end());
+            --asked->open;
+            asked->answered.notify_all();
+        }).detach();
+    }
+    const auto all = [&] { return asked->open == 0; };
+    if (timeout == 0ms)
+        asked->answered.wait(lock, stop, all);
+    else
+        asked->answered.wait_for(lock, stop, timeout, all);
+    return asked->addresses;
 }
 
 std::string clv_inet_get_local_ip()

@@ -6,6 +6,7 @@
 #include <stop_token>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // One TCP connection, to a server or accepted from a client. Every wait ends at once when a stop is asked
 // for. Used by one thread at a time; only the stop comes from others.
@@ -65,6 +66,11 @@ void clv_inet_close(clv_inet &inet);
 std::string_view clv_inet_rec(clv_inet &inet);
 // All of the text, or an error. Leaves `error` alone, so that another thread may send while one reads.
 clv_inet_err clv_inet_snd(clv_inet &inet, std::string_view text);
+
+// The addresses of these machines, in network byte order; a name may have several. Names that no server
+// knows, or tells in time, are left out. 0 waits as long as the system does.
+std::vector<uint32_t> clv_inet_resolve(const std::vector<std::string> &hosts, const std::stop_token &stop,
+                                       std::chrono::milliseconds timeout = {});
 
 // This machine's address as other machines on its network know it; empty without a network.
 std::string clv_inet_get_local_ip();

@@ -3,8 +3,6 @@
 #include "config/signal_hook.h"
 #include "foundation/log.h"
 
-#include <sstream>
-
 namespace
 {
 
@@ -18,10 +16,10 @@ void stop_received()
 
 } // namespace
 
-void kvn_remote_ctrl_server_init(uint16_t port, std::function<bool(const std::string &address)> may_connect)
+void kvn_remote_ctrl_server_init(uint16_t port, std::function<std::vector<std::string>()> known_hosts)
 {
     if (!remote)
-        remote = remote_ctrl_server_new(port, {std::move(may_connect), stop_received, nullptr});
+        remote = remote_ctrl_server_new(port, {std::move(known_hosts), stop_received, nullptr});
 }
 
 void kvn_remote_ctrl_client_init(const char *host, uint16_t port)
@@ -65,12 +63,3 @@ int kvn_remote_ctrl_rem_obj_all(const void *object)
 }
 
 int remote_send(std::string_view text) { return remote ? remote_ctrl_send(*remote, text) : 1; }
-
-bool kvn_remote_ctrl_is_listed(std::string_view hosts, std::string_view address)
-{
-    std::istringstream words{std::string(hosts)};
-    for (std::string word; words >> word;)
-        if (word == address)
-            return true;
-    return false;
-}

@@ -5,8 +5,8 @@
 // The remote control of this program, which its windows register with. Programs without one give 1
 // everywhere.
 
-// Once, before the first window. `may_connect` as in remote_ctrl_hooks.
-void kvn_remote_ctrl_server_init(uint16_t port, std::function<bool(const std::string &address)> may_connect);
+// Once, before the first window. `known_hosts` as in remote_ctrl_hooks.
+void kvn_remote_ctrl_server_init(uint16_t port, std::function<std::vector<std::string>()> known_hosts);
 void kvn_remote_ctrl_client_init(const char *host, uint16_t port);
 void kvn_remote_ctrl_deinit(); // stops it, too
 
@@ -19,6 +19,3 @@ int kvn_remote_ctrl_rem_obj(const void *object);
 int kvn_remote_ctrl_rem_obj_all(const void *object);
 
 int remote_send(std::string_view text); // as remote_ctrl_send
-
-// The address is one of a blank-separated list, such as the setting "RemoteCtrl.AllowedHosts".
-bool kvn_remote_ctrl_is_listed(std::string_view hosts, std::string_view address);

@@ -273,17 +273,41 @@ private:
     std::unique_ptr<clv_lex> lex_ = clv_lex_new(WORDS, LEX_ESCAPES | LEX_NEWLINE_BLANK);
 };
 
-bool may_connect(shared &ctrl, const clv_inet &inet)
+// The addresses of the known machines. They are remembered for a while, so that a stranger who tries again
+// and again costs the name servers nothing.
+class known_addresses
+{
+public:
+    bool hold(uint32_t address, const std::vector<std::string> &hosts, const std::stop_token &stop)
+    {
+        constexpr auto KEPT = 60s, LONGEST_SEARCH = 5s;
+        const auto now = std::chrono::steady_clock::now();
+        if (hosts != hosts_ || now >= stale_) {
+            addresses_ = clv_inet_resolve(hosts, stop, LONGEST_SEARCH);
+            hosts_ = hosts;
+            stale_ = now + KEPT;
+        }
+        return std::ranges::find(addresses_, address) != addresses_.end();
+    }
+
+private:
+    std::vector<std::string> hosts_;
+    std::vector<uint32_t> addresses_;
+    std::chrono::steady_clock::time_point stale_;
+};
+
+bool may_connect(shared &ctrl, const clv_inet &inet, known_addresses &known)
 {
     constexpr uint32_t LOOPBACK_NET = 127;
     if (inet.peer_address == inet.local_address || ntohl(inet.peer_address) >> 24 == LOOPBACK_NET)
         return true;
-    const std::string address = inet_ntoa(in_addr{inet.peer_address});
-    bool may = false;
-    ctrl.on_gui(inet.stop, [&] { may = ctrl.hooks.may_connect && ctrl.hooks.may_connect(address); });
-    if (!may)
-        LogPrint(LOG_TIME, "remote_ctrl: WARNING: %s may not connect\n", address.c_str());
-    return may;
+    std::vector<std::string> hosts;
+    if (ctrl.hooks.known_hosts)
+        ctrl.on_gui(inet.stop, [&] { hosts = ctrl.hooks.known_hosts(); });
+    if (known.hold(inet.peer_address, hosts, inet.stop))
+        return true;
+    LogPrint(LOG_TIME, "remote_ctrl: WARNING: %s may not connect\n", inet_ntoa(in_addr{inet.peer_address}));
+    return false;
 }
 
 void talk(shared &ctrl, clv_inet &inet)
@@ -301,11 +325,12 @@ void talk(shared &ctrl, clv_inet &inet)
 void serve(shared &ctrl, uint16_t port, const std::stop_token &stop)
 {
     clv_inet inet("", port, stop);
+    known_addresses known;
     do {
         const bool listens = clv_inet_listen(inet, port) == CLV_INET_OK;
         inet.silent = !listens; // that the port is taken is in the log once
         while (listens && clv_inet_accept(inet) == CLV_INET_OK)
-            if (may_connect(ctrl, inet))
+            if (may_connect(ctrl, inet, known))
                 talk(ctrl, inet);
     } while (!stop_wait(stop, RETRY));
 }

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Lets another program, or the scanner's own touch panel, work the windows of this one over a TCP connection.
 // The peer sends statements such as
@@ -61,8 +62,8 @@ struct remote_ctrl_obj {
 
 // All of these run on the GUI thread, too. Each may be null.
 struct remote_ctrl_hooks {
-    // Another machine, such as "192.168.1.20". This one always may, no other without this function.
-    std::function<bool(const std::string &address)> may_connect;
+    // The machines that may connect, by address or name. This one always may, no other without this function.
+    std::function<std::vector<std::string>()> known_hosts;
     std::function<void()> stop; // the peer wants what runs to be stopped
     std::function<void(int code, const char *text)>
         error; // told by the peer, or a remote_ctrl_err of the line

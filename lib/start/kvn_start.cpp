@@ -19,8 +19,9 @@
 #include "start/check_permissions.h"
 #include "start/crash_dump.h"
 
-#include <algorithm>
 #include <glib.h>
+#include <iterator>
+#include <sstream>
 
 namespace
 {
@@ -28,16 +29,19 @@ namespace
 constexpr uint16_t REMOTE_CTRL_PORT = 8117;
 
 // This program may be worked by the scanners that it knows, whose panels do that, and by listed machines.
-bool may_connect(const std::string &address)
+std::vector<std::string> known_hosts()
 {
     if (!KVN_ENV)
-        return false;
-    if (kvn_remote_ctrl_is_listed(kvn_env_cfg_get_str("RemoteCtrl.AllowedHosts", ""), address))
-        return true;
-    return std::ranges::any_of(kvn_scanner_cfg_read_all(nullptr), [&](const kvn_scanner_cfg &scanner) {
-        clv_url url;
-        return scanner.ip2 == address || (clv_http_parse_url(scanner.host, url) && url.host == address);
-    });
+        return {};
+    std::istringstream listed(kvn_env_cfg_get_str("RemoteCtrl.AllowedHosts", ""));
+    std::vector<std::string> hosts(std::istream_iterator<std::string>(listed), {});
+    for (const kvn_scanner_cfg &scanner : kvn_scanner_cfg_read_all(nullptr)) {
+        if (clv_url url; clv_http_parse_url(scanner.host, url))
+            hosts.push_back(url.host);
+        if (!scanner.ip2.empty())
+            hosts.push_back(scanner.ip2);
+    }
+    return hosts;
 }
 
 void load_language()
@@ -135,7 +139,7 @@ bool kvn_read_env(const kvn_start_options &options)
 {
     kvn_env_check_home_file();
     if (global_prop.start_remote_ctrl_server) // it listens once the main window is there
-        kvn_remote_ctrl_server_init(REMOTE_CTRL_PORT, may_connect);
+        kvn_remote_ctrl_server_init(REMOTE_CTRL_PORT, known_hosts);
     bool first_start = false;
     if (!kvn_env_init_def(first_start))
         return false;

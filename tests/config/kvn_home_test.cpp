@@ -40,6 +40,25 @@ TEST_F(kvn_home, lies_at_the_same_place_whatever_folder_the_program_starts_in)
     EXPECT_EQ(kvn_get_home(), std::filesystem::current_path() / "mine");
 }
 
+TEST_F(kvn_home, a_value_from_another_system_or_from_no_shell_makes_no_odd_folders)
+{
+    const std::string user = g_get_home_dir();
+    const struct {
+        const char *value;
+        std::string home;
+    } cases[] = {
+        {"D:\\scans", user + "/Dravex 6.00"},
+        {"~/scans", user + "/scans/Dravex 6.00"},
+        {"~", user + "/Dravex 6.00"},
+        {"/srv/~/scans", "/srv/~/scans/Dravex 6.00"},
+    };
+    for (const auto &row : cases) {
+        setenv("KVN_HOME", row.value, 1);
+        kvn_home_free();
+        EXPECT_EQ(kvn_get_home(), row.home) << row.value;
+    }
+}
+
 TEST_F(kvn_home, only_a_disk_that_is_there_can_hold_the_homes)
 {
     temp_folder disk;

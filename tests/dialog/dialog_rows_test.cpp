@@ -10,6 +10,26 @@
 
 #include <optional>
 
+TEST(dialog_rows, show_the_whole_of_a_long_translation)
+{
+    GtkWidget *dialog = clv_dialog_new();
+    GtkWidget *button = clv_dialog_add_button(dialog, nullptr, "Ok", nullptr, {});
+    GtkRequisition small, large;
+    gtk_widget_size_request(button, &small);
+    EXPECT_EQ(small.width, dialog_get_button_x_size());
+    gtk_button_set_label(GTK_BUTTON(button), "Auf die Einstellungen bei der Auslieferung setzen");
+    gtk_widget_size_request(button, &large);
+    EXPECT_GT(large.width, small.width);
+
+    clv_dialog_add_entry(dialog, nullptr, "Verzeichnis");
+    gtk_widget_size_request(find_label(dialog, "Verzeichnis"), &small);
+    clv_dialog_add_entry(dialog, nullptr, "Oberstes Verzeichnis der aufgenommenen Bilder");
+    gtk_widget_size_request(find_label(dialog, "Oberstes Verzeichnis der aufgenommenen Bilder"), &large);
+    EXPECT_EQ(large.width, small.width);
+    EXPECT_GT(large.height, small.height);
+    gtk_widget_destroy(dialog);
+}
+
 TEST(clv_dialog_combo, shows_and_selects_what_passes_the_filter)
 {
     GtkWidget *dialog = clv_dialog_new(), *combo = clv_dialog_add_combo_box(dialog, nullptr, "Scanner");

@@ -1,4 +1,5 @@
-#include "platform/descriptor.h"
+#include "other_machine.h"
+
 #include "platform/gui_call.h"
 #include "scanner/clv_inet.h"
 #include "scanner/kvn_remote_ctrl.h"
@@ -83,7 +84,7 @@ TEST_F(remote_ctrl_test, statements_work_the_registered_objects)
 {
     std::string errors;
     auto server = remote_ctrl_server_new(
-        port, {.may_connect = {},
+        port, {.known_hosts = {},
                .stop = [&] { called.push_back("stop"); },
                .error = [&](int code, const char *text) { errors += text + std::to_string(code); }});
     for (const auto &each : {object("t", REMOTE_TOGGLE), object("r", REMOTE_RADIO),
@@ -183,7 +184,7 @@ TEST_F(remote_ctrl_test, a_client_works_a_server)
 {
     std::atomic<int> code = 0;
     auto client = remote_ctrl_client_new(
-        "127.0.0.1", port, {.may_connect = {}, .stop = {}, .error = [&](int its, auto) { code = its; }});
+        "127.0.0.1", port, {.known_hosts = {}, .stop = {}, .error = [&](int its, auto) { code = its; }});
     remote_ctrl_start(*client); // there is no server yet
     std::this_thread::sleep_for(10ms);
     auto server = remote_ctrl_server_new(port, {});
@@ -207,43 +208,27 @@ TEST_F(remote_ctrl_test, a_client_works_a_server)
 
 TEST_F(remote_ctrl_test, another_machine_needs_leave)
 {
-    // A connection to the loopback address from our own network address looks like one of another machine.
     const std::string own = clv_inet_get_local_ip();
     if (own.empty())
         GTEST_SKIP() << "there is no network";
     std::atomic<bool> may = false;
-    auto server = remote_ctrl_server_new(port, {.may_connect =
-                                                    [&](const std::string &address) {
-                                                        EXPECT_EQ(address, own);
-                                                        return may.load();
-                                                    },
-                                                .stop = {},
-                                                .error = {}});
+    const auto known = [&] { return std::vector<std::string>{"localhost", may ? own : "203.0.113.1"}; };
+    auto server = remote_ctrl_server_new(port, {.known_hosts = known, .stop = {}, .error = {}});
     remote_ctrl_add_obj(*server, object("b", REMOTE_BUTTON));
     remote_ctrl_start(*server);
-    peer(port).say("nop;"); // it listens now
     for (const bool answered : {false, true}) {
         may = answered;
-        const descriptor fd(socket(AF_INET, SOCK_STREAM, 0));
-        sockaddr_in from{}, to{};
-        from.sin_family = to.sin_family = AF_INET;
-        from.sin_addr.s_addr = inet_addr(own.c_str());
-        to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        to.sin_port = htons(port);
-        ASSERT_EQ(bind(fd.fd, reinterpret_cast<sockaddr *>(&from), sizeof from), 0);
-        ASSERT_EQ(connect(fd.fd, reinterpret_cast<sockaddr *>(&to), sizeof to), 0);
-        send(fd.fd, "set button \"b\";", 15, MSG_NOSIGNAL);
-        char byte;
-        EXPECT_EQ(recv(fd.fd, &byte, 1, 0) == 1, answered);
+        EXPECT_EQ(answers_other_machine(port, own, "set button \"b\";"), answered);
         EXPECT_EQ(called.size(), size_t{answered});
     }
 }
 
-TEST(kvn_remote_ctrl, a_list_of_hosts_holds_whole_addresses)
+TEST(clv_inet_resolve, knows_machines_by_name_and_by_address)
 {
-    EXPECT_TRUE(kvn_remote_ctrl_is_listed(" 10.0.0.1  10.0.0.12 ", "10.0.0.12"));
-    EXPECT_FALSE(kvn_remote_ctrl_is_listed("10.0.0.12", "10.0.0.1"));
-    EXPECT_FALSE(kvn_remote_ctrl_is_listed("", "10.0.0.1"));
+    const std::vector<uint32_t> found = clv_inet_resolve({"localhost", "no such host", "192.0.2.7"}, {});
+    EXPECT_NE(std::ranges::find(found, htonl(INADDR_LOOPBACK)), found.end());
+    EXPECT_NE(std::ranges::find(found, inet_addr("192.0.2.7")), found.end());
+    EXPECT_EQ(std::ranges::count(found, htonl(INADDR_LOOPBACK)) + 1, std::ssize(found));
 }
 
 TEST_F(remote_ctrl_test, objects_run_on_the_gui_thread_and_may_end_the_server)

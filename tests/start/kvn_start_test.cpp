@@ -1,5 +1,6 @@
 #include "start/kvn_start.h"
 
+#include "other_machine.h"
 #include "temp_folder.h"
 
 #include "config/global_prop.h"
@@ -9,6 +10,9 @@
 #include "job/modes.h"
 #include "naming/name_predefined.h"
 #include "platform/process.h"
+#include "scanner/clv_inet.h"
+#include "scanner/kvn_remote_ctrl.h"
+#include "scanner/kvn_scanner_cfg.h"
 
 #include <csignal>
 #include <glib.h>
@@ -131,6 +135,33 @@ TEST_F(kvn_start, a_program_that_works_alone_does_not_wait_for_somebody_to_answe
     while (g_main_context_iteration(nullptr, FALSE))
         ;
     EXPECT_EQ(crash_logs_saved, 1);
+    end();
+}
+
+TEST_F(kvn_start, known_scanners_and_listed_machines_may_work_the_program)
+{
+    const std::string own = clv_inet_get_local_ip();
+    if (own.empty())
+        GTEST_SKIP() << "there is no network";
+    clv_inet free_port("", 0);
+    clv_inet_listen(free_port, 0);
+    clv_inet_close(free_port);
+    global_prop.start_remote_ctrl_server = true;
+    start();
+    kvn_env_cfg_open("KVN_TEST_CFG_FILE");
+    kvn_remote_ctrl_set_port(free_port.port);
+    kvn_remote_ctrl_start();
+    const auto may = [&] { return answers_other_machine(free_port.port, own, "get entry \"none\";"); };
+    EXPECT_FALSE(may());
+    kvn_env_cfg_set_str("RemoteCtrl.AllowedHosts", ("203.0.113.1 " + own).c_str());
+    EXPECT_TRUE(may());
+    kvn_env_cfg_set_str("RemoteCtrl.AllowedHosts", "");
+    EXPECT_FALSE(may());
+    kvn_scanner_cfg scanner;
+    scanner.id = "00113a000001";
+    scanner.host = own + ":8080";
+    kvn_scanner_cfg_write_file(scanner, nullptr);
+    EXPECT_TRUE(may());
     end();
 }
 
