@@ -121,6 +121,7 @@ struct clv_finalize {
                     std::function<void(const std::string &job_id)> act);
     void add_actions();
     void clear_status();
+    void say(const std::string &text, unsigned kind = CLV_STATUS_INFO);
     void arrange();
     void follow_user();
     void listen(); // to signals
@@ -178,11 +179,8 @@ clv_finalize::clv_finalize(GtkWidget *widget)
     });
     queue = std::make_unique<finalize_queue>(finalize_queue_events{
         .changed = [this] { show_rows(); },
-        .message =
-            [this](const char *message, bool is_error) {
-                clv_status_put(status, message,
-                               CLV_STATUS_DISPLAY | (is_error ? CLV_STATUS_ERROR : CLV_STATUS_INFO));
-            },
+        .message = [this](const char *message,
+                          bool is_error) { say(message, is_error ? CLV_STATUS_ERROR : CLV_STATUS_INFO); },
         .failed = [this] { present(); },
         .power_changed = show_power,
     });
@@ -401,6 +399,11 @@ void clv_finalize::clear_status()
     clv_status_put(status, lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
 }
 
+void clv_finalize::say(const std::string &text, unsigned kind)
+{
+    clv_status_put(status, text.c_str(), CLV_STATUS_DISPLAY | kind);
+}
+
 void clv_finalize::update_actions()
 {
     const finalize_row *row = queue ? queue->find(selected()) : nullptr;
@@ -417,11 +420,14 @@ void clv_finalize::show_log(const std::string &job_id)
     const finalize_row row = *found; // the list may change while the next call tells the user something
     const std::string file = queue->get_log_file(job_id);
     if (file.empty()) {
-        clv_status_put(status,
-                       row.has_ended()
-                           ? lang_get_string("finalize", "INFO: This job has no log.")
-                           : lang_get_string("finalize", "INFO: The log can be read when the job has ended."),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+        const bool is_deleted = row.status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
+        if (!row.has_ended())
+            say(lang_get_string("finalize", "INFO: The log can be read when the job has ended."));
+        else if (is_deleted || clv_exists(row.capture_path.c_str()))
+            say(lang_get_string("finalize", "INFO: This job has no log."));
+        else // a disk that is not there: most likely the job's own error
+            say(lang_get_string("finalize", "ERROR: path does not exist.") + (" " + row.capture_path),
+                CLV_STATUS_ERROR);
         return;
     }
     if (log_window)
@@ -462,8 +468,7 @@ void clv_finalize::open(const std::string &job_id)
         else if (const int error = open_document(paths[0].c_str()))
             failure = strerror(error);
         if (failure)
-            clv_status_put(status, (std::string(failure) + " " + paths[0]).c_str(),
-                           CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+            say(failure + (" " + paths[0]), CLV_STATUS_ERROR);
     }
 }
 

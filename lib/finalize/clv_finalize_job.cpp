@@ -106,9 +106,7 @@ private:
         request_.job_id = clv_del_file_ext(clv_split_path_file(request_.job_file).file);
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
-        for (finalize_marker marker : {MARKER_NEW, MARKER_JOB})
-            if (clv_exists(finalize_marker_file(request_.job_id, marker).c_str()))
-                refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
+        check_queued();
         if (request_.mode != FINALIZE_JOB)
             check_paths({request_.capture_path}); // it will be deleted
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
@@ -119,6 +117,13 @@ private:
                      request_.capture_path.c_str());
             throw refused{FINALIZE_JOB_FAILED};
         }
+    }
+
+    void check_queued() const
+    {
+        for (finalize_marker marker : {MARKER_NEW, MARKER_JOB})
+            if (clv_exists(finalize_marker_file(request_.job_id, marker).c_str()))
+                refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
     }
 
     void run_script(bool no_checks, bool merge)
@@ -215,7 +220,7 @@ private:
         check_paths(existing);
         if (existing.empty())
             return;
-        switch (talk.files_exist ? talk.files_exist(existing) : ANSWER_CANCEL) {
+        switch (talk.files_exist ? talk.files_exist(existing, request_.merge) : ANSWER_CANCEL) {
         case ANSWER_OVERWRITE: break;
         case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
         default: throw refused{FINALIZE_JOB_FAILED};
@@ -233,6 +238,7 @@ private:
 
     int write()
     {
+        check_queued(); // by another program, while the user read the questions
         const std::string file = finalize_marker_file(request_.job_id, MARKER_NEW);
         request_.create_time = static_cast<int>(time(nullptr));
         request_.finalize_user = g_get_user_name();

@@ -29,8 +29,10 @@ int clv_delete_job2(const char *job_file); // without a question
 // What windows answer. Without them, whatever is in the way ends the request.
 enum finalize_answer { ANSWER_CANCEL, ANSWER_DELETE, ANSWER_OVERWRITE, ANSWER_MERGE, ANSWER_EDIT };
 struct finalize_talk {
-    // Directories that exist: any answer. Files that exist: overwrite, edit or cancel.
-    std::function<finalize_answer(const std::vector<std::string> &paths)> directories_exist, files_exist;
+    std::function<finalize_answer(const std::vector<std::string> &paths)> directories_exist; // any answer
+    // Overwrite, edit or cancel; `merge`: the directories are kept as they are, so that nothing is
+    // overwritten.
+    std::function<finalize_answer(const std::vector<std::string> &paths, bool merge)> files_exist;
     // Shows the settings for signing, in that file, and stores them. False: cancelled.
     std::function<bool(const std::string &settings_file)> signing;
     // Something that text recognition needs is missing, and the user has been told. `pages`: for files of

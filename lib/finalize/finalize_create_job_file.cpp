@@ -96,6 +96,9 @@ private:
             finalize_check_finalize_path(request_.capture_path.c_str()))
             fail(FINALIZE_ERR_INVALID_CAPTURE_PATH, "Invalid capture path >%s<",
                  request_.capture_path.c_str());
+        // A disk that is not there; its job can still be deleted.
+        if (request_.mode != DELETE_ONLY && !clv_is_dir(request_.capture_path.c_str()))
+            fail(FINALIZE_ERR_INVALID_CAPTURE_PATH, "No capture path >%s<", request_.capture_path.c_str());
         work_dir_ = gen_path({KVN_ENV->path_drx_tmp, job_id_});
         cre_dir(nullptr, work_dir_.c_str());
         cre_dir(nullptr, capture("log").c_str());
@@ -108,7 +111,8 @@ private:
             clv_log_puts(*log_, "finalize job file check OK\n");
             return;
         }
-        clv_unlink(command_file_.c_str());
+        if (clv_unlink(command_file_.c_str()) == 0)
+            clv_log_puts(*log_, "finalize job file check FAILED\n");
         finalize_remove_pos(command_file_.c_str());
         temporary_ = capture("finalize-job.job-tmp");
         out_.reset(fopen(temporary_.c_str(), "we"));

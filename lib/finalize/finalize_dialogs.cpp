@@ -71,9 +71,10 @@ void finalize_dialogs_init(std::function<void()> requested)
                                  paths);
             },
         .files_exist =
-            [](const std::vector<std::string> &paths) {
+            [](const std::vector<std::string> &paths, bool merge) {
                 return ask_paths("FinalizeStartBrowseFile", lang_get_string("finalize", "Files exist:\n"),
-                                 LIST_PATH_OVERWRITE | LIST_PATH_EDIT | LIST_PATH_CANCEL, paths);
+                                 (merge ? 0 : LIST_PATH_OVERWRITE) | LIST_PATH_EDIT | LIST_PATH_CANCEL,
+                                 paths);
             },
         .signing = ask_signing,
         .ocr_missing = [](bool pages) { return check_tesseract(clv_active_window(), pages) != 0; },

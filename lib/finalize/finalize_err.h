@@ -59,6 +59,7 @@ enum finalize_err : int {
     FINALIZE_ERR_PROCESS_STATE = 91,
     FINALIZE_ERR_PROGRAM = 92,
     FINALIZE_ERR_COLLECTED = 93, // one or more, in error collection mode
+    FINALIZE_ERR_WRITE_FILE = 98,
     FINALIZE_ERR_PATH = 99,
     FINALIZE_ERR_SYSTEM_PATH = 100,
     FINALIZE_ERR_FUNCTION = 102,

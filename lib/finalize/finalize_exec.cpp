@@ -130,7 +130,9 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
         return failed(FINALIZE_ERR_COPY);
     kvn_cfg_id_set_int(request->root, ENDED, run.status());
     kvn_cfg_id_set_str(request->root, ENDED_CAPTURE_PATH, gives_up_capture ? job.capture_path.c_str() : "");
-    if (kvn_cfg_write(*request) != 0)
-        return failed(FINALIZE_ERR_READ_REQUEST);
+    // On a full disk the files that were made still count: a run that is cut off from here on is repeated.
+    // Pages that are to go stay, since they could not be.
+    if (kvn_cfg_write(*request) != 0 && gives_up_capture)
+        return failed(FINALIZE_ERR_WRITE_FILE);
     return tidy(*request, job.capture_path);
 }

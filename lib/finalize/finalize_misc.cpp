@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "finalize/finalize_err.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "job/convert_image_vars.h"
@@ -45,6 +46,8 @@ int finalize_misc_read_custom_info(name_script *script, const char *image, clv_l
     const std::string path = custom_info_file(script, image);
     if (path.empty())
         return FINALIZE_ERR_INFO_FILE;
+    if (!clv_exists(path.c_str())) // asked for every page, and written by few formats
+        return 1;
     return name_get_vars(*script, path, "") == 0 ? 0 : report(log, 1, "read custom info file >" + path + '<');
 }
 

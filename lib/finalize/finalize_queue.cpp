@@ -6,7 +6,6 @@
 #include "config/user_talk.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_marker.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -16,6 +15,7 @@
 #include "platform/power.h"
 
 #include <algorithm>
+#include <cstring>
 #include <glib.h>
 #include <mutex>
 #include <utility>
@@ -48,15 +48,8 @@ finalize_status real_status(const finalize_row &row)
     return row.has_ended() ? row.status : FINALIZE_STATUS_ABORTED;
 }
 
-std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV->path_drx_tmp, job_id}); }
-
 // Copies and logs; the job's own files lie elsewhere.
-void remove_work_directory(const std::string &job_id)
-{
-    const std::string directory = work_directory(job_id);
-    if (clv_exists(directory.c_str()))
-        del_dir(directory.c_str());
-}
+std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV->path_drx_tmp, job_id}); }
 
 } // namespace
 
@@ -135,6 +128,7 @@ bool finalize_queue::open()
         return true;
     if (lock_.take(gen_path({KVN_ENV->path_drx_finalize, "queue-lock"})) != file_lock::LOCKED)
         return false;
+    removal_.start();
     rows_.clear();
     if (finalize_queue_read(rows_) != 0)
         tell(lang_get_string("finalize", "ERROR: open finalize job list."));
@@ -197,8 +191,10 @@ void finalize_queue::list_changed()
     int rank = 0;
     for (finalize_row *row : order)
         row->rank = ++rank;
-    if (finalize_queue_write(rows_) != 0)
-        tell(lang_get_string("finalize", "ERROR: open finalize job list."));
+    if (const int error = finalize_queue_write(rows_))
+        tell((std::string(lang_get_string("finalize", "ERROR: open finalize job list.")) + " " +
+              strerror(error))
+                 .c_str());
     if (events_.changed)
         events_.changed();
 }
@@ -214,8 +210,11 @@ void finalize_queue::tell(const char *text, bool is_error) const
 
 void finalize_queue::update()
 {
-    if (!open())
+    if (!open()) {
+        if (!std::exchange(has_told_to_wait_, true)) // or the empty list would look as if nothing were to do
+            tell(lang_get_string("finalize", "INFO: Another program finalizes the jobs."), false);
         return;
+    }
     bool is_changed = false;
     for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
         if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {
@@ -408,7 +407,7 @@ void finalize_queue::remove(const std::string &job_id)
         return tell(lang_get_string("finalize",
                                     "ERROR: Can't remove finalize job.\nPlease abort finalize job before."));
     finalize_marker_remove(job_id);
-    remove_work_directory(job_id);
+    removal_.remove(job_id);
     erase(std::string(job_id));
     list_changed();
 }
@@ -421,7 +420,7 @@ void finalize_queue::clear()
     for (const finalize_row &row : rows_)
         if (row.has_ended()) {
             finalize_marker_remove(row.job_id);
-            remove_work_directory(row.job_id);
+            removal_.remove(row.job_id);
         }
     std::erase_if(rows_, [](const finalize_row &row) { return row.has_ended(); });
     list_changed();
@@ -450,9 +449,13 @@ void finalize_queue::save_log_files(const std::string &job_id, const std::string
     const bool is_deleted = row->status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
     // Copied: the list may change while the user reads a message.
     const std::string logs = gen_path({is_deleted ? work_directory(job_id) : row->capture_path, "log"});
-    for (const char *name : {"create.log", "exec.log"}) {
+    constexpr const char *NAMES[] = {"create.log", "exec.log"};
+    const bool has_others = std::ranges::any_of(NAMES, [&](const char *name) {
+        return clv_exists(gen_path({directory, name}).c_str());
+    });
+    for (const char *name : NAMES) {
         const std::string from = gen_path({logs, name});
-        const std::string to = gen_path({directory, name});
+        const std::string to = gen_path({directory, has_others ? job_id + "-" + name : name});
         if (clv_copy_file(from.c_str(), to.c_str()) != 0)
             user_message(clv_strdup_printf(lang_get_string("finalize", " Error copy >%s< to >%s<\n"),
                                            from.c_str(), to.c_str())

@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "finalize/finalize_queue_file.h"
+#include "finalize/finalize_removal.h"
 #include "platform/file_lock.h"
 
 #include <functional>
@@ -89,7 +90,8 @@ private:
     const finalize_queue_events events_;
     std::vector<finalize_row> rows_;
     file_lock lock_;
-    bool start_auto_, remove_ready_ = false;
+    finalize_removal removal_;
+    bool start_auto_, remove_ready_ = false, has_told_to_wait_ = false;
     power_action power_ = POWER_NONE;
     const std::shared_ptr<mailbox> mailbox_;
     std::unique_ptr<finalize_thread> worker_;

@@ -1,10 +1,14 @@
 #include "finalize/finalize_queue_file.h"
 
+#include "config/kvn_cfg_text.h"
 #include "config/kvn_env.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "naming/name_settings.h"
+#include "platform/replace_file.h"
+
+#include <cerrno>
 
 namespace
 {
@@ -75,5 +79,5 @@ int finalize_queue_write(const std::vector<finalize_row> &rows)
     const std::string file = queue_file();
     if (clv_exists(file.c_str()))
         clv_copy_file(file.c_str(), gen_path({KVN_ENV->path_drx_tmp, "job-list-undo"}).c_str());
-    return name_settings_write(*cfg, file) ? 1 : 0;
+    return replace_file(file.c_str(), kvn_cfg_write_text(*cfg)) == REPLACE_OK ? 0 : errno;
 }

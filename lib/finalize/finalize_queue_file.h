@@ -27,6 +27,6 @@ struct finalize_row {
 
 // "job-list" in the finalize directory keeps the rows from one run of the program to the next; the version
 // before the last change is "job-list-undo" in the temporary directory. How far a job is, its marker says:
-// this file may be older. 0, or 1: it is damaged, or cannot be written and stays as it was.
-int finalize_queue_read(std::vector<finalize_row> &rows);
-int finalize_queue_write(const std::vector<finalize_row> &rows);
+// this file may be older.
+int finalize_queue_read(std::vector<finalize_row> &rows);        // 0, or 1: it is damaged
+int finalize_queue_write(const std::vector<finalize_row> &rows); // 0, or errno: it stays as it was

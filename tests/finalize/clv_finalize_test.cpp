@@ -208,3 +208,29 @@ TEST_F(finalize_job, the_user_decides_about_directories_that_exist)
         std::filesystem::remove(request);
     }
 }
+
+TEST_F(finalize_job, files_that_exist_can_be_overwritten_but_not_by_a_merge)
+{
+    KVN_ENV->path_scripte = data_path("scripte");
+    global_prop.finalize_enabled = false;
+    finalize_init();
+    make_pages(1);
+    activate({"image"});
+    trace.on = true;
+    build();
+    std::filesystem::create_directories(home / "out/Deeds");
+    home.file("out/Deeds/Deeds.idx", "of another job");
+    for (const char *choice : {"Overwrite", "Merge"}) {
+        std::optional<user> reads_files;
+        user reads_directories([&](GtkWidget *dialog) {
+            reads_files.emplace([&](GtkWidget *second) {
+                EXPECT_TRUE(find_label(second, (home / "out/Deeds/Deeds.idx").c_str()));
+                GtkWidget *overwrite = find_button(second, "Overwrite");
+                EXPECT_EQ(overwrite && gtk_widget_get_visible(overwrite), strcmp(choice, "Overwrite") == 0);
+                gtk_button_clicked(GTK_BUTTON(find_button(second, "Cancel")));
+            });
+            gtk_button_clicked(GTK_BUTTON(find_button(dialog, choice)));
+        });
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    }
+}

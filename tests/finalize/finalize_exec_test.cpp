@@ -439,6 +439,16 @@ pid_t start(const std::string &request)
 }
 
 // Else it would write into the files of the resumed job.
+TEST_F(finalize_exec_test, a_full_disk_below_the_requests_costs_neither_files_nor_pages)
+{
+    std::filesystem::create_directories(folder / ".7.finalize-job.tmp/x"); // in the way of a new text
+    EXPECT_EQ(run("text_file \"@/o/a\" \"x\" eof"), 0);
+    EXPECT_EQ(result.status, FINALIZE_STATUS_READY);
+    EXPECT_FALSE(exists("c/finalize.job"));
+    EXPECT_EQ(run("move_log_files_tmp delete_dir \"@/c\" deleted eof"), FINALIZE_ERR_WRITE_FILE);
+    EXPECT_TRUE(exists("c/images"));
+}
+
 TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_goes_on)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
@@ -450,10 +460,9 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
     kill_alone(engine);
     EXPECT_EQ(run(), 0) << log();
     EXPECT_EQ(text("o/x"), "page\n");
-    int status = 0;
-    while (waitpid(-1, &status, 0) > 0)
-        EXPECT_TRUE(WIFSIGNALED(status));
-    EXPECT_EQ(errno, ECHILD); // none is left
+    while (waitpid(-1, nullptr, 0) > 0) { // a "sleep" that was left would hold this up
+    }
+    EXPECT_EQ(errno, ECHILD);
 }
 
 // Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never

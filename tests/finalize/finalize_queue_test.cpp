@@ -96,8 +96,10 @@ TEST_F(finalize_queues, a_program_that_ends_leaves_its_job_to_the_next)
     {
         finalize_queue queue;
         ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_RUNNING));
-        finalize_queue other; // of another program: one works
+        std::string said;
+        finalize_queue other({.message = [&](const char *text, bool) { said = text; }}); // one works
         EXPECT_TRUE(other.rows().empty());
+        EXPECT_THAT(said, HasSubstr("Another program"));
     }
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
     EXPECT_TRUE(exists("finalize/1.finalize-job"));
@@ -136,6 +138,38 @@ TEST_F(finalize_queues, a_request_that_cannot_be_read_ends_as_error)
     finalize_queue queue;
     EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_ERROR) && wait_for(queue, "2", FINALIZE_STATUS_ERROR));
     EXPECT_TRUE(exists("finalize/2.finalize-error"));
+}
+
+TEST_F(finalize_queues, what_a_job_leaves_goes_with_it)
+{
+    job("1", "info \"z\"");
+    job("2", "info \"z\"");
+    for (const char *directory : {"tmp/1/info", "tmp/2/info", "tmp/.3-1.removed/info", "tmp/job"}) {
+        std::filesystem::create_directories(home / directory);
+        home.file(std::string(directory) + "/0001", "x");
+    }
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_READY) && wait_for(queue, "2", FINALIZE_STATUS_READY));
+    queue.remove("1");
+    queue.clear();
+    EXPECT_FALSE(exists("tmp/1") || exists("tmp/2"));
+    const auto left = [this] { return std::distance(std::filesystem::directory_iterator(home / "tmp"), {}); };
+    EXPECT_TRUE(wait_for([&] { return left() == 2; })) << "all but job and job-list-undo";
+    EXPECT_TRUE(exists("tmp/job/0001"));
+}
+
+TEST_F(finalize_queues, the_logs_of_two_jobs_can_be_saved_in_one_folder)
+{
+    job("1", "info \"first\"");
+    job("2", "info \"second\"");
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_READY) && wait_for(queue, "2", FINALIZE_STATUS_READY));
+    std::filesystem::create_directory(home / "logs");
+    queue.save_log_files("1", home / "logs");
+    queue.save_log_files("2", home / "logs");
+    EXPECT_THAT(read_text(home / "logs/exec.log"), HasSubstr("first"));
+    EXPECT_THAT(read_text(home / "logs/2-exec.log"), HasSubstr("second"));
+    EXPECT_TRUE(exists("logs/create.log") && exists("logs/2-create.log"));
 }
 
 TEST_F(finalize_queues, the_computer_is_switched_off_after_the_last_job)
