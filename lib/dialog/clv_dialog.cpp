@@ -309,8 +309,8 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
                                  return 0;
                              });
     clv_dialog_add_ok_cancel(dialog, [dialog] {
-        kvn_script_signal_send(self_of(dialog).form->signal("-set-cfg").c_str());
-        clv_dialog_quit(dialog, 0);
+        if (kvn_script_signal_send(self_of(dialog).form->signal("-set-cfg").c_str()) == 0)
+            clv_dialog_quit(dialog, 0); // else the form has told the user why not
     });
     self.changed = false;
     return dialog;

@@ -5,6 +5,7 @@
 #include "platform/descriptor.h"
 #include "platform/sync_files.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <sys/stat.h>
 
@@ -159,9 +160,12 @@ std::string finalize_write_head(const finalize_head &head)
 bool finalize_cmd_file_complete(const char *path)
 {
     descriptor file(open(path, O_RDONLY | O_CLOEXEC));
-    char end[3];
-    return file.fd >= 0 && lseek(file.fd, -3, SEEK_END) >= 0 && read(file.fd, end, 3) == 3 &&
-           std::string_view(end, 3) == "eof";
+    char last[64];
+    const off_t size = file.fd < 0 ? 0 : lseek(file.fd, 0, SEEK_END);
+    const ssize_t got = pread(file.fd, last, sizeof last, std::max<off_t>(size - off_t{sizeof last}, 0));
+    std::string_view end(last, std::max<ssize_t>(got, 0));
+    end = end.substr(0, end.find_last_not_of(" \t\r\n") + 1); // an editor ends its last line
+    return end.ends_with("eof");
 }
 
 int finalize_read_pos(const char *command_file)

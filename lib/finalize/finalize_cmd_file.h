@@ -17,7 +17,7 @@
 //     commands
 //     eof
 //
-// Naming scripts print most of the commands. A file counts only when its last three bytes are "eof": it gets
+// Naming scripts print most of the commands. A file counts only when its last word is "eof": it gets
 // its name, by a rename, when all of it is on the disk.
 
 inline constexpr char FINALIZE_JOB_FILE[] = "finalize.job";

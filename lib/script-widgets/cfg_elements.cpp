@@ -7,6 +7,7 @@
 #include "script-widgets/scr_cfg_box.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
 #include <strings.h>
 
@@ -45,13 +46,26 @@ void check_length(scr_cfg &cfg)
     cfg.length = cfg.length_min > 0 && count == cfg.length_max ? count : 0;
 }
 
-// Pasted lines become one.
+// Half a number counts while it is typed.
+bool is_int(const std::string &text)
+{
+    int number;
+    const char *end = text.data() + text.size();
+    const auto [rest, error] = std::from_chars(text.data(), end, number);
+    return text.empty() || text == "-" || (error == std::errc() && rest == end);
+}
+
+// Pasted lines become one. What a number's item could not keep does not get into its entry.
 void take_text(GtkWidget *row, GtkWidget *entry, GtkWidget *hint)
 {
     scr_cfg &cfg = scr_cfg_get(row);
     std::string text = cfg_entry_text(entry);
     const bool several_lines = std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; }) > 0;
     const bool changed = text != cfg.value;
+    if (changed && cfg.typ == CFG_INT && !is_int(text)) {
+        gtk_widget_error_bell(entry);
+        return gtk_entry_set_text(GTK_ENTRY(entry), cfg.value.c_str());
+    }
     cfg.value = text;
     check_length(cfg);
     gtk_widget_set_visible(hint, !cfg.length_ok);
@@ -145,7 +159,11 @@ GtkWidget *clv_cfg_spin_script(kvn_script &script, kvn_script_item &item, GtkWid
     scr_cfg &cfg = scr_cfg_get(row);
     GtkWidget *spin = cfg_kind_pack(row, item, cfg_spin_new(item, 0, 1000000000));
     gtk_widget_set_tooltip_text(spin, kvn_script_get_str(item, "entry_tooltip"));
-    cfg.show = [&cfg, spin] { gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), atoi(cfg.value.c_str())); };
+    cfg.show = [&cfg, spin] {
+        gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), atoi(cfg.value.c_str()));
+        cfg.value =
+            std::to_string(gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(spin))); // within its limits
+    };
     cfg_spin_on_number(spin, [row, &cfg](int number) {
         if (const std::string now = std::to_string(number); now != cfg.value)
             scr_cfg_edited(row, now.c_str());
@@ -183,7 +201,7 @@ GtkWidget *clv_cfg_separator_script(kvn_script &script, kvn_script_item &item, G
     GtkWidget *row = cfg_kind_new("ScrCfgSeparator", CFG_SEPARATOR), *line = gtk_hseparator_new();
     gtk_widget_set_no_show_all(scr_cfg_get(row).label, TRUE);
     gtk_widget_hide(scr_cfg_get(row).label);
-    gtk_box_pack_start(GTK_BOX(row), line, TRUE, TRUE, kvn_script_get_uint(item, "padding", 0));
+    gtk_box_pack_start(GTK_BOX(row), line, TRUE, TRUE, kvn_script_get_space(item, "padding"));
     gtk_widget_show(line);
     scr_cfg_get(row).box = parent;
     item.set_widget(row);
@@ -272,7 +290,7 @@ GtkWidget *clv_cfg_radio_entry_script(kvn_script &script, kvn_script_item &item,
         group.all.empty() ? nullptr : GTK_RADIO_BUTTON(group.all.front().button),
         kvn_script_get_str(item, "label", ""));
     item.set_widget(button);
-    gtk_box_pack_start(GTK_BOX(group.box), button, FALSE, FALSE, kvn_script_get_uint(item, "padding", 0));
+    gtk_box_pack_start(GTK_BOX(group.box), button, FALSE, FALSE, kvn_script_get_space(item, "padding"));
     gtk_widget_show(button);
     if (group.all.empty())
         scr_cfg_get(parent).entry = button; // the keys work the choices

@@ -14,7 +14,7 @@ GtkWidget *cfg_kind_new(const char *type_name, int typ)
 
 GtkWidget *cfg_kind_pack(GtkWidget *row, const kvn_script_item &item, GtkWidget *widget)
 {
-    gtk_box_pack_start(GTK_BOX(row), widget, FALSE, FALSE, kvn_script_get_uint(item, "padding", 0));
+    gtk_box_pack_start(GTK_BOX(row), widget, FALSE, FALSE, kvn_script_get_space(item, "padding"));
     gtk_widget_show(widget);
     if (!scr_cfg_get(row).entry)
         scr_cfg_get(row).entry = widget;
@@ -122,6 +122,20 @@ int find(const cfg_choice &choice, const std::string &value)
     return -1;
 }
 
+void chosen(GtkWidget *row)
+{
+    const cfg_choice &choice = choice_of(row);
+    const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(choice.combo));
+    if (active < 0 || static_cast<size_t>(active) >= choice.rows.size())
+        return;
+    const cfg_choice_row &picked = choice.rows[static_cast<size_t>(active)];
+    scr_cfg &cfg = scr_cfg_get(row);
+    cfg.data = picked.data;
+    cfg.code = picked.code;
+    if (cfg.value != picked.value)
+        scr_cfg_edited(row, picked.value.c_str());
+}
+
 // The row of the value, else that of the default, else what is shown stays.
 void show(GtkWidget *row)
 {
@@ -136,20 +150,7 @@ void show(GtkWidget *row)
     }
     if (active >= 0)
         gtk_combo_box_set_active(GTK_COMBO_BOX(choice.combo), active);
-}
-
-void chosen(GtkWidget *row)
-{
-    const cfg_choice &choice = choice_of(row);
-    const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(choice.combo));
-    if (active < 0 || static_cast<size_t>(active) >= choice.rows.size())
-        return;
-    const cfg_choice_row &picked = choice.rows[static_cast<size_t>(active)];
-    scr_cfg &cfg = scr_cfg_get(row);
-    cfg.data = picked.data;
-    cfg.code = picked.code;
-    if (cfg.value != picked.value)
-        scr_cfg_edited(row, picked.value.c_str());
+    chosen(row); // it may have been shown before
 }
 
 } // namespace

@@ -108,7 +108,7 @@ GtkWidget *clv_scr_notebook_vbox(kvn_script &script, kvn_script_item &item, GtkW
     }
     GtkWidget *page = widget_new(widget_subclass("ScrNotebookPage", GTK_TYPE_VBOX));
     item.set_widget(page);
-    gtk_box_set_spacing(GTK_BOX(page), kvn_script_get_int(item, "spacing", 0));
+    gtk_box_set_spacing(GTK_BOX(page), kvn_script_get_space(item, "spacing"));
     gtk_box_set_homogeneous(GTK_BOX(page), kvn_script_get_int(item, "homogeneous", 0) != 0);
     gtk_widget_show(page); // or it could not be selected
     const char *label = kvn_script_get_str(item, "label");

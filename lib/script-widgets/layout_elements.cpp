@@ -16,7 +16,7 @@ GtkWidget *build_box(kvn_script &script, kvn_script_item &item, GtkWidget *paren
 {
     return scr_pack(
         script, item, parent,
-        make(kvn_script_get_int(item, "homogeneous", 0) != 0, kvn_script_get_int(item, "spacing", 0)));
+        make(kvn_script_get_int(item, "homogeneous", 0) != 0, kvn_script_get_space(item, "spacing")));
 }
 
 GtkWidget *clv_box_drx_par_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -151,7 +151,7 @@ GtkWidget *clv_assistant_page_script(kvn_script &script, kvn_script_item &item, 
         return parent; // what stands in it is still built
     }
     GtkWidget *page =
-        gtk_vbox_new(kvn_script_get_int(item, "homogeneous", 0) != 0, kvn_script_get_int(item, "spacing", 0));
+        gtk_vbox_new(kvn_script_get_int(item, "homogeneous", 0) != 0, kvn_script_get_space(item, "spacing"));
     item.set_widget(page);
     gtk_widget_show(page);
     GtkAssistant *assistant = GTK_ASSISTANT(parent);

@@ -157,7 +157,7 @@ bool take_job_number(scr_cfg &cfg, const std::string &counter)
 bool store_value(scr_cfg &cfg, kvn_cfg_item &root)
 {
     const cfg_keys keys = keys_of(cfg);
-    if (keys.value.empty() || cfg.typ == CFG_DISPLAY)
+    if (keys.value.empty())
         return true;
     bool stored = cfg.typ != CFG_JOB_COUNTER || take_job_number(cfg, keys.value);
     const auto set_int = [&](const std::string &id, const std::string &value) {
@@ -350,7 +350,7 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
 bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *file)
 {
     scr_cfg &cfg = scr_cfg_get(row);
-    if (cfg.typ == CFG_SEPARATOR)
+    if (cfg.typ == CFG_SEPARATOR || cfg.typ == CFG_DISPLAY)
         return true;
     if (cfg.env_var)
         return !KVN_ENV || kvn_env_set(SYM_PATH, cfg.var.c_str(), cfg.value.c_str()) == 0;

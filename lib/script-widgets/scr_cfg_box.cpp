@@ -239,12 +239,11 @@ bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
 {
     bool stored = true, has_variables = false;
     for (GtkWidget *row : rows_of(box)) {
-        const bool variable = scr_cfg_get(row).env_var;
-        if ((cfg || variable) && !scr_cfg_cfg_set(row, cfg)) {
+        if (!scr_cfg_cfg_set(row, cfg)) {
             LogPrint(LOG_TIME, "cfg_box: ERROR >%s< not stored\n", scr_cfg_get(row).var.c_str());
             stored = false;
         }
-        has_variables = has_variables || variable;
+        has_variables = has_variables || scr_cfg_get(row).env_var;
     }
     if (has_variables && KVN_ENV)
         stored = kvn_write_env() == 0 && stored;

@@ -116,6 +116,11 @@ unsigned kvn_script_get_uint(const kvn_script_item &item, const char *name, unsi
     return static_cast<unsigned>(kvn_script_get_int(item, name, static_cast<int>(otherwise)));
 }
 
+int kvn_script_get_space(const kvn_script_item &item, const char *name)
+{
+    return std::max(0, kvn_script_get_int(item, name, 0));
+}
+
 double kvn_script_get_double(const kvn_script_item &item, const char *name, double otherwise)
 {
     const kvn_script_attr *attribute = kvn_script_get_attr(item, name);

@@ -79,6 +79,7 @@ GtkWidget *kvn_script_search_widget_by_id(kvn_script &script, const char *id);
 const kvn_script_attr *kvn_script_get_attr(const kvn_script_item &item, const char *name); // null: none
 int kvn_script_get_int(const kvn_script_item &item, const char *name, int otherwise);
 unsigned kvn_script_get_uint(const kvn_script_item &item, const char *name, unsigned otherwise);
+int kvn_script_get_space(const kvn_script_item &item, const char *name); // in pixels; none, or below 0: 0
 double kvn_script_get_double(const kvn_script_item &item, const char *name, double otherwise);
 const char *kvn_script_get_str(const kvn_script_item &item, const char *name,
                                const char *otherwise = nullptr); // lives as long as the attribute

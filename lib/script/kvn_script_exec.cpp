@@ -16,6 +16,12 @@
 namespace
 {
 
+void tell_place(kvn_script &script, const kvn_script_item &item)
+{
+    kvn_script_printf_error(script, "see line %s: item %s \"%s\"", item.position.c_str(),
+                            item.element.c_str(), item.id.c_str());
+}
+
 // Builds the item and all below it. What was built before a failure stays where it is.
 GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
@@ -25,9 +31,12 @@ GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
     const kvn_script_element *element = kvn_script_search_element(item.element);
     if (!element) {
         kvn_script_printf_error(script, "exec: ERROR element >%s< not found", item.element.c_str());
+        tell_place(script, item);
         return nullptr;
     }
     GtkWidget *widget = element->build(script, item, parent);
+    if (!widget)
+        tell_place(script, item);
     for (const auto &child : item.children)
         if (!build(script, *child, widget)) {
             kvn_script_printf_error(script, "exec: ERROR exec >%s<", child->element.c_str());
@@ -42,7 +51,8 @@ void make_parameters(kvn_script &script)
     if (const std::string text = std::exchange(script.check_par, {}); !text.empty())
         script.par = drx_par_parse_mem(text.c_str(), false, DRX_PAR_SCAN);
     if (const std::string text = std::exchange(script.check_prg, {}); !text.empty() && script.par) {
-        drx_par_check_parse_mem(*script.par, text.c_str());
+        if (drx_par_check_parse_mem(*script.par, text.c_str()) == DRX_PAR_CHECK_OK)
+            drx_par_check(*script.par, DRX_PAR_CHECK_ALL);
         kvn_script_update_list_prepare_drx_par(script);
     }
 }
@@ -78,9 +88,11 @@ GtkWidget *kvn_script_exec(kvn_script &script, const char *id, GtkWidget *parent
     const size_t known_errors = script.errors.size();
     GtkWidget *widget = build(script, *item, parent);
     if (!widget) {
-        const std::string why = script.errors.size() > known_errors ? script.errors[known_errors] : "";
+        std::string why; // the first reason, and its place in the script
+        for (size_t i = known_errors; i < std::min(known_errors + 2, script.errors.size()); ++i)
+            why += "\n" + script.errors[i];
         kvn_script_printf_error(script, "script_exec: %d: ERROR: exec script id >%s<", item->line, id);
-        user_message((script.errors.back() + "\n" + why).c_str());
+        user_message((script.errors.back() + why).c_str());
     }
     make_parameters(script);
     return widget;
@@ -122,7 +134,7 @@ bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent
         if (!GTK_IS_BOX(parent))
             return refuse("parent must be a BOX");
         gtk_box_pack_start(GTK_BOX(parent), widget, kvn_script_get_int(item, "expand", 0) != 0,
-                           kvn_script_get_int(item, "fill", 0) != 0, kvn_script_get_uint(item, "padding", 0));
+                           kvn_script_get_int(item, "fill", 0) != 0, kvn_script_get_space(item, "padding"));
         return true;
     case PACK_TOOLBAR:
         if (!GTK_IS_TOOLBAR(parent) || !GTK_IS_TOOL_ITEM(widget))
@@ -179,7 +191,7 @@ GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *
         path = find_picture(KVN_ENV->icon.active, name, {".svg", ".png", ".gif"});
     if (path.empty())
         return nullptr;
-    if (width == 0) {
+    if (width == 0 || width < -1) {
         width = global_prop.icon_width;
         height = global_prop.icon_height;
     }

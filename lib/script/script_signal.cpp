@@ -194,11 +194,30 @@ void forget_widget(const GtkWidget *widget, const char *name)
     });
 }
 
+// The signals whose handlers run, the outermost first.
+std::vector<std::string_view> running;
+// Layouts can name signals that set off one another without end. From the first of such a row on nothing more
+// is sent until that has ended.
+constexpr size_t NO_LOOP = SIZE_MAX;
+size_t loop = NO_LOOP;
+
+bool is_in_loop(const std::string &name)
+{
+    constexpr int most = 20; // a dialog may send the signal that has opened it
+    if (loop == NO_LOOP && std::count(running.begin(), running.end(), name) >= most) {
+        loop = static_cast<size_t>(std::find(running.begin(), running.end(), name) - running.begin());
+        LogPrint(LOG_TIME, "Signal >%s< ERROR: it sets off itself, and is stopped\n", name.c_str());
+    }
+    return running.size() > loop;
+}
+
 int send(const script_signal &signal)
 {
     // Copies: a handler may end the button whose texts these are.
     const std::string name = signal.name, group = text_or_empty(signal.group),
                       message = text_or_empty(signal.message);
+    if (is_in_loop(name))
+        return 1;
     script_signal copy = signal;
     copy.name = name.c_str();
     copy.group = group.c_str();
@@ -211,6 +230,7 @@ int send(const script_signal &signal)
 
     int result = 0;
     bool recorded = false;
+    running.push_back(name);
     each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
             return;
@@ -226,6 +246,9 @@ int send(const script_signal &signal)
         if (result != 0)
             LogPrint(LOG_TIME, "Signal >%s< failed: %d\n", name.c_str(), result);
     });
+    running.pop_back();
+    if (running.size() <= loop)
+        loop = NO_LOOP;
     return result;
 }
 

@@ -113,9 +113,8 @@ int script_signal_cfg_write(const char *path)
         return 1;
     };
     const auto cfg = kvn_cfg_open(path, LOCK_MODE_NONE);
-    if (!cfg || cfg->read_error) {
-        return refuse("file");
-    }
+    if (!cfg || cfg->read_error)
+        return refuse("no settings file that can be read and written, see the log");
     for (const signal_properties &row : table) {
         kvn_cfg_item *group = kvn_cfg_get_add_group(cfg->root, row.name);
         if (!group)

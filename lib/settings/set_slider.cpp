@@ -20,6 +20,8 @@ struct clv_set_slider {
     int digits = 0;
     double settled = 0; // where it has been put, or reported to be
     bool is_typed = false;
+    double pressed_at = 0; // where on it, in pixels
+    bool only_clicked = false;
 };
 
 clv_set_slider::clv_set_slider(GtkWidget *widget) : self(widget)
@@ -32,11 +34,22 @@ clv_set_slider::clv_set_slider(GtkWidget *widget) : self(widget)
     });
     on_event(self, "key-press-event", [this](GdkEvent *event) { return key_pressed(event->key); });
     on_event(self, "button-press-event", [this](GdkEvent *event) {
+        pressed_at = event->button.x;
+        only_clicked = false;
         if (event->button.button != 3)
             return false;
         ask(nullptr);
         return true;
     });
+    on_event(self, "button-release-event", [this](GdkEvent *event) {
+        only_clicked = event->button.x == pressed_at;
+        return false;
+    });
+    // GTK takes the number anew from the place of the button, a pixel of which stands for several.
+    const auto change = [](GtkRange *, GtkScrollType how, double, gpointer slider) -> gboolean {
+        return how == GTK_SCROLL_JUMP && static_cast<clv_set_slider *>(slider)->only_clicked;
+    };
+    g_signal_connect(self, "change-value", G_CALLBACK(+change), this);
 }
 
 // `typed` is the digit that the user has begun with; null: the present number is offered.

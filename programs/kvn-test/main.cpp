@@ -53,8 +53,8 @@ speed-log    [kvn-log-file]          -
 drx                                  - 
 script-dialog   script-root file     - 
 script-parse    file [prototypes]    - Parse a layout script, check it by prototypes
-script-print    file                 - Write a layout script as text
-script-show     file [item] [cfg]    - Show an item of a layout script, with a settings file
+script-print    file [new-file]      - Write a layout script as text
+script-show     file [item] [cfg] [par] - Show it, with a settings file and a scanner's parameters
 parbox-dialog        - -par file -check file -layout file -translate file
 sim                                 - DRX Simulator Dialoge
 )";

@@ -4,8 +4,14 @@
 #include "dialog/clv_top.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_path.h"
+#include "platform/replace_file.h"
+#include "scanner/drx_par.h"
+#include "script-widgets/scr_cfg_box.h"
 #include "script/clv_script.h"
+#include "script/script_module.h"
 #include "script/script_signal.h"
+
+#include <cstring>
 
 // Layout scripts without the program around them.
 
@@ -39,22 +45,43 @@ int main_script_print(int argc, char **argv)
     if (argc < 2)
         return usage();
     const kvn_script_ptr script = load(argv[1], nullptr);
-    if (script)
+    if (!script)
+        return 1;
+    if (argc == 2) {
         kvn_script_print_script(*script, stdout);
-    return !script;
+        return 0;
+    }
+    const auto print = [&script](FILE *file) { return kvn_script_print_script(*script, file), 0; };
+    if (strcmp(argv[1], argv[2]) == 0)
+        puts("ERROR: dist file overwrites script file ");
+    else if (replace_file(argv[2], print) == REPLACE_OK)
+        return 0;
+    else
+        printf("ERROR: unable to open file >%s<\n", argv[2]);
+    return 1;
 }
 
 // The file that its settings forms show and store.
-void set_settings(kvn_script &script, const char *path)
+std::shared_ptr<kvn_cfg> set_settings(kvn_script &script, const char *path)
 {
-    const std::shared_ptr<kvn_cfg> cfg = kvn_cfg_open(path, LOCK_MODE_NONE);
+    std::shared_ptr<kvn_cfg> cfg = kvn_cfg_new(path, LOCK_MODE_NONE);
     if (!cfg || cfg->read_error) { // storing would replace what could not be read
         fprintf(stderr, "unable to open >%s<\n", path);
-        return;
+        return nullptr;
     }
     for (const kvn_script_var &variable : std::vector(script.variables))
         if (variable.type == "kvn-cfg-t")
             kvn_script_var_set(script, "kvn-cfg-t", variable.id.c_str(), cfg);
+    return cfg;
+}
+
+// As the dialog around a form does.
+void load_forms(const kvn_script_item &item, const std::shared_ptr<kvn_cfg> &cfg)
+{
+    if (item.widget() && SCR_IS_CFG_BOX(item.widget()))
+        scr_cfg_box_read(item.widget(), cfg);
+    for (const auto &child : item.children)
+        load_forms(*child, cfg);
 }
 
 int main_script_show(int argc, char **argv)
@@ -77,9 +104,17 @@ int main_script_show(int argc, char **argv)
         script->accel_group = gtk_accel_group_new();
         gtk_window_add_accel_group(GTK_WINDOW(window), script->accel_group); // which holds it from now on
         g_object_unref(script->accel_group);
-        if (argc > 3)
-            set_settings(*script, argv[3]);
+        const std::shared_ptr<kvn_cfg> cfg = argc > 3 ? set_settings(*script, argv[3]) : nullptr;
         clv_script_set_script(content, script, id);
+        if (cfg)
+            load_forms(script->root, cfg);
+        if (argc > 4) {
+            const auto par = drx_par_parse_file(argv[4], false, DRX_PAR_SCAN);
+            if (!par)
+                fprintf(stderr, "unable to open >%s<\n", argv[4]);
+            script_module_set_drx_par(par, SLOT_MAIN);
+            kvn_script_signal_send("signal-script-settings-init");
+        }
         GtkWidget *built = kvn_script_search_widget_by_id(*script, id);
         if (built && GTK_IS_WINDOW(built))
             shown = built;

@@ -62,8 +62,9 @@ TEST(finalize_err, every_code_has_a_text)
 TEST(finalize_cmd_file, counts_when_it_is_complete)
 {
     temp_folder folder;
-    EXPECT_TRUE(finalize_cmd_file_complete(folder.file("a", "stop\neof").c_str()));
-    for (const char *text : {"", "of", "eof\n", "eo"})
+    for (const char *text : {"stop\neof", "stop\neof\n"}) // the second was written by hand
+        EXPECT_TRUE(finalize_cmd_file_complete(folder.file("a", text).c_str())) << text;
+    for (const char *text : {"", "of", "\n", "eo"})
         EXPECT_FALSE(finalize_cmd_file_complete(folder.file("a", text).c_str())) << text;
     EXPECT_FALSE(finalize_cmd_file_complete((folder / "none").c_str()));
     EXPECT_EQ(finalize_write_cmd(CMD_CREATE_TRACE_LOG, {"a\"\n", CMD_ENTRY_POSTFIX, 5}),

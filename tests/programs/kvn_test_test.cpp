@@ -75,6 +75,9 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
         {{"access", "a.jpg"}, 0, "File  OK >a.jpg<\nWrite OK >a.jpg<\nRead  OK >a.jpg<\n"},
         {{"pdftk-mpage"}, 0, "kvn_test_exit\n"},
         {{"script-print", "r.kvn-scr"}, 0, "  item vbox   \"r\"  {\n    padding = 8;\n  }\n"},
+        {{"script-print", "r.kvn-scr", "new.kvn-scr"}, 0, "kvn_test_exit\n"},
+        {{"script-parse", "new.kvn-scr"}, 0, "kvn_test_exit\n"},
+        {{"script-print", "r.kvn-scr", "r.kvn-scr"}, 1, "overwrites"},
         {{"script-parse", "r.kvn-scr", "r.kvn-scr"}, 1, "no prototype found for >vbox<"},
         {{"simple-window"}, 1, "\"simple-window\" needs a display\n"},
     };

@@ -62,6 +62,21 @@ TEST(cfg_entry, the_length_is_limited_and_told_and_lines_become_one)
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(form.at("L").entry)), "onetwo");
 }
 
+TEST(cfg_entry, a_number_takes_only_what_can_be_stored)
+{
+    cfg_form form(R"(item cfg_entry "A" { var = "A"; typ = "int"; })");
+    form.open("int \"A\" 42");
+    const struct {
+        const char *typed, *kept;
+    } cases[] = {{"12a", "42"}, {"-", "-"}, {"-7", "-7"}, {"4711000000", "-7"}, {"", ""}, {"08", "08"}};
+    for (const auto &row : cases) {
+        gtk_entry_set_text(GTK_ENTRY(form.at("A").entry), row.typed);
+        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(form.at("A").entry)), row.kept) << row.typed;
+    }
+    EXPECT_EQ(form.store(), 0);
+    EXPECT_EQ(form.stored("A"), "8");
+}
+
 TEST(cfg_entry, a_row_that_does_not_fit_is_left_out)
 {
     user_talk_set({}); // the message about it goes to standard error
@@ -128,6 +143,19 @@ TEST(cfg_combo, an_unknown_value_gives_way_to_the_default)
     gtk_combo_box_set_active(GTK_COMBO_BOX(combo), 0);
     EXPECT_EQ(form.changes, 1);
     EXPECT_EQ(scr_cfg_box_get_data(form.box) + scr_cfg_box_get_code(form.box), "first 1;c1");
+}
+
+TEST(scr_cfg_box, what_is_shown_is_stored)
+{
+    cfg_form form(R"(item cfg_spin "S" { var = "S"; typ = "int"; min = 1; max = 9; }
+        item cfg_combo "C" { var = "C"; item cfg_combo_entry { label = "One"; value = "1"; }
+                                        item cfg_combo_entry { label = "Two"; value = "2"; } })");
+    for (const char *text :
+         {"int \"S\" 0", "int \"S\" -5 string \"C\" \"\""}) { // the second shows nothing new
+        form.open(text);
+        EXPECT_EQ(form.store(), 0);
+        EXPECT_EQ(form.stored("S") + form.stored("C"), "11") << text;
+    }
 }
 
 TEST(cfg_radio, an_unknown_value_gives_way_to_the_first)

@@ -92,6 +92,9 @@ TEST(scr_cfg, a_failure_to_store_is_told)
     std::filesystem::remove_all(form.folder.path());
     type(form.at("A").entry, "2");
     EXPECT_NE(form.store(), 0);
+    EXPECT_NE(std::exchange(told, ""), "");
+    kvn_script_var_set(*form.script, "kvn-cfg-t", "cfg", nullptr); // no file at all
+    EXPECT_NE(form.store(), 0);
     EXPECT_NE(told, "");
 }
 

@@ -83,18 +83,18 @@ TEST(clv_script, widgets_follow_the_rules_between_its_parameters)
 {
     GtkWidget *widget = clv_script_from_mem(R"(item vbox "r" {
   item check_update_list {
-    check_par = "format: tiff [enum] tiff jpeg\n" "compression: g4 [enum] g4 lzw\n";
+    check_par = "format: jpeg [enum] tiff jpeg\n" "compression: g4 [enum] g4 lzw\n";
     check_prg = "version 2 if (format == tiff) { show compression } else { hide compression }";
   }
   item button "b" { label = "Compression"; update_list_id = "compression"; }
 })",
                                             nullptr, "r", nullptr);
     GtkWidget *button = kvn_script_search_widget_by_id(*clv_script_get_script(widget), "b");
-    EXPECT_TRUE(gtk_widget_get_visible(button));
-    clv_script_set_drx_par(widget, "format:jpeg");
     EXPECT_FALSE(gtk_widget_get_visible(button));
     clv_script_set_drx_par(widget, "format:tiff");
     EXPECT_TRUE(gtk_widget_get_visible(button));
+    clv_script_set_drx_par(widget, "format:jpeg");
+    EXPECT_FALSE(gtk_widget_get_visible(button));
     g_object_unref(g_object_ref_sink(widget));
 }
 

@@ -55,6 +55,8 @@ TEST(kvn_script_exec, what_cannot_be_built_is_told)
     } cases[] = {
         {"item vbox \"r\" { item nothere { } }", "exec: ERROR element >nothere< not found"},
         {"item vbox \"r\" { item nothere { } }", "exec: ERROR exec >nothere<"},
+        {"item vbox \"r\" {\n item nothere \"x\" { } }", "see line 2:6: item nothere \"x\""},
+        {"item vbox \"r\" {\n item cfg_entry { } }", "see line 2:6: item cfg_entry"},
         {"item vbox \"x\" { }", "no item >r< found"},
         {"item vbox \"r\" { add = \"box\"; }", "parent must be a BOX"},
         {"item vbox \"r\" { add = \"tool_insert\"; }", "parent must be a TOOLBAR"},
@@ -127,6 +129,23 @@ TEST(kvn_script_exec, hotkeys_work_with_alt_gr)
             gtk_main_iteration();
         EXPECT_EQ(pressed, wanted);
     }
+    gtk_widget_destroy(window);
+}
+
+TEST(kvn_script_exec, absurd_sizes_do_no_harm)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(R"(item hbox "r" { spacing = -5;
+        item label { add = "box"; padding = -1; text = "a"; }
+        item button { image = "red"; image_w = -2147483647; } })",
+                                                           "test");
+    const temp_folder folder;
+    folder.file("red.svg", "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"8\" height=\"8\"/>");
+    script->image_directory = folder.path();
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    ASSERT_TRUE(build(script, window));
+    GtkRequisition size;
+    gtk_widget_size_request(window, &size);
+    EXPECT_LT(size.width, 1000);
     gtk_widget_destroy(window);
 }
 

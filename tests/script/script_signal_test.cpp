@@ -288,3 +288,23 @@ TEST(signal_texts, are_read_as_written)
     EXPECT_EQ(kvn_script_get_signal_group_id(nullptr), "pre--0000");
     EXPECT_EQ(kvn_script_get_signal_group_id("view"), "view-0001");
 }
+
+TEST(kvn_script_signal_send, signals_that_set_off_one_another_come_to_an_end)
+{
+    int calls = 0;
+    const auto sends = [&calls](const char *next) {
+        return [&calls, next](const script_signal_call &) {
+            ++calls;
+            kvn_script_signal_send(next);
+            return kvn_script_signal_send(next);
+        };
+    };
+    kvn_script_signal_add(nullptr, &first, nullptr, "signal-x", sends("signal-y"));
+    kvn_script_signal_add(nullptr, &first, nullptr, "signal-y", sends("signal-x"));
+    kvn_script_signal_add(nullptr, &first, nullptr, "signal-z", notes("z"));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_NE(kvn_script_signal_send("signal-x"), 0);
+        EXPECT_LT(std::exchange(calls, 0), 100);
+        EXPECT_THAT(heard_of({.name = "signal-z"}), ElementsAre("z"));
+    }
+}

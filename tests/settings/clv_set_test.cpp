@@ -373,6 +373,30 @@ TEST(clv_set, digits_and_return_ask_for_the_value_of_a_slider)
     type(GDK_KEY_3, [&](GtkWidget *) { gtk_widget_destroy(row); }); // also ends the dialog
 }
 
+TEST(clv_set, a_click_on_a_slider_does_not_move_it)
+{
+    window_of_rows rows;
+    GtkWidget *row = rows.row("margin"); // more numbers than pixels
+    rows.show();
+    for (int number = 1000; number < 1010; ++number) {
+        gtk_range_set_value(GTK_RANGE(slider(row)), number);
+        gint start, end;
+        GdkRectangle place;
+        gtk_range_get_range_rect(GTK_RANGE(slider(row)), &place);
+        gtk_range_get_slider_range(GTK_RANGE(slider(row)), &start, &end);
+        for (const GdkEventType type : {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
+            GdkEvent *event = gdk_event_new(type);
+            event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(slider(row))));
+            event->button.button = 1;
+            event->button.x = (start + end) / 2;
+            event->button.y = place.y + place.height / 2.0;
+            gtk_widget_event(slider(row), event);
+            gdk_event_free(event);
+        }
+        EXPECT_EQ(position(row), number);
+    }
+}
+
 TEST(clv_set, layouts_have_rows_that_follow_a_slot)
 {
     layout window(R"(
