@@ -21,6 +21,3 @@ int app_command_send(const char *name, const std::string &text);
 
 // Runs a command text here, as if it had come from outside.
 void app_command(const std::string &text);
-
-std::string clv_kvn_create_job_id();                          // never the same twice
-std::string clv_kvn_extract_job_id(const char *path_or_name); // empty: too short to be one

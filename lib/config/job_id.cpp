@@ -1,4 +1,5 @@
-#include "config/app_running.h"
+#include "config/job_id.h"
+
 #include "config/kvn_home.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"

@@ -1,6 +1,14 @@
 #pragma once
 
+#include <string>
+
 inline constexpr char KVN_VERSION[] = "6.02.43";
 inline constexpr int KVN_VERSION_ID = 602043;
 // Of the jobs and of the scripts' functions that this release writes and understands.
 inline constexpr int KVN_JOB_VERSION_ID = 600243, KVN_EMBEDDED_VERSION_ID = 600243;
+
+// A version in one number, as other programs compare it: 602043 is "6", "02" and "43".
+struct kvn_version {
+    std::string major, minor, patch;
+};
+kvn_version kvn_split_version(int id);

@@ -2,8 +2,8 @@
 
 #include "dialog/dialog_rows.h"
 #include "editors/clv_index_list_panel.h"
-#include "foundation/index_misc.h"
 #include "foundation/lang.h"
+#include "naming/index_misc.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "config/app_running.h"
+#include "config/job_id.h"
 #include "config/kvn_home.h"
 
 #include "temp_folder.h"

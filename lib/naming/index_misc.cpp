@@ -1,4 +1,7 @@
-#include "foundation/index_misc.h"
+#include "naming/index_misc.h"
+
+#include "naming/clv_index_list.h"
+#include "naming/name_script.h"
 
 #include <iterator>
 
@@ -36,9 +39,6 @@ constexpr element_words ELEMENTS[] = {
     {"cfg_counter", "int", nullptr},          // count every n images
 };
 
-constexpr int INTEGER = 1; // data type
-constexpr int PAGE_INDEX = 5;
-
 const element_words &words_of(int element)
 {
     static constexpr element_words UNKNOWN = {"", "", nullptr};
@@ -53,19 +53,12 @@ const char *index_misc_get_typ_str(int element, int data_type)
 {
     if (const char *type = words_of(element).type)
         return type;
-    return data_type == INTEGER ? "int" : "str";
+    return data_type == INDEX_INT ? "int" : "str";
 }
 
 const char *index_misc_get_group_on_str(int element) { return words_of(element).group_on; }
 
 const char *index_misc_get_group_str(int index_type, int storage_class)
 {
-    if (index_type != PAGE_INDEX)
-        return nullptr;
-    switch (storage_class) {
-    case 1: return "persistent";
-    case 2: return "local";
-    case 3: return "evolving";
-    default: return "none";
-    }
+    return index_type == INDEX_PAGE ? name_get_storage_class_str(storage_class) : nullptr;
 }

@@ -1,5 +1,5 @@
 #include "foundation/clv_dir.h"
-#include "foundation/device_id.h"
+#include "scanner/device_id.h"
 
 #include "temp_folder.h"
 

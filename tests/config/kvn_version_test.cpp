@@ -1,4 +1,4 @@
-#include "foundation/kvn_version.h"
+#include "config/kvn_version.h"
 
 #include <gtest/gtest.h>
 

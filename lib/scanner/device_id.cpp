@@ -1,4 +1,4 @@
-#include "foundation/device_id.h"
+#include "scanner/device_id.h"
 
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
