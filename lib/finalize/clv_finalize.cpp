@@ -15,6 +15,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "platform/gui_call.h"
 #include "platform/process.h"
 #include "script/clv_script.h"
 #include "script/script_signal.h"
@@ -89,14 +90,12 @@ std::string images_of(const finalize_row &row)
 // chosen.
 void show_power(power_action action)
 {
-    g_idle_add(
-        [](gpointer now) -> gboolean {
-            const int power = GPOINTER_TO_INT(now);
-            kvn_script_signal_update(nullptr, SHUT_DOWN, UPDATE_OFF, power == POWER_SHUT_DOWN ? "1" : "0");
-            kvn_script_signal_update(nullptr, HIBERNATE, UPDATE_OFF, power == POWER_HIBERNATE ? "1" : "0");
-            return G_SOURCE_REMOVE;
+    gui_post(
+        [action] {
+            kvn_script_signal_update(nullptr, SHUT_DOWN, UPDATE_OFF, action == POWER_SHUT_DOWN ? "1" : "0");
+            kvn_script_signal_update(nullptr, HIBERNATE, UPDATE_OFF, action == POWER_HIBERNATE ? "1" : "0");
         },
-        GINT_TO_POINTER(action));
+        G_PRIORITY_DEFAULT_IDLE);
 }
 
 // What has no window of its own speaks where the user looks: in the main program that is not this window,
