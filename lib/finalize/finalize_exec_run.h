@@ -9,7 +9,6 @@
 #include "platform/process.h"
 #include "scan/file_list.h"
 
-#include <span>
 #include <unordered_map>
 
 struct finalize_exec_job {

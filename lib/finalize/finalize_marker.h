@@ -21,8 +21,8 @@ enum finalize_marker {
 };
 
 std::string finalize_marker_file(const std::string &job_id, finalize_marker marker);
-std::vector<std::string>
-finalize_marker_jobs(finalize_marker marker); // the jobs that have it, the oldest request first
+// The jobs that have it, the oldest request first.
+std::vector<std::string> finalize_marker_jobs(finalize_marker marker);
 
 // The job's file gets this marker, in place of the one that it had; all others of the job are removed. On the
 // disk when it returns. 0, or -1: nothing has changed.

@@ -1,5 +1,6 @@
 #include "finalize/finalize_pages.h"
 
+#include "config/kvn_cfg_job_dir.h"
 #include "finalize/finalize_err.h"
 #include "foundation/clv_path.h"
 #include "foundation/img_type.h"
@@ -83,7 +84,7 @@ recovery recovery_of(const std::string &settings)
 finalize_pages finalize_select_pages(const std::string &capture_path, int images)
 {
     finalize_pages pages;
-    auto from = file_list_open(gen_path({capture_path, "file-list"}).c_str());
+    auto from = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
     if (!from)
         return pages;
     const file_list_head head = file_list_get_head(*from);

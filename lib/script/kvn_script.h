@@ -4,7 +4,6 @@
 
 #include <gtk/gtk.h>
 
-#include <cstdint>
 #include <cstdio>
 #include <functional>
 #include <memory>
@@ -137,8 +136,8 @@ struct kvn_script : std::enable_shared_from_this<kvn_script> {
     std::string source; // where it comes from: a file, or a place in the program
     kvn_script_item root{this}, prototypes{this};
     std::vector<kvn_script_var> variables;
-    std::vector<std::pair<std::string, std::string>>
-        environment;                      // texts set before building, read by builders
+    // Texts set before building, read by builders.
+    std::vector<std::pair<std::string, std::string>> environment;
     std::vector<std::string> errors;      // of parsing and of building, in their order
     GtkAccelGroup *accel_group = nullptr; // null: no hotkeys; not owned
     std::string image_directory;          // pictures are looked for here first

@@ -7,7 +7,6 @@
 #include <cstdio>
 #include <functional>
 #include <string>
-#include <string_view>
 #include <typeinfo>
 #include <vector>
 

@@ -4,6 +4,6 @@
 
 // What the user may do with the files and folders that the programs write. `flags` as for dir_check. Without
 // `recurse` only what lies directly in their directories: the trees of a large archive take their time.
-std::vector<dir_check_entry> check_permissions(unsigned flags = 0,
-                                               bool recurse = true); // may be read or written
-std::vector<dir_check_entry> check_permissions_neg(unsigned flags = 0, bool recurse = true); // may not
+std::vector<dir_check_entry> check_permissions(unsigned flags = 0, bool recurse = true);
+// And what the user may not.
+std::vector<dir_check_entry> check_permissions_neg(unsigned flags = 0, bool recurse = true);
