@@ -9,6 +9,7 @@ enum finalize_err : int {
     FINALIZE_ERR_LIST_HEAD = 7,
     FINALIZE_ERR_LOG_DIR = 15,
     FINALIZE_ERR_OPEN_CMD = 16, // the pieces of the command file: also 94 to 96
+    FINALIZE_ERR_LEX = 17,
     FINALIZE_ERR_LEX_BUF = 18,
     FINALIZE_ERR_VERSION = 19, // of the command file
     FINALIZE_ERR_OPEN_LIST = 20,
@@ -33,6 +34,7 @@ enum finalize_err : int {
     FINALIZE_ERR_NO_CAPTURE_PATH = 62,
     FINALIZE_ERR_INVALID_CAPTURE_PATH = 63,
     FINALIZE_ERR_NO_IMAGE_PATH = 64,
+    FINALIZE_ERR_IMAGE_NAME_LENGTH = 65,
     FINALIZE_ERR_TEXT_NAME_LENGTH = 66,
     FINALIZE_ERR_IMAGE_PATH = 67,
     FINALIZE_ERR_IMAGE_NAME = 68,
@@ -48,6 +50,7 @@ enum finalize_err : int {
     FINALIZE_ERR_READ_REQUEST = 78,
     FINALIZE_PAUSED = 80,    // goes on with the next start
     FINALIZE_DESTROYED = 81, // the program ends; goes on with the next start
+    FINALIZE_ERR_CMD_LENGTH = 83,
     FINALIZE_ERR_LIMIT = 86,
     FINALIZE_ERR_OPEN_FILE = 87,
     FINALIZE_ERR_PARFILE = 88,
@@ -61,6 +64,7 @@ enum finalize_err : int {
     FINALIZE_ERR_SYSTEM_PATH = 100,
     FINALIZE_ERR_FUNCTION = 102,
     FINALIZE_ERR_CREATE_FILE = 103,
+    FINALIZE_ERR_SPAWN = 104,
     FINALIZE_ERR_EMPTY_FILE = 105,
     FINALIZE_ERR_CREATE_DIR = 106,
     FINALIZE_ERR_NO_FILE = 107,
