@@ -55,7 +55,7 @@ enum global_debug_flag : uint32_t {
     DEBUG_JOB_EXPORT = 0x80,
     DEBUG_NO_LOGIN = 0x100,
     DEBUG_SHOW_VALUES = 0x400, // beside the labels of choices
-    DEBUG_FINALIZE = 0x800, // all output of the programs that finalize runs goes into its log
+    DEBUG_FINALIZE = 0x800,    // all output of the programs that finalize runs goes into its log
     DEBUG_DELETE_ALL_FINALIZED = 0x1000,
     DEBUG_EXTENDED_FINDER = 0x10000,
     DEBUG_FINALIZE_ERRORS = 0x20000, // the finalize queue counts them

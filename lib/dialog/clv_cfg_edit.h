@@ -3,7 +3,8 @@
 #include "dialog/widget_class.h"
 
 // A settings file as a tree beside the form for the item selected. Rows are moved with the mouse, or with Alt
-// and the arrow keys; without Alt these open and close groups. It works on a copy: only saving writes a file. Inside a dialog, changes mark that.
+// and the arrow keys; without Alt these open and close groups. It works on a copy: only saving writes a file.
+// Inside a dialog, changes mark that.
 
 GType clv_cfg_edit_get_type();
 #define CLV_IS_CFG_EDIT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_cfg_edit_get_type())
