@@ -6,14 +6,12 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdint>
-#include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <optional>
 #include <poll.h>
 #include <spawn.h>
-#include <sstream>
 #include <sys/eventfd.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -103,39 +101,20 @@ woken wait_child(int child, int stopped, std::optional<clock_type::time_point> u
 }
 
 // While a process starts another program, it shows no environment for a moment.
-bool starts_a_program(const std::filesystem::path &process)
-{
-    std::error_code error;
-    if (std::filesystem::read_symlink(process / "exe", error).empty())
-        return false; // it has ended, or is not ours to look at
-    std::ifstream file(process / "stat");
-    std::string text;
-    std::getline(file, text);
-    constexpr int ENV_START = 50, ENV_END = 51; // fields; the second ends with the last ')'
-    std::istringstream fields(text.substr(text.rfind(')') + 1));
-    unsigned long long start = 0, end = 0;
-    int number = 3;
-    for (std::string field; fields >> field; ++number) {
-        if (number == ENV_START)
-            start = std::strtoull(field.c_str(), nullptr, 10);
-        if (number == ENV_END)
-            end = std::strtoull(field.c_str(), nullptr, 10);
-    }
-    return end == 0 || end > start; // the latter: it has just started
-}
-
 bool has_variable(const std::filesystem::path &process, const std::string &variable)
 {
-    for (int tries = 1000;;) { // a second: some process may hide what it has
+    std::error_code error;
+    for (int tries = 20; tries > 0; --tries) {
         std::ifstream environment(process / "environ");
         bool is_empty = true;
         for (std::string each; std::getline(environment, each, '\0'); is_empty = false)
             if (each == variable)
                 return true;
-        if (!is_empty || !starts_a_program(process) || --tries == 0)
-            return false;
+        if (!is_empty || std::filesystem::read_symlink(process / "exe", error).empty())
+            return false; // without a program it has ended, or is not ours to look at
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
+    return false;
 }
 
 } // namespace
@@ -185,8 +164,8 @@ bool process_end_owned(const std::string &owner)
 {
     constexpr int LONGEST_END = 10'000; // ms; a program that waits for a dead server's disk cannot be ended
     const std::string variable = owner_variable(owner);
-    for (bool found = true; found;) { // once more: one may have started another meanwhile
-        found = false;
+    constexpr int LOOKS = 3; // one may have started another meanwhile, or changed under our eyes
+    for (int left = LOOKS; left > 0; --left) {
         std::error_code error;
         for (const auto &entry : std::filesystem::directory_iterator("/proc", error)) {
             const pid_t pid = atoi(entry.path().filename().c_str());
@@ -196,7 +175,7 @@ bool process_end_owned(const std::string &owner)
             descriptor process(static_cast<int>(syscall(SYS_pidfd_open, pid, 0)));
             if (process.fd < 0 || !has_variable(entry.path(), variable))
                 continue;
-            found = true;
+            left = LOOKS + 1;
             syscall(SYS_pidfd_send_signal, process.fd, SIGKILL, nullptr, 0);
             pollfd ended = {process.fd, POLLIN, 0};
             if (poll(&ended, 1, LONGEST_END) == 0)
