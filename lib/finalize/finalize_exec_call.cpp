@@ -28,6 +28,26 @@ std::string output_of(const std::string &log_file)
 
 } // namespace
 
+void run::log_parameters(const finalize_call &call)
+{
+    clv_log_print(log_, "callext: retry                  %d\n", call.retry);
+    clv_log_print(log_, "callext: delete_dst             %d\n", call.delete_dst);
+    for (const std::string &output : call.outputs)
+        clv_log_print(log_, "callext: dstfiles              >%s<\n", output.c_str());
+    if (!call.source.empty())
+        clv_log_print(log_, "callext: srcfile %s >%s<\n",
+                      clv_exists(call.source.c_str()) ? "exist        " : "doesn't exist",
+                      call.source.c_str());
+    const std::pair<const char *, const std::string &> texts[] = {{"parfile       ", call.parameter_file},
+                                                                  {"parfilecontent", call.content},
+                                                                  {"logfile       ", call.log_file},
+                                                                  {"testregex     ", call.test_regex},
+                                                                  {"debug         ", call.debug}};
+    for (const auto &[name, text] : texts)
+        if (!text.empty())
+            clv_log_print(log_, "callext: %s        >%s<\n", name, text.c_str());
+}
+
 int run::call(finalize_command &command)
 {
     finalize_call &call = command.call;
@@ -41,8 +61,6 @@ int run::call(finalize_command &command)
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)
         return fail(error, command, "keep the file to be changed");
-    if (!call.debug.empty())
-        clv_log_print(log_, "finalize_exec_call: debug >%s<\n", call.debug.c_str());
     if (!call.parameter_file.empty() && journal_.write(call.parameter_file, call.content) != 0)
         return fail(FINALIZE_ERR_PARFILE, command, call.parameter_file);
     if (call.log && call.log_file.empty())
@@ -50,6 +68,7 @@ int run::call(finalize_command &command)
     if (!call.source_copy.empty() && clv_copy_file(call.source.c_str(), call.source_copy.c_str()) != 0)
         return fail(FINALIZE_ERR_COPY, command, call.source_copy);
 
+    log_parameters(call);
     call.arguments[0] = tool_path_of(call.arguments[0]);
     std::string line;
     for (const std::string &argument : call.arguments) {

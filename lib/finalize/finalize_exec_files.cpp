@@ -108,9 +108,13 @@ int run::delete_dir(finalize_command &command)
             gives_up_capture_ = true;
         return may_give_up_pages(command);
     }
-    if (is_finished || !clv_exists(directory.c_str()))
+    const bool has_pages =
+        is_capture && !finalize_path_holds(gen_path({job_.capture_path, "tmp"}), directory);
+    if (is_finished || !clv_exists(directory.c_str())) {
+        gives_up_pages_ |= has_pages && is_finished; // an earlier run did
         return 0;
-    if (is_capture && !finalize_path_holds(gen_path({job_.capture_path, "tmp"}), directory)) {
+    }
+    if (has_pages) {
         if (int error = may_give_up_pages(command))
             return error;
         if (int error = begin(finalize_journal::REMOVE))

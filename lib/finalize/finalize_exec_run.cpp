@@ -205,7 +205,7 @@ int run::perform()
             break;
         error = stop_test();
         // Half a job is of no use to anybody: the user's stop comes too late.
-        if (error == FINALIZE_STOPPED && gives_up_pages_)
+        if ((error == FINALIZE_STOPPED || error == FINALIZE_PAUSED) && gives_up_pages_)
             error = 0;
         if (error) {
             clv_log_print(log_, "INFO: Stop pressed at pos %d\n", command.at);

@@ -120,6 +120,7 @@ private:
     void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
     void forget(const std::vector<std::string> &outputs, int at);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file) const;
+    void log_parameters(const finalize_call &call);
     int run_program(const finalize_call &call);
     int check_outputs(const finalize_call &call);
     void remove_outputs(const finalize_call &call);

@@ -249,11 +249,12 @@ void finalize_queue::take_new()
 
 void finalize_queue::start_next()
 {
-    if (!start_auto_ || worker_)
+    if (worker_)
         return;
     finalize_row *next = nullptr;
     for (finalize_row &row : rows_)
-        if (row.status == FINALIZE_STATUS_WAIT && (!next || row.rank < next->rank))
+        if (row.status == FINALIZE_STATUS_WAIT && (start_auto_ || asked_for_.contains(row.job_id)) &&
+            (!next || row.rank < next->rank))
             next = &row;
     if (next)
         start_worker(*next);
@@ -261,6 +262,7 @@ void finalize_queue::start_next()
 
 void finalize_queue::start_worker(finalize_row &row)
 {
+    asked_for_.erase(row.job_id);
     auto report = [box = mailbox_](const finalize_report &each) {
         std::lock_guard lock(box->mutex);
         // Of the reports on the way, only the last counts.
@@ -370,10 +372,12 @@ void finalize_queue::start(const std::string &job_id)
     }
     if (row->status != FINALIZE_STATUS_WAIT)
         return;
-    if (worker_)
+    if (worker_) {
+        asked_for_.insert(job_id);
         tell(lang_get_string("finalize", "INFO: The job starts when those before it have ended."), false);
-    else
+    } else {
         start_worker(*row);
+    }
 }
 
 void finalize_queue::pause(const std::string &job_id)

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 
 // The queue of finalize: takes requests from the finalize directory, runs one job after the other, and keeps
 // what became of each. It works by itself on the GLib main loop of the thread that made it, whether or not a
@@ -91,6 +92,7 @@ private:
     std::vector<finalize_row> rows_;
     file_lock lock_;
     finalize_removal removal_;
+    std::set<std::string> asked_for_; // jobs to start although the queue does not go on by itself
     bool start_auto_, remove_ready_ = false, has_told_to_wait_ = false;
     power_action power_ = POWER_NONE;
     const std::shared_ptr<mailbox> mailbox_;

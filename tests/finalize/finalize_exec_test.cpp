@@ -275,13 +275,14 @@ TEST_F(finalize_exec_test, pages_stay_when_not_all_of_them_arrived)
 
 TEST_F(finalize_exec_test, a_deletion_that_has_begun_is_not_stopped_halfway)
 {
-    folder.file("c/images/a", "a");
-    std::filesystem::create_directory(folder / "c/previews");
-    commands("delete_dir \"@/c/previews\" delete_dir \"@/c/images\" delete_dir \"@/c\" deleted eof");
-    EXPECT_EQ(run({[&](const finalize_progress &) { return exists("c/previews") ? 0 : FINALIZE_STOPPED; }}),
-              0);
-    EXPECT_EQ(result.status, FINALIZE_STATUS_DELETED);
-    EXPECT_FALSE(exists("c"));
+    for (int code : {FINALIZE_STOPPED, FINALIZE_PAUSED}) { // a paused job could be aborted
+        std::filesystem::create_directories(folder / "c/images");
+        std::filesystem::create_directory(folder / "c/previews");
+        commands("delete_dir \"@/c/previews\" delete_dir \"@/c/images\" delete_dir \"@/c\" deleted eof");
+        EXPECT_EQ(run({[&](const finalize_progress &) { return exists("c/previews") ? 0 : code; }}), 0);
+        EXPECT_EQ(result.status, FINALIZE_STATUS_DELETED);
+        EXPECT_FALSE(exists("c"));
+    }
 }
 
 TEST_F(finalize_exec_test, collected_errors_keep_the_pages)

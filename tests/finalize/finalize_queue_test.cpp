@@ -74,7 +74,8 @@ TEST_F(finalize_queues, a_job_pauses_goes_on_and_is_aborted)
     EXPECT_TRUE(exists(first + "/c/finalize.job")); // to go on with
 
     ASSERT_TRUE(wait_for(queue, second, FINALIZE_STATUS_RUNNING));
-    queue.start(first); // waits
+    queue.set_start_auto(false);
+    queue.start(first); // waits, and then starts all the same
     EXPECT_EQ(queue.find(first)->status, FINALIZE_STATUS_WAIT);
     EXPECT_EQ(queue.find(first)->rank, 2);
     queue.abort(second);
