@@ -1,5 +1,6 @@
 #include "dialog/search_table.h"
 
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -16,12 +17,6 @@ std::string text_at(GtkTreeModel *model, GtkTreeIter *row, int column)
     return text ? text : "";
 }
 
-std::string small_letters(const std::string &text)
-{
-    g_autofree char *small = g_utf8_strdown(text.c_str(), -1);
-    return small;
-}
-
 GtkWidget *framed(const char *title, GtkWidget *content)
 {
     GtkWidget *frame = gtk_frame_new(title), *window = gtk_scrolled_window_new(nullptr, nullptr);
@@ -33,6 +28,24 @@ GtkWidget *framed(const char *title, GtkWidget *content)
 }
 
 } // namespace
+
+std::string search_text(const std::string &text)
+{
+    g_autofree char *small = g_utf8_strdown(clv_str_valid(text).c_str(), -1);
+    return small;
+}
+
+GtkWidget *search_clear_button_new(GtkWidget *entry)
+{
+    GtkWidget *clear = gtk_button_new();
+    gtk_container_add(GTK_CONTAINER(clear), gtk_image_new_from_stock("gtk-cancel", GTK_ICON_SIZE_MENU));
+    gtk_widget_set_tooltip_text(clear, lang_get_string("common", "Clear search string"));
+    on_signal(clear, "clicked", [entry] {
+        gtk_entry_set_text(GTK_ENTRY(entry), "");
+        gtk_widget_grab_focus(entry);
+    });
+    return clear;
+}
 
 search_table::search_table(GtkWidget *box, GtkListStore *rows_, int help_, std::vector<int> searched_,
                            GtkWidget *below)
@@ -78,26 +91,20 @@ GtkWidget *search_table::add_help(GtkWidget *box)
 
 GtkWidget *search_table::add_search(GtkWidget *box)
 {
-    GtkWidget *row = gtk_hbox_new(FALSE, 6), *clear = gtk_button_new(),
+    GtkWidget *row = gtk_hbox_new(FALSE, 6), *clear = search_clear_button_new(search),
               *caption = gtk_label_new(lang_get_string("common", "Search"));
     gtk_widget_set_size_request(search, 160, -1);
-    gtk_container_add(GTK_CONTAINER(clear), gtk_image_new_from_stock("gtk-cancel", GTK_ICON_SIZE_MENU));
-    gtk_widget_set_tooltip_text(clear, lang_get_string("common", "Clear search string"));
     for (GtkWidget *one : {caption, search, clear})
         gtk_box_pack_start(GTK_BOX(row), one, FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 0);
 
     on_signal(search, "changed", [this] {
-        wanted = small_letters(gtk_entry_get_text(GTK_ENTRY(search)));
+        wanted = search_text(gtk_entry_get_text(GTK_ENTRY(search)));
         gtk_tree_model_filter_refilter(filter);
     });
     on_signal(search, "activate", [this] { enter_table(); });
     on_event(search, "key-press-event",
              [this](GdkEvent *event) { return event->key.keyval == GDK_KEY_Down && (enter_table(), true); });
-    on_signal(clear, "clicked", [this] {
-        gtk_entry_set_text(GTK_ENTRY(search), "");
-        gtk_widget_grab_focus(search);
-    });
     return row;
 }
 
@@ -156,7 +163,7 @@ gboolean search_table::is_shown(GtkTreeModel *model, GtkTreeIter *row, gpointer 
 {
     const auto &table = *static_cast<const search_table *>(self);
     return std::ranges::any_of(table.searched, [&](int column) {
-        return small_letters(text_at(model, row, column)).find(table.wanted) != std::string::npos;
+        return search_text(text_at(model, row, column)).find(table.wanted) != std::string::npos;
     });
 }
 

@@ -5,6 +5,11 @@
 #include <string>
 #include <vector>
 
+// As searches compare it: in small letters.
+std::string search_text(const std::string &text);
+// Empties the entry of a search and leads back to it.
+GtkWidget *search_clear_button_new(GtkWidget *entry);
+
 // What panels that offer a long list are made of: the help of the selected row, a search, and the table.
 // Return and Down lead from the search into the table.
 class search_table

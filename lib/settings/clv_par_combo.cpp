@@ -1,3 +1,4 @@
+#include "dialog/search_table.h"
 #include "foundation/clv_str.h"
 #include "settings/set_editors.h"
 
@@ -22,12 +23,6 @@ void add_signal(GtkWidgetClass *klass)
 {
     g_signal_new("par-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr,
                  g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
-}
-
-bool holds(const std::string &text, const char *small)
-{
-    g_autofree char *lowered = g_utf8_strdown(clv_str_valid(text).c_str(), -1);
-    return strstr(lowered, small);
 }
 
 clv_par_combo &self_of(GtkWidget *combo) { return members<clv_par_combo>(combo); }
@@ -73,6 +68,6 @@ std::string clv_par_combo_get_active_par(GtkWidget *combo)
 bool clv_par_combo_search(GtkWidget *combo, const char *text)
 {
     return std::ranges::any_of(self_of(combo).rows, [text](const clv_par_combo::row &row) {
-        return holds(row.label, text) || holds(row.value, text);
+        return search_text(row.label + '\n' + row.value).find(text) != std::string::npos;
     });
 }

@@ -5,6 +5,7 @@
 #include "dialog/clv_show_file.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
+#include "dialog/search_table.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "job/modes.h"
@@ -92,19 +93,18 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
 void clv_parbox::add_search_bar()
 {
     search_bar = gtk_frame_new(nullptr);
-    GtkWidget *row = gtk_hbox_new(FALSE, 6), *clear = gtk_button_new();
+    GtkWidget *row = gtk_hbox_new(FALSE, 6);
     search = gtk_entry_new();
     search_in = gtk_combo_box_text_new();
     for (const char *text : {lang_get_string("parbox", "Setting"), lang_get_string("parbox", "Value"),
                              lang_get_string("parbox", "Setting&Value")})
         gtk_combo_box_text_append_text(GTK_COMBO_BOX_TEXT(search_in), text);
     gtk_combo_box_set_active(GTK_COMBO_BOX(search_in), SEARCH_SETTING);
-    gtk_container_add(GTK_CONTAINER(clear), gtk_image_new_from_stock("gtk-cancel", GTK_ICON_SIZE_MENU));
-    gtk_widget_set_tooltip_text(clear, lang_get_string("common", "Clear search string"));
 
     search_captions[0] = parbox_label_new(lang_get_string("common", "Search"));
     search_captions[1] = parbox_label_new(lang_get_string("common", "Search in"));
-    for (GtkWidget *widget : {search_captions[0], search, clear, search_captions[1], search_in})
+    for (GtkWidget *widget :
+         {search_captions[0], search, search_clear_button_new(search), search_captions[1], search_in})
         pack(row, widget);
     gtk_container_set_border_width(GTK_CONTAINER(row), 4);
     gtk_container_add(GTK_CONTAINER(search_bar), row);
@@ -112,10 +112,6 @@ void clv_parbox::add_search_bar()
 
     on_signal(search, "changed", [this] { update(); });
     on_signal(search_in, "changed", [this] { update(); });
-    on_signal(clear, "clicked", [this] {
-        gtk_entry_set_text(GTK_ENTRY(search), "");
-        gtk_widget_grab_focus(search);
-    });
 }
 
 void clv_parbox::add_headers(GtkWidget *columns)

@@ -1,6 +1,7 @@
 #include "settings/parbox_rows.h"
 
 #include "config/global_prop.h"
+#include "dialog/search_table.h"
 #include "foundation/lang.h"
 #include "job/modes.h"
 #include "scanner/drx_par_update.h"
@@ -11,12 +12,6 @@
 
 namespace
 {
-
-std::string small_letters(const std::string &text)
-{
-    g_autofree char *small = g_utf8_strdown(text.c_str(), -1);
-    return small;
-}
 
 void pack(GtkWidget *box, GtkWidget *widget, guint padding = 0)
 {
@@ -226,7 +221,7 @@ void parbox_rows::add_row(const place &where, const drx_par_entry &entry)
         look_.translation
             ? settings_translation_table_lang_get(look_.translation.get(), row.name.c_str(), nullptr)
             : settings_lang_get_short(row.name.c_str(), nullptr);
-    row.searched = small_letters(label.text + "\n" + row.name);
+    row.searched = search_text(label.text + "\n" + row.name);
     const auto add_label = [&](const std::string &text) {
         GtkWidget *caption = parbox_label_new(text.c_str());
         gtk_widget_set_size_request(caption, sizes.label, -1);
@@ -296,7 +291,7 @@ void parbox_rows::set_lock(const std::string &name, bool on)
 
 void parbox_rows::show(parbox_filter filter)
 {
-    filter.text = small_letters(filter.text);
+    filter.text = search_text(filter.text);
     const bool may_lock = look_.has(PARBOX_LOCK) && modes_check("EditFixedSetting");
     for (const setting_row &row : rows_) {
         const drx_par_entry *entry = drx_par_get_entry(*par, row.name);
