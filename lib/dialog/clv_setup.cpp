@@ -7,6 +7,7 @@
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
+#include "editors/clv_index_entry.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -95,8 +96,12 @@ struct wanted {
 
 wanted read(const clv_setup &self)
 {
-    return {text_of(self.scanner_name), text_of(self.scanner),       text_of(self.proxy),
-            text_of(self.capture_path), text_of(self.finalize_path), text_of(self.viewer),
+    return {text_of(self.scanner_name),
+            text_of(self.scanner),
+            text_of(self.proxy),
+            clv_index_entry_get_text(self.capture_path),
+            clv_index_entry_get_text(self.finalize_path),
+            text_of(self.viewer),
             text_of(self.workstation)};
 }
 
@@ -229,17 +234,24 @@ clv_setup::clv_setup(GtkWidget *self)
     language = clv_script_from_mem(LANGUAGE, nullptr, "script-kvn-setup", nullptr);
     gtk_box_pack_start(GTK_BOX(area), language, FALSE, FALSE, 0);
     gtk_widget_show(language);
+    kvn_script_signal_listen(clv_script_get_script(language).get(), self, "signal-kvn-setup-changed",
+                             [self](const script_signal_call &) {
+                                 clv_dialog_set_changed(self, true);
+                                 return 0;
+                             });
 
     scanner_name = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Scanner name"));
     gtk_widget_set_sensitive(scanner_name, FALSE);
     scanner = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Scanner address"));
     proxy = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Proxy address"));
     add_separator(area);
-    capture_path = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Capture directory top"));
+    capture_path = clv_dialog_add_index_entry(
+        self, nullptr, lang_get_string("setup", "Capture directory top"), INDEX_ENTRY_PATH);
     add_browse(capture_path, lang_get_string("setup", "Browse capture directory"), [](GtkWidget *entry) {
         return dir_sel(entry, lang_get_string("setup", "Select image directory"), text_of(entry).c_str());
     });
-    finalize_path = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Finalize path"));
+    finalize_path = clv_dialog_add_index_entry(self, nullptr, lang_get_string("setup", "Finalize path"),
+                                               INDEX_ENTRY_PATH);
     add_browse(finalize_path, lang_get_string("setup", "Browse finalized images path"), [](GtkWidget *entry) {
         return dir_sel(entry, lang_get_string("setup", "Select finalized images directory"),
                        text_of(entry).c_str());

@@ -122,7 +122,7 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
         return flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
     if (flags & (CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF))
         self.animate(!(flags & CLV_STATUS_ANIMATE_OFF));
-    if (!text)
+    if (!text || flags == CLV_STATUS_ANIMATE_ON || flags == CLV_STATUS_ANIMATE_OFF) // the text stays
         return ANSWER_OK;
     clv_status_line_set_text(self.line, line_type(flags), text);
     if (!*text || !asks(flags))

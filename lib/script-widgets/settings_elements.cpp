@@ -55,10 +55,14 @@ GtkWidget *clv_parbox_script(kvn_script &script, kvn_script_item &item, GtkWidge
         return nullptr;
     }
     GtkWidget *parbox = clv_parbox_new(kvn_script_get_uint(item, "mask", 0));
-    clv_parbox_set_sizes(parbox, {.label = kvn_script_get_int(item, "label_size", 0),
-                                  .setting = kvn_script_get_int(item, "setting_size", 0),
-                                  .fixed = kvn_script_get_int(item, "fixed_size", 0)});
-    clv_parbox_set_layout(parbox, kvn_script_get_str(item, "layout"));
+    std::string layout; // which may also make columns narrower than they usually are
+    for (const auto &[attribute, keyword] : {std::pair("label_size", "label_size"),
+                                             {"setting_size", "settings_size"},
+                                             {"fixed_size", "fixed_size"}})
+        if (const int width = kvn_script_get_int(item, attribute, 0); width > 0)
+            layout += std::string(keyword) + " " + std::to_string(width) + "\n";
+    const char *program = kvn_script_get_str(item, "layout");
+    clv_parbox_set_layout(parbox, (layout + (program ? program : "")).c_str());
     clv_parbox_set_slot(parbox, kvn_script_get_int(item, "slot", SLOT_MAIN));
     return scr_pack(script, item, parent, parbox);
 }

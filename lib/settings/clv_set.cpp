@@ -205,7 +205,7 @@ GtkWidget *new_editor(clv_set &row, const drx_par_entry &entry)
 
 void give_variables(const clv_set &row)
 {
-    if (row.kind != TEXT || !row.variables)
+    if (row.kind != TEXT)
         return;
     if (const auto set_data = set_editor_functions(row.editor).set_data)
         set_data(row.editor, row.variables);

@@ -48,7 +48,7 @@ std::string browse(GtkWidget *parent, const char *job, int typ, bool restore)
 std::string tool_misc_save_mask_browse(GtkWidget *parent, const char *job, const char *mask, int typ)
 {
     std::string name;
-    while (is_taken(name = browse(parent, job, typ, false)))
+    while (name = browse(parent, job, typ, false), is_taken(name) || tool_misc_mask_is_command(name))
         show_error(parent, lang_get_string("mask-browser", "A mask cannot have this name"));
     if (name.empty() || tool_misc_save_mask(job, name.c_str(), mask, typ) == 0)
         return name;

@@ -1,22 +1,12 @@
 #include "view/clv_mask_combo.h"
 
-#include "foundation/clv_str.h"
 #include "script/script_module.h"
 #include "view/mask_file.h"
 
 #include <algorithm>
-#include <array>
 
 namespace
 {
-
-// What commands give in place of a mask's name.
-bool is_command(const std::string &name)
-{
-    return std::ranges::any_of(
-        std::to_array({"__ASK__", "__TMP__", "__BROWSER__", "__REMOVE__", "__clear__", "__current__"}),
-        [&](const char *command) { return clv_str_same(name, command); });
-}
 
 struct clv_mask_combo {
     explicit clv_mask_combo(GtkWidget *self);
@@ -61,7 +51,7 @@ void clv_mask_combo_refresh(GtkWidget *combo)
     GtkListStore *rows = GTK_LIST_STORE(gtk_combo_box_get_model(GTK_COMBO_BOX(combo)));
     gtk_list_store_clear(rows);
     self.names = tool_misc_mask_names(script_module_get_job_capture_path().c_str(), self.typ);
-    std::erase_if(self.names, is_command);
+    std::erase_if(self.names, tool_misc_mask_is_command);
     for (const std::string &each : self.names)
         gtk_list_store_insert_with_values(rows, nullptr, -1, 0, each.c_str(), -1);
     clv_mask_combo_set_name(combo, name.c_str());

@@ -5,6 +5,9 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 
+#include <algorithm>
+#include <array>
+
 namespace
 {
 
@@ -26,6 +29,13 @@ std::shared_ptr<kvn_cfg> read_file(const char *job, int typ) // null: there is n
 }
 
 } // namespace
+
+bool tool_misc_mask_is_command(const std::string &name)
+{
+    return std::ranges::any_of(
+        std::to_array({"__ASK__", "__TMP__", "__BROWSER__", "__REMOVE__", "__clear__", "__current__"}),
+        [&](const char *command) { return clv_str_same(name, command); });
+}
 
 std::string tool_misc_save_restore_mask_gen_file(const char *job, int typ)
 {

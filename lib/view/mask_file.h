@@ -10,6 +10,9 @@
 
 enum mask_typ { MASK_MAIN = 1, MASK_TOOL = 2 };
 
+// Stands for something else in a command: "__ASK__", "__clear__" ...
+bool tool_misc_mask_is_command(const std::string &name);
+
 std::string tool_misc_save_restore_mask_gen_file(const char *job, int typ);            // empty: no job
 int tool_misc_save_mask(const char *job, const char *name, const char *mask, int typ); // 0, or 1: not stored
 std::optional<std::string> tool_misc_load_mask(const char *job, const char *name, int typ); // nothing: none
