@@ -1,4 +1,5 @@
 #include "a4_pages.h"
+#include "bin_path.h"
 #include "platform/process.h"
 
 #include <benchmark/benchmark.h>
@@ -56,10 +57,10 @@ const bool registered = [] {
     // Left to the system to write when it likes.
     add("jpegs_cat", CAT, false);
     add("jpegs_pdfassemble_to_stdout",
-        {"sh", "-c", "exec " KVN_BIN_DIR "/pdfassemble -outfile - \"$@\" >out", "sh"}, false);
+        {"sh", "-c", "exec " + bin_path("pdfassemble") + " -outfile - \"$@\" >out", "sh"}, false);
     // Safe on the disk.
     add("jpegs_cat_and_sync", CAT, true);
-    add("jpegs_pdfassemble", {KVN_BIN_DIR "/pdfassemble", "-outfile", "out"}, false);
+    add("jpegs_pdfassemble", {bin_path("pdfassemble"), "-outfile", "out"}, false);
     if (process_run({"img2pdf", "--version"}, {.directory = "", .log_file = "/dev/null"}).ok())
         add("jpegs_img2pdf_and_sync", {"img2pdf", "-o", "out"}, true);
     return true;

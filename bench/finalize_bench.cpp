@@ -1,4 +1,5 @@
 #include "a4_pages.h"
+#include "bin_path.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
@@ -37,12 +38,12 @@ struct job {
             const std::string from = folder / ("c/images/" + std::to_string(i)),
                               to = folder / ("o/" + std::to_string(i) + ".jpg");
             std::filesystem::copy_file(page.jpeg, from);
-            call(to, {KVN_BIN_DIR "/kvn-copy", from, to});
+            call(to, {bin_path("kvn-copy"), from, to});
             copies.push_back(to);
         }
         for (int i = 0; i < DOCUMENTS; ++i) {
             const std::string to = folder / ("o/" + std::to_string(i) + ".pdf");
-            std::vector<std::string> arguments = {KVN_BIN_DIR "/pdfassemble", "-outfile", to};
+            std::vector<std::string> arguments = {bin_path("pdfassemble"), "-outfile", to};
             arguments.insert(arguments.end(), copies.begin() + i * PAGES / DOCUMENTS,
                              copies.begin() + (i + 1) * PAGES / DOCUMENTS);
             call(to, arguments);

@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "config/app_running.h"
 #include "platform/process.h"
 #include "temp_folder.h"
@@ -30,7 +31,7 @@ void send_command(benchmark::State &state, const std::vector<std::string> &comma
 }
 
 BENCHMARK_CAPTURE(send_command, kvn_remote,
-                  std::vector<std::string>{KVN_BIN_DIR "/kvn-remote", "send-to-kvn", "signal-test"})
+                  std::vector<std::string>{bin_path("kvn-remote"), "send-to-kvn", "signal-test"})
     ->Iterations(200)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);

@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 
@@ -44,7 +45,7 @@ void on_pages(benchmark::State &state, words command, const words &then = {})
 // cat leaves the text in memory, for the system to write when it likes; joinfiles answers for the disk.
 const words CAT = {"sh", "-c", "exec cat \"$@\" >joined", "sh"};
 
-BENCHMARK_CAPTURE(on_pages, joinfiles, words{KVN_BIN_DIR "/joinfiles", "-dst-file", "joined"})->UseRealTime();
+BENCHMARK_CAPTURE(on_pages, joinfiles, words{bin_path("joinfiles"), "-dst-file", "joined"})->UseRealTime();
 BENCHMARK_CAPTURE(on_pages, cat_and_sync, CAT, words{"sync", "joined"})->UseRealTime();
 BENCHMARK_CAPTURE(on_pages, cat, CAT)->UseRealTime();
 
@@ -61,7 +62,7 @@ void copy_page(benchmark::State &state, words command, const words &then = {})
             state.SkipWithError("the page was not copied");
 }
 
-BENCHMARK_CAPTURE(copy_page, kvn_copy, words{KVN_BIN_DIR "/kvn-copy"})->UseRealTime();
+BENCHMARK_CAPTURE(copy_page, kvn_copy, words{bin_path("kvn-copy")})->UseRealTime();
 BENCHMARK_CAPTURE(copy_page, cp_and_sync, words{"cp"}, words{"sync", "copy"})->UseRealTime();
 BENCHMARK_CAPTURE(copy_page, cp, words{"cp"})->UseRealTime();
 

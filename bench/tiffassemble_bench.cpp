@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "foundation/clv_tiff.h"
 #include "platform/process.h"
 #include "temp_folder.h"
@@ -62,7 +63,7 @@ void fax_200_pages(benchmark::State &state, words command, const words &then = {
             state.SkipWithError("no file came out; tiffcp is in the package libtiff-tools");
 }
 
-BENCHMARK_CAPTURE(fax_200_pages, tiffassemble, words{KVN_BIN_DIR "/tiffassemble"})
+BENCHMARK_CAPTURE(fax_200_pages, tiffassemble, words{bin_path("tiffassemble")})
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
 // tiffassemble answers for the disk.

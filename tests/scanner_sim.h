@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bin_path.h"
 #include "temp_folder.h"
 
 #include <arpa/inet.h>
@@ -21,8 +22,8 @@ class scanner_sim
 public:
     explicit scanner_sim(std::vector<std::string> options = {})
     {
-        options.insert(options.begin(), {KVN_BIN_DIR "/scanner-sim", "-port", "0", "-panel", "-fast", "-log",
-                                         folder_ / "log"});
+        options.insert(options.begin(),
+                       {bin_path("scanner-sim"), "-port", "0", "-panel", "-fast", "-log", folder_ / "log"});
         std::vector<char *> arguments;
         for (std::string &each : options)
             arguments.push_back(each.data());

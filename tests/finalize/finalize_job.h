@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bin_path.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "finalize/clv_finalize_job.h"
@@ -18,7 +19,7 @@ class finalize_job : public job_script
 protected:
     finalize_job()
     {
-        setenv("PATH", (std::string(KVN_BIN_DIR ":") + getenv("PATH")).c_str(), 1);
+        setenv("PATH", (bin_path() + ":" + getenv("PATH")).c_str(), 1);
         for (const char *directory :
              {"finalize", "tmp", "cfg", "c/job", "c/images/0000", "c/previews/0000", "c/info/0000", "c/log"})
             std::filesystem::create_directories(home / directory);

@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "platform/process.h"
 
 #include "temp_folder.h"
@@ -24,7 +25,7 @@ static std::string output_of(const std::vector<std::string> &command)
 TEST(console_programs, link_no_gtk)
 {
     for (std::string program : PROGRAMS) {
-        std::string libraries = output_of({"ldd", KVN_BIN_DIR "/" + program});
+        std::string libraries = output_of({"ldd", bin_path(program)});
         EXPECT_THAT(libraries, HasSubstr("libc.so")) << program;
         for (const char *graphical : {"libgtk", "libgdk"})
             EXPECT_THAT(libraries, Not(HasSubstr(graphical))) << program;
@@ -36,5 +37,5 @@ TEST(console_programs, explain_themselves_without_a_display)
     unsetenv("DISPLAY");
     unsetenv("WAYLAND_DISPLAY");
     for (std::string program : PROGRAMS)
-        EXPECT_THAT(output_of({KVN_BIN_DIR "/" + program, "-h"}), HasSubstr(program));
+        EXPECT_THAT(output_of({bin_path(program), "-h"}), HasSubstr(program));
 }

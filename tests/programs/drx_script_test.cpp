@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "program_test.h"
 #include "scanner/reply_server.h"
 #include "scanner_sim.h"
@@ -41,7 +42,7 @@ protected:
         int terminal = -1;
         pid_t process = forkpty(&terminal, nullptr, nullptr, nullptr);
         if (process == 0) {
-            execl(KVN_BIN_DIR "/drx-script", "drx-script", "-ip", address.c_str(), "-shell", nullptr);
+            execl(bin_path("drx-script").c_str(), "drx-script", "-ip", address.c_str(), "-shell", nullptr);
             _exit(127);
         }
         std::string all, answer;
@@ -202,8 +203,8 @@ TEST_F(drx_script_program, closes_the_session_when_it_is_ended)
     folder.file("script", "open info wait 60000");
     pid_t process = fork();
     if (process == 0) {
-        execl(KVN_BIN_DIR "/drx-script", "drx-script", "-ip", sim.address().c_str(), "-drx-script", "script",
-              nullptr);
+        execl(bin_path("drx-script").c_str(), "drx-script", "-ip", sim.address().c_str(), "-drx-script",
+              "script", nullptr);
         _exit(127);
     }
     while (sim.requests().size() < 4) // until the session is known
@@ -220,7 +221,7 @@ TEST_F(drx_script_program, the_shell_runs_all_lines_of_a_pipe_and_ends_with_it)
     scanner_sim sim;
     folder.file("lines", "open\nscan\nimage \"page\"\nnonsense\n");
     EXPECT_EQ(
-        process_run({"sh", "-c", KVN_BIN_DIR "/drx-script -ip " + sim.address() + " -shell <lines"}).status,
+        process_run({"sh", "-c", bin_path("drx-script") + " -ip " + sim.address() + " -shell <lines"}).status,
         0);
     EXPECT_THAT(read_text("page.jpg"), StartsWith("\xff\xd8"));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bin_path.h"
 #include "platform/process.h"
 
 #include <filesystem>
@@ -8,7 +9,7 @@
 // A program as a command of finalize finds it: ours, else one on the PATH.
 inline std::string installed_program(const std::string &name)
 {
-    std::string ours = std::string(KVN_BIN_DIR "/") + name;
+    std::string ours = bin_path(name);
     return std::filesystem::exists(ours) ? ours : name;
 }
 

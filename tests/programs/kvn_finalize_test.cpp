@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "config/app_running.h"
 #include "platform/process.h"
 #include "temp_folder.h"
@@ -22,13 +23,13 @@ protected:
             setenv(variable, (folder / variable).c_str(), 1);
         }
         // The first program of an installation asks for its defaults: here that is one without windows.
-        process_run({KVN_BIN_DIR "/kvn-test", "sizeof"}, {"", folder / "first", stop_.get_token()});
+        process_run({bin_path("kvn-test"), "sizeof"}, {"", folder / "first", stop_.get_token()});
     }
     ~kvn_finalize() override { stop_.request_stop(); }
 
     std::future<process_result> start(const std::vector<std::string> &options = {})
     {
-        std::vector<std::string> arguments = {"xvfb-run", "-a", KVN_BIN_DIR "/kvn-finalize"};
+        std::vector<std::string> arguments = {"xvfb-run", "-a", bin_path("kvn-finalize")};
         arguments.insert(arguments.end(), options.begin(), options.end());
         return std::async(std::launch::async, [arguments, log = folder / "said", stop = stop_.get_token()] {
             return process_run(arguments, {"", log, stop});

@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "config/kvn_cfg.h"
 #include "foundation/clv_img_load.h"
 #include "foundation/img_files.h"
@@ -38,7 +39,7 @@ protected:
     }
     int pdfassemble(words arguments)
     {
-        arguments.insert(arguments.begin(), KVN_BIN_DIR "/pdfassemble");
+        arguments.insert(arguments.begin(), bin_path("pdfassemble"));
         return run(arguments);
     }
     // Pictures of the document's pages in their order, with 200 dots per inch.
@@ -437,13 +438,13 @@ TEST_F(pdfassemble_program, without_pages_or_output_there_is_only_advice)
 TEST_F(pdfassemble_program, the_document_alone_goes_to_standard_output)
 {
     write_jpeg(folder / "a.jpg", PAGE);
-    const std::string command = std::string(KVN_BIN_DIR) + "/pdfassemble -title T -outfile - a.jpg";
+    const std::string command = bin_path("pdfassemble") + " -title T -outfile - a.jpg";
     ASSERT_EQ(run({"sh", "-c", command + " >o.pdf"}), 0);
     EXPECT_THAT(log, HasSubstr("title:           >T<\n"));
     EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
     EXPECT_EQ(run({"sh", "-c", command + " >/dev/full"}), 1);
 
-    EXPECT_EQ(run({"sh", "-c", KVN_BIN_DIR "/pdfassemble -outfile o.pdf a.jpg >&-"}), 0);
+    EXPECT_EQ(run({"sh", "-c", bin_path("pdfassemble") + " -outfile o.pdf a.jpg >&-"}), 0);
     EXPECT_TRUE(read_text(output).starts_with("%PDF-")); // and not with what the log would tell
 }
 
@@ -563,7 +564,7 @@ TEST_F(pdfassemble_program, a_tool_is_the_given_one_else_the_one_beside_the_prog
 {
     write_tiff(folder / "a.tif", PAGE, {});
     const std::string program = folder / "pdfassemble";
-    std::filesystem::copy_file(KVN_BIN_DIR "/pdfassemble", program);
+    std::filesystem::copy_file(bin_path("pdfassemble"), program);
     for (int status : {7, 8}) {
         const std::string tool = folder.file(status == 7 ? "convert" : "other",
                                              "#!/bin/sh\nexit " + std::to_string(status) + "\n");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bin_path.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 
@@ -17,7 +18,7 @@ protected:
     int run(const char *program, words arguments)
     {
         std::filesystem::remove("log");
-        arguments.insert(arguments.begin(), std::string(KVN_BIN_DIR "/") + program);
+        arguments.insert(arguments.begin(), bin_path(program));
         const process_result result = process_run(arguments, {"", "log"});
         said = read_text("log");
         return result.end == process_end::exited ? result.status : -1;

@@ -1,3 +1,4 @@
+#include "bin_path.h"
 #include "config/kvn_cfg.h"
 #include "foundation/img_files.h"
 #include "platform/process.h"
@@ -25,7 +26,7 @@ protected:
 
     int run(words arguments)
     {
-        arguments.insert(arguments.begin(), KVN_BIN_DIR "/tiffassemble");
+        arguments.insert(arguments.begin(), bin_path("tiffassemble"));
         std::filesystem::remove(folder / "output");
         const process_result result = process_run(arguments, {folder.path(), folder / "output"});
         said = read_text(folder / "output");
