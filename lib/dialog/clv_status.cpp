@@ -10,7 +10,7 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/gui_call.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <optional>
 #include <string>
@@ -54,16 +54,16 @@ int app_of(const std::string &name)
                                             : STATUS_APP_KVN;
 }
 
-int put_message(GtkWidget *status, const char *message)
+int put_message(GtkWidget *status, const script_signal_call &call)
 {
     std::string app, text;
     int flags = 0;
-    if (!min_lex_split_msg_get_ext(message, '&', '=',
-                                   {msg_request::str("app", app), msg_request::str("msg", text),
-                                    msg_request::integer("flags", flags)}) ||
+    if (!call.read({msg_request::str("app", app), msg_request::str("msg", text),
+                    msg_request::integer("flags", flags)}) ||
         !(app_of(app) & members<clv_status>(status).app))
         return 0;
-    return clv_status_put(status, text.empty() ? nullptr : text.c_str(), static_cast<uint32_t>(flags));
+    const bool tells = min_lex_split_msg_find(min_lex_split_msg(call.message, '&', '='), "msg");
+    return clv_status_put(status, tells ? text.c_str() : nullptr, static_cast<uint32_t>(flags));
 }
 
 clv_status::clv_status(GtkWidget *self) : line(clv_status_line_new()), bar(gtk_progress_bar_new())
@@ -120,11 +120,15 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     clv_status &self = members<clv_status>(widget);
     if (!self.line)
         return flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
-    if (flags & (CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF))
+    if (constexpr uint32_t moves = CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF; flags & moves) {
         self.animate(!(flags & CLV_STATUS_ANIMATE_OFF));
-    if (!text || flags == CLV_STATUS_ANIMATE_ON || flags == CLV_STATUS_ANIMATE_OFF) // the text stays
+        flags &= ~moves;
+        if (!flags) // the text stays
+            return ANSWER_OK;
+    }
+    if (!text)
         return ANSWER_OK;
-    clv_status_line_set_text(self.line, line_type(flags), text);
+    clv_status_line_set_text(self.line, *text ? line_type(flags) : LINE_DEFAULT, text);
     if (!*text || !asks(flags))
         return ANSWER_OK;
 
@@ -180,19 +184,20 @@ void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(statu
 
 void clv_status_follow_signal(GtkWidget *status, const char *signal)
 {
-    kvn_script_signal_listen(nullptr, status, signal, [status](const script_signal_call &call) {
+    const auto show = [status](const script_signal_call &call) {
         if (const auto *record = call.record.get<clv_status_record>())
             return clv_status_put(status, record->text, record->flags);
-        return call.message ? put_message(status, call.message) : 0;
-    });
+        return put_message(status, call);
+    };
+    kvn_script_signal_listen(status, {{signal, show}});
 }
 
 GtkWidget *clv_status_get_icon(uint32_t flags)
 {
-    return icon_get(flags & CLV_STATUS_ERROR      ? "dlg_error"
-                    : flags & CLV_STATUS_WARNING  ? "dlg_warning"
-                    : flags & CLV_STATUS_QUESTION ? "dlg_question"
-                                                  : "dlg_info");
+    return icon_get(flags & (CLV_STATUS_ERROR | CLV_STATUS_FATAL) ? "dlg_error"
+                    : flags & CLV_STATUS_WARNING                  ? "dlg_warning"
+                    : flags & CLV_STATUS_QUESTION                 ? "dlg_question"
+                                                                  : "dlg_info");
 }
 
 int clv_status_func_call(const clv_status_func &status, const char *text, uint32_t flags)
