@@ -6,9 +6,9 @@
 #include "dialog/widget_class.h"
 #include "foundation/lang.h"
 #include "platform/replace_file.h"
-#include "script-widgets/elements.h"
 #include "script-widgets/scr_binding.h"
 #include "script-widgets/scr_panel.h"
+#include "script/elements.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 
