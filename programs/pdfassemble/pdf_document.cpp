@@ -2,8 +2,8 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
-#include "foundation/clv_tiff.h"
 #include "foundation/log.h"
+#include "image/clv_tiff.h"
 #include "pdf_pages.h"
 #include "pdfassemble_compr.h"
 
