@@ -306,6 +306,9 @@ bool tiff_page_test(TIFF *page)
         return true;
     if (layout.compression == COMPRESSION_JPEG && !layout.separate())
         TIFFSetField(page, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB); // libtiff has no rows otherwise
+    if (is_fax(layout.compression)) // nobody needs the pixels, and drawing them takes long
+        TIFFSetField(
+            page, TIFFTAG_FAXFILLFUNC, +[](unsigned char *, uint32_t *, uint32_t *, uint32_t) {});
     for (uint16_t plane = 0; plane < layout.plane_count(); ++plane) {
         tiff_row_reader rows(page, layout, plane, true);
         for (uint32_t y = 0; y < layout.length; ++y)
