@@ -56,19 +56,24 @@ place next_secret(std::string_view text, const std::string &lower, size_t &at)
     size_t begin = found;
     while (begin > 0 && in_name(text[begin - 1]))
         --begin;
+    const bool option = text[begin] == '-'; // whose value may follow without quotes, or as the next argument
     at = after_name(text, found);
     if (lower.compare(found, 6, "crypt ") == 0) { // the type of an item, whose name follows
         const size_t name = after_blanks(text, at);
         at = name < text.size() && text[name] == '"' ? after_quoted(text, name) : after_name(text, name);
     } else {
-        at += text.substr(at).starts_with("\\\"") ? 2 : text.substr(at).find_first_of("\"<") == 0;
+        for (std::string_view end : {"\\\"", "\"", "<"})
+            if (text.substr(at).starts_with(end) && (option || end != "<")) {
+                at += end.size();
+                break;
+            }
     }
 
     size_t value = after_blanks(text, at);
-    bool plain = text[begin] == '-'; // an option: its value may follow without quotes
-    for (std::string_view key : {"par=", "parh=", "parameter="}) // or as the next one that a command is given
-        if (plain && text.substr(value).starts_with(key))
+    for (std::string_view key : {"par=", "parh=", "parameter="})
+        if (option && text.substr(value).starts_with(key))
             value += key.size();
+    bool plain = option;
     if (value < text.size() && (text[value] == '=' || text[value] == ':')) {
         value = after_blanks(text, value + 1);
         plain = true;

@@ -28,6 +28,7 @@ TEST(hide_secrets, no_password_leaves_the_house)
          "prg=\"pdfassemble\" parh=\"-jsign-pdf-passwd\" parh=*** par=\"0001\""},
         {"exec call >pdfassemble< >-jsign-pdf-passwd< >my secret< >0001<",
          "exec call >pdfassemble< >-jsign-pdf-passwd< >***< >0001<"},
+        {"exec call >convert< >/top-secret< >/a<", "exec call >convert< >/top-secret< >/a<"},
     };
     for (const auto &row : lines)
         EXPECT_EQ(hide_secrets().line(row.text), row.hidden);
