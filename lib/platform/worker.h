@@ -19,6 +19,9 @@
 //
 // The work has copies of all that it needs, since its window may go meanwhile; only what shows may use the
 // window. A widget calls stop() on "destroy", which may come long before its members end.
+//
+// What may end the window, such as a question to the user, belongs into what shows, never into a gui_call of
+// the work: each would wait for the other.
 class worker
 {
 public:

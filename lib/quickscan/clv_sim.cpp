@@ -199,7 +199,7 @@ void clv_sim::stop()
     if (!is_loading)
         return send("DrxSim+Stop");
     end_requests();
-    show_status(LINE_DEFAULT, status_get_str(DRX_API_ERR_INTERUPTED).text);
+    show_status(LINE_DEFAULT, lang_get_string("sim", "Loading stopped"));
 }
 
 // ---- the scanner's dialog ----

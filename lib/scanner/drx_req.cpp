@@ -12,8 +12,7 @@
 
 namespace
 {
-constexpr size_t LONGEST_URL = 2047;        // that a scanner takes
-constexpr std::chrono::seconds PATIENCE{5}; // with a scanner that is told to stop or to close the session
+constexpr size_t LONGEST_URL = 2047; // that a scanner takes
 constexpr const char *SERVER = "Dravex Technology";
 
 std::atomic<bool> use_curl_global = false, use_https_global = false;
@@ -209,14 +208,17 @@ drx_stop_with::~drx_stop_with()
         req_.owner = {};
     }
     drx_set_stop(req_, false);
-    if (stop_.stop_requested())
-        drx_briefly(req_, [this] { drx_close(req_); });
+    if (!stop_.stop_requested())
+        return;
+    drx_briefly(
+        req_, [this] { drx_close(req_); }, std::chrono::seconds(1)); // a window may wait for us
+    drx_set_stop(req_, false);
 }
 
-void drx_briefly(drx_req &req, const std::function<void()> &request)
+void drx_briefly(drx_req &req, const std::function<void()> &request, std::chrono::milliseconds patience)
 {
     std::jthread watch([&](const std::stop_token &done) {
-        if (!stop_wait(done, PATIENCE))
+        if (!stop_wait(done, patience))
             drx_stop(req);
     });
     request();

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <functional>
 #include <memory>
@@ -185,7 +186,8 @@ private:
     std::optional<std::stop_callback<std::function<void()>>> at_stop_;
 };
 // For what the scanner is still told after a stop: nobody stops that again if it has ceased to answer.
-void drx_briefly(drx_req &req, const std::function<void()> &request);
+void drx_briefly(drx_req &req, const std::function<void()> &request,
+                 std::chrono::milliseconds patience = std::chrono::seconds(5));
 
 // ---- requests ----
 

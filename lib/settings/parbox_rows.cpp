@@ -71,6 +71,7 @@ GtkWidget *parbox_label_new(const char *text)
     GtkWidget *label = gtk_label_new(text);
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
     gtk_label_set_line_wrap(GTK_LABEL(label), TRUE);
+    gtk_label_set_line_wrap_mode(GTK_LABEL(label), PANGO_WRAP_WORD_CHAR); // names can be one long word
     return label;
 }
 

@@ -118,6 +118,23 @@ TEST(clv_sim, stops_a_scanner_that_does_not_answer)
         ;
 }
 
+TEST(clv_sim, its_window_does_not_wait_for_a_scanner_that_has_fallen_silent)
+{
+    const scanner_sim scanner;
+    std::chrono::steady_clock::time_point closed;
+    {
+        const panel panel(scanner.address());
+        panel.press("Get");
+        ASSERT_TRUE(wait_until([&] { return panel.can_press("Get"); }));
+        scanner.press("fault:silent+fault_at:set drxclose");
+        clv_parbox_set_par(panel.box(), "sheets", "7"); // in a session, which is to be closed
+        ASSERT_TRUE(wait_until([&] { return count(scanner, "/set") == 1; }));
+        closed = std::chrono::steady_clock::now();
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - closed, std::chrono::seconds(4))
+        << "nothing is drawn meanwhile";
+}
+
 TEST(clv_sim, without_a_host_or_a_dialog)
 {
     const panel nowhere("");
