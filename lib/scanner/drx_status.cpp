@@ -21,7 +21,7 @@ bool is_hex(std::string_view digits)
     return digits.size() == 2 && digits.find_first_not_of("0123456789abcdefABCDEF") == digits.npos;
 }
 
-// "%XX" is that byte, "%%" a percent sign.
+// "%XX" is that byte, or a blank for a control character; "%%" is a percent sign.
 std::string decode(std::string_view text)
 {
     std::string out;
@@ -34,7 +34,7 @@ std::string decode(std::string_view text)
             at += text.substr(at, 2) == "%%";
         }
     }
-    return out;
+    return clv_str_one_line(out);
 }
 
 void drop(std::string_view &text, size_t count) { text.remove_prefix(std::min(count, text.size())); }
