@@ -162,7 +162,7 @@ int script_signal_cfg_write(const char *path); // the table as a settings file; 
 
 // ---- texts ----
 
-// Messages are read with min_lex_split_msg (foundation/min_lex.h) and written with
+// Messages are read with min_lex_split_msg_get_ext (foundation/min_lex.h) and written with
 // drx_encode_querry_fmt_strdup (scanner/drx_encode.h). Scanner parameters have other separators:
 // "dpi:300+duplex:on" is "dpi=300&duplex=on".
 std::string drx_par_str_to_signal_msg(const char *parameters);
