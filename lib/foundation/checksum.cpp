@@ -11,7 +11,7 @@
 namespace
 {
 
-// GnuTLS is loaded with every program, for PDF documents. GLib needs five times as long for SHA-256.
+// GnuTLS is loaded with every program, for PDF documents. GLib needs four times as long for SHA-256.
 class digest
 {
 public:
