@@ -149,12 +149,12 @@ TEST_F(remote_ctrl_test, no_web_page_works_the_windows)
                              "GET /?;stop; HTTP/1.1\r\n\r\n", "PUT /a HTTP/1.1\r\n\r\n"}) {
         peer browser(port);
         browser.say(std::string(head) + "set button \"b\";");
-        EXPECT_EQ(browser.hear(17), "") << head; // hung up
+        EXPECT_EQ(browser.hear(16), "") << head; // hung up
     }
     EXPECT_THAT(called, ElementsAre());
     peer with(port);
     with.say("set button \"b\";");
-    EXPECT_EQ(with.hear(17), "bRET default OK;");
+    EXPECT_EQ(with.hear(16), "bRET default OK;");
 }
 
 TEST_F(remote_ctrl_test, no_peer_brings_the_program_down)
