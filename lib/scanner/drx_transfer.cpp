@@ -95,10 +95,7 @@ int get_content(drx_req &req, drx_function_id kind, const std::string &path, std
                              .read = [&](clv_http_response &reply) {
                                  if (content_type)
                                      *content_type = reply.content_type;
-                                 return drx_receive_blocks(req, reply, [&](std::string_view block) {
-                                     content += block;
-                                     return true;
-                                 });
+                                 return drx_receive_text(req, reply, content);
                              }});
 }
 } // namespace

@@ -22,13 +22,13 @@ static std::string output_of(const std::vector<std::string> &command)
     return read_text(options.log_file);
 }
 
-TEST(console_programs, link_no_gtk)
+TEST(console_programs, load_only_what_all_of_them_need)
 {
     for (std::string program : PROGRAMS) {
         std::string libraries = output_of({"ldd", bin_path(program)});
         EXPECT_THAT(libraries, HasSubstr("libc.so")) << program;
-        for (const char *graphical : {"libgtk", "libgdk"})
-            EXPECT_THAT(libraries, Not(HasSubstr(graphical))) << program;
+        for (const char *other : {"libgtk", "libgdk", "libcurl"})
+            EXPECT_THAT(libraries, Not(HasSubstr(other))) << program;
     }
 }
 

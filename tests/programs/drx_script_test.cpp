@@ -135,6 +135,15 @@ TEST_F(drx_script_program, tells_every_failure)
     EXPECT_EQ(run("drx-script", {"-drx-script"}), 1);
 }
 
+TEST_F(drx_script_program, says_what_https_needs)
+{
+    folder.file("libcurl.so.4", "is damaged");
+    setenv("LD_LIBRARY_PATH", folder.path().c_str(), 1);
+    EXPECT_EQ(run_script("127.0.0.1:1", "curl on https on open"), 1);
+    EXPECT_THAT(said, HasSubstr("ERROR 1057"));
+    EXPECT_THAT(said, HasSubstr("libcurl.so.4: "));
+}
+
 TEST_F(drx_script_program, no_command_takes_the_next_one_for_its_argument)
 {
     scanner_sim sim;

@@ -156,6 +156,13 @@ TEST(drx_transfer, files_go_to_the_scanner_and_come_back)
     EXPECT_THAT(content, HasSubstr("<title>"));
 }
 
+TEST(drx_transfer, a_text_without_end_does_not_fill_the_memory)
+{
+    connection scanner(reply(std::string(65 << 20, 'x')));
+    std::string content;
+    EXPECT_EQ(drx_get_content(scanner.req, "/", content), DRX_API_ERR_MEMORY);
+}
+
 TEST(drx_transfer, an_upload_is_the_form_that_scanners_know)
 {
     std::string sent;
