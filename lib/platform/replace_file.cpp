@@ -81,10 +81,13 @@ public:
         for (int number = 0; file_.fd < 0;) {
             path_ = temporary_of(target, number);
             descriptor made(open(path_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-            if (made.fd < 0 && errno != EEXIST)
-                return;
             if (made.fd < 0) {
-                number += make_room(path_) ? 0 : 1;
+                if (errno != EEXIST)
+                    return;
+                if (!make_room(path_))
+                    ++number;
+                if (errno == EISDIR) // no program leaves that
+                    return;
                 continue;
             }
             file_lock_wait(made.fd);
