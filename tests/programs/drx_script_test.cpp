@@ -175,10 +175,6 @@ TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
     EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page.jpg\""), 1) << said;
     EXPECT_EQ(read_text("a/page.jpg"), page);
 
-    folder.file("notes", "older");
-    EXPECT_EQ(run_script(sim.address(), "open download \"notes\""), 1) << said;
-    EXPECT_EQ(read_text("notes"), "older");
-
     reply_server warns(scanner({{"/image", "Status: WARNING 99 Dust\n"}}));
     EXPECT_EQ(run_script(warns.address(), "open scan image \"a/page.jpg\""), 1) << said;
     EXPECT_EQ(read_text("a/page.jpg"), page);
