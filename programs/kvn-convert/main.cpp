@@ -1,7 +1,7 @@
 #include "finalize/convert_image.h"
 #include "foundation/app_signal.h"
-#include "foundation/magick.h"
-#include "foundation/magick_limits.h"
+#include "image/magick.h"
+#include "image/magick_limits.h"
 
 int main(int argc, char **argv)
 {
