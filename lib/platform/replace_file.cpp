@@ -29,7 +29,7 @@ std::string follow_link(const char *path)
 std::string directory_of(const std::string &path)
 {
     const size_t slash = path.rfind('/');
-    return slash == std::string::npos ? "." : path.substr(0, slash + 1);
+    return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
 }
 
 // Hidden, so that it is never the name of a page.

@@ -1,6 +1,7 @@
 #include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "image/magick_limits.h"
@@ -78,6 +79,11 @@ int main_pdfassemble(int argc, char **argv)
         fprintf(stderr, "\npasting %zu files together.\n==========================\n", options.pages.size());
 
     if (const int signer = active_signer(options)) {
+        // The signer would not ask.
+        if (clv_exists(options[OUTFILE].c_str()) && !(clv_access(options[OUTFILE].c_str()) & CLV_WRITE)) {
+            fprintf(stderr, "pdfassemble: outfile no write access >%s<\n", options[OUTFILE].c_str());
+            return 1;
+        }
         const std::string document = name_beside(options[OUTFILE], "", ".tmp");
         return save_document(options, document, nullptr, stop) &&
                        sign_document(options, signer, document, stop)
