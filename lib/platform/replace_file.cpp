@@ -177,7 +177,7 @@ public:
             return;
         }
         result_ = REPLACE_NO_TEMPORARY;
-        if (exists && over == REPLACE_WRITABLE && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0)
+        if (over == REPLACE_WRITABLE && write_protected(target_.c_str()))
             return;
         temporary_.emplace(target_, exists ? 0600 : mode); // nobody reads more of it than of the old one
         if (temporary_->fd() >= 0 && (!exists || take_after(temporary_->fd(), old)))
@@ -203,6 +203,11 @@ private:
 };
 
 } // namespace
+
+bool write_protected(const char *path)
+{
+    return faccessat(AT_FDCWD, path, W_OK, AT_EACCESS) != 0 && errno != ENOENT;
+}
 
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode,
                             replace_over over)

@@ -21,6 +21,9 @@ enum replace_over {
     REPLACE_NONE,      // nothing: the name has to be free, else EEXIST
 };
 
+// The file is there, and this user may not write it: EACCES.
+bool write_protected(const char *path);
+
 // Writes a file so that a reader, a full disk or a crash never meets half of it. `write` fills a
 // temporary file beside the target (".<name>.tmp") and returns 0 when all went well; the text is then
 // synced and renamed over the target in one step. On any failure the target stays as it was, the

@@ -129,9 +129,12 @@ int fetch(drx_script &script, const std::string &name, const char *kind, int &co
     }
     const char *extension = clv_get_img_ext(script.req->image_type);
     std::string file = clv_add_file_ext(base, extension);
-    const auto give_name = name.empty() ? rename_new : rename;
+    const auto give_name = [&] {
+        return name.empty() ? rename_new(part.c_str(), file.c_str()) == 0
+                            : !write_protected(file.c_str()) && rename(part.c_str(), file.c_str()) == 0;
+    };
     bool named;
-    while (!(named = give_name(part.c_str(), file.c_str()) == 0) && name.empty() && errno == EEXIST) {
+    while (!(named = give_name()) && name.empty() && errno == EEXIST) {
         ++count;
         file = numbered() + "." + extension;
     }

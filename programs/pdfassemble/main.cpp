@@ -1,7 +1,6 @@
 #include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "image/magick_limits.h"
@@ -80,7 +79,7 @@ int main_pdfassemble(int argc, char **argv)
 
     if (const int signer = active_signer(options)) {
         // The signer would not ask.
-        if (clv_exists(options[OUTFILE].c_str()) && !(clv_access(options[OUTFILE].c_str()) & CLV_WRITE)) {
+        if (write_protected(options[OUTFILE].c_str())) {
             fprintf(stderr, "pdfassemble: outfile no write access >%s<\n", options[OUTFILE].c_str());
             return 1;
         }
