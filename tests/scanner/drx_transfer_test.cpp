@@ -184,3 +184,14 @@ TEST(drx_transfer, an_upload_is_the_form_that_scanners_know)
                           std::to_string(start.size() + 4 + end.size()) + "\r\n\r\n"));
     EXPECT_THAT(sent, EndsWith(start + "data\r\n" + end));
 }
+
+TEST(drx_download, one_that_breaks_off_leaves_the_older_file_whole)
+{
+    const std::string whole = reply("all of the new file", "application/octet-stream");
+    for (const bool breaks_off : {true, false}) {
+        connection scanner(whole.substr(0, whole.size() - (breaks_off ? 5 : 0)));
+        scanner.folder.file("image", "older");
+        EXPECT_EQ(drx_download_to_file(scanner.req, scanner.path, "file") != 0, breaks_off);
+        EXPECT_EQ(read_text(scanner.path), breaks_off ? "older" : "all of the new file");
+    }
+}
