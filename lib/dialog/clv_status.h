@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dialog/widget_class.h"
+#include "foundation/clv_status_flag.h"
 
 #include <cstdint>
 #include <functional>
@@ -9,20 +10,6 @@
 // its line and, when asked to, in a pop-up that waits for the answer. From any thread: a worker goes on at
 // once unless it asks, and then gets "no" when the window or the program ends first.
 
-enum clv_status_flag : uint32_t {
-    CLV_STATUS_DISPLAY = 0x1,
-    CLV_STATUS_POPUP_YES_NO = 0x2,
-    CLV_STATUS_POPUP_OK = 0x4,
-    CLV_STATUS_NONE = 0x8,
-    CLV_STATUS_IDLE = 0x10,
-    CLV_STATUS_WORK = 0x20,
-    CLV_STATUS_INFO = 0x40,
-    CLV_STATUS_WARNING = 0x80,
-    CLV_STATUS_ERROR = 0x100,
-    CLV_STATUS_QUESTION = 0x200,
-    CLV_STATUS_ANIMATE_ON = 0x400, // the activity bar moves from now on
-    CLV_STATUS_ANIMATE_OFF = 0x800,
-};
 enum clv_status_answer { ANSWER_OK = 0, ANSWER_YES = 2, ANSWER_NO = 3 };
 
 GType clv_status_get_type();
