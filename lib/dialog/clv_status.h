@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <stop_token>
 
 // How everything reports to the user: a text with flags goes to a window's status widget, which shows it in
 // its line and, when asked to, in a pop-up that waits for the answer. From any thread: a worker goes on at
@@ -16,8 +17,9 @@ GType clv_status_get_type();
 #define CLV_IS_STATUS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_status_get_type())
 
 GtkWidget *clv_status_new(); // from now on the one that null stands for
-// `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0.
-int clv_status_put(GtkWidget *status, const char *text, uint32_t flags);
+// `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0. A stop frees a worker
+// that waits for the answer, as when its window goes: then "no".
+int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const std::stop_token &stop = {});
 
 // Which programs' messages the widget shows when they come as "signal-kvn-status-put".
 enum clv_status_app {

@@ -35,6 +35,7 @@ int scan_message_follow(drx_scan_engine &engine, const std::function<void(const 
         int result = drx_scan_set_callback(engine, type, [show, type](drx_scan_engine &now) {
             scan_message message =
                 type == DRX_STATUS_FUNC ? status(now) : failure(now, type == DRX_WARNING_FUNC);
+            message.stop = drx_scan_stop_token(now);
             show(message);
             return int(message.scan == scan_message::ENDS);
         });

@@ -12,12 +12,13 @@ struct scan_message {
         WAITS, // for the start button or a document
         ENDS,  // before its time
     } scan = GOES_ON;
+    std::stop_token stop = {}; // of the run: nobody waits for an answer any more
 };
 
 // Shows each status, warning and error of the engine's runs, on the engine's thread:
 //
 //     scan_message_follow(*engine, [this](const scan_message &message) {
-//         clv_status_put(status, message.text.c_str(), message.flags);
+//         clv_status_put(status, message.text.c_str(), message.flags, message.stop);
 //     });
 //
 // The three callbacks of the engine are then taken. DRX_SCAN_RUNNING: a run is active.

@@ -14,6 +14,7 @@
 //         show(scan_message_refused(result));
 //
 // The user's preferences, the program's options and what the scanner's model needs come along by themselves.
+// Delays and the like, which few windows know, are set at the engine before.
 struct scan_request {
     std::string host = {}, proxy = {}; // no host: the one that the engine has
     std::string settings = {};         // of the scanner
@@ -26,8 +27,8 @@ struct scan_request {
     int count = 0; // of a batch
 
     std::string directory = {}, prefix = {}; // "<directory>/<prefix>00007.image"
-    // -1: behind all that lie there, so that no page is lost which nobody has taken yet. 0 for pictures that
-    // are only looked at: each run replaces the last one's
+    // -1: behind the files that lie there, so that no page is lost which nobody has taken yet. 0 for pictures
+    // that are only looked at: each run replaces the last one's
     int first_number = -1;
 
     // For the info file of each image: the program's name, who has logged in, and further lines
