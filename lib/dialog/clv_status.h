@@ -21,7 +21,7 @@ GtkWidget *clv_status_new(); // from now on the one that null stands for
 // that waits for the answer, as when its window goes: then "no".
 int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const std::stop_token &stop = {});
 
-// Which programs' messages the widget shows when they come as "signal-kvn-status-put".
+// Which programs' messages the widget shows when they come as a signal (script/clv_status_signal.h).
 enum clv_status_app {
     STATUS_APP_KVN = 0x8,
     STATUS_APP_QUICK_SCAN = 0x10,
@@ -29,11 +29,7 @@ enum clv_status_app {
     STATUS_APP_FINALIZE = 0x40
 };
 void clv_status_set_app(GtkWidget *status, int mask);
-void clv_status_follow_signal(GtkWidget *status, const char *signal); // shows the messages of that signal too
-struct clv_status_record { // what such a signal may carry in place of a message
-    const char *text;
-    uint32_t flags;
-};
+int clv_status_get_app(GtkWidget *status);
 
 GtkWidget *clv_status_get_icon(uint32_t flags);
 

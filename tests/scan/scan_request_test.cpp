@@ -2,7 +2,7 @@
 #include "config/kvn_env.h"
 #include "config/model_cfg.h"
 #include "foundation/clv_dir.h"
-#include "foundation/clv_img_check.h"
+#include "image/clv_img_check.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "scanner/reply_server.h"
