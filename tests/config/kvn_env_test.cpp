@@ -176,29 +176,33 @@ TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)
         text = "group GlobalSymbols {\n  int DrxSrvPort 8181\n  string tesseract_exe \"/tmp/mine\"\n"
                "  string python_home \"" +
                folder.path() + "\"\n}\n";
-    const uid_t me = geteuid(), user = me ? me : 4321;
+    constexpr id_t DAEMON = 1, USERS = 100; // a user with a group of his own, and one for many
+    const uid_t me = geteuid(), user = me ? me : DAEMON;
     struct {
         const char *name;
         uid_t owner;
         mode_t mode, folder_mode;
         bool is_used;
+        gid_t group = USERS;
     } const cases[] = {
         {"this user's", user, 0644, 0755, true},
         {"this user's, open to all", user, 0666, 0755, false},
         {"this user's, in a folder of all", user, 0644, 0777, false},
+        {"this user's, open to a group of his own", user, 0664, 0775, true, DAEMON},
+        {"this user's, open to another group", user, 0664, 0755, false},
         {"another user's", 1234, 0644, 0755, false},
         {"root's", 0, 0644, 0755, true},
         {"root's, open to all", 0, 0666, 0755, false},
         {"root's, in a folder of all", 0, 0644, 0777, true},
     };
     for (const auto &c : cases) {
-        if (c.owner != me && me != 0)
+        if (me != 0 && (c.owner != me || c.group == DAEMON))
             continue;
         put(file, text.c_str());
         chmod(file.c_str(), c.mode);
         chmod(shared.c_str(), c.folder_mode);
-        ASSERT_TRUE(chown(file.c_str(), c.owner, static_cast<gid_t>(-1)) == 0 &&
-                    chown(shared.c_str(), user, static_cast<gid_t>(-1)) == 0);
+        ASSERT_TRUE(me != 0 || (chown(file.c_str(), c.owner, c.group) == 0 &&
+                                chown(shared.c_str(), user, c.group) == 0));
         unsetenv("PYTHONHOME");
         ASSERT_EQ(setresuid(user, user, me), 0);
         prctl(PR_SET_DUMPABLE, 1); // as it is after a login
