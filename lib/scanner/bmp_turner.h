@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/img_bmp.h"
+#include "image/img_bmp.h"
 #include "scanner/clv_http.h"
 #include "scanner/drx_receive.h"
 
@@ -27,6 +27,9 @@ private:
     size_t head_left_ = 0;          // of the header and colours that the scanner sent
     std::string head_;              // in their place, until it is written
 };
+
+// Whether a file of this size can hold what its header promises. Nobody can tell of compressed lines.
+bool bmp_is_whole(std::string_view head, int64_t file_size);
 
 // Older scanners give a wrong file size and no number of colours.
 std::string bmp_mended_header(std::string_view head, int64_t file_size);

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <tiffio.h>
+
+struct tiff_close {
+    void operator()(TIFF *tiff) const { TIFFClose(tiff); }
+};
+using clv_tiff = std::unique_ptr<TIFF, tiff_close>;
+
+// Opens a TIFF file with libtiff's mode letters; what libtiff has to say goes to the process log. Null:
+// it cannot be opened.
+clv_tiff clv_TIFFOpen(const char *path, const char *mode);
+// The same for a file that is open already, and stays open; `name` stands in messages.
+clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode);
+
+// The pages that the file holds beside the current one.
+unsigned tiff_other_pages(TIFF *tiff);
+
+// Faults that libtiff has found on this thread so far. After many of them it reads on and reports success: a
+// fax that breaks off ends white, a JPEG picture grey.
+unsigned clv_tiff_faults();
+
+// The value of a tag, of exactly the type that libtiff has for it. The format's own default stands for one
+// that is missing, then `otherwise`.
+template <class type>
+type tiff_tag(TIFF *tiff, uint32_t number, type otherwise)
+{
+    type value = otherwise;
+    return TIFFGetFieldDefaulted(tiff, number, &value) ? value : otherwise;
+}
+
+// Writes the first page as a JPEG file of quality 95 with the same resolution. 0, or 1 and no file.
+int clv_tiff2jpeg(const char *tiff_path, const char *jpeg_path);
