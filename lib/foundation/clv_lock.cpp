@@ -26,7 +26,8 @@ constexpr name_id ERROR_NAMES[] = {
 // For a person who wonders who keeps a file busy. Nothing reads it, so a failure is passed over.
 void write_control_file(const std::string &path, const std::string &lock_file, lock_mode mode)
 {
-    FILE *out = fopen(path.c_str(), "we");
+    unlink(path.c_str()); // a crashed program's, or a link into a file of ours
+    FILE *out = fopen(path.c_str(), "wxe");
     if (!out)
         return;
     fprintf(out, "host = \"%s\"\nuser = \"%s\"\nfile = \"%s\"\nmode = 0x%08x\ntime = %lld\n",

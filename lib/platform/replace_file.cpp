@@ -5,9 +5,10 @@
 #include "platform/name_beside.h"
 #include "platform/sync_files.h"
 
-#include <cstdlib>
+#include <climits>
 #include <deque>
 #include <fcntl.h>
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <stop_token>
@@ -17,13 +18,26 @@
 namespace
 {
 
-std::string follow_link(const char *path)
+// What a link leads to. In a folder that several users share, a link of one of them could lead what another
+// writes into any file of his: it is refused, with an empty result.
+std::string follow_link(std::string path)
 {
-    struct stat status;
-    if (lstat(path, &status) != 0 || !S_ISLNK(status.st_mode))
-        return path;
-    std::unique_ptr<char, decltype(&free)> target(realpath(path, nullptr), free);
-    return target ? target.get() : path;
+    for (int links = 0; links < 40; ++links) {
+        const descriptor link(open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+        struct stat status;
+        if (link.fd < 0 || fstat(link.fd, &status) != 0 || !S_ISLNK(status.st_mode))
+            return path;
+        if (status.st_uid != 0 && status.st_uid != geteuid()) {
+            errno = EACCES;
+            return "";
+        }
+        char target[PATH_MAX] = "";
+        if (readlinkat(link.fd, "", target, sizeof target - 1) < 0)
+            return "";
+        path = std::filesystem::path(path).replace_filename(target);
+    }
+    errno = ELOOP;
+    return "";
 }
 
 std::string directory_of(const std::string &path)
@@ -168,6 +182,10 @@ class replacement
 public:
     replacement(const char *path, mode_t mode, replace_over over) : target_(follow_link(path)), over_(over)
     {
+        if (target_.empty()) {
+            result_ = REPLACE_NO_TEMPORARY;
+            return;
+        }
         struct stat old;
         const bool exists = stat(target_.c_str(), &old) == 0;
         // What is no file stays what it is: a rename over /dev/null would work, and be its end.

@@ -30,8 +30,8 @@ bool write_protected(const char *path);
 // temporary file is gone and errno tells the reason.
 //
 // An existing target keeps its permissions and, as far as the system allows, its owner; a new one gets
-// `mode` under the umask. A symbolic link is followed, not replaced. Writers of one target, in this or
-// another process, wait for each other.
+// `mode` under the umask. A symbolic link of this user or root is followed, not replaced; anybody else's is
+// refused. Writers of one target, in this or another process, wait for each other.
 replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode = 0666,
                             replace_over over = REPLACE_WRITABLE);
 replace_result replace_file(const char *path, std::string_view text, mode_t mode = 0666,

@@ -189,6 +189,23 @@ TEST(replace_file, follows_a_symbolic_link)
     EXPECT_EQ(read_text(real), "new");
 }
 
+TEST(replace_file, another_users_link_leads_into_no_file)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs root";
+    temp_folder folder;
+    const std::string mine = folder.file("mine", "old"), theirs = folder / "theirs", chain = folder / "chain";
+    std::filesystem::create_symlink(mine, theirs);
+    std::filesystem::create_symlink("theirs", chain); // ours, but what it leads to is not
+    ASSERT_EQ(lchown(theirs.c_str(), 1234, 1234), 0);
+    for (const std::string &link : {theirs, chain}) {
+        EXPECT_EQ(replace_file(link.c_str(), "new"), REPLACE_NO_TEMPORARY);
+        EXPECT_EQ(errno, EACCES);
+        EXPECT_TRUE(std::filesystem::is_symlink(link));
+    }
+    EXPECT_EQ(read_text(mine), "old");
+}
+
 TEST(replace_file, may_read_any_page_beside_the_target)
 {
     temp_folder folder;
