@@ -7,6 +7,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
@@ -129,7 +130,7 @@ namespace
 
 std::string kept_name(const std::string &output, int at)
 {
-    return finalize_temporary(output) + std::to_string(at);
+    return name_beside(output, ".", ".tmp" + std::to_string(at));
 }
 
 } // namespace

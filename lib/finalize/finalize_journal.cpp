@@ -5,6 +5,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "platform/descriptor.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
@@ -49,11 +50,7 @@ bool copy_to(const std::string &from, const std::string &copy)
 
 } // namespace
 
-std::string finalize_temporary(const std::string &path)
-{
-    const size_t name = path.rfind('/') + 1;
-    return path.substr(0, name) + '.' + path.substr(name) + ".tmp";
-}
+std::string finalize_temporary(const std::string &path) { return name_beside(path, ".", ".tmp"); }
 
 int finalize_journal::start()
 {

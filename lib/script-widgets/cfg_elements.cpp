@@ -230,8 +230,8 @@ GtkWidget *clv_cfg_combo_entry_script(kvn_script &script, kvn_script_item &item,
 GtkWidget *clv_cfg_tesseract_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *row = cfg_choice_new("ScrCfgTesseract", item);
-    if (KVN_ENV && !KVN_ENV->path_tesseract_tessdata.empty())
-        for (const auto &language : get_tesseract_key_val_list(KVN_ENV->path_tesseract_tessdata.c_str()))
+    if (const std::string tessdata = kvn_env_get_tools().path_tesseract_tessdata; !tessdata.empty())
+        for (const auto &language : get_tesseract_key_val_list(tessdata.c_str()))
             cfg_choice_add(
                 row, {language.name, language.code, language.code, kvn_script_get_str(item, "code", "")});
     return cfg_kind_finish(script, item, parent, row);

@@ -1,6 +1,7 @@
 #include "script/kvn_script.h"
 
 #include "dialog/widget_class.h"
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 
 #include <algorithm>
@@ -275,7 +276,7 @@ void kvn_script_printf_error(kvn_script &script, const char *format, ...)
     va_start(arguments, format);
     gchar *text = g_strdup_vprintf(format, arguments);
     va_end(arguments);
-    LogPrint(LOG_TIME, "KVN_SCRIPT_ERROR: >%s<\n", text);
+    LogPrint(LOG_TIME, "KVN_SCRIPT_ERROR: >%s<\n", clv_str_one_line(text).c_str());
     script.errors.emplace_back(text);
     g_free(text);
 }

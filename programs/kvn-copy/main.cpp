@@ -1,3 +1,4 @@
+#include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -249,6 +250,7 @@ void copy(job wanted)
 
 int main(int argc, char **argv)
 {
+    app_clean_on_signal();
     try {
         job wanted = read_arguments(arg_cursor(argc, argv));
         if (wanted.verbose)
