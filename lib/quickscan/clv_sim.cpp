@@ -79,10 +79,7 @@ clv_sim::clv_sim(GtkWidget *self)
     gtk_container_foreach(
         GTK_CONTAINER(self), [](GtkWidget *part, gpointer) { gtk_widget_show_all(part); }, nullptr);
 
-    on_signal(self, "destroy", [this, self] {
-        requests.stop();
-        kvn_script_signal_rem_obj(self);
-    });
+    on_signal(self, "destroy", [this] { requests.stop(); });
 }
 
 GtkWidget *clv_sim::add_button(GtkWidget *row, const char *label, std::function<void()> clicked)
