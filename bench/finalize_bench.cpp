@@ -15,6 +15,8 @@
 namespace
 {
 
+using words = std::vector<std::string>;
+
 constexpr int PAGES = 1000, DOCUMENTS = 10;
 
 struct job {
@@ -154,20 +156,22 @@ void finalize_resumed(benchmark::State &state)
 }
 BENCHMARK(finalize_resumed)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The command file for a job of so many pages, each with metadata and a file of its own, and a PDF of all.
+// A job of so many scanned pages, with a naming script as users make it: each page becomes a file of its own,
+// and all of them a PDF.
 class generated_job : public finalize_job
 {
 public:
     explicit generated_job(int number)
     {
         make_pages(number);
-        activate({"tif", "pdfassemble"});
+        activate({"image", "pdfassemble"});
         build();
         request_.job_id = "17";
         request_.capture_path = home / "c";
         request_.job_file = job();
     }
     void TestBody() override {}
+    using finalize_job::home;
 
     int generate() const
     {
@@ -188,5 +192,40 @@ void command_file(benchmark::State &state)
             return state.SkipWithError("no command file");
 }
 BENCHMARK(command_file)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The whole of it, beside the three commands that a user would type.
+void in_pairs(benchmark::State &state, bool by_hand)
+{
+    const generated_job job(static_cast<int>(state.range(0)));
+    const a4_pages page;
+    for (const auto &image : std::filesystem::directory_iterator(job.home / "c/images/0000")) {
+        std::filesystem::remove(image);
+        std::filesystem::create_hard_link(page.fax, image);
+    }
+    const words commands = {"sh", "-c",
+                            "mkdir -p out/Deeds && cp c/images/0000/* out/Deeds && sync && exec " +
+                                bin_path("pdfassemble") + " -outfile out/Deeds.pdf out/Deeds/*"};
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::filesystem::remove_all(job.home / "out");
+        sync();
+        state.ResumeTiming();
+        const bool done =
+            by_hand ? process_run(commands, {.directory = job.home.path(), .log_file = "/dev/null"}).ok()
+                    : job.generate() == 0 && finalize_exec_job_file("17").code == 0;
+        if (!done)
+            return state.SkipWithError("no files");
+    }
+}
+BENCHMARK_CAPTURE(in_pairs, cp_sync_pdfassemble, true)
+    ->Arg(1'000)
+    ->Arg(5'000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(in_pairs, finalize, false)
+    ->Arg(1'000)
+    ->Arg(5'000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 } // namespace

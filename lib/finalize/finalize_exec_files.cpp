@@ -20,6 +20,11 @@ using run = finalize_exec_run;
 int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs)
 {
     is_repeating_ = false;
+    for (const std::string &output : outputs)
+        if (finalize_write_protected(output)) {
+            clv_log_print(log_, "ERROR(%d): write-protected >%s<\n", FINALIZE_ERR_OPEN_FILE, output.c_str());
+            return FINALIZE_ERR_OPEN_FILE;
+        }
     const int error = journal_.begin(kind, outputs);
     if (error)
         clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
@@ -54,7 +59,7 @@ int run::copy_or_move(finalize_command &command)
         return fail(error, command, "create dir");
     if (is_copy)
         is_repeating_ = false;
-    if (int error = is_copy ? journal_.copy(from, to) : journal_.move(from, to))
+    if (int error = is_copy ? journal_.copy({from, to}) : journal_.move(from, to))
         return fail(error, command, is_copy ? "copy file" : "move file");
     clv_log_print(log_, "%s >%s<->%s<\n", is_copy ? "copy" : "move", from.c_str(), to.c_str());
     return 0;
@@ -67,7 +72,7 @@ int run::copy_dir(finalize_command &command)
         return error;
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
-        if (create_directory_of(to, 1) || journal_.copy(gen_path({command.source, file}), to))
+        if (create_directory_of(to, 1) || journal_.copy({gen_path({command.source, file}), to}))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
@@ -119,8 +124,8 @@ int run::delete_dir(finalize_command &command)
             return error;
         if (int error = begin(finalize_journal::REMOVE))
             return error;
-        if (!std::exchange(gives_up_pages_, true))
-            sync(); // programs may have written more files than their commands name
+        if (!std::exchange(gives_up_pages_, true) && !head_.batch_file.empty())
+            sync(); // only the user knows where his batch file writes
     } else if (finalize_check_finalize_path(directory.c_str()) ||
                finalize_path_holds(directory, job_.capture_path)) {
         return fail(FINALIZE_ERR_DELETE_DIR, command, "not a directory to delete");
@@ -256,7 +261,7 @@ int run::exec(finalize_command &command)
     name_exec_script(*script_, command.texts[0].c_str(), {.image_pos = position_, .images = head_.images});
     if (int stopped = stop_test())
         return stopped;
-    journal_.changed(command.target);
+    journal_.changed_around(command.target);
     errno = 0;
     if (script_->error)
         return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);

@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/at_once.h"
 #include "platform/replace_file.h"
 #include "scan/img_list.h"
 
@@ -225,6 +226,8 @@ int run::perform()
     }
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
+    if (removal_.valid())
+        removal_.wait();
     if (!error && unsettled)
         clv_log_print(log_, "ERROR(%d): the results could not be written: %s\n", unsettled, strerror(errno));
     if (error || unsettled)
@@ -422,7 +425,7 @@ std::string run::script_text(const char *variable) const
 
 int run::start(finalize_command &command)
 {
-    remove_old_info("info.main");
+    remove_old_infos();
     images_ = file_list_open(command.target.c_str());
     if (command.at <= journal_.recorded())
         return 0; // it may be gone already
@@ -476,14 +479,19 @@ int run::set_srcid(finalize_command &command)
     if (srcid_.empty())
         return 0;
     clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(srcid_).c_str());
-    remove_old_info(srcid_);
     return 0;
 }
 
-// The generator wrote new info files for all pages at once, and left the old ones for now.
-void run::remove_old_info(const std::string &name) const
+// The generator wrote new info files for all pages at once, and left the old ones for now. They go while the
+// job does other things.
+void run::remove_old_infos()
 {
-    unlink(replaced_text(gen_path({job_.capture_path, "info", name})).c_str());
+    std::vector<std::string> old;
+    const std::string directory = gen_path({job_.capture_path, "info"});
+    for (const std::string &name : dir_list_rec(directory.c_str()))
+        old.push_back(replaced_text(gen_path({directory, name})));
+    removal_ = std::async(
+        [old = std::move(old)] { at_once(old.size(), [&old](size_t i) { unlink(old[i].c_str()); }); });
 }
 
 int run::info(finalize_command &command)

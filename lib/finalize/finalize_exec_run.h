@@ -9,6 +9,7 @@
 #include "platform/process.h"
 #include "scan/file_list.h"
 
+#include <future>
 #include <unordered_map>
 
 struct finalize_exec_job {
@@ -71,7 +72,7 @@ private:
     bool must_run_again(const command_row &row, const finalize_command &command);
     int perform_one(const command_row &row, finalize_command &command);
     int load_page();
-    void remove_old_info(const std::string &name) const;
+    void remove_old_infos();
 
     // ---- the naming script ----
     int start_script(); // once
@@ -114,6 +115,7 @@ private:
 
     // ---- commands: programs (finalize_exec_call.cpp) ----
     int call(finalize_command &);
+    bool copy_page(const finalize_call &);
     int call_builtin(finalize_command &);
     int finalize_batch(finalize_command &);
     int keep(const std::vector<std::string> &outputs, int at);
@@ -148,6 +150,7 @@ private:
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed
     std::vector<std::string> made_again_;
+    std::future<void> removal_; // of old info files
     int lost_ = 0;              // finished files that have gone and cannot be made again
     bool is_repeating_ = false; // the next commands may have been performed by the run before
 };

@@ -10,7 +10,7 @@
 // The copy of a page at its destination, a JPEG file perhaps with an XMP packet.
 struct kvn_copy {
     std::string source, destination;
-    std::string head;      // stands in the place of
+    std::string head = {}; // stands in the place of
     int64_t head_size = 0; // so many bytes of the source
 
     int write(FILE *out) const; // as clv_copy_to_stream

@@ -467,7 +467,7 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
 }
 
 // Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never
-// the same way twice. All of them share one temporary file.
+// the same way twice. All of them share one temporary file. "kvn-copy" is not there: finalize does it itself.
 class killed_finalize_test : public finalize_exec_test
 {
 protected:
@@ -509,6 +509,7 @@ protected:
         for (int i = 0; i < pages; ++i) {
             const std::string n = std::to_string(i);
             body += call(copy, "@/c/images/a" + n, "@/t/shared") + call(copy, "@/t/shared", "@/o/made-" + n) +
+                    call("kvn-copy", "@/t/shared", "@/o/page-" + n) +
                     "echo append \"" + n + " \" \"@/o/index\"\n";
         }
         commands(body + "deleted delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\"\neof");
@@ -523,7 +524,7 @@ protected:
             const std::string n = std::to_string(i);
             expected["copied-" + n] = page(i) + (i % 3 == 0 ? "stamped\n" : "");
             expected["moved-" + n] = page(1000 + i);
-            expected["made-" + n] = page(i);
+            expected["made-" + n] = expected["page-" + n] = page(i);
             index += n + ' ';
         }
         expected["index"] = index;
