@@ -93,12 +93,17 @@ int run::create_dir(finalize_command &command)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
-    const int error = errors_    ? FINALIZE_ERR_COLLECTED
-                      : lost_    ? FINALIZE_ERR_MISSING_FILES
-                      : unknown_ ? FINALIZE_ERR_PARSE
-                                 : 0;
+    const bool makes_nothing = has_pages_ && !makes_files_;
+    const int error = errors_                  ? FINALIZE_ERR_COLLECTED
+                      : lost_ || makes_nothing ? FINALIZE_ERR_MISSING_FILES
+                      : unknown_               ? FINALIZE_ERR_PARSE
+                                               : 0;
     errno = 0;
-    return error ? fail(error, command, "the pages stay: not all could be finalized") : 0;
+    if (error)
+        fail(error, command,
+             makes_nothing ? "the pages stay: the job makes no files"
+                           : "the pages stay: not all could be finalized");
+    return error;
 }
 
 int run::delete_dir(finalize_command &command)

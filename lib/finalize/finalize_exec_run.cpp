@@ -240,9 +240,12 @@ int run::perform()
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
+    makes_files_ |= row.perform == &run::call ||
+                    (row.target != NOWHERE && row.perform != &run::start && row.perform != &run::create_dir);
     if (row.when_finished == PAGE_STATE) {
         command.source = srcid_;
         if (command.word == CMD_POSITION) {
+            has_pages_ = true;
             page_state_.clear(); // that of the page before
             position_ = command.numbers[0];
         }

@@ -33,6 +33,7 @@ public:
     // All is done, and the capture directory is no longer needed; where its logs go.
     bool gives_up_capture() const { return gives_up_capture_; }
     const std::string &logs_to() const { return logs_to_; }
+    bool gives_up_pages() const { return gives_up_pages_; }
 
 private:
     // Which path a command means: its text in that place, alone or below a directory.
@@ -146,6 +147,7 @@ private:
     std::string logs_to_;
     bool gives_up_capture_ = false;
     bool gives_up_pages_ = false; // has begun to remove what belongs to them
+    bool has_pages_ = false, makes_files_ = false;
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed
