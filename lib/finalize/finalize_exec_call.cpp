@@ -56,7 +56,9 @@ bool run::copy_page(const finalize_call &call)
     const std::vector<std::string> &arguments = call.arguments;
     const bool is_plain = call.delete_dst && call.outputs.size() == 1 && call.source_copy.empty() &&
                           call.parameter_file.empty() && call.test_regex.empty();
-    if (!is_plain || tool_path_of(arguments[0]) != tool_path("", "kvn-copy"))
+    static const std::string program = tool_path("", "kvn-copy");
+    const std::string name = clv_del_cmp_file_ext(arguments[0], "exe");
+    if (!is_plain || (name != "kvn-copy" && name != program))
         return false;
     if (std::ranges::any_of(arguments, [this](const std::string &path) { return journal_.awaits(path); }) &&
         journal_.settle() != 0)
@@ -186,8 +188,9 @@ void run::forget(const std::vector<std::string> &outputs, int at)
 
 // ---- running ----
 
-process_result run::run_child(const std::vector<std::string> &arguments, const std::string &log_file) const
+process_result run::run_child(const std::vector<std::string> &arguments, const std::string &log_file)
 {
+    remove_old_infos();
     process_options options;
     options.log_file = log_file;
     options.stop = control_.stop;

@@ -226,8 +226,8 @@ int run::perform()
     }
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
-    if (removal_.valid())
-        removal_.wait();
+    remove_old_infos();
+    removal_.wait();
     if (!error && unsettled)
         clv_log_print(log_, "ERROR(%d): the results could not be written: %s\n", unsettled, strerror(errno));
     if (error || unsettled)
@@ -428,7 +428,6 @@ std::string run::script_text(const char *variable) const
 
 int run::start(finalize_command &command)
 {
-    remove_old_infos();
     images_ = file_list_open(command.target.c_str());
     if (command.at <= journal_.recorded())
         return 0; // it may be gone already
@@ -485,16 +484,19 @@ int run::set_srcid(finalize_command &command)
     return 0;
 }
 
-// The generator wrote new info files for all pages at once, and left the old ones for now. They go while the
-// job does other things.
+// The generator wrote new info files for all pages at once, and left the old ones for now: some disks take
+// milliseconds for each. They go while a program runs, or at the end.
 void run::remove_old_infos()
 {
-    std::vector<std::string> old;
+    if (std::exchange(old_infos_removed_, true))
+        return;
     const std::string directory = gen_path({job_.capture_path, "info"});
-    for (const std::string &name : dir_list_rec(directory.c_str()))
-        old.push_back(replaced_text(gen_path({directory, name})));
-    removal_ = std::async(
-        [old = std::move(old)] { at_once(old.size(), [&old](size_t i) { unlink(old[i].c_str()); }); });
+    removal_ = std::async([directory] {
+        const std::vector<std::string> names = dir_list_rec(directory.c_str());
+        at_once(names.size(), [&](size_t i) {
+            unlink(replaced_text(gen_path({directory, names[i]})).c_str());
+        });
+    });
 }
 
 int run::info(finalize_command &command)

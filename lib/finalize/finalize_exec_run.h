@@ -122,7 +122,7 @@ private:
     int keep(const std::vector<std::string> &outputs, int at);
     void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
     void forget(const std::vector<std::string> &outputs, int at);
-    process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file) const;
+    process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
     void log_parameters(const finalize_call &call);
     int run_program(const finalize_call &call);
     int check_outputs(const finalize_call &call);
@@ -152,7 +152,8 @@ private:
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed
     std::vector<std::string> made_again_;
-    std::future<void> removal_; // of old info files
+    bool old_infos_removed_ = false;
+    std::future<void> removal_; // of them
     int lost_ = 0;              // finished files that have gone and cannot be made again
     bool is_repeating_ = false; // the next commands may have been performed by the run before
 };

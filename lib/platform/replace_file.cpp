@@ -108,12 +108,16 @@ bool fill(int fd, const std::function<int(FILE *)> &write, bool sync)
     return false;
 }
 
-// A rename is only on the disk for certain once its directory is.
+// A rename is only on the disk for certain once this is.
+std::string directory_of(const std::string &path)
+{
+    const size_t slash = path.rfind('/');
+    return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
+}
+
 void sync_directory_of(const std::string &path)
 {
-    size_t slash = path.rfind('/');
-    std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
-    descriptor opened(open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    descriptor opened(open(directory_of(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (opened.fd >= 0)
         fsync(opened.fd);
 }
@@ -184,6 +188,7 @@ std::string replaced_text(const std::string &path) { return beside(path, ".old")
 replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode)
 {
     constexpr size_t TOGETHER = 256; // each is open until it has its name
+    std::vector<std::string> directories;
     for (auto next = texts.begin(); next != texts.end();) {
         std::deque<replacement> files;
         std::vector<std::string> paths;
@@ -197,15 +202,14 @@ replace_result replace_files(const std::map<std::string, std::string> &texts, mo
         }
         if (!sync_files(paths))
             return REPLACE_NOT_WRITTEN;
-        paths.clear();
         for (replacement &file : files) {
             // Where a disk has no links, the old text goes at once.
             (void)!link(file.target().c_str(), replaced_text(file.target()).c_str());
             if (const replace_result failed = file.rename())
                 return failed;
-            paths.push_back(file.target());
+            directories.push_back(directory_of(file.target()));
         }
-        sync_files(paths);
     }
+    sync_files(directories);
     return REPLACE_OK;
 }
