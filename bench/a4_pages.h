@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/clv_tiff.h"
+#include "image/clv_tiff.h"
 #include "temp_folder.h"
 
 #include <vector>

@@ -1,6 +1,6 @@
 #include "a4_pages.h"
-#include "foundation/clv_bitblt.h"
-#include "foundation/clv_img_load.h"
+#include "image/clv_bitblt.h"
+#include "image/clv_img_load.h"
 
 #include <benchmark/benchmark.h>
 

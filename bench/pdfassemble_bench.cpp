@@ -1,4 +1,4 @@
-#include "foundation/pdfassemble.h"
+#include "image/pdfassemble.h"
 
 #include "platform/process.h"
 #include "platform/replace_file.h"

@@ -1,5 +1,5 @@
 #include "bin_path.h"
-#include "foundation/clv_tiff.h"
+#include "image/clv_tiff.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 

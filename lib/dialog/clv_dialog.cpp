@@ -3,15 +3,10 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
-#include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/window_place.h"
-#include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
-#include "script/kvn_script.h"
-#include "script/script_signal.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -20,15 +15,6 @@
 
 namespace
 {
-
-// What a dialog around a settings form needs beside the frame.
-struct settings_form {
-    std::string name; // what its signals and its variable are called after
-    kvn_script_ptr script;
-    std::shared_ptr<kvn_cfg> cfg;
-
-    std::string signal(const char *what) const { return "signal-" + name + what; }
-};
 
 struct clv_dialog {
     explicit clv_dialog(GtkWidget *self);
@@ -39,7 +25,6 @@ struct clv_dialog {
     modal_loop *loop = nullptr; // of the run in progress
     int result = 0;
     bool changed = false;
-    std::optional<settings_form> form;
 };
 
 clv_dialog &self_of(GtkWidget *dialog) { return members<clv_dialog>(dialog); }
@@ -75,15 +60,6 @@ void on_focus(GtkWindow *, GtkWidget *focus)
     if (focus && GTK_IS_ENTRY(focus) &&
         !g_signal_has_handler_pending(focus, g_signal_lookup("activate", GTK_TYPE_ENTRY), 0, FALSE))
         gtk_entry_set_activates_default(GTK_ENTRY(focus), TRUE);
-}
-
-void on_show(GtkWidget *dialog)
-{
-    clv_dialog &self = self_of(dialog);
-    if (self.form) {
-        kvn_script_signal_send(self.form->signal("-get-cfg").c_str());
-        self.changed = false;
-    }
 }
 
 GtkRequisition first_size(GtkWidget *dialog)
@@ -137,7 +113,6 @@ clv_dialog::clv_dialog(GtkWidget *self)
     gtk_window_set_title(window, " ");
 
     g_signal_connect(self, "set-focus", G_CALLBACK(on_focus), nullptr);
-    on_signal(self, "show", [self] { on_show(self); });
     on_signal(self, "realize", [self] {
         if (self_of(self).policy & DIALOG_CENTER)
             gtk_window_set_position(GTK_WINDOW(self), GTK_WIN_POS_CENTER);
@@ -290,63 +265,3 @@ GtkWidget *clv_dialog_get_button_area(GtkWidget *dialog, int row)
 }
 
 GtkWidget *clv_dialog_get_status_line_widget(GtkWidget *dialog) { return self_of(dialog).status_line; }
-
-// ---- around a settings form ----
-
-namespace
-{
-
-GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
-{
-    GtkWidget *dialog = clv_dialog_new();
-    clv_dialog &self = self_of(dialog);
-    self.form.emplace(settings_form{name ? name : "dialog-root", script, nullptr});
-    if (script)
-        kvn_script_exec(*script, ("script-" + self.form->name).c_str(), self.user_area);
-    kvn_script_signal_listen(script.get(), dialog, self.form->signal("-changed").c_str(),
-                             [dialog](const script_signal_call &) {
-                                 clv_dialog_set_changed(dialog, true);
-                                 return 0;
-                             });
-    clv_dialog_add_ok_cancel(dialog, [dialog] {
-        if (kvn_script_signal_send(self_of(dialog).form->signal("-set-cfg").c_str()) == 0)
-            clv_dialog_quit(dialog, 0); // else the form has told the user why not
-    });
-    self.changed = false;
-    return dialog;
-}
-
-} // namespace
-
-GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name)
-{
-    return new_from_script(kvn_script_load_from_mem(script, "dialog"), name);
-}
-
-GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name)
-{
-    return new_from_script(kvn_script_load_from_file(path), name);
-}
-
-void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
-{
-    clv_dialog &self = self_of(dialog);
-    if (!self.form || !self.form->script)
-        return;
-    self.form->cfg = cfg;
-    kvn_script_var_set(*self.form->script, "kvn-cfg-t", ("cfg-" + self.form->name).c_str(), std::move(cfg));
-    self.changed = false;
-}
-
-void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path)
-{
-    std::shared_ptr<kvn_cfg> cfg = kvn_cfg_new(path, LOCK_MODE_NONE);
-    if (!cfg || cfg->read_error) {
-        LogPrint(LOG_TIME, "Settings >%s< cannot be read\n", path);
-        clv_status_msg(
-            dialog, icon_get("dlg_error"),
-            (lang_get_string("dialog", "ERROR: open cfg file") + (": " + clv_str_valid(path))).c_str());
-        cfg = nullptr;
-    }
-    clv_dialog_set_cfg_var(dialog, std::move(cfg));
-}

@@ -1,9 +1,6 @@
 #pragma once
 
-#include "config/kvn_cfg.h"
 #include "dialog/widget_class.h"
-
-#include <memory>
 
 // The frame of all dialogs: an icon, the user area with the content, a status line, and rows of buttons. It
 // runs on a loop of its own and ends with a result: by convention 0 for OK and 1 for everything else. A
@@ -47,11 +44,3 @@ void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool 
 GtkWidget *clv_dialog_get_user_area(GtkWidget *dialog);
 GtkWidget *clv_dialog_get_button_area(GtkWidget *dialog, int row = 0); // four rows
 GtkWidget *clv_dialog_get_status_line_widget(GtkWidget *dialog);
-
-// A dialog around a settings form of a layout script. For the name "x" the script has an item "script-x", a
-// variable "cfg-x" of type "kvn-cfg-t", and a form with the signals "signal-x-set-cfg", "signal-x-get-cfg"
-// and "signal-x-changed". OK stores into the settings in memory; writing the file is the caller's.
-GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name);
-GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name);
-void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg);
-void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path);

@@ -5,16 +5,12 @@
 #include "dialog/clv_popup.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
-#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "foundation/min_lex.h"
 #include "platform/gui_call.h"
-#include "script/script_signal.h"
 
 #include <optional>
 #include <string>
-#include <strings.h>
 
 namespace
 {
@@ -45,26 +41,6 @@ struct clv_status {
     guint timer = 0;       // runs only while the bar moves
     int app = STATUS_APP_KVN;
 };
-
-int app_of(const std::string &name)
-{
-    return clv_str_same(name, "quickscan")  ? STATUS_APP_QUICK_SCAN
-           : clv_str_same(name, "scantool") ? STATUS_APP_SCAN_TOOL
-           : clv_str_same(name, "finalize") ? STATUS_APP_FINALIZE
-                                            : STATUS_APP_KVN;
-}
-
-int put_message(GtkWidget *status, const char *message)
-{
-    std::string app, text;
-    int flags = 0;
-    if (!min_lex_split_msg_get_ext(message, '&', '=',
-                                   {msg_request::str("app", app), msg_request::str("msg", text),
-                                    msg_request::integer("flags", flags)}) ||
-        !(app_of(app) & members<clv_status>(status).app))
-        return 0;
-    return clv_status_put(status, text.empty() ? nullptr : text.c_str(), static_cast<uint32_t>(flags));
-}
 
 clv_status::clv_status(GtkWidget *self) : line(clv_status_line_new()), bar(gtk_progress_bar_new())
 {
@@ -158,12 +134,7 @@ GType clv_status_get_type()
     return type;
 }
 
-GtkWidget *clv_status_new()
-{
-    default_status = widget_new(clv_status_get_type());
-    clv_status_follow_signal(default_status, "signal-kvn-status-put");
-    return default_status;
-}
+GtkWidget *clv_status_new() { return default_status = widget_new(clv_status_get_type()); }
 
 int clv_status_put(GtkWidget *status, const char *text, uint32_t flags)
 {
@@ -178,14 +149,7 @@ int clv_status_put(GtkWidget *status, const char *text, uint32_t flags)
 
 void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(status).app = mask; }
 
-void clv_status_follow_signal(GtkWidget *status, const char *signal)
-{
-    kvn_script_signal_listen(nullptr, status, signal, [status](const script_signal_call &call) {
-        if (const auto *record = call.record.get<clv_status_record>())
-            return clv_status_put(status, record->text, record->flags);
-        return call.message ? put_message(status, call.message) : 0;
-    });
-}
+int clv_status_get_app(GtkWidget *status) { return members<clv_status>(status).app; }
 
 GtkWidget *clv_status_get_icon(uint32_t flags)
 {

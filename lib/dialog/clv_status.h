@@ -32,7 +32,7 @@ GtkWidget *clv_status_new(); // from now on the one that null stands for
 // `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0.
 int clv_status_put(GtkWidget *status, const char *text, uint32_t flags);
 
-// Which programs' messages the widget shows when they come as "signal-kvn-status-put".
+// Which programs' messages the widget shows when they come as a signal (script/clv_status_signal.h).
 enum clv_status_app {
     STATUS_APP_KVN = 0x8,
     STATUS_APP_QUICK_SCAN = 0x10,
@@ -40,11 +40,7 @@ enum clv_status_app {
     STATUS_APP_FINALIZE = 0x40
 };
 void clv_status_set_app(GtkWidget *status, int mask);
-void clv_status_follow_signal(GtkWidget *status, const char *signal); // shows the messages of that signal too
-struct clv_status_record { // what such a signal may carry in place of a message
-    const char *text;
-    uint32_t flags;
-};
+int clv_status_get_app(GtkWidget *status);
 
 GtkWidget *clv_status_get_icon(uint32_t flags);
 

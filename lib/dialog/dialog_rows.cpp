@@ -3,7 +3,6 @@
 #include "config/global_prop.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
-#include "editors/clv_index_entry.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 
@@ -90,12 +89,10 @@ GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *too
     return add_to_row(box, button, tooltip);
 }
 
-GtkWidget *clv_box_add_index_entry(GtkWidget *box, const char *caption, int policy)
+GtkWidget *clv_box_add_widget(GtkWidget *box, const char *caption, GtkWidget *widget)
 {
-    GtkWidget *entry = clv_index_entry_new();
-    clv_index_entry_set_policy(entry, policy);
-    gtk_widget_set_size_request(entry, dialog_get_entry_x_size(), -1);
-    return add_row(box, caption, entry);
+    gtk_widget_set_size_request(widget, dialog_get_entry_x_size(), -1);
+    return add_row(box, caption, widget);
 }
 
 GtkWidget *clv_box_add_spin_button(GtkWidget *box, const char *caption, double value, double minimum,
@@ -117,8 +114,7 @@ GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const c
 
 GtkWidget *clv_dialog_add_widget(GtkWidget *dialog, GtkWidget *box, GtkWidget *widget, const char *caption)
 {
-    gtk_widget_set_size_request(widget, dialog_get_entry_x_size(), -1);
-    return add_row(content_of(dialog, box), caption, widget);
+    return clv_box_add_widget(content_of(dialog, box), caption, widget);
 }
 
 GtkWidget *clv_dialog_add_label(GtkWidget *dialog, GtkWidget *box, const char *caption, const char *text,
@@ -140,12 +136,6 @@ GtkWidget *clv_dialog_add_entry(GtkWidget *dialog, GtkWidget *box, const char *c
     GtkWidget *entry = clv_dialog_add_widget(dialog, box, gtk_entry_new(), caption);
     gtk_entry_set_visibility(GTK_ENTRY(entry), visible);
     return marks_changed(dialog, entry, "changed");
-}
-
-GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, int policy)
-{
-    return marks_changed(dialog, clv_box_add_index_entry(content_of(dialog, box), caption, policy),
-                         "changed");
 }
 
 GtkWidget *clv_dialog_add_spin_button(GtkWidget *dialog, GtkWidget *box, const char *caption, double value,

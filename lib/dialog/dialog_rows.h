@@ -3,6 +3,7 @@
 #include "dialog/clv_dialog.h"
 #include "dialog/file_sel.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -21,8 +22,6 @@ GtkWidget *clv_dialog_add_widget(GtkWidget *dialog, GtkWidget *box, GtkWidget *w
 GtkWidget *clv_dialog_add_label(GtkWidget *dialog, GtkWidget *box, const char *caption, const char *text,
                                 GtkJustification justification = GTK_JUSTIFY_LEFT);
 GtkWidget *clv_dialog_add_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, bool visible = true);
-// For an index string; `policy` is that of editors/clv_index_entry.h.
-GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, int policy);
 GtkWidget *clv_dialog_add_spin_button(GtkWidget *dialog, GtkWidget *box, const char *caption, double value,
                                       double minimum, double maximum, int digits);
 GtkWidget *clv_dialog_add_check_button(GtkWidget *dialog, GtkWidget *box, const char *caption,
@@ -37,7 +36,7 @@ GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const c
 // The same in any box, outside dialogs.
 GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *tooltip,
                               std::function<void()> clicked);
-GtkWidget *clv_box_add_index_entry(GtkWidget *box, const char *caption, int policy);
+GtkWidget *clv_box_add_widget(GtkWidget *box, const char *caption, GtkWidget *widget);
 GtkWidget *clv_box_add_spin_button(GtkWidget *box, const char *caption, double value, double minimum,
                                    double maximum, int digits);
 GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const char *tooltip = nullptr);

@@ -1,5 +1,6 @@
 #include "editors/clv_index_entry.h"
 
+#include "dialog/dialog_rows.h"
 #include "foundation/clv_str.h"
 
 namespace
@@ -85,6 +86,20 @@ void clv_index_entry_set_index_list(GtkWidget *entry, std::shared_ptr<const clv_
 {
     self_of(entry).variables = std::move(variables);
     self_of(entry).mark_error();
+}
+
+GtkWidget *clv_box_add_index_entry(GtkWidget *box, const char *caption, int policy)
+{
+    GtkWidget *entry = clv_index_entry_new();
+    clv_index_entry_set_policy(entry, policy);
+    return clv_box_add_widget(box, caption, entry);
+}
+
+GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, int policy)
+{
+    GtkWidget *entry = clv_box_add_index_entry(box ? box : clv_dialog_get_user_area(dialog), caption, policy);
+    on_signal(entry, "changed", [dialog] { clv_dialog_set_changed(dialog, true); });
+    return entry;
 }
 
 bool clv_index_entry_check_error(GtkWidget *entry) { return !self_of(entry).error().empty(); }

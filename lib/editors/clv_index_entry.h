@@ -24,6 +24,10 @@ void clv_index_entry_set_text(GtkWidget *entry, const char *text); // null: empt
 std::string clv_index_entry_get_text(GtkWidget *entry);
 void clv_index_entry_set_index_list(GtkWidget *entry, std::shared_ptr<const clv_index_list> variables);
 
+// As a row of a dialog, or of any box; see dialog/dialog_rows.h.
+GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, int policy);
+GtkWidget *clv_box_add_index_entry(GtkWidget *box, const char *caption, int policy);
+
 bool clv_index_entry_check_error(GtkWidget *entry); // true: the text has one, as an image name
 // "Image path:..." with the first error; empty: none. `wise` is the field's bit, flags those of
 // clv_index_string_split; without a list only the syntax counts.

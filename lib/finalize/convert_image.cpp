@@ -6,7 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "foundation/magick.h"
+#include "image/magick.h"
 #include "platform/replace_file.h"
 
 #include <filesystem>

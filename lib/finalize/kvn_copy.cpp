@@ -4,7 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
-#include "foundation/img_type.h"
+#include "image/img_type.h"
 #include "platform/replace_file.h"
 
 #include <cerrno>

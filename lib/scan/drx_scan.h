@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/img_type.h"
+#include "image/img_type.h"
 #include "scanner/drx_req.h"
 #include "scanner/drx_scan_par.h"
 

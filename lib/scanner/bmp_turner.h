@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/img_bmp.h"
+#include "image/img_bmp.h"
 #include "scanner/clv_http.h"
 #include "scanner/drx_receive.h"
 

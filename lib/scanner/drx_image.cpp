@@ -1,8 +1,8 @@
 #include "scanner/drx_image.h"
 
-#include "foundation/clv_img_check.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "image/clv_img_check.h"
 #include "scanner/bmp_turner.h"
 #include "scanner/drx_receive.h"
 #include "scanner/drx_status.h"

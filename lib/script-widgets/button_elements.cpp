@@ -1,6 +1,6 @@
 #include "dialog/widget_class.h"
-#include "script-widgets/elements.h"
 #include "script-widgets/scr_button.h"
+#include "script/elements.h"
 
 // Buttons that send signals and show their state, and labels.
 

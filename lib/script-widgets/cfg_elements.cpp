@@ -3,8 +3,8 @@
 #include "foundation/lang.h"
 #include "foundation/tesseract_lang.h"
 #include "script-widgets/cfg_kind.h"
-#include "script-widgets/elements.h"
 #include "script-widgets/scr_cfg_box.h"
+#include "script/elements.h"
 
 #include <algorithm>
 #include <charconv>

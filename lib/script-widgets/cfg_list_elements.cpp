@@ -2,7 +2,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "script-widgets/cfg_kind.h"
-#include "script-widgets/elements.h"
+#include "script/elements.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,8 +2,8 @@
 #include "foundation/log.h"
 #include "foundation/sprintf_date.h"
 #include "script-widgets/cfg_kind.h"
-#include "script-widgets/elements.h"
 #include "script-widgets/scr_cfg_box.h"
+#include "script/elements.h"
 
 #include <cerrno>
 #include <cstdlib>

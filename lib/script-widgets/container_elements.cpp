@@ -7,9 +7,9 @@
 #include "foundation/lang.h"
 #include "foundation/min_lex.h"
 #include "platform/replace_file.h"
-#include "script-widgets/elements.h"
 #include "script-widgets/scr_binding.h"
 #include "script-widgets/scr_panel.h"
+#include "script/elements.h"
 #include "script/script_module.h"
 
 #include <cerrno>

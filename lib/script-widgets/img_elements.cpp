@@ -1,6 +1,6 @@
-#include "script-widgets/elements.h"
 #include "script-widgets/scr_img_list.h"
 #include "script-widgets/scr_img_select.h"
+#include "script/elements.h"
 
 // Panels that show the images of the open job, beside the image manager.
 

@@ -1,9 +1,9 @@
-#include "dialog/clv_status.h"
 #include "dialog/clv_top.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/log.h"
-#include "script-widgets/elements.h"
+#include "script/clv_status_signal.h"
+#include "script/elements.h"
 #include "script/script_signal.h"
 
 // Boxes, frames, windows and pictures.
@@ -92,6 +92,7 @@ GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *
 GtkWidget *clv_status_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *status = clv_status_new();
+    clv_status_follow_signal(status);
     if (const char *signal = kvn_script_get_str(item, "signal"))
         clv_status_follow_signal(status, signal);
     return scr_pack(script, item, parent, status);

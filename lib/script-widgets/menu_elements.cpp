@@ -1,6 +1,6 @@
 #include "dialog/widget_class.h"
-#include "script-widgets/elements.h"
 #include "script-widgets/scr_binding.h"
+#include "script/elements.h"
 
 #include <cstring>
 

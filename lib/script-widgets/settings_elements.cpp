@@ -1,4 +1,4 @@
-#include "script-widgets/elements.h"
+#include "script/elements.h"
 
 #include "script/script_module.h"
 #include "settings/clv_parbox.h"

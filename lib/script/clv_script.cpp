@@ -4,7 +4,7 @@
 #include "dialog/clv_dialog.h"
 #include "dialog/kvn_gtk.h"
 #include "dialog/widget_class.h"
-#include "script-widgets/elements.h"
+#include "script/elements.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 

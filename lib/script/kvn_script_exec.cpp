@@ -4,7 +4,7 @@
 #include "dialog/clv_dialog.h"
 #include "foundation/log.h"
 #include "scanner/drx_par_check.h"
-#include "script-widgets/elements.h"
+#include "script/elements.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
 

@@ -1,5 +1,5 @@
+#include "masks/clv_mask_combo.h"
 #include "settings/set_editor_class.h"
-#include "view/clv_mask_combo.h"
 
 namespace
 {

@@ -1,9 +1,9 @@
 #include "settings/set_text_editor.h"
 
+#include "masks/mask_file.h"
 #include "naming/clv_index_list.h"
 #include "scanner/drx_par_entry.h"
 #include "settings/set_editors.h"
-#include "view/mask_file.h"
 
 #include <span>
 

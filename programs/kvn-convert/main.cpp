@@ -1,5 +1,5 @@
 #include "finalize/convert_image.h"
-#include "foundation/magick_limits.h"
+#include "image/magick_limits.h"
 
 int main(int argc, char **argv)
 {

@@ -2,18 +2,18 @@
 #include "config/global_prop.h"
 #include "config/kvn_home.h"
 #include "dialog/app_running_widget.h"
-#include "dialog/clv_setup.h"
-#include "dialog/kvn_debug.h"
 #include "dialog/kvn_gtk.h"
 #include "dialog/widget_class.h"
-#include "finalize/clv_finalize.h"
-#include "finalize/finalize_window.h"
 #include "foundation/clv_args.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "foundation/magick_limits.h"
+#include "image/magick_limits.h"
 #include "script/script_signal.h"
 #include "start/kvn_start.h"
+#include "windows/clv_finalize.h"
+#include "windows/clv_setup.h"
+#include "windows/finalize_window.h"
+#include "windows/kvn_debug.h"
 
 #include <cstring>
 

@@ -6,12 +6,12 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
-#include "foundation/clv_tiff.h"
 #include "foundation/collect_infos.h"
-#include "foundation/img_type.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "foundation/speed_log.h"
+#include "image/clv_tiff.h"
+#include "image/img_type.h"
 
 #include <cerrno>
 #include <filesystem>

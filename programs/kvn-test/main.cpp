@@ -2,13 +2,13 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "dialog/clv_setup.h"
-#include "dialog/kvn_debug.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "scanner/drx_req.h"
 #include "start/kvn_start.h"
+#include "windows/clv_setup.h"
+#include "windows/kvn_debug.h"
 
 #include <optional>
 #include <string_view>

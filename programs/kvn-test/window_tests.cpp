@@ -1,7 +1,5 @@
 #include "test_row.h"
 
-#include "dialog/clv_dlg_img_move.h"
-#include "dialog/clv_sim_dlg.h"
 #include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
@@ -10,6 +8,8 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/script_signal.h"
+#include "windows/clv_dlg_img_move.h"
+#include "windows/clv_sim_dlg.h"
 
 // Single windows and widgets, each until it is closed.
 

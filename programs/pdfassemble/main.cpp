@@ -3,7 +3,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
-#include "foundation/magick_limits.h"
+#include "image/magick_limits.h"
 #include "pdf_document.h"
 #include "pdf_sign.h"
 #include "platform/replace_file.h"

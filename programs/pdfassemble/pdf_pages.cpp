@@ -2,14 +2,14 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_str.h"
-#include "foundation/img_bmp.h"
-#include "foundation/img_png.h"
-#include "foundation/img_pnm.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
-#include "foundation/pdf_image.h"
-#include "foundation/tiff_rows.h"
-#include "foundation/tiff_source.h"
+#include "image/img_bmp.h"
+#include "image/img_png.h"
+#include "image/img_pnm.h"
+#include "image/pdf_image.h"
+#include "image/tiff_rows.h"
+#include "image/tiff_source.h"
 #include "tiff_jpeg.h"
 
 #include <algorithm>

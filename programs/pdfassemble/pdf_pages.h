@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/clv_img_check.h"
-#include "foundation/pdfassemble.h"
+#include "image/clv_img_check.h"
+#include "image/pdfassemble.h"
 #include "work_folder.h"
 
 struct page_file {

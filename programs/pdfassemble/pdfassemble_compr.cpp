@@ -2,9 +2,9 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "foundation/tiff_rows.h"
-#include "foundation/tiff_source.h"
 #include "foundation/tool_path.h"
+#include "image/tiff_rows.h"
+#include "image/tiff_source.h"
 #include "platform/process.h"
 
 #include <filesystem>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/tiff_rows.h"
+#include "image/tiff_rows.h"
 
 #include <string>
 

@@ -1,7 +1,7 @@
 #include "picture.h"
 
-#include "foundation/img_bmp.h"
-#include "foundation/pdfassemble.h"
+#include "image/img_bmp.h"
+#include "image/pdfassemble.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,7 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
-#include "foundation/tiffassemble.h"
+#include "image/tiffassemble.h"
 
 #include <algorithm>
 #include <cstring>

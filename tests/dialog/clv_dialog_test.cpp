@@ -9,6 +9,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/kvn_gtk.h"
 #include "dialog/modal_loop.h"
+#include "script/clv_dialog_cfg.h"
 #include "script/script_signal.h"
 #include "settings.h"
 #include "user.h"

@@ -1,4 +1,4 @@
-#include "dialog/clv_status.h"
+#include "script/clv_status_signal.h"
 
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -22,6 +22,7 @@ struct status_window {
           line(gtk_widget_get_ancestor(find_widget(status, [](GtkWidget *one) { return GTK_IS_LABEL(one); }),
                                        clv_status_line_get_type()))
     {
+        clv_status_follow_signal(status);
         gtk_container_add(GTK_CONTAINER(window), status);
         gtk_widget_show_all(window);
     }

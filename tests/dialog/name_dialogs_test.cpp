@@ -1,6 +1,6 @@
-#include "dialog/clv_file_name_select.h"
 #include "dialog/clv_name_entry.h"
 #include "dialog/clv_select_name.h"
+#include "windows/clv_file_name_select.h"
 
 #include "settings.h"
 #include "user.h"

@@ -2,10 +2,10 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/checksum.h"
-#include "foundation/clv_img_check.h"
-#include "foundation/clv_img_load.h"
-#include "foundation/img_files.h"
-#include "foundation/magick_limits.h"
+#include "image/clv_img_check.h"
+#include "image/clv_img_load.h"
+#include "image/img_files.h"
+#include "image/magick_limits.h"
 #include "job/convert_image_vars.h"
 #include "temp_folder.h"
 

@@ -5,7 +5,7 @@
 #include "config/kvn_env.h"
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_home.h"
-#include "foundation/img_files.h"
+#include "image/img_files.h"
 #include "job/job_script.h"
 #include "job/modes.h"
 #include "naming/name_predefined.h"

@@ -1,4 +1,4 @@
-#include "foundation/img_files.h"
+#include "image/img_files.h"
 #include "installed.h"
 #include "job/job_script.h"
 

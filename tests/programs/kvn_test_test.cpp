@@ -1,4 +1,4 @@
-#include "foundation/img_files.h"
+#include "image/img_files.h"
 #include "program_test.h"
 #include "scan/file_list.h"
 

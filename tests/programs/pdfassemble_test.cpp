@@ -1,7 +1,7 @@
 #include "bin_path.h"
 #include "config/kvn_cfg.h"
-#include "foundation/clv_img_load.h"
-#include "foundation/img_files.h"
+#include "image/clv_img_load.h"
+#include "image/img_files.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 

@@ -1,4 +1,4 @@
-#include "foundation/clv_img_load.h"
+#include "image/clv_img_load.h"
 
 #include "scanner_sim.h"
 

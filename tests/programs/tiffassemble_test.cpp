@@ -1,6 +1,6 @@
 #include "bin_path.h"
 #include "config/kvn_cfg.h"
-#include "foundation/img_files.h"
+#include "image/img_files.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 

@@ -1,6 +1,6 @@
 #include "config/kvn_cfg.h"
 #include "foundation/clv_dir.h"
-#include "foundation/clv_img_check.h"
+#include "image/clv_img_check.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"
 #include "scan/drx_scan.h"

@@ -1,5 +1,5 @@
-#include "foundation/img_bmp.h"
-#include "foundation/img_type.h"
+#include "image/img_bmp.h"
+#include "image/img_type.h"
 #include "reply_server.h"
 #include "scanner/drx_image.h"
 #include "scanner/drx_transfer.h"

@@ -1,11 +1,11 @@
 #include "config/kvn_env.h"
 #include "dialog/user.h"
 #include "editors/clv_index_select.h"
+#include "masks/mask_file.h"
+#include "masks/mask_job.h"
 #include "script/script_module.h"
 #include "settings/set_editors.h"
 #include "temp_folder.h"
-#include "view/mask_file.h"
-#include "view/mask_job.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "image/img_type.h"
+
+// What the header of an image file says. No pixel is read.
+struct clv_img_header {
+    int format = IMG_TYPE_NONE; // none: no image, or its header cannot be read; then all is 0
+    int width = 0, height = 0;
+    int bits = 0;              // a pixel in the file: 1, 8, 24 and so on
+    bool palette = false;      // whose value is a palette's index
+    int x_dpi = 0, y_dpi = 0;  // 0: the file does not say
+    bool unmarked_rgb = false; // JPEG data of red, green and blue that many programs take for YCbCr
+};
+
+// For PNM, JPEG, TIFF (its first page), BMP and PNG files.
+clv_img_header clv_img_check_get_wh(const char *path);
+
+constexpr int CLV_IMG_TIFF_TOO_LARGE = 0x24024001;
+// CLV_IMG_TIFF_TOO_LARGE for a TIFF file that has outgrown its 32-bit offsets, -1 when the file cannot be
+// opened, else 0.
+int clv_img_check(const char *path);

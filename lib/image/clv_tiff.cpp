@@ -1,0 +1,156 @@
+#include "image/clv_tiff.h"
+
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "image/clv_img_load.h"
+#include "image/img_reader.h"
+#include "platform/replace_file.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <jpeglib.h>
+#include <mutex>
+#include <string>
+#include <unistd.h>
+
+namespace
+{
+
+template <const char *level>
+void log_message(const char *module, const char *format, va_list arguments)
+{
+    LogPrint(LOG_TIME, "%s%sloadTiff: %s, %s.\n", module ? module : "", module ? ": " : "", level,
+             clv_strdup_vprintf(format, arguments).c_str());
+}
+
+constexpr char ERROR[] = "TiffError", WARNING[] = "TiffWarning";
+
+void log_messages()
+{
+    static std::once_flag once;
+    std::call_once(once, [] {
+        TIFFSetErrorHandler(log_message<ERROR>);
+        TIFFSetWarningHandler(log_message<WARNING>);
+    });
+}
+
+// A file that somebody cuts short while it is mapped would end the program, so it is read instead.
+std::string unmapped(std::string mode) { return mode.starts_with('r') ? mode + 'm' : mode; }
+
+} // namespace
+
+clv_tiff clv_TIFFOpen(const char *path, const char *mode)
+{
+    log_messages();
+    return clv_tiff(path ? TIFFOpen(path, unmapped(mode).c_str()) : nullptr);
+}
+
+clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode)
+{
+    log_messages();
+    const int own = fcntl(fd, F_DUPFD_CLOEXEC, 0); // libtiff closes its descriptor
+    if (own < 0 || lseek(own, 0, SEEK_SET) != 0)
+        return {};
+    return clv_tiff(TIFFFdOpen(own, name, unmapped(mode).c_str()));
+}
+
+// ---- to JPEG ----
+
+namespace
+{
+
+struct jpeg_encoder {
+    jpeg_compress_struct info{};
+    jpeg_error_mgr errors{};
+    library_escape escape;
+
+    jpeg_encoder()
+    {
+        info.err = jpeg_std_error(&errors);
+        info.client_data = this;
+        errors.error_exit = [](j_common_ptr common) {
+            char text[JMSG_LENGTH_MAX];
+            common->err->format_message(common, text);
+            LogPrint(LOG_TIME, "clv_tiff2jpeg: ERROR %s\n", text);
+            longjmp(static_cast<jpeg_encoder *>(common->client_data)->escape.place, 1);
+        };
+    }
+    ~jpeg_encoder() { jpeg_destroy_compress(&info); }
+};
+
+// Fractions are cut off, but 118.11 dots per centimetre are 300 per inch.
+uint16_t density(TIFF *tiff, uint32_t tag)
+{
+    float dots = 0;
+    uint16_t unit = RESUNIT_INCH;
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_RESOLUTIONUNIT, &unit);
+    if (unit == RESUNIT_NONE || !TIFFGetField(tiff, tag, &dots) || !(dots >= 1))
+        return 300;
+    return static_cast<uint16_t>(std::min(dots * (unit == RESUNIT_CENTIMETER ? 2.54 : 1) + 0.01, 65535.0));
+}
+
+// Turns the picture as the file's orientation tag asks. Quarter turns are left to the viewer.
+void mirror(clv_img &image, uint16_t orientation)
+{
+    if (orientation == ORIENTATION_TOPRIGHT || orientation == ORIENTATION_BOTRIGHT)
+        for (int y = 0; y < image.height; ++y) {
+            const auto width = static_cast<size_t>(image.width);
+            MiscMirrorLine(image.row(y), width * static_cast<size_t>(image.bytes_per_pixel()), 8);
+            if (image.pixel_type != CLV_IMG_GRAY)
+                clv_img_bgr_to_rgb(image.row(y), width);
+        }
+    if (orientation == ORIENTATION_BOTLEFT || orientation == ORIENTATION_BOTRIGHT)
+        for (int top = 0, bottom = image.height - 1; top < bottom; ++top, --bottom)
+            std::swap_ranges(image.row(top), image.row(top) + image.row_size, image.row(bottom));
+}
+
+int write_jpeg(FILE *out, clv_img &image, uint16_t x_density, uint16_t y_density)
+{
+    jpeg_encoder encoder;
+    jpeg_compress_struct &info = encoder.info;
+    const bool gray = image.pixel_type == CLV_IMG_GRAY;
+    const bool written = encoder.escape.run([&] {
+        jpeg_create_compress(&info);
+        jpeg_stdio_dest(&info, out);
+        info.image_width = static_cast<JDIMENSION>(image.width);
+        info.image_height = static_cast<JDIMENSION>(image.height);
+        info.input_components = gray ? 1 : 3;
+        info.in_color_space = gray ? JCS_GRAYSCALE : JCS_RGB;
+        jpeg_set_defaults(&info);
+        jpeg_set_quality(&info, 95, TRUE);
+        info.density_unit = 1; // dots per inch
+        info.X_density = x_density;
+        info.Y_density = y_density;
+        jpeg_start_compress(&info, TRUE);
+        while (info.next_scanline < info.image_height) {
+            JSAMPROW row = image.row(static_cast<int>(info.next_scanline));
+            jpeg_write_scanlines(&info, &row, 1);
+        }
+        jpeg_finish_compress(&info);
+    });
+    return written ? 0 : 1;
+}
+
+} // namespace
+
+int clv_tiff2jpeg(const char *tiff_path, const char *jpeg_path)
+{
+    clv_tiff tiff = clv_TIFFOpen(tiff_path, "r");
+    if (!tiff || !jpeg_path) {
+        fprintf(stderr, "file open error >%s<\n", tiff_path ? tiff_path : "");
+        return 1;
+    }
+    const clv_img_load_result page = clv_load_image(tiff_path);
+    if (!page.image) {
+        fprintf(stderr, "tiff2jpeg: ERROR %d cannot read >%s<\n", page.error, tiff_path);
+        return 1;
+    }
+    uint16_t orientation = ORIENTATION_TOPLEFT;
+    TIFFGetField(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
+    mirror(*page.image, orientation);
+    const uint16_t x = density(tiff.get(), TIFFTAG_XRESOLUTION), y = density(tiff.get(), TIFFTAG_YRESOLUTION);
+    if (replace_file(jpeg_path, [&](FILE *out) { return write_jpeg(out, *page.image, x, y); }) == REPLACE_OK)
+        return 0;
+    fprintf(stderr, "cannot open %s\n", jpeg_path);
+    return 1;
+}

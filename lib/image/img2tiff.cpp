@@ -1,0 +1,101 @@
+#include "image/img2tiff.h"
+
+#include "foundation/log.h"
+#include "image/img_pnm.h"
+
+#include <cmath>
+
+void tiff_begin_page(TIFF *out, const tiff_page_format &format)
+{
+    TIFFSetField(out, TIFFTAG_IMAGEWIDTH, static_cast<uint32_t>(format.width));
+    TIFFSetField(out, TIFFTAG_IMAGELENGTH, static_cast<uint32_t>(format.length));
+    TIFFSetField(out, TIFFTAG_SAMPLESPERPIXEL, format.samples);
+    TIFFSetField(out, TIFFTAG_BITSPERSAMPLE, format.bits);
+    TIFFSetField(out, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(out, TIFFTAG_PHOTOMETRIC, format.photometric);
+    TIFFSetField(out, TIFFTAG_COMPRESSION, format.compression);
+    TIFFSetField(out, TIFFTAG_ROWSPERSTRIP,
+                 format.one_strip ? static_cast<uint32_t>(format.length) : TIFFDefaultStripSize(out, 0));
+}
+
+void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi)
+{
+    TIFFSetField(out, TIFFTAG_XRESOLUTION, std::round(x_dpi));
+    TIFFSetField(out, TIFFTAG_YRESOLUTION, std::round(y_dpi));
+    TIFFSetField(out, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+}
+
+// ---- PNM ----
+
+tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
+{
+    FILE *in = file.stream.get();
+    clv_pnm_header pnm;
+    // One line feed ends the header. After anything else it is open where the pixels begin.
+    if (clv_pnm_get_header(in, pnm) != CLV_PNM_OK || fseek(in, -1, SEEK_CUR) != 0 || getc(in) != '\n' ||
+        (pnm.format != IMG_TYPE_PNM_P4 && pnm.maximum != 255)) {
+        LogPrint(0, "%s: Not a PPM file.\n", file.path.c_str());
+        return TIFFASSEMBLE_NO_PNM;
+    }
+    const bool fax = pnm.format == IMG_TYPE_PNM_P4;
+    const int samples = pnm.format == IMG_TYPE_PNM_P6 ? 3 : 1;
+    const tiff_page_format page = {.width = pnm.width,
+                                   .length = pnm.height,
+                                   .bits = fax ? 1 : 8,
+                                   .samples = samples,
+                                   .photometric = fax            ? PHOTOMETRIC_MINISWHITE
+                                                  : samples == 3 ? PHOTOMETRIC_RGB
+                                                                 : PHOTOMETRIC_MINISBLACK,
+                                   .compression = COMPRESSION_PACKBITS,
+                                   .one_strip = fax};
+    tiff_begin_page(out, page);
+    std::vector<uint8_t> row;
+    for (int y = 0; y < pnm.height; ++y) {
+        row.resize(static_cast<size_t>((page.width * page.bits * samples + 7) / 8));
+        if (fread(row.data(), 1, row.size(), in) != row.size()) {
+            LogPrint(0, "%s: scanline %d: Read error.\n", file.path.c_str(), y);
+            return TIFFASSEMBLE_NO_SOURCE;
+        }
+        if (TIFFWriteScanline(out, row.data(), static_cast<uint32_t>(y)) != 1)
+            return TIFFASSEMBLE_NO_SOURCE;
+    }
+    return TIFFASSEMBLE_OK;
+}
+
+// ---- PDF ----
+
+tiffassemble_result pdf2tiff(img_file &file, TIFF *out)
+{
+    const char *path = file.path.c_str();
+    std::optional<pdf_image> image = image_via_pdfimages(path);
+    if (!image)
+        return TIFFASSEMBLE_NO_SOURCE;
+    constexpr int TURNS[] = {ORIENTATION_TOPLEFT, ORIENTATION_RIGHTTOP, ORIENTATION_BOTRIGHT,
+                             ORIENTATION_LEFTBOT};
+    const pdf_page &page = image->page;
+    TIFFSetField(out, TIFFTAG_ORIENTATION, TURNS[page.rotate / 90]);
+    tiff_set_resolution(out, image->x_dpi, image->y_dpi);
+    if (page.filter == PDF_DCT && !page.white_is_zero)
+        return jpeg2tiff(image->data, path, out);
+    if (page.filter == PDF_DCT) {
+        LogPrint(0, "tiffassemble: ERROR: %s: inverted JPEG data\n", path);
+        return TIFFASSEMBLE_NO_SOURCE;
+    }
+
+    const bool palette = page.colour == PDF_PALETTE, rgb = page.colour == PDF_RGB;
+    tiff_begin_page(out, {.width = page.image_width,
+                          .length = page.image_height,
+                          .bits = page.bits,
+                          .samples = rgb ? 3 : 1,
+                          .photometric = palette              ? PHOTOMETRIC_PALETTE
+                                         : rgb                ? PHOTOMETRIC_RGB
+                                         : page.white_is_zero ? PHOTOMETRIC_MINISWHITE
+                                                              : PHOTOMETRIC_MINISBLACK,
+                          .compression = page.filter == PDF_G4 ? COMPRESSION_CCITTFAX4 : COMPRESSION_DEFLATE,
+                          .one_strip = true});
+    if (palette)
+        tiff_set_colors(out, page.bits, image->palette);
+    const auto size = static_cast<tmsize_t>(image->data.size());
+    return TIFFWriteRawStrip(out, 0, image->data.data(), size) == size ? TIFFASSEMBLE_OK
+                                                                       : TIFFASSEMBLE_NO_SOURCE;
+}

@@ -1,0 +1,126 @@
+#include "foundation/log.h"
+#include "image/img_reader.h"
+
+#include <algorithm>
+#include <jerror.h>
+#include <jpeglib.h>
+
+namespace
+{
+
+// One JPEG file being decoded.
+struct jpeg_decoder {
+    jpeg_decompress_struct info{};
+    jpeg_error_mgr errors{};
+    jpeg_progress_mgr progress{};
+    library_escape escape;
+    const img_rows *rows = nullptr; // asked whether to stop
+    bool damaged = false;           // libjpeg went on with pixels of its own making
+
+    jpeg_decoder();
+    ~jpeg_decoder() { jpeg_destroy_decompress(&info); }
+    bool read_header(img_file &file, clv_img_header &header);
+};
+
+void log_message(j_common_ptr common)
+{
+    char text[JMSG_LENGTH_MAX];
+    common->err->format_message(common, text);
+    LogPrint(LOG_TIME, "jpegDecomp: %s\n", text);
+}
+
+[[noreturn]] void error_exit(j_common_ptr common)
+{
+    log_message(common);
+    longjmp(static_cast<jpeg_decoder *>(common->client_data)->escape.place, 1);
+}
+
+void emit_message(j_common_ptr common, int level)
+{
+    constexpr int DATA_LOST[] = {JWRN_HIT_MARKER, JWRN_JPEG_EOF, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
+    auto &decoder = *static_cast<jpeg_decoder *>(common->client_data);
+    if (level >= 0 || decoder.damaged)
+        return;
+    log_message(common);
+    decoder.damaged =
+        std::find(std::begin(DATA_LOST), std::end(DATA_LOST), common->err->msg_code) != std::end(DATA_LOST);
+}
+
+// A progressive file is decoded whole before its first row comes. Each of its scans takes as long as a
+// picture, and a small hostile file can hold thousands.
+void watch_scans(j_common_ptr common)
+{
+    constexpr int MOST_SCANS = 500;
+    auto &decoder = *static_cast<jpeg_decoder *>(common->client_data);
+    if ((decoder.rows && decoder.rows->stopped()) || decoder.info.input_scan_number > MOST_SCANS)
+        longjmp(decoder.escape.place, 1);
+}
+
+jpeg_decoder::jpeg_decoder()
+{
+    info.err = jpeg_std_error(&errors);
+    info.client_data = this;
+    errors.error_exit = error_exit;
+    errors.emit_message = emit_message;
+    progress.progress_monitor = watch_scans;
+}
+
+bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
+{
+    bool read = escape.run([&] {
+        jpeg_create_decompress(&info);
+        info.progress = &progress;
+        jpeg_stdio_src(&info, file.stream.get());
+        jpeg_read_header(&info, TRUE);
+    });
+    if (!read)
+        return false;
+    header.width = static_cast<int>(info.image_width);
+    header.height = static_cast<int>(info.image_height);
+    header.bits = 8 * info.num_components;
+    header.unmarked_rgb = info.jpeg_color_space == JCS_RGB && !info.saw_Adobe_marker;
+    if (info.density_unit != 0) { // 0: the densities only tell the shape of a pixel
+        const double per_inch = info.density_unit == 2 ? 2.54 : 1;
+        header.x_dpi = img_dpi(info.X_density, per_inch);
+        header.y_dpi = img_dpi(info.Y_density, per_inch);
+    }
+    return true;
+}
+
+bool read_header(img_file &file, clv_img_header &header) { return jpeg_decoder().read_header(file, header); }
+
+clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
+{
+    // A scan spends at least one bit on a block of 64 samples.
+    constexpr double EXPANSION = 8 * 64;
+
+    jpeg_decoder decoder;
+    jpeg_decompress_struct &info = decoder.info;
+    clv_img_header header{.format = file.format};
+    if (!decoder.read_header(file, header) || !file.can_hold(header, EXPANSION * info.num_components))
+        return CLV_IMG_LOAD_ERR_CORRUPT_JPEG;
+    if (info.out_color_space != JCS_GRAYSCALE && info.out_color_space != JCS_RGB) {
+        LogPrint(LOG_TIME, "jpegDecomp: unknown colorspace %d\n", info.jpeg_color_space);
+        return CLV_IMG_LOAD_ERR_FORMAT;
+    }
+    decoder.rows = &rows;
+    while (info.scale_denom < 8 && static_cast<int>(info.scale_denom) * 2 <= rows.reduction(header))
+        info.scale_denom *= 2;
+    if (!decoder.escape.run([&] { jpeg_start_decompress(&info); }))
+        return rows.stopped() ? CLV_IMG_LOAD_ERR_STOPPED : CLV_IMG_LOAD_ERR_CORRUPT_JPEG;
+    if (!rows.begin(header, info.out_color_space == JCS_RGB ? CLV_IMG_RGB : CLV_IMG_GRAY,
+                    static_cast<int>(info.output_width), static_cast<int>(info.output_height)))
+        return CLV_IMG_LOAD_ERR_MEMORY;
+    while (info.output_scanline < info.output_height) {
+        JSAMPROW row = rows.next();
+        if (!decoder.escape.run([&] { jpeg_read_scanlines(&info, &row, 1); }) || decoder.damaged)
+            return rows.stopped() ? CLV_IMG_LOAD_ERR_STOPPED : CLV_IMG_LOAD_ERR_CORRUPT_JPEG;
+        if (!rows.stored())
+            return CLV_IMG_LOAD_ERR_STOPPED;
+    }
+    return CLV_IMG_LOAD_OK;
+}
+
+} // namespace
+
+const img_reader jpeg_reader = {read_header, jpegDecomp};

@@ -1,0 +1,277 @@
+#define POINTERHOLDER_TRANSITION 4 // libqpdf hands out standard smart pointers only
+
+#include "image/pdf_image.h"
+
+#include "foundation/clv_str.h"
+
+#include <cmath>
+#include <cstdio>
+#include <qpdf/Pl_Count.hh>
+#include <qpdf/Pl_Discard.hh>
+#include <qpdf/Pl_Flate.hh>
+#include <qpdf/Pl_String.hh>
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFPageDocumentHelper.hh>
+#include <stdexcept>
+
+namespace
+{
+
+[[noreturn]] void refuse(const std::string &reason) { throw std::runtime_error(reason); }
+
+double number(QPDFObjectHandle object, double otherwise)
+{
+    return object.isNumber() ? object.getNumericValue() : otherwise;
+}
+
+// A filter often has no parameters at all.
+QPDFObjectHandle parameter(QPDFObjectHandle parameters, const char *key)
+{
+    return parameters.isDictionary() ? parameters.getKey(key) : QPDFObjectHandle::newNull();
+}
+
+bool flag(QPDFObjectHandle object) { return object.isBool() && object.getBoolValue(); }
+
+// ---- how it is coded ----
+
+struct coding {
+    std::vector<std::string> filters; // from the first that undoes one to the last
+    std::vector<QPDFObjectHandle> parameters;
+};
+
+coding coding_of(QPDFObjectHandle dictionary)
+{
+    coding all;
+    QPDFObjectHandle filter = dictionary.getKey("/Filter"), parameters = dictionary.getKey("/DecodeParms");
+    for (auto &item : filter.isArray() ? filter.getArrayAsVector() : std::vector{filter})
+        if (item.isName())
+            all.filters.push_back(item.getName());
+    all.parameters = parameters.isArray() ? parameters.getArrayAsVector() : std::vector{parameters};
+    all.parameters.resize(all.filters.size(), QPDFObjectHandle::newNull());
+    return all;
+}
+
+// The stream's data with all filters undone but the last one, whose work it is to make an image.
+std::string coded_data(QPDFObjectHandle stream, coding how)
+{
+    how.filters.pop_back();
+    how.parameters.pop_back();
+    QPDFObjectHandle filters = QPDFObjectHandle::newArray();
+    for (const std::string &name : how.filters)
+        filters.appendItem(QPDFObjectHandle::newName(name));
+    stream.getDict().replaceKey("/Filter", filters);
+    stream.getDict().replaceKey("/DecodeParms", QPDFObjectHandle::newArray(how.parameters));
+
+    std::string data;
+    Pl_String out("image", nullptr, data);
+    bool decoded = true;
+    if (!stream.pipeStreamData(&out, &decoded, 0, qpdf_dl_specialized) || (!decoded && !how.filters.empty()))
+        refuse("its image data cannot be read");
+    return data;
+}
+
+// Any other data, with all filters undone, as Flate data without a predictor. Of the pixels themselves, which
+// can be many, only a few are ever in memory.
+std::string flate_data(QPDFObjectHandle stream, const coding &how, uint64_t size)
+{
+    const bool as_it_is = how.filters == std::vector<std::string>{"/FlateDecode"} &&
+                          number(parameter(how.parameters[0], "/Predictor"), 1) == 1;
+    std::string data;
+    Pl_String out("image", nullptr, data);
+    Pl_Flate deflate("image", &out, Pl_Flate::a_deflate);
+    Pl_Discard nowhere;
+    Pl_Count pixels("image", as_it_is ? static_cast<Pipeline *>(&nowhere) : &deflate);
+    bool decoded = true;
+    if (!stream.pipeStreamData(&pixels, &decoded, 0, qpdf_dl_specialized))
+        refuse("its image data cannot be read");
+    if (!decoded && !how.filters.empty())
+        refuse("its image is coded as " + how.filters.back().substr(1));
+    if (static_cast<uint64_t>(pixels.getCount()) < size)
+        refuse("its image data ends too early");
+    if (as_it_is)
+        stream.pipeStreamData(&out, nullptr, 0, qpdf_dl_none);
+    return data;
+}
+
+// ---- its colours ----
+
+// The samples of a pixel; 0: colours that are neither grey nor red, green and blue.
+int channels_of(QPDFObjectHandle space)
+{
+    const std::string name = space.isArray() && space.getArrayNItems() > 0 ? space.getArrayItem(0).getName()
+                             : space.isName()                              ? space.getName()
+                                                                           : "";
+    if (name == "/ICCBased" && space.getArrayNItems() > 1 && space.getArrayItem(1).isStream()) {
+        const auto count = static_cast<int>(number(space.getArrayItem(1).getDict().getKey("/N"), 0));
+        return count == 1 || count == 3 ? count : 0;
+    }
+    return name == "/DeviceGray" || name == "/CalGray" ? 1
+           : name == "/DeviceRGB" || name == "/CalRGB" ? 3
+                                                       : 0;
+}
+
+std::vector<pdf_palette_entry> palette_of(QPDFObjectHandle space, int bits)
+{
+    const int channels = space.getArrayNItems() == 4 ? channels_of(space.getArrayItem(1)) : 0;
+    if (channels == 0)
+        refuse("its image has colours of an unknown kind");
+    QPDFObjectHandle table = space.getArrayItem(3);
+    std::string bytes;
+    if (table.isString())
+        bytes = table.getStringValue();
+    else if (table.isStream()) {
+        Pl_String out("palette", nullptr, bytes);
+        table.pipeStreamData(&out, nullptr, 0, qpdf_dl_specialized);
+    }
+    const double last = number(space.getArrayItem(2), 0);
+    const auto count = static_cast<size_t>(std::min<double>(std::max(last, 0.0), (1 << bits) - 1) + 1);
+    bytes.resize(count * static_cast<size_t>(channels));
+    std::vector<pdf_palette_entry> palette;
+    for (size_t i = 0; i < bytes.size(); i += static_cast<size_t>(channels)) {
+        auto level = [&](int channel) {
+            return static_cast<uint8_t>(bytes[i + static_cast<size_t>(std::min(channel, channels - 1))]);
+        };
+        palette.push_back({.blue = level(2), .green = level(1), .red = level(0), .unused = 0});
+    }
+    return palette;
+}
+
+bool is_gray(const pdf_palette_entry &color, uint8_t level)
+{
+    return color.red == level && color.green == level && color.blue == level;
+}
+
+// Sets colours, depth and what 0 stands for. Gives the samples of a pixel.
+int read_colours(QPDFObjectHandle dictionary, pdf_image &image)
+{
+    pdf_page &page = image.page;
+    QPDFObjectHandle space = dictionary.getKey("/ColorSpace"), decode = dictionary.getKey("/Decode");
+    const bool mask = flag(dictionary.getKey("/ImageMask"));
+    const bool inverted = decode.isArray() && decode.getArrayNItems() >= 2 &&
+                          number(decode.getArrayItem(0), 0) > number(decode.getArrayItem(1), 1);
+    page.bits = mask ? 1 : static_cast<int>(number(dictionary.getKey("/BitsPerComponent"), 8));
+    if (page.bits != 1 && page.bits != 2 && page.bits != 4 && page.bits != 8 && page.bits != 16)
+        refuse("its image has " + std::to_string(page.bits) + " bits a sample");
+
+    page.white_is_zero = inverted;
+    if (!mask && space.isArray() && space.getArrayNItems() > 0 &&
+        space.getArrayItem(0).isNameAndEquals("/Indexed") && page.bits <= 8) {
+        image.palette = palette_of(space, page.bits);
+        const auto &colors = image.palette;
+        const bool black_first = colors.size() == 2 && is_gray(colors[0], 0) && is_gray(colors[1], 255);
+        const bool white_first = colors.size() == 2 && is_gray(colors[0], 255) && is_gray(colors[1], 0);
+        if (page.bits == 1 && (black_first || white_first)) {
+            page.white_is_zero = inverted != white_first;
+            image.palette.clear();
+        } else if (inverted) {
+            refuse("its image has inverted colours");
+        }
+        page.palette = image.palette;
+        page.colour = image.palette.empty() ? PDF_BILEVEL : PDF_PALETTE;
+        return 1;
+    }
+    const int channels = mask ? 1 : channels_of(space);
+    if (channels == 0)
+        refuse("its image has colours of an unknown kind");
+    if (channels == 3 && inverted)
+        refuse("its image has inverted colours");
+    page.colour = channels == 3 ? PDF_RGB : page.bits == 1 ? PDF_BILEVEL : PDF_GREY;
+    return channels;
+}
+
+// ---- the page ----
+
+QPDFObjectHandle one_image(QPDFPageObjectHelper page)
+{
+    std::vector<QPDFObjectHandle> images;
+    page.forEachXObject(
+        true,
+        [&](QPDFObjectHandle &found, QPDFObjectHandle &, const std::string &) { images.push_back(found); },
+        [](QPDFObjectHandle object) { return object.isImage(false); }); // stencils too: fax pages often are
+    if (images.size() != 1)
+        refuse("its page holds " + std::to_string(images.size()) + " images, not one");
+    return images[0];
+}
+
+void read_size(QPDFPageObjectHelper from, pdf_image &image)
+{
+    QPDFObjectHandle box = from.getCropBox(), unit = from.getObjectHandle().getKey("/UserUnit");
+    const double turn = number(from.getAttribute("/Rotate", false), 0);
+    if (!box.isRectangle())
+        refuse("its page has no size");
+    const auto sides = box.getArrayAsRectangle();
+    const double width = sides.urx - sides.llx, height = sides.ury - sides.lly;
+    pdf_page &page = image.page;
+    page.user_unit = number(unit, 1);
+    page.rotate = std::fabs(turn) < 1e6 ? (static_cast<int>(turn) % 360 + 360) % 360 / 90 * 90 : 0;
+    if (!(width >= 1 && height >= 1 && width < 1e6 && height < 1e6 && page.user_unit > 0))
+        refuse("its page has no size");
+    page.width = static_cast<unsigned>(std::lround(width));
+    page.height = static_cast<unsigned>(std::lround(height));
+    image.x_dpi = page.image_width * 72 / (width * page.user_unit);
+    image.y_dpi = page.image_height * 72 / (height * page.user_unit);
+}
+
+void read_data(QPDFObjectHandle stream, pdf_image &image, int channels)
+{
+    pdf_page &page = image.page;
+    const coding how = coding_of(stream.getDict());
+    const std::string last = how.filters.empty() ? "" : how.filters.back();
+    if (last == "/DCTDecode") {
+        page.filter = PDF_DCT;
+        image.data = coded_data(stream, how);
+        if (image.data.rfind("\xff\xd9") == std::string::npos)
+            refuse("its image data ends too early");
+    } else if (last == "/CCITTFaxDecode") {
+        const QPDFObjectHandle fax = how.parameters.back();
+        if (number(parameter(fax, "/K"), 0) >= 0 || flag(parameter(fax, "/EncodedByteAlign")) ||
+            number(parameter(fax, "/Columns"), 1728) != page.image_width || page.colour != PDF_BILEVEL)
+            refuse("its fax image is not of the Group 4 kind");
+        page.filter = PDF_G4;
+        // A fax coder calls white 0, PDF makes it a 1 unless told otherwise.
+        page.white_is_zero = page.white_is_zero == flag(parameter(fax, "/BlackIs1"));
+        image.data = coded_data(stream, how);
+    } else {
+        page.filter = PDF_FLATE;
+        const uint64_t row =
+            (uint64_t{page.image_width} * static_cast<unsigned>(channels * page.bits) + 7) / 8;
+        image.data = flate_data(stream, how, row * page.image_height);
+    }
+}
+
+pdf_image read_image(const char *path)
+{
+    QPDF pdf;
+    pdf.setSuppressWarnings(true);
+    pdf.processFile(path);
+    auto pages = QPDFPageDocumentHelper(pdf).getAllPages();
+    if (pages.size() != 1)
+        refuse("it has " + std::to_string(pages.size()) + " pages, not one");
+    QPDFObjectHandle stream = one_image(pages[0]);
+
+    pdf_image image;
+    auto side = [&](const char *key) {
+        const double pixels = number(stream.getDict().getKey(key), 0);
+        if (!(pixels >= 1 && pixels <= INT32_MAX))
+            refuse("its image has no size");
+        return static_cast<unsigned>(pixels);
+    };
+    image.page.image_width = side("/Width");
+    image.page.image_height = side("/Height");
+    read_size(pages[0], image);
+    read_data(stream, image, read_colours(stream.getDict(), image));
+    return image;
+}
+
+} // namespace
+
+std::optional<pdf_image> image_via_pdfimages(const char *path)
+{
+    try {
+        return read_image(path);
+    } catch (const std::exception &error) {
+        fprintf(stderr, "Most likely there is something wrong with the input file \"%s\": %s\n", path,
+                error.what());
+        return {};
+    }
+}

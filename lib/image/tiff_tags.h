@@ -1,0 +1,13 @@
+#pragma once
+
+#include "image/clv_tiff.h"
+
+#include <cstdint>
+#include <span>
+
+// Copies one tag of the current page, if the source has it.
+void cpTag(TIFF *source, TIFF *output, uint32_t tag);
+
+// Copies everything that a page's tags tell, private ones too, but for its size, the way its pixels are coded
+// and its number.
+void tiff_copy_tags(TIFF *source, TIFF *output, std::span<const uint32_t> except);

@@ -1,0 +1,127 @@
+#include "image/tiffassemble.h"
+
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
+#include "image/tiff_source.h"
+#include "platform/replace_file.h"
+
+#include <cerrno>
+#include <cinttypes>
+#include <cstring>
+#include <sys/stat.h>
+
+namespace
+{
+
+tiff_source open_source(const tiffassemble_job &job, const std::string &name)
+{
+    std::string path = name;
+    if (!job.capture_dir.empty()) {
+        path = gen_path({job.capture_dir_tmp, "recover", name});
+        if (!job.capture_dir_tmp.empty() && clv_exists(path.c_str())) {
+            LogPrint(0, "tiffassemble: try open recover >%s<\n", path.c_str());
+            if (tiff_source source = openSrcImage(path.c_str()); source.tiff)
+                return source;
+            LogPrint(0, "tiffassemble: no recover, open image instead >%s<\n", name.c_str());
+        }
+        path = gen_path({job.capture_dir, "images", name});
+    }
+    tiff_source source = openSrcImage(path.c_str());
+    if (!source.tiff)
+        LogPrint(0, "tiffassemble: Error(-3) open >%s<\n", path.c_str());
+    return source;
+}
+
+// A dark image, once opened, serves all pages.
+tiff_source open_bias(const std::string &path)
+{
+    tiff_source bias = openSrcImage(path.c_str());
+    uint16_t samples = 1;
+    if (!bias.tiff)
+        bias.result = TIFFASSEMBLE_NO_BIAS;
+    else if (TIFFIsTiled(bias.tiff.get()))
+        LogPrint(0, "Bias image must be organized in strips\n");
+    else if (TIFFGetFieldDefaulted(bias.tiff.get(), TIFFTAG_SAMPLESPERPIXEL, &samples); samples != 1)
+        LogPrint(0, "Bias image must be monochrome\n");
+    else
+        return bias;
+    if (bias.tiff)
+        bias.result = TIFFASSEMBLE_WRONG_BIAS;
+    LogPrint(0, "tiffassemble: Error(-%d) exit\n", bias.result);
+    return bias;
+}
+
+tiffassemble_result write_pages(const tiffassemble_job &job, TIFF *bias, FILE *out)
+{
+    if (job.append && clv_exists(job.output.c_str()) && clv_copy_to_stream(job.output.c_str(), out) != 0)
+        return TIFFASSEMBLE_NO_OUTPUT;
+    const std::string mode = (job.append ? "a" : "w") + job.mode;
+    clv_tiff output =
+        fflush(out) == 0 ? clv_TIFFFdOpen(fileno(out), job.output.c_str(), mode.c_str()) : nullptr;
+    if (!output) {
+        LogPrint(0, "tiffassemble: Error(-2) open  >%s<\n", job.output.c_str());
+        return TIFFASSEMBLE_NO_OUTPUT;
+    }
+
+    std::unique_ptr<FILE, int (*)(FILE *)> status(
+        job.total && !job.status_file.empty() ? fopen(job.status_file.c_str(), "we") : nullptr, fclose);
+    tiff_page_settings settings = job.page;
+    int position = 0, page_number = job.sources.size() == 1 ? -1 : 0;
+    for (const std::string &name : job.sources) {
+        if (status) {
+            fprintf(status.get(), "pos=%d total=%d\n", position, job.total);
+            fflush(status.get());
+        }
+        tiff_source source = open_source(job, name);
+        if (!source.tiff)
+            return source.result;
+        if (job.directory_offset && !TIFFSetSubDirectory(source.tiff.get(), job.directory_offset)) {
+            LogPrint(0, "tiffassemble: Error, setting subdirectory at %#x\n", job.directory_offset);
+            return TIFFASSEMBLE_USAGE;
+        }
+        if (!job.directory_offset && !TIFFLastDirectory(source.tiff.get()))
+            LogPrint(0, "tiffassemble: WARNING: >%s< has more pages, the first is taken\n", name.c_str());
+        if (!settings.tiled)
+            settings.tiled = TIFFIsTiled(source.tiff.get()) != 0;
+        if (!copy_directory(source.tiff.get(), output.get(), settings, page_number, bias) ||
+            !TIFFWriteDirectory(output.get())) {
+            struct stat file = {};
+            fstat(fileno(out), &file);
+            LogPrint(0, "tiffassemble: Error return -11 >%s< image size %" PRId64 "\n", name.c_str(),
+                     static_cast<int64_t>(file.st_size));
+            return TIFFASSEMBLE_PAGE_FAILED;
+        }
+        position += 2; // as the readers of the status file have always counted
+    }
+    return TIFFASSEMBLE_OK;
+}
+
+} // namespace
+
+tiffassemble_result tiffassemble(const tiffassemble_job &job)
+try {
+    tiff_source bias;
+    if (!job.bias.empty() && (bias = open_bias(job.bias)).result != TIFFASSEMBLE_OK)
+        return bias.result;
+
+    LogPrint(0, "tiffassemble: open dst file >%s<\n", job.output.c_str());
+    cre_dir(nullptr, clv_split_path_file(job.output).directory.c_str());
+    std::optional<tiffassemble_result> result; // none: it did not come to the pages
+    const replace_result written = replace_file(job.output.c_str(), [&](FILE *out) {
+        result = write_pages(job, bias.tiff.get(), out);
+        return *result;
+    });
+    if (written == REPLACE_OK)
+        LogPrint(0, "tiffassemble: close dst file >%s<\n", job.output.c_str());
+    else if (!result)
+        LogPrint(0, "tiffassemble: Error(-2) open  >%s<: %s\n", job.output.c_str(), strerror(errno));
+    else if (result == TIFFASSEMBLE_OK) // the disk said no, at the very end
+        LogPrint(0, "tiffassemble: ERROR: write >%s<: %s\n", job.output.c_str(), strerror(errno));
+    return result == TIFFASSEMBLE_OK && written != REPLACE_OK ? TIFFASSEMBLE_PAGE_FAILED
+                                                              : result.value_or(TIFFASSEMBLE_NO_OUTPUT);
+} catch (const std::exception &error) {
+    LogPrint(0, "tiffassemble: ERROR: %s\n", error.what());
+    return TIFFASSEMBLE_PAGE_FAILED;
+}

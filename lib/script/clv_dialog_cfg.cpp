@@ -1,0 +1,85 @@
+#include "script/clv_dialog_cfg.h"
+
+#include "dialog/clv_ask.h"
+#include "dialog/dialog_rows.h"
+#include "dialog/icon.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "script/kvn_script.h"
+#include "script/script_signal.h"
+
+namespace
+{
+
+struct clv_dialog_cfg {
+    explicit clv_dialog_cfg(GtkWidget *) {}
+    std::string signal(const char *what) const { return "signal-" + name + what; }
+
+    std::string name; // what its signals and its variable are called after
+    kvn_script_ptr script;
+    std::shared_ptr<kvn_cfg> cfg;
+};
+
+clv_dialog_cfg &self_of(GtkWidget *dialog) { return members<clv_dialog_cfg>(dialog); }
+
+GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
+{
+    static const GType type = widget_class<clv_dialog_cfg>("ClvDialogCfg", clv_dialog_get_type());
+    GtkWidget *dialog = widget_new(type);
+    clv_dialog_cfg &self = self_of(dialog);
+    self.name = name ? name : "dialog-root";
+    self.script = script;
+    if (script)
+        kvn_script_exec(*script, ("script-" + self.name).c_str(), clv_dialog_get_user_area(dialog));
+    kvn_script_signal_listen(script.get(), dialog, self.signal("-changed").c_str(),
+                             [dialog](const script_signal_call &) {
+                                 clv_dialog_set_changed(dialog, true);
+                                 return 0;
+                             });
+    clv_dialog_add_ok_cancel(dialog, [dialog] {
+        if (kvn_script_signal_send(self_of(dialog).signal("-set-cfg").c_str()) == 0)
+            clv_dialog_quit(dialog, 0); // else the form has told the user why not
+    });
+    on_signal(dialog, "show", [dialog] {
+        kvn_script_signal_send(self_of(dialog).signal("-get-cfg").c_str());
+        clv_dialog_set_changed(dialog, false);
+    });
+    clv_dialog_set_changed(dialog, false);
+    return dialog;
+}
+
+} // namespace
+
+GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name)
+{
+    return new_from_script(kvn_script_load_from_mem(script, "dialog"), name);
+}
+
+GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name)
+{
+    return new_from_script(kvn_script_load_from_file(path), name);
+}
+
+void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
+{
+    clv_dialog_cfg &self = self_of(dialog);
+    if (!self.script)
+        return;
+    self.cfg = cfg;
+    kvn_script_var_set(*self.script, "kvn-cfg-t", ("cfg-" + self.name).c_str(), std::move(cfg));
+    clv_dialog_set_changed(dialog, false);
+}
+
+void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path)
+{
+    std::shared_ptr<kvn_cfg> cfg = kvn_cfg_new(path, LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error) {
+        LogPrint(LOG_TIME, "Settings >%s< cannot be read\n", path);
+        clv_status_msg(
+            dialog, icon_get("dlg_error"),
+            (lang_get_string("dialog", "ERROR: open cfg file") + (": " + clv_str_valid(path))).c_str());
+        cfg = nullptr;
+    }
+    clv_dialog_set_cfg_var(dialog, std::move(cfg));
+}

@@ -1,0 +1,28 @@
+#include "script/elements.h"
+
+#include <string_view>
+#include <unordered_map>
+
+const kvn_script_element *kvn_script_search_element(std::string_view name)
+{
+    static const auto all = [] {
+        std::unordered_map<std::string_view, const kvn_script_element *> rows;
+        for (const auto &table :
+             {scr_layout_elements(), scr_button_elements(), scr_menu_elements(), scr_container_elements(),
+              scr_cfg_elements(), scr_cfg_list_elements(), scr_cfg_timed_elements(), scr_settings_elements(),
+              scr_img_elements(), scr_script_elements()})
+            for (const kvn_script_element &row : table)
+                rows.emplace(row.name, &row);
+        return rows;
+    }();
+    const auto found = all.find(name);
+    return found == all.end() ? nullptr : found->second;
+}
+
+GtkWidget *scr_pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)
+{
+    item.set_widget(widget);
+    gtk_widget_show(widget);
+    return kvn_script_add(script, item, parent, widget, item.element.c_str(), PACK_CONTAINER) ? widget
+                                                                                              : nullptr;
+}

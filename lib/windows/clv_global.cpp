@@ -1,0 +1,290 @@
+#include "windows/clv_global.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_status_line.h"
+#include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
+#include "dialog/icon.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "script/clv_script.h"
+#include "script/script_signal.h"
+
+#include <string>
+
+namespace
+{
+
+constexpr char GLOBAL_SYMBOLS[] = R"(version 1
+no_check
+variable "kvn-cfg-t" "cfg-global-symbols";
+item vbox "script-global-symbols" {
+    add = "box"; padding = 5;
+    item cfg_box "global_symbols_box" {
+        signal_set_cfg = "signal-global-symbols-set-cfg";
+        signal_get_cfg = "signal-global-symbols-get-cfg";
+        signal_default = "signal-global-symbols-default";
+        signal_changed = "signal-global-symbols-changed";
+        kvn_cfg = "cfg-global-symbols";
+        label_x = 240; entry_x = 420;
+        item cfg_entry_browser "tesseract" {
+            label = lang_get_string("global-symbols", "Path to Tesseract");
+            entry_tooltip = lang_get_string("global-symbols", "Path to Tesserac. Variable: tesseract_exe");
+            var = "GlobalSymbols.tesseract_exe"; remote = "tesseract_exe";
+            default_value = "tesseract"; use_previous = 0; browse = "file";
+        }
+        item cfg_entry_browser "tesseract_data" {
+            label = lang_get_string("global-symbols", "Path to Tessdata");
+            entry_tooltip = lang_get_string("global-symbols", "Path to Tessdata. Variable: tesseract_exe");
+            var = "GlobalSymbols.tesseract_tessdata"; remote = "tesseract_tessdata";
+            default_value = "/usr/share/tesseract-ocr/5/tessdata"; use_previous = 0;
+            browse = "directory";
+        }
+        item cfg_entry_browser "pdftk" {
+            label = lang_get_string("global-symbols", "Path to PDFtk");
+            entry_tooltip = lang_get_string("global-symbols", "Path to PDFtk. Variable: tesseract_exe");
+            var = "GlobalSymbols.pdftk_exe"; remote = "pdftk_exe";
+            default_value = "pdftk"; use_previous = 0; browse = "file";
+        }
+        item cfg_entry_browser "exiftool" {
+            label = lang_get_string("global-symbols", "Path to exiftool");
+            entry_tooltip = lang_get_string("global-symbols", "Path to exiftool. Variable: exiftool_exe");
+            var = "GlobalSymbols.exiftool_exe"; remote = "exiftool_exe";
+            default_value = "exiftool"; use_previous = 0; browse = "file";
+        }
+        item cfg_separator "global_symbols_separator" { padding = 2; add = "box"; }
+        item cfg_entry_browser "python" {
+            label = lang_get_string("global-symbols", "Python home path");
+            var = "GlobalSymbols.python_home"; remote = "python_home";
+            default_value = ""; use_previous = 0; browse = "directory";
+        }
+        item cfg_entry_browser "python" {
+            label = lang_get_string("global-symbols", "Python libraray path");
+            var = "GlobalSymbols.python_lib"; remote = "python_lib";
+            default_value = ""; use_previous = 0; browse = "directory";
+        }
+    }
+}
+)";
+
+constexpr char GLOBAL_VARS[] = R"(version 1
+no_check
+variable "kvn-cfg-t" "cfg-global-vars";
+item vbox "script-global-vars" {
+    add = "box"; padding = 5;
+    item cfg_box "global_vars" {
+        signal_set_cfg = "signal-global-vars-set-cfg";
+        signal_get_cfg = "signal-global-vars-get-cfg";
+        signal_default = "signal-global-vars-default";
+        signal_changed = "signal-global-vars-changed";
+        kvn_cfg = "cfg-global-vars";
+        label_x = 240; entry_x = 380;
+        item cfg_entry "company" {
+            label = lang_get_string("common", "Company"); entry_tooltip = "Variable: global_company";
+            var = "GlobalVars.global_company"; remote = "global_vars_company";
+            use_previous = 0;
+        }
+        item cfg_separator "global_vars_separator" { padding = 2; add = "box"; }
+        item cfg_entry "first_name" {
+            label = lang_get_string("common", "First Name"); entry_tooltip = "Variable: global_first_name";
+            var = "GlobalVars.global_first_name"; remote = "global_vars_first_name";
+            use_previous = 0;
+        }
+        item cfg_entry "last_name" {
+            label = lang_get_string("common", "Last Name"); entry_tooltip = "Variable: global_last_name";
+            var = "GlobalVars.global_last_name"; remote = "global_vars_last_name";
+            use_previous = 0;
+        }
+        item cfg_separator "global_vars_separator" { padding = 2; add = "box"; }
+        item cfg_entry "state" {
+            label = lang_get_string("common", "State"); entry_tooltip = "Variable: global_state";
+            var = "GlobalVars.global_state"; remote = "global_vars_state";
+            use_previous = 0;
+        }
+        item cfg_entry "city" {
+            label = lang_get_string("common", "City"); entry_tooltip = "Variable: global_city";
+            var = "GlobalVars.global_city"; remote = "global_vars_city";
+            use_previous = 0;
+        }
+        item cfg_entry "postal_code" {
+            label = lang_get_string("common", "Postal Code"); entry_tooltip = "Variable: global_postal_code";
+            var = "GlobalVars.global_postal_code"; remote = "global_vars_postal_code";
+            use_previous = 0;
+        }
+        item cfg_entry "street_address" {
+            label = lang_get_string("common", "Street Address");
+            entry_tooltip = "Variable: global_street_address";
+            var = "GlobalVars.global_street_address"; remote = "global_vars_street_address";
+            use_previous = 0;
+        }
+        item cfg_entry "email_address" {
+            label = lang_get_string("common", "E-Mail Address");
+            entry_tooltip = "Variable: global_email_address";
+            var = "GlobalVars.global_email_address"; remote = "global_vars_email_address";
+            use_previous = 0;
+        }
+        item cfg_entry "province" {
+            label = lang_get_string("common", "Province"); entry_tooltip = "Variable: global_province";
+            var = "GlobalVars.global_province"; remote = "global_vars_province";
+            use_previous = 0;
+        }
+        item cfg_separator "global_vars_separator" { padding = 2; add = "box"; }
+        item cfg_entry "scan_station_id" {
+            label = lang_get_string("common", "Scan Station ID"); entry_tooltip = "Variable: global_scan_station";
+            var = "GlobalVars.global_scan_station_id"; remote = "global_vars_scan_station_id";
+            use_previous = 0;
+        }
+        item cfg_spin "scan_station_number" {
+            label = lang_get_string("common", "Scan Station Number");
+            entry_tooltip = "Variable: global_scan_station_number";
+            var = "GlobalVars.global_scan_station_number"; remote = "global_vars_scan_station_number";
+            typ = "int"; entry_x = 100; use_previous = 0;
+        }
+    }
+}
+)";
+
+// A form around one settings file. When that cannot be read the form stays empty, and nothing is saved.
+struct settings_dialog {
+    GtkWidget *dialog, *form;
+    std::shared_ptr<kvn_cfg> cfg;
+    std::string name; // "global-vars": what the script's item, variable and signals are called after
+
+    // True: done. Else the form has told the user why not.
+    bool send(const char *what) const
+    {
+        return kvn_script_signal_send({.name = ("signal-" + name + what).c_str(),
+                                       .owner = clv_script_get_script(form).get()}) == 0;
+    }
+    void bind(std::shared_ptr<kvn_cfg> file) const
+    {
+        clv_script_var_set(form, "kvn-cfg-t", ("cfg-" + name).c_str(), std::move(file));
+    }
+};
+
+settings_dialog settings_dialog_new(const char *type, const char *title, const char *name, const char *script,
+                                    const std::string &file)
+{
+    GtkWidget *dialog = widget_new(widget_subclass(type, clv_dialog_get_type()));
+    clv_dialog_set_title(dialog, title);
+    GtkWidget *form = clv_script_from_mem(script, nullptr, ("script-" + std::string(name)).c_str(), nullptr);
+    gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), form, TRUE, TRUE, 0);
+    gtk_widget_show(form);
+    const settings_dialog made = {dialog, form, kvn_cfg_new(file.c_str(), LOCK_MODE_NONE), name};
+    kvn_script_signal_listen(clv_script_get_script(form).get(), dialog,
+                             ("signal-" + made.name + "-changed").c_str(),
+                             [dialog](const script_signal_call &) {
+                                 clv_dialog_set_changed(dialog, true);
+                                 return 0;
+                             });
+    if (made.cfg && !made.cfg->read_error) {
+        made.bind(made.cfg);
+        made.send("-get-cfg");
+        clv_dialog_set_changed(dialog, false);
+    }
+    return made;
+}
+
+std::string cannot_open(const std::string &path)
+{
+    return lang_get_string("dialog", "ERROR: open cfg file") + (": " + clv_str_valid(path));
+}
+
+void add_save_button(const settings_dialog &settings, const char *label, const char *tooltip, void (*saved)())
+{
+    GtkWidget *save = clv_dialog_add_button(settings.dialog, nullptr, label, tooltip, [settings, saved] {
+        if (!settings.send("-set-cfg"))
+            return;
+        kvn_env_cfg_write();
+        kvn_env_read_properties();
+        if (saved)
+            saved();
+        clv_dialog_quit(settings.dialog, 0);
+    });
+    clv_dialog_set_default_button(save);
+    if (settings.cfg && !settings.cfg->read_error)
+        return;
+    gtk_widget_set_sensitive(save, FALSE);
+    clv_dialog_set_status_line(settings.dialog, LINE_ERROR,
+                               cannot_open(settings.cfg ? settings.cfg->file->path() : "").c_str());
+}
+
+// ---- global variables in files of their own ----
+
+constexpr char EXTENSION[] = "kvn-global-vars";
+
+std::vector<file_filter> filters()
+{
+    return {{"KVN global variables (*.kvn-global-vars)", "*.kvn-global-vars"}};
+}
+
+std::string folder() { return KVN_ENV ? KVN_ENV->path_custom_misc : ""; }
+
+void export_vars(const settings_dialog &settings)
+{
+    const std::string chosen = file_sel_write(settings.dialog, lang_get_string("common", "Export"),
+                                              folder().c_str(), nullptr, filters());
+    if (chosen.empty())
+        return;
+    const std::string path = clv_add_file_ext(chosen, EXTENSION);
+    // The chooser asked about the name without the extension.
+    if (path != chosen && clv_exists(path.c_str()) &&
+        clv_status_yes_no(settings.dialog, icon_get("dlg_question"),
+                          lang_get_string("common", "Overwrite?")) != ANSWER_YES)
+        return;
+    settings.bind(kvn_cfg_new(path.c_str(), LOCK_MODE_NONE));
+    settings.send("-set-cfg");
+    settings.bind(settings.cfg);
+}
+
+void import_vars(const settings_dialog &settings)
+{
+    const std::string path = file_sel_read(settings.dialog, lang_get_string("common", "Import"),
+                                           folder().c_str(), nullptr, filters());
+    if (path.empty())
+        return;
+    const auto imported = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
+    if (!imported || imported->read_error)
+        return clv_status_msg(settings.dialog, icon_get("dlg_error"), cannot_open(path).c_str());
+    settings.bind(imported);
+    settings.send("-get-cfg");
+    settings.bind(settings.cfg);
+    clv_dialog_set_changed(settings.dialog, true);
+}
+
+} // namespace
+
+GtkWidget *clv_global_symbols_new()
+{
+    const settings_dialog settings =
+        settings_dialog_new("ClvGlobalSymbols", lang_get_string("global-symbols", "Global Symbols"),
+                            "global-symbols", GLOBAL_SYMBOLS, KVN_ENV ? KVN_ENV->file_global_symbols : "");
+    add_save_button(settings, lang_get_string("global-symbols", "_Save"),
+                    lang_get_string("global-symbols", "Save"), [] { kvn_env_read_global_symbols(); });
+    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("global-symbols", "_Default"),
+                          lang_get_string("global-symbols", "Set default values"),
+                          [settings] { settings.send("-default"); });
+    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("global-symbols", "_Cancel"),
+                          lang_get_string("global-symbols", "Close this window without changes"),
+                          [settings] { clv_dialog_quit(settings.dialog, 1); });
+    return settings.dialog;
+}
+
+GtkWidget *clv_global_vars_new()
+{
+    const settings_dialog settings =
+        settings_dialog_new("ClvGlobalVars", lang_get_string("global-vars", "Global Variables"),
+                            "global-vars", GLOBAL_VARS, KVN_ENV ? KVN_ENV->file_global_vars : "");
+    add_save_button(settings, lang_get_string("common", "_Save"), lang_get_string("common", "Save"), nullptr);
+    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("common", "_Export"), nullptr,
+                          [settings] { export_vars(settings); });
+    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("common", "_Import"), nullptr,
+                          [settings] { import_vars(settings); });
+    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("common", "_Cancel"),
+                          lang_get_string("common", "Close this window without changes"),
+                          [settings] { clv_dialog_quit(settings.dialog, 1); });
+    return settings.dialog;
+}

@@ -1,0 +1,306 @@
+#include "windows/clv_setup.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_status_line.h"
+#include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
+#include "dialog/icon.h"
+#include "dialog/modal_loop.h"
+#include "editors/clv_index_entry.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "platform/worker.h"
+#include "scanner/drx_info.h"
+#include "scanner/drx_req.h"
+#include "scanner/kvn_scanner_cfg.h"
+#include "script/clv_script.h"
+#include "script/script_signal.h"
+
+#include <optional>
+
+namespace
+{
+
+constexpr char LANGUAGE[] = R"(version 1
+no_check
+variable "kvn-cfg-t" "cfg-kvn-setup";
+item vbox "script-kvn-setup" {
+    add = "box"; padding = 0;
+    item cfg_box "kvn_setup_box" {
+        signal_set_cfg = "signal-kvn-setup-set-cfg";
+        signal_get_cfg = "signal-kvn-setup-get-cfg";
+        signal_default = "signal-kvn-setup-default";
+        signal_changed = "signal-kvn-setup-changed";
+        kvn_cfg = "cfg-kvn-setup";
+        item cfg_share_combo "kvn_setup_icon_combo" {
+            label = lang_get("tooltip", "setup", "Language");
+            add = "box"; typ = "str"; kvn_env_var = 1; var = "LANGUAGE_FILE"; default_value = "english";
+            share = "languages"; padding = 2; sensitive = 1; label_x = 239; entry_x = 378;
+        }
+    }
+}
+)";
+
+constexpr char DEFAULT_SCANNER_ID[] = "000000000000", DEFAULT_SCANNER_ADDRESS[] = "127.0.0.1:8080";
+
+struct clv_setup {
+    explicit clv_setup(GtkWidget *self);
+    GtkWidget *language, *scanner_name, *scanner, *proxy, *capture_path, *finalize_path, *viewer,
+        *workstation;
+    GtkWidget *cancel = nullptr; // null: the first start
+};
+
+clv_setup &self_of(GtkWidget *dialog) { return members<clv_setup>(dialog); }
+
+// ---- what it shows ----
+
+std::string text_of(GtkWidget *entry) { return clv_str_trim(gtk_entry_get_text(GTK_ENTRY(entry))); }
+
+void show(GtkWidget *entry, const std::string &text) { gtk_entry_set_text(GTK_ENTRY(entry), text.c_str()); }
+
+void show_stored(const clv_setup &self)
+{
+    kvn_script_signal_send("signal-kvn-setup-get-cfg");
+    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, DEFAULT_SCANNER_ID);
+    show(self.scanner_name, scanner.name.empty() ? "default" : scanner.name);
+    show(self.scanner, scanner.host.empty() ? DEFAULT_SCANNER_ADDRESS : scanner.host);
+    show(self.proxy, scanner.proxy);
+    show(self.capture_path, kvn_env_get("DEFAULT_IMAGE_PATH"));
+    show(self.finalize_path, kvn_env_get("DEFAULT_FINALIZED_IMAGES_PATH"));
+    show(self.viewer, kvn_env_get("USER_IMAGE_VIEWER"));
+    const std::string workstation = kvn_env_get("WORKSTATION_ID");
+    show(self.workstation, workstation.empty() ? kvn_env_get("DEFAULT_WORKSTATION_ID") : workstation);
+}
+
+void show_defaults(const clv_setup &self)
+{
+    kvn_script_signal_send("signal-kvn-setup-default");
+    show(self.scanner_name, "default");
+    show(self.scanner, DEFAULT_SCANNER_ADDRESS);
+    show(self.proxy, "");
+    show(self.capture_path, kvn_env_get("KVN_PATH_IMAGE"));
+    show(self.finalize_path, kvn_env_get("KVN_PATH_FINALIZED_IMAGES"));
+    show(self.viewer, kvn_env_get("SYSTEM_IMAGE_VIEWER"));
+    show(self.workstation, kvn_env_get("DEFAULT_WORKSTATION_ID"));
+}
+
+// ---- saving ----
+
+struct wanted {
+    std::string scanner_name, scanner, proxy, capture_path, finalize_path, viewer, workstation;
+};
+
+wanted read(const clv_setup &self)
+{
+    return {text_of(self.scanner_name),
+            text_of(self.scanner),
+            text_of(self.proxy),
+            clv_index_entry_get_text(self.capture_path),
+            clv_index_entry_get_text(self.finalize_path),
+            text_of(self.viewer),
+            text_of(self.workstation)};
+}
+
+bool store_variables(const wanted &chosen)
+{
+    const struct {
+        clv_sym_type type;
+        const char *name;
+        const std::string &value;
+    } ROWS[] = {
+        {SYM_IP, "DEFAULT_SCANNER_NAME", chosen.scanner_name},
+        {SYM_IP, "DEFAULT_SCANNER", chosen.scanner},
+        {SYM_IP, "DEFAULT_PROXY", chosen.proxy},
+        {SYM_PATH, "DEFAULT_IMAGE_PATH", chosen.capture_path},
+        {SYM_PATH, "DEFAULT_FINALIZED_IMAGES_PATH", chosen.finalize_path},
+        {SYM_PATH, "USER_IMAGE_VIEWER", chosen.viewer},
+        {SYM_STRING, "WORKSTATION_ID", chosen.workstation},
+    };
+    for (const auto &row : ROWS)
+        kvn_env_set(row.type, row.name, row.value.c_str());
+    kvn_script_signal_send("signal-kvn-setup-set-cfg"); // the language
+    kvn_env_find_look();
+    kvn_env_cfg_write();
+    return kvn_write_env() == 0;
+}
+
+bool store_scanner(const wanted &chosen, const std::string &mac)
+{
+    kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, DEFAULT_SCANNER_ID);
+    scanner.id = DEFAULT_SCANNER_ID;
+    if (!mac.empty() || scanner.host != chosen.scanner) // the old one belongs to another scanner
+        scanner.mac = mac;
+    scanner.name = chosen.scanner_name;
+    scanner.host = chosen.scanner;
+    scanner.proxy = chosen.proxy;
+    return kvn_scanner_cfg_write_file(scanner, nullptr) == SCANNER_CFG_OK;
+}
+
+// What the main program starts with.
+bool store_properties(const wanted &chosen)
+{
+    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_user_cfg, "kvn.kvn-cfg"}).c_str(), LOCK_MODE_WRITE);
+    if (!cfg || cfg->read_error)
+        return false;
+    kvn_cfg_id_set_str(cfg->root, "KvnProperties.ScannerId", DEFAULT_SCANNER_ID);
+    kvn_cfg_id_set_str(cfg->root, "KvnProperties.CapturePath", chosen.capture_path.c_str());
+    kvn_cfg_id_set_str(cfg->root, "KvnProperties.FinalizePath", chosen.finalize_path.c_str());
+    return kvn_cfg_write(*cfg) == 0;
+}
+
+// Asks the scanner for its hardware address, while the windows stay alive. Nothing: it does not answer.
+std::optional<std::string> ask_scanner(GtkWidget *dialog, const wanted &chosen)
+{
+    GtkWidget *content = gtk_bin_get_child(GTK_BIN(dialog));
+    clv_dialog_set_status_line(dialog, LINE_WORK, lang_get_string("drx_connect", "Connecting to scanner."));
+    gtk_widget_set_sensitive(content, FALSE);
+    std::optional<std::string> mac;
+    modal_loop loop(dialog, nullptr);
+    worker asking; // gives up when the dialog, or the program, ends first
+    asking.run(
+        [chosen](const std::stop_token &stop) {
+            const auto req = drx_new_req();
+            const drx_stop_with stopped(*req, stop);
+            drx_set_host(*req, chosen.scanner.c_str());
+            drx_set_proxy(*req, chosen.proxy.c_str());
+            return drx_info(*req) == DRX_OK ? std::optional(req->info.mac) : std::nullopt;
+        },
+        [&](const std::optional<std::string> &answer) {
+            mac = answer;
+            loop.quit();
+        });
+    loop.run();
+    if (!loop.window_gone()) {
+        gtk_widget_set_sensitive(content, TRUE);
+        clv_dialog_set_status_line(dialog, LINE_DEFAULT, nullptr);
+    }
+    return mac;
+}
+
+void save(GtkWidget *dialog)
+{
+    g_object_ref(dialog);
+    const wanted chosen = read(self_of(dialog));
+    const std::string language = kvn_env_get("LANGUAGE_FILE");
+    const auto fail = [dialog](const char *text, const std::string &where) {
+        clv_status_msg(dialog, icon_get("dlg_error"), (text + ("\n" + where)).c_str());
+    };
+
+    for (const std::string &directory : {KVN_ENV->path_user_cfg, KVN_ENV->path_cfg_scanner})
+        cre_dir(nullptr, directory.c_str());
+    if (!store_variables(chosen))
+        fail(lang_get_string("setup", "ERROR: write environment file"), KVN_ENV->path_user_cfg);
+    clv_dialog_set_changed(dialog, false); // Escape has nothing to discard from now on
+    const std::optional<std::string> mac = ask_scanner(dialog, chosen);
+    if (!mac && chosen.scanner != DEFAULT_SCANNER_ADDRESS) // that one stands for no scanner yet
+        clv_status_msg(dialog, icon_get("dlg_warning"),
+                       clv_strdup_printf(lang_get_string_fmt("setup", "The scanner does not answer at %s.\n"
+                                                                      "The address is saved nevertheless."),
+                                         chosen.scanner.c_str())
+                           .c_str());
+    if (!store_scanner(chosen, mac.value_or("")))
+        fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"),
+             KVN_ENV->path_cfg_scanner);
+    if (!store_properties(chosen))
+        fail(lang_get_string("setup", "ERROR: open kvn cfg"), KVN_ENV->path_user_cfg);
+    if (self_of(dialog).cancel && language != kvn_env_get("LANGUAGE_FILE"))
+        clv_status_msg(dialog, icon_get("dlg_info"), lang_get_string("setup", "Please restart Korvane"));
+    clv_dialog_quit(dialog, 0);
+    g_object_unref(dialog);
+}
+
+// ---- the window ----
+
+void add_separator(GtkWidget *box)
+{
+    GtkWidget *separator = gtk_hseparator_new();
+    gtk_box_pack_start(GTK_BOX(box), separator, FALSE, TRUE, 0);
+    gtk_widget_show(separator);
+}
+
+void add_browse(GtkWidget *entry, const char *tooltip, std::function<std::string(GtkWidget *entry)> choose)
+{
+    clv_box_add_button(gtk_widget_get_parent(entry), lang_get_string("setup", "Browse"), tooltip,
+                       [entry, choose = std::move(choose)] {
+                           if (const std::string path = choose(entry); !path.empty())
+                               show(entry, path);
+                       });
+}
+
+clv_setup::clv_setup(GtkWidget *self)
+{
+    clv_dialog_set_title(self, lang_get_string("setup", "Default Settings"));
+    GtkWidget *area = clv_dialog_get_user_area(self);
+    language = clv_script_from_mem(LANGUAGE, nullptr, "script-kvn-setup", nullptr);
+    gtk_box_pack_start(GTK_BOX(area), language, FALSE, FALSE, 0);
+    gtk_widget_show(language);
+    kvn_script_signal_listen(clv_script_get_script(language).get(), self, "signal-kvn-setup-changed",
+                             [self](const script_signal_call &) {
+                                 clv_dialog_set_changed(self, true);
+                                 return 0;
+                             });
+
+    scanner_name = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Scanner name"));
+    gtk_widget_set_sensitive(scanner_name, FALSE);
+    scanner = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Scanner address"));
+    proxy = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Proxy address"));
+    add_separator(area);
+    capture_path = clv_dialog_add_index_entry(
+        self, nullptr, lang_get_string("setup", "Capture directory top"), INDEX_ENTRY_PATH);
+    add_browse(capture_path, lang_get_string("setup", "Browse capture directory"), [](GtkWidget *entry) {
+        return dir_sel(entry, lang_get_string("setup", "Select image directory"), text_of(entry).c_str());
+    });
+    finalize_path = clv_dialog_add_index_entry(self, nullptr, lang_get_string("setup", "Finalize path"),
+                                               INDEX_ENTRY_PATH);
+    add_browse(finalize_path, lang_get_string("setup", "Browse finalized images path"), [](GtkWidget *entry) {
+        return dir_sel(entry, lang_get_string("setup", "Select finalized images directory"),
+                       text_of(entry).c_str());
+    });
+    add_separator(area);
+    viewer = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Image viewer"));
+    add_browse(viewer, lang_get_string("setup", "Select image viewer"), [](GtkWidget *entry) {
+        return file_sel_read(entry, lang_get_string("setup", "Select image Viewer"), "/usr/bin", nullptr);
+    });
+    add_separator(area);
+    workstation = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Workstation id"));
+}
+
+} // namespace
+
+GtkWidget *clv_setup_new(bool first_start)
+{
+    static const GType type = widget_class<clv_setup>("ClvSetup", clv_dialog_get_type());
+    GtkWidget *dialog = widget_new(type);
+    clv_setup &self = self_of(dialog);
+    GtkWidget *save_button =
+        clv_dialog_add_button(dialog, nullptr, lang_get_string("setup", "Save"),
+                              lang_get_string("setup", "Save"), [dialog] { save(dialog); });
+    clv_dialog_set_default_button(save_button);
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("setup", "Default"),
+                          lang_get_string("setup", "Set all entrys to default"),
+                          [dialog] { show_defaults(self_of(dialog)); });
+    if (first_start) {
+        gtk_window_set_deletable(GTK_WINDOW(dialog), FALSE);
+        // Some window managers show the button all the same.
+        on_event(dialog, "event", [](GdkEvent *event) { return event->type == GDK_DELETE; });
+        clv_dialog_set_policy(dialog, DIALOG_NO_ESCAPE);
+    } else {
+        self.cancel = clv_dialog_add_button(dialog, nullptr, lang_get_string("setup", "Cancel"),
+                                            lang_get_string("setup", "Close this window"),
+                                            [dialog] { clv_dialog_cancel(dialog); });
+    }
+    show_stored(self);
+    clv_dialog_set_changed(dialog, false);
+    gtk_widget_grab_focus(save_button); // nothing needs to be changed
+    return dialog;
+}
+
+void dialog_setup()
+{
+    GtkWidget *dialog = clv_setup_new(true);
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+}

@@ -1,0 +1,84 @@
+#include "windows/finalize_dialogs.h"
+
+#include "dialog/check_tesseract.h"
+#include "dialog/clv_popup.h"
+#include "finalize/clv_finalize_job.h"
+#include "foundation/lang.h"
+#include "script/clv_dialog_cfg.h"
+#include "windows/clv_list_path.h"
+
+namespace
+{
+
+constexpr char SIGNING[] = R"(
+variable "kvn-cfg-t" "cfg-jsign-pdf";
+item vbox "script-jsign-pdf" {
+  item cfg_box "jsign_pdf_box" {
+    kvn_cfg = "cfg-jsign-pdf";
+    signal_set_cfg = "signal-jsign-pdf-set-cfg";
+    signal_get_cfg = "signal-jsign-pdf-get-cfg";
+    signal_changed = "signal-jsign-pdf-changed";
+    label_x = 160; entry_x = 400;
+    item cfg_check { label = lang_get_string("finalize", "JSignPDF on"); var = "JSignPDF.jsign_pdf_active"; typ = "int"; }
+    item cfg_entry_browser { label = lang_get_string("finalize", "Javaw Path"); var = "JSignPDF.jsign_pdf_javaw_path"; filter = "java*"; }
+    item cfg_entry_browser { label = lang_get_string("finalize", "JSignPDF"); var = "JSignPDF.jsign_pdf"; filter = "*.jar"; }
+    item cfg_entry_browser { label = lang_get_string("finalize", "Signer file"); var = "JSignPDF.jsign_pdf_file"; filter = "*.p12;*.pfx"; }
+    item cfg_entry { label = lang_get_string("finalize", "Signer passwort"); var = "JSignPDF.jsign_pdf_passwd"; typ = "crypt"; visibility = 0; focus = 1; }
+  }
+})";
+
+int run(GtkWidget *dialog, const char *title)
+{
+    clv_dialog_set_title(dialog, title);
+    gtk_window_set_modal(GTK_WINDOW(dialog), TRUE); // also while another program is in front
+    return clv_dialog_run_with_toplevel(dialog, clv_active_window(), true);
+}
+
+finalize_answer ask_paths(const char *name, const char *text, int buttons,
+                          const std::vector<std::string> &paths)
+{
+    GtkWidget *dialog = clv_list_path_file_new();
+    gtk_widget_set_name(dialog, name);
+    clv_list_path_file_set_msg(dialog, text);
+    clv_list_path_file_set_list(dialog, paths);
+    clv_list_path_file_set_policy(dialog, buttons);
+    switch (run(dialog, lang_get_string("finalize", "Finalize"))) {
+    case CLV_STATUS_DEL: return ANSWER_DELETE;
+    case CLV_STATUS_OVERWRITE: return ANSWER_OVERWRITE;
+    case CLV_STATUS_MERGE: return ANSWER_MERGE;
+    case CLV_STATUS_EDIT: return ANSWER_EDIT;
+    default: return ANSWER_CANCEL;
+    }
+}
+
+bool ask_signing(const std::string &settings_file)
+{
+    GtkWidget *dialog = clv_dialog_new_from_cfg_script_data(SIGNING, "jsign-pdf");
+    clv_dialog_set_cfg_file(dialog, settings_file.c_str());
+    return run(dialog, lang_get_string("finalize", "JSignPDF")) == 0;
+}
+
+} // namespace
+
+void finalize_dialogs_init(std::function<void()> requested)
+{
+    finalize_talk_set({
+        .directories_exist =
+            [](const std::vector<std::string> &paths) {
+                return ask_paths("FinalizeStartBrowsePath",
+                                 lang_get_string("finalize", "Directorys exist:\n"),
+                                 LIST_PATH_DELETE | LIST_PATH_OVERWRITE | LIST_PATH_MERGE | LIST_PATH_EDIT |
+                                     LIST_PATH_CANCEL,
+                                 paths);
+            },
+        .files_exist =
+            [](const std::vector<std::string> &paths, bool merge) {
+                return ask_paths("FinalizeStartBrowseFile", lang_get_string("finalize", "Files exist:\n"),
+                                 (merge ? 0 : LIST_PATH_OVERWRITE) | LIST_PATH_EDIT | LIST_PATH_CANCEL,
+                                 paths);
+            },
+        .signing = ask_signing,
+        .ocr_missing = [](bool pages) { return check_tesseract(clv_active_window(), pages) != 0; },
+        .requested = std::move(requested),
+    });
+}

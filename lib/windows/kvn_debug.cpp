@@ -1,0 +1,192 @@
+#include "windows/kvn_debug.h"
+
+#include "config/kvn_env.h"
+#include "config/user_talk.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_popup.h"
+#include "dialog/file_sel.h"
+#include "dialog/icon.h"
+#include "dialog/widget_class.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "foundation/min_lex.h"
+#include "foundation/speed_log.h"
+#include "naming/clv_index_print.h"
+#include "platform/process.h"
+#include "platform/replace_file.h"
+#include "scanner/drx_encode.h"
+#include "scanner/drx_script.h"
+#include "script/script_module.h"
+#include "script/script_signal.h"
+#include "start/check_permissions.h"
+#include "start/log_collection.h"
+#include "windows/clv_icon_view.h"
+#include "windows/clv_list_path.h"
+
+#include <cstring>
+
+namespace
+{
+
+// A report in the log directory. `write` fills it.
+void write_report(const char *name, void (*write)(FILE *file))
+{
+    if (!KVN_ENV)
+        return;
+    const std::string path = gen_path({KVN_ENV->path_log, name});
+    const auto fill = [write](FILE *file) { return write(file), 0; };
+    if (replace_file(path.c_str(), fill) != REPLACE_OK)
+        user_message(clv_strdup_printf("ERROR open >%s<", path.c_str()).c_str());
+}
+
+void signal_list() { write_report("signal-list.txt", kvn_script_print_signals); }
+
+void var_list()
+{
+    write_report("variable-list.xls",
+                 [](FILE *file) { index_print_index_list(file, INDEX_PRINT_SPREADSHEET); });
+}
+
+// Why there is no report of that log.
+void tell_missing(const std::string &log, const std::string &report)
+{
+    const std::string &missing = clv_exists(log.c_str()) ? report : log;
+    user_message(clv_strdup_printf("ERROR open >%s<", missing.c_str()).c_str());
+}
+
+void gen_drx_script()
+{
+    const std::string log = kvn_env_get("KVN_LOG_FILE"), script = kvn_env_get("DRX_SCRIPT_FILE");
+    if (!log.empty() && !script.empty() && drx_script_gen(log.c_str(), script.c_str()) != 0)
+        tell_missing(log, script);
+}
+
+void speed_log()
+{
+    std::string log = kvn_env_get("KVN_LOG_FILE"), report = kvn_env_get("SPEED_LOG_FILE"),
+                command = "speed-log";
+    char *const arguments[] = {command.data(), log.data(), report.data(), nullptr};
+    if (!log.empty() && !report.empty() && main_speed_log(3, arguments) != 0)
+        tell_missing(log, report);
+}
+
+void show_rights(GtkWidget *parent, const std::vector<dir_check_entry> &list, bool inverted)
+{
+    GtkWidget *dialog = clv_list_perm_new();
+    clv_list_perm_set_list(dialog, list, inverted);
+    clv_dialog_run_with_toplevel(dialog, parent, true);
+    dir_check_print(stdout, list);
+}
+
+void path_list()
+{
+    std::vector<dir_check_entry> list;
+    if (KVN_ENV)
+        for (const std::string *path :
+             {&KVN_ENV->home_start, &KVN_ENV->path_user_cfg, &KVN_ENV->path_log, &KVN_ENV->path_all_user_cfg})
+            dir_check_path(list, path->c_str(), CLV_READ | CLV_WRITE);
+    if (!list.empty())
+        show_rights(clv_active_window(), list, false);
+}
+
+// A page of the scanner's own web server.
+void scanner_page(const char *page)
+{
+    if (const auto scanner = script_module_get_drx_par(SLOT_MAIN); scanner && !scanner->scanner.host.empty())
+        open_document(("http://" + scanner->scanner.host + "/" + page).c_str());
+}
+
+constexpr struct {
+    const char *name;
+    void (*run)();
+} COMMANDS[] = {
+    {"button-ids", [] { write_report("button-ids.txt", kvn_script_script_remote_ids); }},
+    {"gen-drx-script", gen_drx_script},
+    {"icon-view", [] { gtk_widget_show(clv_icon_view_new()); }},
+    {"path-list", path_list},
+    {"scanner-admin", [] { scanner_page("cgi/slogin.cgi?setup+Admin"); }},
+    {"scanner-main", [] { scanner_page(""); }},
+    {"scanner-poweruser", [] { scanner_page("cgi/slogin.cgi?setup+Poweruser"); }},
+    {"scanner-user", [] { scanner_page("cgi/setupmenu.cgi"); }},
+    {"signal-list", signal_list},
+    {"speed-log", speed_log},
+    {"var-list", var_list},
+};
+
+int signal_debug_cmd(const script_signal_call &call)
+{
+    const std::string name = min_lex_split_msg_get_str(min_lex_split_msg(call.message, '&', '='), "cmd", "");
+    LogPrint(LOG_TIME, "signal_debug_cmd: >%s<\n", name.c_str());
+    for (const auto &command : COMMANDS)
+        if (name == command.name)
+            command.run();
+    return 0;
+}
+
+int script_signal_check_permission(const script_signal_call &call)
+{
+    const msg_list message = min_lex_split_msg(call.message, '&', '=');
+    const bool all = min_lex_split_msg_get_str(message, "cmd", "") == "display-all";
+    const std::vector<dir_check_entry> list = check_permissions_neg(all ? unsigned{DIR_CHECK_ALL} : 0);
+    if (list.empty())
+        clv_status_msg(call.sender, icon_get("dlg_info"), lang_get_string("common", "Permissons Ok"));
+    else
+        show_rights(call.sender, list, true);
+    return 0;
+}
+
+} // namespace
+
+void common_debug_init(GtkWidget *toplevel)
+{
+    static constexpr struct {
+        const char *signal;
+        int (*handler)(const script_signal_call &call);
+    } HANDLERS[] = {
+        {"signal-debug-cmd", signal_debug_cmd},
+        {"signal-check-permission", script_signal_check_permission},
+    };
+    for (const auto &row : HANDLERS)
+        if (kvn_script_signal_add(nullptr, toplevel, nullptr, row.signal, row.handler) == 0)
+            on_signal(toplevel, "destroy", [toplevel, &row] { kvn_script_signal_rem(toplevel, row.signal); });
+}
+
+void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const char *note)
+{
+    const path_parts log = clv_split_path_file(log_file);
+    const std::string chosen = file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr,
+                                              log.file.c_str(), {{"Log file (*.log)", "*.log"}});
+    if (chosen.empty())
+        return;
+    // The bundle has no ".log", so that nobody takes it for the log itself; and the chooser, which asked
+    // about the name with it, did not see what it replaces.
+    const std::string target = clv_del_cmp_file_ext(chosen, "log");
+    const char *replace = lang_get_string_fmt("status", "The file >%s< exists. Replace it?");
+    if (target != chosen && clv_exists(target.c_str()) &&
+        !clv_yes_no(parent, clv_strdup_printf(replace, target.c_str()).c_str(), false))
+        return;
+    const std::string job = script_module_get_job_capture_path();
+    if (const int error = log_collection_write(log_file, target.c_str(), job.c_str(), note))
+        user_message(
+            clv_strdup_printf(lang_get_string_fmt("status", "The logs could not be saved in >%s<: %s"),
+                              target.c_str(), strerror(error))
+                .c_str());
+}
+
+void kvn_debug_save_crash_log(const char *log_variable)
+{
+    kvn_debug_save_log_files(nullptr, kvn_env_log_file(log_variable).c_str(), "\nSaved after crash\n");
+}
+
+void kvn_debug_printf_msg(const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string text = clv_strdup_vprintf(format, arguments);
+    va_end(arguments);
+    kvn_script_signal_send("signal-intern-dbg-msg",
+                           drx_encode_querry_fmt_strdup('&', {{"cmd", "1"}, {"text", text}}).c_str());
+}

@@ -1,0 +1,527 @@
+#include "image/tiffassemble.h"
+
+#include "image/clv_img_load.h"
+#include "image/img_files.h"
+#include "image/pdf_image.h"
+#include "image/pdfassemble.h"
+#include "platform/replace_file.h"
+#include "temp_folder.h"
+
+#include <gmock/gmock.h>
+#include <random>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace
+{
+
+constexpr uint32_t WHOLE_PAGE = tiff_page_settings::WHOLE_PAGE;
+constexpr uint32_t PRIVATE_TAG = 65000, DATE_TIME_ORIGINAL = 36867;
+
+// A page of a file, open for reading.
+clv_tiff open_page(const std::string &path, uint16_t page = 0)
+{
+    clv_tiff tiff(TIFFOpen(path.c_str(), "rc"));
+    if (tiff && !TIFFSetDirectory(tiff.get(), page))
+        tiff.reset();
+    return tiff;
+}
+
+// What a viewer shows of it.
+std::vector<uint32_t> look_at(const std::string &path, uint16_t page = 0)
+{
+    const clv_tiff tiff = open_page(path, page);
+    uint32_t width = 0, height = 0;
+    if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
+        !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height))
+        return {};
+    std::vector<uint32_t> pixels(width * height);
+    if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, pixels.data(), ORIENTATION_TOPLEFT, 1))
+        return {};
+    return pixels;
+}
+
+template <class value>
+value tag(const std::string &path, uint32_t number, uint16_t page = 0)
+{
+    value found{};
+    TIFFGetField(open_page(path, page).get(), number, &found);
+    return found;
+}
+
+std::string counted(const std::string &path, uint32_t number, size_t value_size = 1)
+{
+    uint32_t count = 0;
+    const char *values = nullptr;
+    const clv_tiff tiff = open_page(path);
+    return TIFFGetField(tiff.get(), number, &count, &values) ? std::string(values, count * value_size) : "";
+}
+
+std::string text(const std::string &path, uint32_t number)
+{
+    const char *value = nullptr;
+    const clv_tiff tiff = open_page(path);
+    return TIFFGetField(tiff.get(), number, &value) ? value : "";
+}
+
+// The page's image data as it lies in the file.
+std::string stored_data(const std::string &path, uint16_t page = 0)
+{
+    const clv_tiff tiff = open_page(path, page);
+    std::string data;
+    for (uint32_t i = 0; i < TIFFNumberOfStrips(tiff.get()); ++i) {
+        std::string strip(TIFFGetStrileByteCount(tiff.get(), i), '\0');
+        TIFFReadRawStrip(tiff.get(), i, strip.data(), static_cast<tmsize_t>(strip.size()));
+        data += strip;
+    }
+    return data;
+}
+
+struct change {
+    const char *name;
+    tiff_kind source;
+    tiff_page_settings page = {};
+    double lossy = 0; // the mean difference that is near enough
+};
+
+const tiff_kind GRAY,
+    FAX = {.bits = 1, .photometric = PHOTOMETRIC_MINISWHITE, .compression = COMPRESSION_CCITTFAX4},
+    RGB = {.channels = 3, .photometric = PHOTOMETRIC_RGB},
+    PLANES = {.channels = 3, .photometric = PHOTOMETRIC_RGB, .planes = PLANARCONFIG_SEPARATE},
+    TILES = {.channels = 3, .photometric = PHOTOMETRIC_RGB, .tiled = true};
+
+// The mean difference of their samples.
+double difference(const std::vector<uint32_t> &a, const std::vector<uint32_t> &b)
+{
+    if (a.empty() || a.size() != b.size())
+        return 1000;
+    double sum = 0;
+    for (size_t i = 0; i < a.size(); ++i)
+        for (int shift = 0; shift < 24; shift += 8)
+            sum += std::abs(static_cast<int>(a[i] >> shift & 255) - static_cast<int>(b[i] >> shift & 255));
+    return sum / 3 / static_cast<double>(a.size());
+}
+
+class tiffassemble_test : public testing::Test
+{
+protected:
+    const temp_folder folder;
+    const std::string source = folder / "source.tif", output = folder / "output.tif";
+};
+
+TEST_F(tiffassemble_test, pages_look_the_same_however_they_are_written)
+{
+    const change changes[] = {
+        {"fax as it is", FAX},
+        {"fax in one strip", FAX, {.rows_per_strip = WHOLE_PAGE}},
+        {"fax in tiles", FAX, {.tiled = true}},
+        {"fax uncompressed", FAX, {.compression = COMPRESSION_NONE}},
+        {"fax as JBIG", FAX, {.compression = COMPRESSION_JBIG}},
+        {"fax, lowest bit first", FAX, {.fill_order = FILLORDER_LSB2MSB}},
+        {"grey as fax 3",
+         {.bits = 1},
+         {.compression = COMPRESSION_CCITTFAX3, .g3_options = GROUP3OPT_2DENCODING}},
+        {"16 bits", {.bits = 16}, {.compression = COMPRESSION_LZW, .predictor = PREDICTOR_HORIZONTAL}},
+        {"16 bits, big-endian", {.bits = 16, .mode = "wb"}},
+        {"4-bit palette", {.bits = 4, .photometric = PHOTOMETRIC_PALETTE}, {.tiled = true}},
+        {"colours as they are", RGB},
+        {"colours in planes", RGB, {.planes = PLANARCONFIG_SEPARATE}},
+        {"colours in planes of rows", RGB, {.planes = PLANARCONFIG_SEPARATE, .rows_per_strip = 1}},
+        {"colours in planes of tiles", RGB, {.planes = PLANARCONFIG_SEPARATE, .tiled = true}},
+        {"colours out of planes", PLANES, {.planes = PLANARCONFIG_CONTIG}},
+        {"planes in one strip", PLANES, {.compression = COMPRESSION_DEFLATE, .rows_per_strip = WHOLE_PAGE}},
+        {"planes in tiles", PLANES, {.tiled = true}},
+        {"tiles as they are", TILES},
+        {"tiles in strips", TILES, {.tiled = false}},
+        {"tiles in planes", TILES, {.planes = PLANARCONFIG_SEPARATE}},
+        {"other tiles", TILES, {.tile_width = 48, .tile_length = 16}},
+        {"colours as JPEG", RGB, {.compression = COMPRESSION_JPEG}, 8},
+        {"JPEG as it is", {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG}},
+        {"JPEG as LZW",
+         {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG},
+         {.compression = COMPRESSION_LZW}},
+        {"JPEG in one strip",
+         {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG},
+         {.rows_per_strip = WHOLE_PAGE},
+         8},
+        {"JPEG in strips of no whole blocks",
+         {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG},
+         {.rows_per_strip = 30},
+         8},
+    };
+    for (const change &row : changes) {
+        SCOPED_TRACE(row.name);
+        write_tiff(source, {}, row.source);
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output, .page = row.page}), 0);
+        EXPECT_LE(difference(look_at(source), look_at(output)), row.lossy);
+        // The way there can differ, the way back ends at the same.
+        ASSERT_EQ(tiffassemble({.sources = {output}, .output = output, .page = {.tiled = false}}), 0);
+        EXPECT_LE(difference(look_at(source), look_at(output)), row.lossy);
+    }
+}
+
+// ---- other image files ----
+
+struct file_case {
+    const char *name;
+    std::function<void(const std::string &path)> write;
+    int compression, photometric, bits;
+};
+
+// A PDF file of one page with a coded image.
+void write_pdf(const std::string &path, const pdf_page &page, const std::string &data)
+{
+    replace_file(path.c_str(), [&](FILE *out) {
+        auto pdf = pdfassemble_start(out);
+        pdfassemble_new_page(*pdf, page);
+        pdfassemble_write_data(*pdf, data.data(), data.size());
+        pdfassemble_page_end(*pdf);
+        pdfassemble_finish(*pdf);
+        return 0;
+    });
+}
+
+constexpr pdf_page A_PAGE = {.width = 36, .height = 22, .image_width = 100, .image_height = 60}; // 200 dpi
+
+void write_fax_pdf(const std::string &path)
+{
+    const std::string tiff = path + ".tif";
+    write_tiff(tiff, {}, FAX);
+    tiffassemble({.sources = {tiff}, .output = tiff, .page = {.rows_per_strip = WHOLE_PAGE}});
+    pdf_page page = A_PAGE;
+    page.colour = PDF_BILEVEL;
+    page.filter = PDF_G4;
+    page.white_is_zero = true;
+    write_pdf(path, page, stored_data(tiff));
+}
+
+void write_jpeg_pdf(const std::string &path)
+{
+    write_jpeg(path, {});
+    pdf_page page = A_PAGE;
+    page.filter = PDF_DCT;
+    write_pdf(path, page, read_text(path));
+}
+
+void write_raw_pdf(const std::string &path)
+{
+    std::string data;
+    for (int y = 0; y < 60; ++y)
+        for (uint8_t sample : test_page().row(y, 3, 8))
+            data += static_cast<char>(sample);
+    write_pdf(path, A_PAGE, data);
+}
+
+TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
+{
+    auto jpeg = [](jpeg_kind kind) { return [=](const std::string &path) { write_jpeg(path, {}, kind); }; };
+    auto png = [](png_kind kind) { return [=](const std::string &path) { write_png(path, {}, kind); }; };
+    auto bmp = [](bmp_kind kind) { return [=](const std::string &path) { write_bmp(path, {}, kind); }; };
+    auto pnm = [](const char *magic) { return [=](const std::string &path) { write_pnm(path, {}, magic); }; };
+    const file_case files[] = {
+        {"jpeg", jpeg({}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
+        {"jpeg grey", jpeg({.channels = 1}), COMPRESSION_JPEG, PHOTOMETRIC_MINISBLACK, 8},
+        {"jpeg progressive", jpeg({.progressive = true}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
+        {"png", png({}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
+        {"png 16", png({.bits = 16}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 16},
+        {"png grey 1", png({PNG_COLOR_TYPE_GRAY, 1}), COMPRESSION_NONE, PHOTOMETRIC_MINISBLACK, 8},
+        {"png palette 1", png({PNG_COLOR_TYPE_PALETTE, 1}), COMPRESSION_NONE, PHOTOMETRIC_MINISBLACK, 1},
+        {"png palette 1, white first",
+         png({.color_type = PNG_COLOR_TYPE_PALETTE, .bits = 1, .white_first = true}), COMPRESSION_NONE,
+         PHOTOMETRIC_MINISWHITE, 1},
+        {"png palette 2", png({PNG_COLOR_TYPE_PALETTE, 2}), COMPRESSION_NONE, PHOTOMETRIC_PALETTE, 8},
+        {"png interlaced", png({.interlaced = true}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
+        {"bmp 1", bmp({.bits = 1, .white_first = true}), COMPRESSION_PACKBITS, PHOTOMETRIC_PALETTE, 1},
+        {"bmp 4", bmp({.bits = 4}), COMPRESSION_PACKBITS, PHOTOMETRIC_PALETTE, 4},
+        {"bmp 24", bmp({}), COMPRESSION_PACKBITS, PHOTOMETRIC_RGB, 8},
+        {"bmp 32, top first", bmp({.bits = 32, .top_down = true}), COMPRESSION_PACKBITS, PHOTOMETRIC_RGB, 8},
+        {"pnm 4", pnm("P4"), COMPRESSION_PACKBITS, PHOTOMETRIC_MINISWHITE, 1},
+        {"pnm 5", pnm("P5"), COMPRESSION_PACKBITS, PHOTOMETRIC_MINISBLACK, 8},
+        {"pnm 6", pnm("P6"), COMPRESSION_PACKBITS, PHOTOMETRIC_RGB, 8},
+    };
+    for (const file_case &row : files) {
+        SCOPED_TRACE(row.name);
+        row.write(source);
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+        EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_COMPRESSION), row.compression);
+        EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_PHOTOMETRIC), row.photometric);
+        EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_BITSPERSAMPLE), row.bits);
+        const auto before = clv_load_image(source.c_str()), after = clv_load_image(output.c_str());
+        ASSERT_TRUE(before.image && after.image);
+        ASSERT_EQ(before.image->pixel_type == CLV_IMG_GRAY, after.image->pixel_type == CLV_IMG_GRAY);
+        for (int y = 0; y < 60; ++y)
+            ASSERT_EQ(memcmp(before.image->row(y), after.image->row(y),
+                             static_cast<size_t>(100 * before.image->bytes_per_pixel())),
+                      0)
+                << y;
+    }
+}
+
+TEST_F(tiffassemble_test, old_kinds_of_bmp_files_are_read)
+{
+    using namespace std::string_literals;
+    const std::string red = "\0\0\xff"s, blue = "\xff\0\0"s; // stored blue first
+    const std::string file = "BM" + std::string(8, '\0');
+    const std::string sizes = "\4\0\0\0\2\0\0\0\1\0"s; // 4 x 2
+    auto info = [&](char bits, char runs) {
+        return file + "\x3e\0\0\0\x28\0\0\0"s + sizes + bits + "\0"s + runs + std::string(15, '\0') +
+               "\2\0\0\0\0\0\0\0"s + red + "\0"s + blue + "\0"s;
+    };
+    // Each shows red, red, blue, blue over four red pixels.
+    const struct {
+        const char *name;
+        std::string text;
+    } files[] = {
+        {"OS/2", file + "\x20\0\0\0\x0c\0\0\0\4\0\2\0\1\0\1\0"s + red + blue + "\0\0\0\0\x30"s +
+                     std::string(20, '\0')},
+        {"runs of bytes", info(8, 1) + "\4\0\0\0\2\0\2\1\0\1"s},
+        {"bytes as they are", info(8, 1) + "\0\3\0\0\0\0\1\0\0\0\0\4\0\0\1\1\0\1"s},
+        {"runs of nibbles", info(4, 2) + "\4\0\0\0\0\4\0\x11\0\1"s},
+    };
+    for (const auto &row : files) {
+        SCOPED_TRACE(row.name);
+        folder.file("source.tif", row.text);
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+        constexpr uint32_t RED = 0xff0000ff, BLUE = 0xffff0000;
+        EXPECT_THAT(look_at(output), ElementsAre(RED, RED, BLUE, BLUE, RED, RED, RED, RED));
+    }
+    folder.file("source.tif", info(8, 1) + "\4\0\0\0\2\0"s); // cut in the middle of the second row
+    EXPECT_EQ(tiffassemble({.sources = {source}, .output = output}), TIFFASSEMBLE_NO_SOURCE);
+}
+
+TEST_F(tiffassemble_test, jpeg_and_fax_data_is_never_coded_again)
+{
+    write_jpeg(source, {}, {.density_unit = 2, .density = 118});
+    ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+    const std::string jpeg = read_text(source);
+    EXPECT_TRUE(stored_data(output) == jpeg.substr(0, 2) + jpeg.substr(20)); // all but the JFIF segment
+    EXPECT_EQ(tag<float>(output, TIFFTAG_XRESOLUTION), 300);
+
+    using namespace std::string_literals;
+    folder.file("profile.jpg",
+                jpeg.substr(0, 20) + "\xff\xe2\0\x17ICC_PROFILE\0\1\1profile"s + jpeg.substr(20));
+    ASSERT_EQ(tiffassemble({.sources = {folder / "profile.jpg"}, .output = output}), 0);
+    EXPECT_EQ(counted(output, TIFFTAG_ICCPROFILE), "profile");
+    EXPECT_TRUE(stored_data(output) == jpeg.substr(0, 2) + jpeg.substr(20));
+
+    write_tiff(source, {}, FAX);
+    ASSERT_EQ(tiffassemble({.sources = {output, source}, .output = output}), 0);
+    EXPECT_TRUE(stored_data(output, 0) == jpeg.substr(0, 2) + jpeg.substr(20));
+    EXPECT_TRUE(stored_data(output, 1) == stored_data(source));
+    EXPECT_EQ(tag<uint32_t>(output, TIFFTAG_ROWSPERSTRIP, 1), 16u);
+}
+
+TEST_F(tiffassemble_test, a_pdf_file_gives_its_one_image)
+{
+    const struct {
+        void (*write)(const std::string &path);
+        int compression;
+        std::vector<uint32_t> page;
+    } files[] = {{write_fax_pdf, COMPRESSION_CCITTFAX4, (write_tiff(source, {}, FAX), look_at(source))},
+                 {write_raw_pdf, COMPRESSION_DEFLATE, (write_tiff(source, {}, RGB), look_at(source))},
+                 {write_jpeg_pdf, COMPRESSION_JPEG, look_at(source)}};
+    for (const auto &row : files) {
+        row.write(source);
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+        EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_COMPRESSION), row.compression);
+        EXPECT_EQ(tag<float>(output, TIFFTAG_XRESOLUTION), 200);
+        EXPECT_LE(difference(look_at(output), row.page), row.compression == COMPRESSION_JPEG ? 8 : 0);
+    }
+    write_jpeg(output, {});
+    const auto image = image_via_pdfimages(source.c_str());
+    ASSERT_TRUE(image);
+    EXPECT_TRUE(image->data == read_text(output));
+    EXPECT_EQ(image->page.width, A_PAGE.width);
+
+    pdf_page turned = image->page;
+    turned.rotate = 90;
+    write_pdf(source, turned, image->data);
+    ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+    EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_ORIENTATION), ORIENTATION_RIGHTTOP);
+}
+
+// ---- tags ----
+
+void write_tagged(const std::string &path)
+{
+    write_tiff(path, {});
+    const clv_tiff tiff = clv_TIFFOpen(path.c_str(), "r+");
+    char name[] = "Private";
+    const TIFFFieldInfo fields[] = {
+        {PRIVATE_TAG, TIFF_VARIABLE2, TIFF_VARIABLE2, TIFF_SHORT, FIELD_CUSTOM, 1, 1, name},
+        {DATE_TIME_ORIGINAL, TIFF_VARIABLE2, TIFF_VARIABLE2, TIFF_ASCII, FIELD_CUSTOM, 1, 1, name}};
+    TIFFMergeFieldInfo(tiff.get(), fields, 2);
+    const uint16_t values[] = {1, 2, 3};
+    TIFFSetField(tiff.get(), PRIVATE_TAG, 3, values);
+    TIFFSetField(tiff.get(), DATE_TIME_ORIGINAL, 20, "2024:01:02 03:04:05");
+    TIFFSetField(tiff.get(), TIFFTAG_MAKE, "maker");
+    TIFFSetField(tiff.get(), TIFFTAG_MODEL, "model");
+    TIFFSetField(tiff.get(), TIFFTAG_ICCPROFILE, 7, "profile");
+    TIFFSetField(tiff.get(), TIFFTAG_XMLPACKET, 5, "<xmp>");
+    TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_BOTRIGHT);
+    TIFFSetField(tiff.get(), TIFFTAG_PAGENUMBER, 7, 9);
+    TIFFRewriteDirectory(tiff.get());
+}
+
+TEST_F(tiffassemble_test, tags_are_kept_private_ones_too)
+{
+    write_tagged(source);
+    ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+    EXPECT_EQ(counted(output, PRIVATE_TAG, 2), counted(source, PRIVATE_TAG, 2));
+    EXPECT_EQ(counted(output, PRIVATE_TAG, 2).size(), 6u);
+    EXPECT_THAT(counted(output, DATE_TIME_ORIGINAL), HasSubstr("2024:01:02 03:04:05"));
+    EXPECT_EQ(counted(output, TIFFTAG_ICCPROFILE), "profile");
+    EXPECT_EQ(counted(output, TIFFTAG_XMLPACKET), "<xmp>");
+    EXPECT_EQ(text(output, TIFFTAG_MAKE), "maker");
+    EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_ORIENTATION), ORIENTATION_BOTRIGHT);
+    EXPECT_EQ(tag<float>(output, TIFFTAG_XRESOLUTION), 200);
+}
+
+TEST_F(tiffassemble_test, a_jobs_texts_and_xmp_replace_those_of_the_source)
+{
+    write_tagged(source);
+    ASSERT_EQ(tiffassemble({.sources = {source},
+                            .output = output,
+                            .page = {.xmp = "<new xmp>", .texts = {{{TIFFTAG_MAKE, "new maker"}}}}}),
+              0);
+    EXPECT_EQ(text(output, TIFFTAG_MAKE), "new maker");
+    EXPECT_EQ(text(output, TIFFTAG_MODEL), "model");
+    EXPECT_EQ(counted(output, TIFFTAG_XMLPACKET), "<new xmp>");
+    EXPECT_EQ(counted(output, DATE_TIME_ORIGINAL), "");
+}
+
+TEST_F(tiffassemble_test, page_numbers_count_in_a_document_of_several_pages)
+{
+    auto page_number = [&](uint16_t page) {
+        uint16_t numbers[2] = {100, 100};
+        TIFFGetField(open_page(output, page).get(), TIFFTAG_PAGENUMBER, &numbers[0], &numbers[1]);
+        return std::pair<int, int>(numbers[0], numbers[1]);
+    };
+    const std::string plain = folder / "plain.tif";
+    write_tagged(source);
+    write_tiff(plain, {});
+    ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+    EXPECT_EQ(page_number(0), std::pair(7, 9));
+    ASSERT_EQ(tiffassemble({.sources = {source, plain, source}, .output = output}), 0);
+    EXPECT_EQ(page_number(0), std::pair(0, 0));
+    EXPECT_EQ(page_number(1), std::pair(100, 100)); // none
+    EXPECT_EQ(page_number(2), std::pair(1, 0));
+}
+
+// ---- jobs ----
+
+TEST_F(tiffassemble_test, a_jobs_pages_are_found_counted_and_appended)
+{
+    for (const char *name : {"job", "job/images", "tmp", "tmp/recover"})
+        std::filesystem::create_directory(folder / name);
+    write_tiff(folder / "job/images/1", {});
+    write_tiff(folder / "job/images/2", {});
+    write_tiff(folder / "tmp/recover/2", {.width = 50});
+    folder.file("tmp/recover/1", "damaged");
+
+    const std::string status = folder / "status";
+    const tiffassemble_job job = {.sources = {"1", "2"},
+                                  .output = folder / "new/folder/o.tif",
+                                  .append = true,
+                                  .capture_dir = folder / "job",
+                                  .capture_dir_tmp = folder / "tmp",
+                                  .status_file = status,
+                                  .total = 2};
+    ASSERT_EQ(tiffassemble(job), 0);
+    EXPECT_EQ(read_text(status), "pos=0 total=2\npos=2 total=2\n");
+    ASSERT_EQ(tiffassemble(job), 0);
+    std::vector<uint32_t> widths;
+    for (uint16_t page = 0; open_page(job.output, page); ++page)
+        widths.push_back(tag<uint32_t>(job.output, TIFFTAG_IMAGEWIDTH, page));
+    EXPECT_THAT(widths, ElementsAre(100, 50, 100, 50));
+}
+
+TEST_F(tiffassemble_test, a_dark_image_is_subtracted)
+{
+    write_tiff(source, {});
+    ASSERT_EQ(tiffassemble({.sources = {source, source}, .output = output, .bias = source}), 0);
+    for (uint16_t page : {0, 1})
+        EXPECT_THAT(look_at(output, page), testing::Each(0xff000000u));
+
+    const std::string tiles = folder / "tiles.tif", colours = folder / "colours.tif";
+    write_tiff(tiles, {}, {.tiled = true});
+    write_tiff(colours, {}, RGB);
+    EXPECT_EQ(tiffassemble({.sources = {source}, .output = output, .bias = folder / "none"}), 5);
+    EXPECT_EQ(tiffassemble({.sources = {source}, .output = output, .bias = tiles}), 7);
+    EXPECT_EQ(tiffassemble({.sources = {source}, .output = output, .bias = colours}), 7);
+    EXPECT_EQ(tiffassemble({.sources = {colours}, .output = output, .bias = source}), 11);
+}
+
+// ---- what goes wrong ----
+
+TEST_F(tiffassemble_test, a_failure_leaves_the_old_file)
+{
+    const std::string good = folder / "good.tif", fax = folder / "fax.tif";
+    write_tiff(good, {});
+    write_tiff(fax, {}, FAX);
+    write_jpeg(folder / "cut.jpg", {});
+    std::filesystem::resize_file(folder / "cut.jpg", 900);
+    write_png(folder / "alpha.png", {}, {.color_type = PNG_COLOR_TYPE_RGB_ALPHA});
+    write_pnm(folder / "1.pbm", {}, "P1");
+    write_pnm(folder / "255.pgm", {}, "P5", 200);
+    folder.file("crlf.ppm", "P6\n1 1\n255\r\nabc");
+    folder.file("short.ppm", "P6\n2 2\n255\nabc");
+    folder.file("text", "no image");
+    const struct {
+        const char *source;
+        int result;
+    } cases[] = {{"none", 3}, {"cut.jpg", 3},   {"alpha.png", 3}, {"1.pbm", 3},
+                 {"text", 3}, {"short.ppm", 3}, {"255.pgm", 2},   {"crlf.ppm", 2}};
+    const std::string old = "no TIFF file";
+    folder.file("output.tif", old);
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.source);
+        EXPECT_EQ(tiffassemble({.sources = {good, folder / row.source}, .output = output}), row.result);
+        EXPECT_TRUE(read_text(output) == old);
+        EXPECT_FALSE(std::filesystem::exists(folder / ".output.tif.tmp"));
+    }
+    EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .append = true}), 2);
+    EXPECT_EQ(tiffassemble({.sources = {good}, .output = output, .directory_offset = 5}), 1);
+    EXPECT_EQ(tiffassemble({.sources = {good}, .output = folder.path()}), 2);
+    const std::pair<std::string, tiff_page_settings> impossible[] = {
+        {fax, {.compression = COMPRESSION_JPEG}},
+        {good, {.compression = COMPRESSION_JBIG}},
+        {fax, {.compression = COMPRESSION_JBIG, .tiled = true}},
+    };
+    for (const auto &[page, settings] : impossible)
+        EXPECT_EQ(tiffassemble({.sources = {page}, .output = output, .page = settings}), 11);
+    EXPECT_TRUE(read_text(output) == old);
+}
+
+// Whatever a header says, the end is a page or an error.
+TEST_F(tiffassemble_test, damaged_files_do_no_harm)
+{
+    const std::function<void(const std::string &)> files[] = {
+        [](const std::string &path) { write_tiff(path, {}, FAX); },
+        [](const std::string &path) { write_tiff(path, {}, TILES); },
+        [](const std::string &path) { write_tiff(path, {}, PLANES); },
+        [](const std::string &path) { write_jpeg(path, {}); },
+        [](const std::string &path) { write_jpeg(path, {}, {.progressive = true}); },
+        [](const std::string &path) { write_png(path, {}); },
+        [](const std::string &path) { write_bmp(path, {}, {.bits = 4}); },
+        [](const std::string &path) { write_pnm(path, {}, "P6"); },
+        write_fax_pdf,
+        write_raw_pdf,
+    };
+    std::mt19937 random(1);
+    for (const auto &write : files) {
+        write(source);
+        const std::string whole = read_text(source);
+        for (int i = 0; i < 25; ++i) {
+            std::string damaged = whole;
+            // Headers stand at the start; a TIFF file's tags at its end.
+            const size_t place = random() % std::min<size_t>(damaged.size(), 300);
+            damaged[i % 2 ? place : damaged.size() - 1 - place] = static_cast<char>(random());
+            folder.file("source.tif", damaged);
+            tiffassemble({.sources = {source}, .output = output, .page = {.tiled = i % 4 == 0}});
+        }
+    }
+}
+
+} // namespace

@@ -1,0 +1,236 @@
+#include "windows/clv_finalize.h"
+
+#include "dialog/clv_status.h"
+#include "dialog/user.h"
+#include "finalize/finalize_home.h"
+#include "finalize/finalize_job.h"
+#include "platform/data_path.h"
+#include "platform/power.h"
+#include "script/clv_script.h"
+#include "script/script_signal.h"
+#include "windows/finalize_window.h"
+
+using testing::HasSubstr;
+
+namespace
+{
+
+constexpr char LONG_JOB[] = "callext dstfile=\"@/never\" prg=\"/bin/sleep\" par=\"100\";";
+
+class finalize_windows : public finalize_home
+{
+protected:
+    finalize_windows()
+    {
+        KVN_ENV->path_scripte = data_path("scripte");
+        KVN_ENV->sym = kvn_sym_open((home / "cfg/environment").c_str(), LOCK_MODE_NONE);
+        setenv("XDG_RUNTIME_DIR", home.path().c_str(), 1);
+    }
+
+    static GtkWidget *list_of(GtkWidget *top)
+    {
+        return find_widget(top, [](GtkWidget *one) { return GTK_IS_TREE_VIEW(one); });
+    }
+    // All texts of the row, as the user reads them.
+    static std::string row(GtkWidget *top, int number)
+    {
+        GtkTreeModel *model = gtk_tree_view_get_model(GTK_TREE_VIEW(list_of(top)));
+        GtkTreeIter place;
+        std::string all;
+        if (!gtk_tree_model_iter_nth_child(model, &place, nullptr, number))
+            return all;
+        for (int column = 0; column < gtk_tree_model_get_n_columns(model); ++column)
+            if (gtk_tree_model_get_column_type(model, column) == G_TYPE_STRING) {
+                g_autofree char *text = nullptr;
+                gtk_tree_model_get(model, &place, column, &text, -1);
+                all += std::string(text) + "|";
+            }
+        return all;
+    }
+    static bool wait_for_text(GtkWidget *top, int number, const char *text)
+    {
+        return wait_for([=] { return row(top, number).find(text) != std::string::npos; });
+    }
+    static void choose(GtkWidget *top, int number)
+    {
+        GtkTreePath *path = gtk_tree_path_new_from_indices(number, -1);
+        gtk_tree_view_set_cursor(GTK_TREE_VIEW(list_of(top)), path, nullptr, FALSE);
+        gtk_tree_path_free(path);
+    }
+    static std::string buttons(GtkWidget *top) // that can be pressed
+    {
+        std::string all;
+        for (const char *text : {"Pause job", "Start job", "Abort job", "Remove job", "Clear list",
+                                 "Show log", "Save log files", "Open"})
+            if (gtk_widget_is_sensitive(find_button(top, text)))
+                all += std::string(text) + ", ";
+        return all;
+    }
+    static void click(GtkWidget *top, const char *text)
+    {
+        gtk_button_clicked(GTK_BUTTON(find_button(top, text)));
+    }
+};
+
+} // namespace
+
+TEST_F(finalize_windows, each_job_has_a_row_and_its_buttons)
+{
+    job("1", "info \"z\"", 2);
+    GtkWidget *top = finalize_window_new();
+    gtk_widget_show(top);
+    ASSERT_TRUE(wait_for_text(top, 0, "|Error|"));
+    EXPECT_EQ(buttons(top), "Clear list, ") << "none is chosen";
+    job("2", LONG_JOB);
+    ASSERT_TRUE(wait_for_text(top, 1, "|Running|") && wait_for_text(top, 1, "|Execute job|"));
+    job("3", LONG_JOB);
+    ASSERT_TRUE(wait_for_text(top, 2, "|Wait|"));
+
+    choose(top, 0);
+    EXPECT_EQ(buttons(top), "Remove job, Clear list, Show log, Save log files, ");
+    choose(top, 2);
+    EXPECT_EQ(buttons(top), "Start job, Abort job, Remove job, Clear list, Show log, Save log files, ");
+    choose(top, 1);
+    EXPECT_EQ(buttons(top), "Pause job, Abort job, Clear list, ");
+    click(top, "Pause job");
+    ASSERT_TRUE(wait_for_text(top, 1, "|Pause|") && wait_for_text(top, 2, "|Running|"));
+    EXPECT_EQ(buttons(top), "Start job, Abort job, Clear list, Show log, Save log files, ");
+
+    choose(top, 0);
+    gtk_widget_grab_focus(list_of(top));
+    press(top, GDK_KEY_Delete);
+    EXPECT_THAT(row(top, 0), HasSubstr("|Pause|"));
+    gtk_widget_destroy(top);
+    EXPECT_FALSE(exists("finalize/1.finalize-error"));
+    EXPECT_TRUE(exists("finalize/3.finalize-job")); // the next start goes on with it
+}
+
+TEST_F(finalize_windows, in_the_main_program_closing_hides_the_window_until_a_job_starts)
+{
+    GtkWidget *main_window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(main_window), clv_status_new());
+    GtkWidget *queue = finalize_init();
+    ASSERT_TRUE(queue);
+    clv_status_put(nullptr, "To whom it may concern", CLV_STATUS_DISPLAY);
+    EXPECT_TRUE(find_label(main_window, "To whom it may concern")) << "said in a hidden window";
+    gtk_widget_destroy(main_window);
+    EXPECT_EQ(finalize_init(), queue);
+    GtkWidget *top = gtk_widget_get_toplevel(queue);
+    EXPECT_FALSE(gtk_widget_get_visible(top));
+    const auto close = [top] {
+        GdkEvent *event = gdk_event_new(GDK_DELETE);
+        event->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(top)));
+        gtk_main_do_event(event);
+        gdk_event_free(event);
+    };
+    job("1", LONG_JOB);
+    ASSERT_TRUE(wait_for([=] { return gtk_widget_get_visible(top); }));
+    close();
+    EXPECT_FALSE(gtk_widget_get_visible(top));
+    EXPECT_EQ(clv_finalize_get_queue(queue).find("1")->status, FINALIZE_STATUS_RUNNING);
+    kvn_script_signal_send("signal-finalize-present");
+    EXPECT_TRUE(gtk_widget_get_visible(top));
+    finalize_deinit();
+}
+
+TEST_F(finalize_windows, the_settings_decide_whether_jobs_start_by_themselves)
+{
+    GtkWidget *top = finalize_window_new();
+    gtk_widget_show(top);
+    user switches_off([](GtkWidget *dialog) {
+        GtkWidget *check = find_widget(dialog, [](GtkWidget *one) { return GTK_IS_CHECK_BUTTON(one); });
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(check), FALSE);
+        click(dialog, "Ok");
+    });
+    kvn_script_signal_send("signal-finalize-properties");
+    EXPECT_THAT(read_text(home / "cfg/finalize.kvn-cfg"), HasSubstr("int FinalizeAutoStart 0"));
+    job("1", "info \"z\"");
+    clv_finalize_get_queue(finalize_window_queue(top)).update();
+    EXPECT_THAT(row(top, 0), HasSubstr("|Wait|"));
+    kvn_script_signal_send("signal-finalize-start");
+    EXPECT_TRUE(wait_for_text(top, 0, "|Ready|"));
+    gtk_widget_destroy(top);
+}
+
+TEST_F(finalize_windows, the_menu_shows_what_follows_the_last_job)
+{
+    std::string can = "no";
+    power_ask = [&](const char *) { return power_answer{"", can}; };
+    GtkWidget *top = finalize_window_new();
+    gtk_widget_show(top);
+    const kvn_script_ptr menu =
+        clv_script_get_script(find_widget(top, [](GtkWidget *one) { return CLV_IS_SCRIPT(one); }));
+    GtkWidget *hibernate = kvn_script_search_widget_by_id(*menu, "hibernate");
+    const auto is_on = [=] { return gtk_check_menu_item_get_active(GTK_CHECK_MENU_ITEM(hibernate)) != 0; };
+    finalize_queue &queue = clv_finalize_get_queue(finalize_window_queue(top));
+
+    user reads([](GtkWidget *refusal) { press(refusal, GDK_KEY_Return); });
+    gtk_menu_item_activate(GTK_MENU_ITEM(hibernate));
+    EXPECT_TRUE(wait_for([=] { return !is_on(); }));
+    EXPECT_EQ(queue.get_power(), POWER_NONE);
+    can = "yes";
+    gtk_menu_item_activate(GTK_MENU_ITEM(hibernate));
+    EXPECT_EQ(queue.get_power(), POWER_HIBERNATE);
+    user reads_again([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    click(top, "Clear list"); // whoever works here wants the computer
+    EXPECT_TRUE(wait_for([=] { return !is_on(); }));
+    gtk_widget_destroy(top);
+}
+
+TEST_F(finalize_job, the_user_decides_about_directories_that_exist)
+{
+    KVN_ENV->path_scripte = data_path("scripte");
+    global_prop.finalize_enabled = false; // no queue here: the requests stay
+    EXPECT_FALSE(finalize_init());
+    make_pages(1);
+    activate({"image"});
+    build();
+    std::filesystem::create_directories(home / "out/Deeds");
+    const struct {
+        const char *button;
+        int result;
+        const char *written;
+    } cases[] = {
+        {"Cancel", FINALIZE_JOB_FAILED, ""},
+        {"Edit", FINALIZE_JOB_EDIT, ""},
+        {"Merge", FINALIZE_JOB_QUEUED, "int Merge 1"},
+        {"Delete", FINALIZE_JOB_QUEUED, "int DelDstDir 1"},
+    };
+    for (const auto &each : cases) {
+        user answers([&](GtkWidget *dialog) {
+            EXPECT_TRUE(find_label(dialog, (home / "out/Deeds").c_str()));
+            gtk_button_clicked(GTK_BUTTON(find_button(dialog, each.button)));
+        });
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), each.result) << each.button;
+        const std::string request = home / "finalize/17.finalize-new";
+        EXPECT_EQ(std::filesystem::exists(request), each.result == FINALIZE_JOB_QUEUED);
+        EXPECT_THAT(read_text(request), HasSubstr(each.written));
+        std::filesystem::remove(request);
+    }
+}
+
+TEST_F(finalize_job, files_that_exist_can_be_overwritten_but_not_by_a_merge)
+{
+    KVN_ENV->path_scripte = data_path("scripte");
+    global_prop.finalize_enabled = false;
+    finalize_init();
+    make_pages(1);
+    activate({"image"});
+    trace.on = true;
+    build();
+    std::filesystem::create_directories(home / "out/Deeds");
+    home.file("out/Deeds/Deeds.idx", "of another job");
+    for (const char *choice : {"Overwrite", "Merge"}) {
+        std::optional<user> reads_files;
+        user reads_directories([&](GtkWidget *dialog) {
+            reads_files.emplace([&](GtkWidget *second) {
+                EXPECT_TRUE(find_label(second, (home / "out/Deeds/Deeds.idx").c_str()));
+                GtkWidget *overwrite = find_button(second, "Overwrite");
+                EXPECT_EQ(overwrite && gtk_widget_get_visible(overwrite), strcmp(choice, "Overwrite") == 0);
+                gtk_button_clicked(GTK_BUTTON(find_button(second, "Cancel")));
+            });
+            gtk_button_clicked(GTK_BUTTON(find_button(dialog, choice)));
+        });
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    }
+}

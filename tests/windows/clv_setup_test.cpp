@@ -1,0 +1,73 @@
+#include "windows/clv_setup.h"
+
+#include "dialog/clv_dialog.h"
+#include "dialog/settings.h"
+#include "dialog/user.h"
+#include "scanner/kvn_scanner_cfg.h"
+#include "scanner_sim.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+// An installation that was never set up.
+struct new_installation : settings {
+    new_installation()
+    {
+        KVN_ENV->path_user_cfg = folder / "user";
+        KVN_ENV->path_cfg_scanner = folder / "scanner";
+        kvn_env_set(SYM_PATH, "LANGUAGE_FILE", "english");
+        kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/home/scan/capture");
+        kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", "station-7");
+    }
+};
+
+GtkWidget *entry_beside(GtkWidget *dialog, const char *label)
+{
+    return find_widget(gtk_widget_get_parent(find_label(dialog, label)),
+                       [](GtkWidget *one) { return GTK_IS_ENTRY(one); });
+}
+
+} // namespace
+
+TEST(clv_setup, a_new_user_only_presses_return)
+{
+    const new_installation program;
+    const user presses([](GtkWidget *window) {
+        EXPECT_EQ(find_button(window, "Cancel"), nullptr);
+        press(window, GDK_KEY_Escape);
+        GdkEvent *close = gdk_event_new(GDK_DELETE); // which some window managers send all the same
+        close->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
+        gtk_main_do_event(close);
+        gdk_event_free(close);
+        press(window, GDK_KEY_Return);
+    });
+    dialog_setup();
+    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, "000000000000");
+    EXPECT_EQ(scanner.name, "default");
+    EXPECT_EQ(scanner.host, "127.0.0.1:8080");
+    const auto properties = kvn_cfg_read((program.folder / "user/kvn.kvn-cfg").c_str());
+    ASSERT_TRUE(properties);
+    EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.CapturePath", ""), "/home/scan/capture");
+    EXPECT_EQ(kvn_env_get("WORKSTATION_ID"), "station-7");
+}
+
+TEST(clv_setup, learns_the_address_of_a_scanner_that_answers)
+{
+    const new_installation program;
+    const scanner_sim scanner;
+    for (const char *round : {"saved", "shown again"}) {
+        SCOPED_TRACE(round);
+        GtkWidget *dialog = clv_setup_new(false);
+        GtkEntry *address = GTK_ENTRY(entry_beside(dialog, "Scanner address"));
+        if (g_str_equal(round, "shown again")) {
+            EXPECT_EQ(gtk_entry_get_text(address), scanner.address());
+        }
+        gtk_entry_set_text(address, scanner.address().c_str());
+        const user saves([](GtkWidget *window) { press(window, GDK_KEY_Return); });
+        EXPECT_EQ(clv_dialog_run(dialog), 0);
+        gtk_widget_destroy(dialog);
+        EXPECT_EQ(kvn_scanner_cfg_read_file(nullptr, "000000000000").mac.size(), 12u);
+    }
+}

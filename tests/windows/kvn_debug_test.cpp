@@ -1,0 +1,76 @@
+#include "windows/kvn_debug.h"
+
+#include "config/kvn_env.h"
+#include "dialog/user.h"
+#include "script/script_module.h"
+#include "script/script_signal.h"
+#include "temp_folder.h"
+
+#include <gmock/gmock.h>
+
+#include <optional>
+
+using testing::HasSubstr;
+
+TEST(signal_debug_cmd, writes_its_lists_into_the_log_directory)
+{
+    const temp_folder folder;
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_log = folder.path();
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    common_debug_init(window);
+    kvn_script_remote_id_add("id-scan", window);
+    for (const char *command :
+         {"cmd=button-ids", "cmd=signal-list", "cmd=var-list", "cmd=unknown", "", "cmd"})
+        kvn_script_signal_send("signal-debug-cmd", command);
+    EXPECT_THAT(read_text(folder / "button-ids.txt"), HasSubstr("id-scan "));
+    EXPECT_THAT(read_text(folder / "signal-list.txt"), HasSubstr("signal-debug-cmd"));
+    EXPECT_THAT(read_text(folder / "variable-list.xls"), HasSubstr("<Workbook"));
+
+    gtk_widget_destroy(window);
+    std::filesystem::remove(folder / "signal-list.txt");
+    kvn_script_signal_send("signal-debug-cmd", "cmd=signal-list");
+    EXPECT_FALSE(std::filesystem::exists(folder / "signal-list.txt"));
+}
+
+TEST(signal_check_permission, shows_files_and_rights)
+{
+    const temp_folder folder;
+    const std::string log = folder.file("scan.log", "");
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_log = folder.path();
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    common_debug_init(window);
+    for (const auto &[message, text] : {std::pair{"cmd=display-all", log.c_str()}, {"", "Permissons Ok"}}) {
+        bool shown = false;
+        const user reads([&](GtkWidget *dialog) {
+            shown = find_label(dialog, text) != nullptr;
+            press(dialog, GDK_KEY_Return);
+        });
+        kvn_script_signal_send({.name = "signal-check-permission", .message = message, .sender = window});
+        EXPECT_TRUE(shown) << text;
+    }
+    gtk_widget_destroy(window);
+}
+
+TEST(kvn_debug_save_log_files, asks_before_it_replaces_a_bundle)
+{
+    const temp_folder folder;
+    const std::string log = folder.file("scan.log", "a line\n"), bundle = folder.file("for-support", "older");
+    for (const bool replace : {false, true}) {
+        std::optional<user> answers;
+        const user saves([&](GtkWidget *chooser) {
+            choose_file(chooser, folder / "for-support.log");
+            answers.emplace([&](GtkWidget *question) {
+                if (replace)
+                    gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+                else
+                    press(question, GDK_KEY_Return);
+            });
+        });
+        kvn_debug_save_log_files(nullptr, log.c_str(), "\nSaved after crash\n");
+        EXPECT_THAT(read_text(bundle), HasSubstr(replace ? "a line" : "older"));
+    }
+    EXPECT_THAT(read_text(bundle), testing::EndsWith("\nSaved after crash\n"));
+}
