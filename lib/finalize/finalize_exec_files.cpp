@@ -34,7 +34,16 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
 
 int run::create_directory_of(const std::string &path, int error)
 {
-    return cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK ? 0 : error;
+    const std::string directory = clv_split_path_file(path).directory;
+    std::vector<std::string> created; // their names have to reach the disk too
+    for (std::string each = directory; !each.empty() && !clv_exists(each.c_str());
+         each = clv_split_path_file(each).directory)
+        created.push_back(each);
+    if (cre_dir(nullptr, directory.c_str()) != CRE_DIR_OK)
+        return error;
+    for (const std::string &each : created)
+        journal_.changed(each);
+    return 0;
 }
 
 int run::copy_or_move(finalize_command &command)

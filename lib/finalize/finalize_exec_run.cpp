@@ -224,10 +224,10 @@ int run::perform()
                           command.word);
         }
     }
-    // What was done before an error or a stop counts.
-    const int unsettled = journal_.settle();
     remove_old_infos();
     removal_.wait();
+    // What was done before an error or a stop counts.
+    const int unsettled = journal_.settle();
     if (!error && unsettled)
         clv_log_print(log_, "ERROR(%d): the results could not be written: %s\n", unsettled, strerror(errno));
     if (error || unsettled)

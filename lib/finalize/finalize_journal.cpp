@@ -25,12 +25,6 @@ using clock_type = std::chrono::steady_clock;
 constexpr int SHARE = 20;
 constexpr std::chrono::seconds LONGEST_GROUP{2};
 
-std::string directory_of(const std::string &path)
-{
-    const size_t slash = path.rfind('/');
-    return slash == path.npos ? "." : path.substr(0, slash + 1);
-}
-
 bool on_one_disk(const std::string &a, const std::string &b)
 {
     struct stat first, second;

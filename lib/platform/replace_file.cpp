@@ -108,13 +108,7 @@ bool fill(int fd, const std::function<int(FILE *)> &write, bool sync)
     return false;
 }
 
-// A rename is only on the disk for certain once this is.
-std::string directory_of(const std::string &path)
-{
-    const size_t slash = path.rfind('/');
-    return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
-}
-
+// A rename is only on the disk for certain once its directory is.
 void sync_directory_of(const std::string &path)
 {
     descriptor opened(open(directory_of(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));

@@ -23,13 +23,17 @@ int sync_one(const std::string &path)
 
 } // namespace
 
+std::string directory_of(const std::string &path)
+{
+    const size_t slash = path.rfind('/');
+    return slash == path.npos ? "./" : path.substr(0, slash + 1);
+}
+
 bool sync_files(const std::vector<std::string> &paths)
 {
     std::set<std::string> all(paths.begin(), paths.end());
-    for (const std::string &path : paths) {
-        const size_t slash = path.rfind('/');
-        all.insert(slash == path.npos ? "." : path.substr(0, slash + 1));
-    }
+    for (const std::string &path : paths)
+        all.insert(directory_of(path));
     const std::vector<std::string> names(all.begin(), all.end());
     if (paths.size() > 1)
         for (const std::string &name : names) // the disk begins with all of them
