@@ -158,6 +158,18 @@ TEST(clv_load_image, reads_every_kind_of_file)
     }
 }
 
+TEST(clv_load_image, transparent_pixels_lie_on_white_paper)
+{
+    const temp_folder folder;
+    const std::string path = folder / "page";
+    for (int bits : {8, 16}) {
+        write_png(path, {.alpha = 51}, {.color_type = PNG_COLOR_TYPE_RGB_ALPHA, .bits = bits});
+        const auto image = clv_load_image(path.c_str()).image;
+        ASSERT_TRUE(image);
+        EXPECT_NEAR(image->row(59)[0], 204, 1) << bits; // a fifth of black
+    }
+}
+
 TEST(clv_load_image, scales_down_to_fit)
 {
     temp_folder folder;
