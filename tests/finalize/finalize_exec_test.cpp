@@ -505,6 +505,8 @@ TEST_F(finalize_exec_test, write_protected_files_are_refused)
         std::filesystem::remove(folder / "c/finalize.job.pos");
     }
     EXPECT_EQ(run("copy \"@/in\" \"@/o/x\" eof"), 0) << log();
+    if (setresuid(0, 0, 0) == 0)
+        prctl(PR_SET_DUMPABLE, 1); // for the sanitizers
 }
 
 TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_goes_on)
