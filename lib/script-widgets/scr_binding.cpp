@@ -7,6 +7,7 @@
 #include "platform/gui_call.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 
 #include <cstdlib>
@@ -142,11 +143,8 @@ void follow_right(GtkWidget *widget, scr_binding &binding)
         now.permitted = modes_check(now.signal.c_str()) != 0;
         update_sensitive(widget, now);
     };
-    kvn_script_signal_listen(binding.script.get(), widget, "signal-script-user-changed",
-                             [check](const script_signal_call &) {
-                                 check();
-                                 return 0;
-                             });
+    kvn_script_signal_listen(widget, {{"signal-script-user-changed", check}},
+                             {.owner = binding.script.get()});
     check();
 }
 
@@ -263,7 +261,8 @@ void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsi
     scr_binding &binding = scr_binding_get(widget);
     binding.script = script.shared_from_this();
     binding.signal = kvn_script_get_str(item, "signal", "");
-    binding.group = kvn_script_get_str(item, "signal_group", flags & BIND_GROUP ? script.name.c_str() : "");
+    if (flags & BIND_GROUP)
+        binding.group = kvn_script_get_str(item, "signal_group", script.name.c_str());
     binding.message = kvn_script_get_str(item, "msg", "");
     binding.program = kvn_script_get_str(item, "signal_prg", "");
     if (!binding.signal.empty())

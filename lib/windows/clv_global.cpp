@@ -11,7 +11,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "script/clv_script.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <string>
 
@@ -174,12 +174,9 @@ settings_dialog settings_dialog_new(const char *type, const char *title, const c
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), form, TRUE, TRUE, 0);
     gtk_widget_show(form);
     const settings_dialog made = {dialog, form, kvn_cfg_new(file.c_str(), LOCK_MODE_NONE), name};
-    kvn_script_signal_listen(clv_script_get_script(form).get(), dialog,
-                             ("signal-" + made.name + "-changed").c_str(),
-                             [dialog](const script_signal_call &) {
-                                 clv_dialog_set_changed(dialog, true);
-                                 return 0;
-                             });
+    kvn_script_signal_listen(
+        dialog, {{"signal-" + made.name + "-changed", [dialog] { clv_dialog_set_changed(dialog, true); }}},
+        {.owner = clv_script_get_script(form).get()});
     if (made.cfg && !made.cfg->read_error) {
         made.bind(made.cfg);
         made.send("-get-cfg");
