@@ -6,6 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/joinfiles.h"
+#include "platform/replace_file.h"
 #include "scan/file_list_files.h"
 
 #include <cstring>
