@@ -6,8 +6,6 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "script/clv_script.h"
@@ -214,8 +212,6 @@ void add_save_button(const settings_dialog &settings, const char *label, const c
 
 // ---- global variables in files of their own ----
 
-constexpr char EXTENSION[] = "kvn-global-vars";
-
 std::vector<file_filter> filters()
 {
     return {{"KVN global variables (*.kvn-global-vars)", "*.kvn-global-vars"}};
@@ -225,15 +221,9 @@ std::string folder() { return KVN_ENV ? KVN_ENV->path_custom_misc : ""; }
 
 void export_vars(const settings_dialog &settings)
 {
-    const std::string chosen = file_sel_write(settings.dialog, lang_get_string("common", "Export"),
-                                              folder().c_str(), nullptr, filters());
-    if (chosen.empty())
-        return;
-    const std::string path = clv_add_file_ext(chosen, EXTENSION);
-    // The chooser asked about the name without the extension.
-    if (path != chosen && clv_exists(path.c_str()) &&
-        clv_status_yes_no(settings.dialog, icon_get("dlg_question"),
-                          lang_get_string("common", "Overwrite?")) != ANSWER_YES)
+    const std::string path = file_sel_write(settings.dialog, lang_get_string("common", "Export"),
+                                            folder().c_str(), nullptr, filters());
+    if (path.empty())
         return;
     settings.bind(kvn_cfg_new(path.c_str(), LOCK_MODE_NONE));
     settings.send("-set-cfg");
