@@ -254,15 +254,16 @@ void any_record_table::arrange()
     const row *first = shown_.empty() ? nullptr : shown_.front();
     const bool at_top = gtk_adjustment_get_value(gtk_tree_view_get_vadjustment(view())) == 0 &&
                         gtk_tree_selection_count_selected_rows(selection()) == 0;
+    GtkTreePath *cursor;
+    gtk_tree_view_get_cursor(view(), &cursor, nullptr);
     for (row *one : shown_)
         one->stays = false;
     for (row *one : rows)
         one->stays = true;
-    std::vector<row *> old;
+    int stay = 0;
     for (row *one : std::exchange(shown_, {}))
         if (one->stays) {
-            one->position = static_cast<int>(old.size());
-            old.push_back(one);
+            one->position = stay++;
         } else {
             one->is_shown = false;
             gtk_list_store_remove(list_, &one->place);
@@ -280,12 +281,29 @@ void any_record_table::arrange()
         ++position;
     }
     shown_ = rows;
+    keep_cursor(cursor);
     gtk_widget_queue_draw(GTK_WIDGET(view()));
     if (at_top && first && !rows.empty() && rows.front() != first) { // it would stay, and hide those above
         GtkTreePath *top = gtk_tree_path_new_first();
         gtk_tree_view_scroll_to_cell(view(), top, nullptr, TRUE, 0, 0);
         gtk_tree_path_free(top);
     }
+}
+
+// The arrow keys go on where they were, also when that record has gone. The next one is not selected: a key
+// that was meant for the other must not act on it.
+void any_record_table::keep_cursor(GtkTreePath *old)
+{
+    GtkTreePath *now;
+    gtk_tree_view_get_cursor(view(), &now, nullptr);
+    if (old && !now && !shown_.empty()) {
+        const int place = std::min(gtk_tree_path_get_indices(old)[0], static_cast<int>(shown_.size()) - 1);
+        now = gtk_tree_path_new_from_indices(place, -1);
+        gtk_tree_view_set_cursor(view(), now, nullptr, FALSE);
+        gtk_tree_selection_unselect_path(selection(), now);
+    }
+    gtk_tree_path_free(now);
+    gtk_tree_path_free(old);
 }
 
 void any_record_table::sort_by(int number, GtkSortType order)

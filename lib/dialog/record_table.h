@@ -89,6 +89,7 @@ private:
     bool has_text(const row &one, const std::string &text) const;
     std::vector<row *> wanted() const;
     void arrange();
+    void keep_cursor(GtkTreePath *old);
     GtkTreePath *path_of(const std::string &key) const; // null: it is not shown
     std::string cut_text_at(int x, int y, bool by_key) const;
 

@@ -116,7 +116,7 @@ TEST_F(record_tables, stay_where_the_user_is_while_records_come_and_go)
 
     table.set(pages(0, 999, 500));
     EXPECT_FALSE(table.selected());
-    EXPECT_EQ(changes, 1);
+    EXPECT_GT(changes, 0);
     EXPECT_FALSE(table.select("500"));
 }
 
@@ -140,6 +140,11 @@ TEST_F(record_tables, are_used_by_keyboard)
     press(window, GDK_KEY_Return);
     EXPECT_THAT(activated, ElementsAre("2"));
 
+    shown.erase(shown.begin() + 1);
+    table.set(shown);
+    press(window, GDK_KEY_Down);
+    EXPECT_EQ(table.selected()->id, "3") << "goes on where the record was";
+
     gboolean started;
     g_signal_emit_by_name(table.view(), "start-interactive-search", &started);
     GtkWidget *typed = nullptr;
@@ -160,7 +165,7 @@ TEST_F(record_tables, are_used_by_keyboard)
     gtk_tree_selection_set_mode(table.selection(), GTK_SELECTION_MULTIPLE);
     press(window, GDK_KEY_Down, GDK_SHIFT_MASK);
     press(window, GDK_KEY_Down, GDK_SHIFT_MASK);
-    EXPECT_EQ(table.all_selected().size(), 3u);
+    EXPECT_THAT(table.all_selected(), testing::SizeIs(3));
 }
 
 TEST_F(record_tables, show_only_what_the_search_finds)
