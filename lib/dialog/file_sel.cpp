@@ -139,7 +139,7 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
 
     g_mkdir_with_parents(g_get_user_data_dir(), 0700); // where GTK notes the file, and complains without
 
-    g_object_ref(dialog);
+    const widget_hold held = hold_widget(dialog);
     std::vector<std::string> files;
     {
         modal_loop loop(dialog, parent);
@@ -152,7 +152,6 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
         files = std::move(taken.files);
     }
     destroy_later(dialog);
-    g_object_unref(dialog);
     for (const std::string &file : files)
         LogPrint(LOG_TIME, "file_sel: >%s<\n", file.c_str());
     return files;
