@@ -5,6 +5,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
@@ -21,9 +22,12 @@ namespace
 
 constexpr int64_t MOST_OF_A_LOG = 1 << 20; // bytes of a program's output that are kept
 
+// For the job's log, which goes to whoever helps.
 std::string output_of(const std::string &log_file)
 {
-    return clv_exists(log_file.c_str()) ? clv_read_file(log_file.c_str(), 0, MOST_OF_A_LOG).value_or("") : "";
+    return clv_exists(log_file.c_str())
+               ? hide_secrets().text(clv_read_file(log_file.c_str(), 0, MOST_OF_A_LOG).value_or(""))
+               : "";
 }
 
 } // namespace
@@ -45,7 +49,7 @@ void run::log_parameters(const finalize_call &call)
                                                                   {"debug         ", call.debug}};
     for (const auto &[name, text] : texts)
         if (!text.empty())
-            clv_log_print(log_, "callext: %s        >%s<\n", name, text.c_str());
+            clv_log_print(log_, "callext: %s        >%s<\n", name, hide_secrets().text(text).c_str());
 }
 
 int run::call(finalize_command &command)
@@ -75,7 +79,7 @@ int run::call(finalize_command &command)
         line += " >" + argument + '<';
         journal_.used(argument);
     }
-    clv_log_print(log_, "exec call%s\n", line.c_str());
+    clv_log_print(log_, "exec call%s\n", hide_secrets().line(line).c_str());
 
     int error = 0, stopped = 0;
     for (int retry = call.retry;; --retry) {

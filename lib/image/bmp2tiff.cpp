@@ -129,6 +129,7 @@ tiffassemble_result bmp2tiff(img_file &file, TIFF *out)
                           .samples = packed ? 1 : 3,
                           .photometric = packed ? PHOTOMETRIC_PALETTE : PHOTOMETRIC_RGB,
                           .compression = COMPRESSION_PACKBITS});
+    tiff_set_resolution(out, img_dpi(bmp->x_per_meter, 0.0254), img_dpi(bmp->y_per_meter, 0.0254));
     if (packed)
         tiff_set_colors(out, bits, bmp->palette);
     return (runs ? write_runs(file, *bmp, out) : write_rows(*bmp, out)) ? TIFFASSEMBLE_OK

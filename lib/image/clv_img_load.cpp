@@ -4,13 +4,8 @@
 #include "foundation/log.h"
 #include "image/img_reader.h"
 
-#include <atomic>
 #include <cerrno>
-#include <mutex>
 #include <new>
-#include <system_error>
-#include <thread>
-#include <vector>
 
 namespace
 {
@@ -60,96 +55,3 @@ clv_img_load_result misc_load_image_try_all(const char *base, const clv_img_load
     }
     return result;
 }
-
-// ---- on a thread of its own ----
-
-// One load. After it was given up it lives until its thread has noticed.
-struct load_run {
-    std::stop_source reading; // asked to stop when the picture is not wanted any more
-    std::atomic<bool> over{false};
-    std::jthread thread; // asked to stop when nobody waits any more, not even for the end
-};
-
-class clv_img_load
-{
-public:
-    ~clv_img_load()
-    {
-        for (const auto &run : runs_)
-            give_up(*run);
-    }
-
-    int start(const char *path, clv_img_load_events events, clv_img_load_options options);
-    void stop()
-    {
-        std::lock_guard lock(mutex_);
-        if (current_)
-            give_up(*current_);
-        current_ = nullptr;
-    }
-    void cancel()
-    {
-        std::lock_guard lock(mutex_);
-        if (current_)
-            current_->reading.request_stop();
-    }
-    bool busy() const
-    {
-        std::lock_guard lock(mutex_);
-        return current_ && !current_->over;
-    }
-
-private:
-    static void give_up(load_run &run)
-    {
-        run.thread.request_stop();
-        run.reading.request_stop();
-    }
-
-    mutable std::mutex mutex_;
-    std::vector<std::unique_ptr<load_run>> runs_;
-    load_run *current_ = nullptr; // of runs_
-};
-
-int clv_img_load::start(const char *path, clv_img_load_events events, clv_img_load_options options)
-{
-    std::lock_guard lock(mutex_);
-    if (current_ && !current_->over)
-        return 1;
-    std::erase_if(runs_, [](const auto &run) { return run->over.load(); });
-    current_ = runs_.emplace_back(std::make_unique<load_run>()).get();
-    options.stop = current_->reading.get_token();
-    auto work = [run = current_, path = std::string(path ? path : ""), events = std::move(events),
-                 options = std::move(options)](const std::stop_token &given_up) mutable {
-        if (events.progress)
-            options.progress = [&](int percent) {
-                if (!given_up.stop_requested())
-                    events.progress(percent, given_up);
-            };
-        const clv_img_load_result result = clv_load_image(path.c_str(), options);
-        if (events.finish && !given_up.stop_requested())
-            events.finish(result, given_up);
-        run->over = true;
-    };
-    try {
-        current_->thread = std::jthread(std::move(work));
-    } catch (const std::system_error &error) {
-        LogPrint(LOG_TIME, "clv_img_load_start: create thread FAILED %s\n", error.what());
-        current_ = nullptr;
-        runs_.pop_back();
-        return 1;
-    }
-    return 0;
-}
-
-std::shared_ptr<clv_img_load> clv_img_load_new() { return std::make_shared<clv_img_load>(); }
-
-int clv_img_load_start(clv_img_load &loader, const char *path, clv_img_load_events events,
-                       const clv_img_load_options &options)
-{
-    return loader.start(path, std::move(events), options);
-}
-
-void clv_img_load_stop(clv_img_load &loader) { loader.stop(); }
-void clv_img_load_cancel(clv_img_load &loader) { loader.cancel(); }
-bool clv_img_load_busy(const clv_img_load &loader) { return loader.busy(); }

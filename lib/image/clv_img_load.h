@@ -43,27 +43,3 @@ struct clv_img_load_result {
 clv_img_load_result clv_load_image(const char *path, const clv_img_load_options &options = {});
 // The first that exists of "<base>.pbm", "<base>.jpg" and all the other extensions.
 clv_img_load_result misc_load_image_try_all(const char *base, const clv_img_load_options &options = {});
-
-// ---- on a thread of its own, one picture at a time ----
-
-class clv_img_load;
-
-// Called on the loading thread. The token tells that nobody waits for this load any more: hand it to
-// gui_call, and a picture that was given up never reaches the screen.
-struct clv_img_load_events {
-    std::function<void(int percent, const std::stop_token &)> progress = {};
-    std::function<void(const clv_img_load_result &, const std::stop_token &)> finish =
-        {}; // always comes last
-};
-
-// Its end gives up a running load and waits for the thread, so it may not end inside an event.
-std::shared_ptr<clv_img_load> clv_img_load_new();
-// 0, or 1 while another load is running. The options' stop and progress play no part.
-int clv_img_load_start(clv_img_load &loader, const char *path, clv_img_load_events events,
-                       const clv_img_load_options &options = {});
-// Gives up the running load: no event begins any more, and the next load can start at once.
-void clv_img_load_stop(clv_img_load &loader);
-// Ends it early: its finish event comes, with CLV_IMG_LOAD_ERR_STOPPED unless the picture was complete.
-void clv_img_load_cancel(clv_img_load &loader);
-// From the start until the finish event has returned, or the load was given up. Any thread may ask.
-bool clv_img_load_busy(const clv_img_load &loader);

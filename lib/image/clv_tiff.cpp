@@ -16,14 +16,24 @@
 namespace
 {
 
+constexpr char ERROR[] = "TiffError", WARNING[] = "TiffWarning";
+
+// In the warnings after which pixels are missing or wrong.
+constexpr const char *OF_DAMAGE[] = {"remature", "Line length mismatch", "bad Huffman code",
+                                     "instead of RST"};
+
+thread_local unsigned faults = 0;
+
 template <const char *level>
 void log_message(const char *module, const char *format, va_list arguments)
 {
+    const std::string message = clv_strdup_vprintf(format, arguments);
+    faults +=
+        level == ERROR || std::any_of(std::begin(OF_DAMAGE), std::end(OF_DAMAGE),
+                                      [&](const char *part) { return message.find(part) != message.npos; });
     LogPrint(LOG_TIME, "%s%sloadTiff: %s, %s.\n", module ? module : "", module ? ": " : "", level,
-             clv_strdup_vprintf(format, arguments).c_str());
+             message.c_str());
 }
-
-constexpr char ERROR[] = "TiffError", WARNING[] = "TiffWarning";
 
 void log_messages()
 {
@@ -53,6 +63,14 @@ clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode)
         return {};
     return clv_tiff(TIFFFdOpen(own, name, unmapped(mode).c_str()));
 }
+
+unsigned tiff_other_pages(TIFF *tiff)
+{
+    const bool only = TIFFCurrentDirectory(tiff) == 0 && TIFFLastDirectory(tiff);
+    return only ? 0 : TIFFNumberOfDirectories(tiff) - 1;
+}
+
+unsigned clv_tiff_faults() { return faults; }
 
 // ---- to JPEG ----
 

@@ -15,6 +15,13 @@ clv_tiff clv_TIFFOpen(const char *path, const char *mode);
 // The same for a file that is open already, and stays open; `name` stands in messages.
 clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode);
 
+// The pages that the file holds beside the current one.
+unsigned tiff_other_pages(TIFF *tiff);
+
+// Faults that libtiff has found on this thread so far. After many of them it reads on and reports success: a
+// fax that breaks off ends white, a JPEG picture grey.
+unsigned clv_tiff_faults();
+
 // The value of a tag, of exactly the type that libtiff has for it. The format's own default stands for one
 // that is missing, then `otherwise`.
 template <class type>

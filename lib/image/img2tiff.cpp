@@ -20,6 +20,8 @@ void tiff_begin_page(TIFF *out, const tiff_page_format &format)
 
 void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi)
 {
+    if (x_dpi < 1 || y_dpi < 1)
+        return;
     TIFFSetField(out, TIFFTAG_XRESOLUTION, std::round(x_dpi));
     TIFFSetField(out, TIFFTAG_YRESOLUTION, std::round(y_dpi));
     TIFFSetField(out, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);

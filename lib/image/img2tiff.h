@@ -27,7 +27,7 @@ struct tiff_page_format {
     bool one_strip = false; // else strips of the usual size
 };
 void tiff_begin_page(TIFF *out, const tiff_page_format &format);
-void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi); // in whole dots per inch
+void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi); // in whole dots per inch; 0: unknown
 
 // Any list of colours with `red`, `green` and `blue` of a byte each. Those that it lacks are black.
 template <class palette>

@@ -62,7 +62,9 @@ bool has_gray_palette(png_structp png, png_infop info)
 // transparent. Calls nothing but libpng.
 void set_output(png_structp png, png_infop info, bool gray_palette)
 {
-    png_color_16 white{.index = 0, .red = 0xffff, .green = 0xffff, .blue = 0xffff, .gray = 0xffff};
+    const png_uint_16 most =
+        png_get_bit_depth(png, info) == 16 ? 0xffff : 0xff; // the background is laid first
+    png_color_16 white{.index = 0, .red = most, .green = most, .blue = most, .gray = most};
     png_set_scale_16(png);
     png_set_expand(png);
     if (gray_palette)

@@ -63,6 +63,7 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out)
                                          : white_first                ? PHOTOMETRIC_MINISWHITE
                                                                       : PHOTOMETRIC_MINISBLACK,
                           .one_strip = fax});
+    tiff_set_resolution(out, header.x_dpi, header.y_dpi);
     if (needs_colors)
         tiff_set_colors(out, bits, palette);
 

@@ -56,8 +56,7 @@ tiff_layout set_layout(TIFF *output, const tiff_layout &source, const tiff_page_
     page.compression = settings.compression.value_or(source.compression);
     if (page.compression == COMPRESSION_ADOBE_DEFLATE)
         page.compression = COMPRESSION_DEFLATE;
-    const bool has_predictor = page.compression == COMPRESSION_LZW || page.compression == COMPRESSION_DEFLATE;
-    page.predictor = has_predictor ? settings.predictor.value_or(source.predictor) : PREDICTOR_NONE;
+    page.predictor = page.has_predictor() ? settings.predictor.value_or(source.predictor) : PREDICTOR_NONE;
     if (page.compression == COMPRESSION_CCITTFAX3)
         page.fax_options =
             settings.g3_options.value_or(source.compression == page.compression ? source.fax_options : 0);
@@ -269,15 +268,15 @@ bool set_colours(TIFF *source, const tiff_layout &from, TIFF *output, const tiff
 
 } // namespace
 
-bool copy_directory(TIFF *source, TIFF *output, const tiff_page_settings &settings, int &page_number,
-                    TIFF *bias)
+page_copy copy_directory(TIFF *source, TIFF *output, const tiff_page_settings &settings, int &page_number,
+                         TIFF *bias)
 {
     constexpr uint64_t LARGEST = uint64_t{1} << 42; // bytes; keeps all sums below within 64 bits
     const tiff_layout from = tiff_read_layout(source);
     if (!from.width || !from.length || !from.chunk_width || !from.chunk_length ||
         from.row_size() > LARGEST / from.length) {
         LogPrint(0, "tiffassemble: ERROR: %s: no page has such a size\n", TIFFFileName(source));
-        return false;
+        return PAGE_FAILED;
     }
     const tiff_layout to = set_layout(output, from, settings);
     const bool same_byte_order = from.bits <= 8 || TIFFIsBigEndian(source) == TIFFIsBigEndian(output);
@@ -287,13 +286,34 @@ bool copy_directory(TIFF *source, TIFF *output, const tiff_page_settings &settin
     const char *fault = as_it_is ? nullptr : copy_fault(source, from, to, bias);
     if (fault) {
         LogPrint(0, "tiffassemble: ERROR: %s: %s\n", TIFFFileName(source), fault);
-        return false;
+        return PAGE_FAILED;
     }
     const bool same_colours = set_colours(source, from, output, to, settings, as_it_is);
     set_tags(source, output, settings, same_colours, page_number);
     if (is_fax(from.compression) && is_fax(to.compression))
         for (uint32_t tag : OF_FAX)
             cpTag(source, output, tag);
-    return as_it_is ? copy_chunks(source, output)
-                    : copy_rows(source, from, output, to, bias, !settings.ignore_read_errors);
+    if (as_it_is)
+        return copy_chunks(source, output) ? PAGE_AS_CODED : PAGE_FAILED;
+    return copy_rows(source, from, output, to, bias, !settings.ignore_read_errors) ? PAGE_DECODED
+                                                                                   : PAGE_FAILED;
+}
+
+bool tiff_page_test(TIFF *page)
+{
+    const tiff_layout layout = tiff_read_layout(page);
+    if (!TIFFIsCODECConfigured(layout.compression)) // nobody here can tell
+        return true;
+    if (layout.compression == COMPRESSION_JPEG && !layout.separate())
+        TIFFSetField(page, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB); // libtiff has no rows otherwise
+    if (is_fax(layout.compression)) // nobody needs the pixels, and drawing them takes long
+        TIFFSetField(
+            page, TIFFTAG_FAXFILLFUNC, +[](unsigned char *, uint32_t *, uint32_t *, uint32_t) {});
+    for (uint16_t plane = 0; plane < layout.plane_count(); ++plane) {
+        tiff_row_reader rows(page, layout, plane, true);
+        for (uint32_t y = 0; y < layout.length; ++y)
+            if (!rows.next())
+                return failed(page, "read scanline", y);
+    }
+    return true;
 }

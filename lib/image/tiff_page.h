@@ -15,7 +15,7 @@ struct tiff_page_settings {
     std::optional<uint16_t> compression = {}; // COMPRESSION_...; JPEG: always coded anew, with this quality
     int jpeg_quality = 75;
     bool jpeg_raw_colours = false;            // RGB stays RGB
-    std::optional<uint16_t> predictor = {};   // PREDICTOR_..., of LZW and Deflate
+    std::optional<uint16_t> predictor = {};   // PREDICTOR_..., of LZW, Deflate, LZMA and Zstandard
     std::optional<uint32_t> g3_options = {};  // GROUP3OPT_...
     std::optional<uint16_t> fill_order = {};  // FILLORDER_...
     std::optional<uint16_t> planes = {};      // PLANARCONFIG_...
@@ -30,8 +30,17 @@ struct tiff_page_settings {
     bool ignore_read_errors = false; // damaged pixels come as far as they can be read
 };
 
+enum page_copy {
+    PAGE_FAILED = 0,   // the log says why
+    PAGE_DECODED = 1,  // its pixels were read
+    PAGE_AS_CODED = 2, // unread: whether they can be, tiff_page_test tells
+};
+
 // Fills the output's new directory with the source's current page: its tags, private ones too, and its
 // pixels. A PageNumber becomes `page_number`, which then counts on; one below 0 leaves it as it is. The dark
-// image `bias`, of one strip sample a pixel, is subtracted when given. False: the log says why.
-bool copy_directory(TIFF *source, TIFF *output, const tiff_page_settings &settings, int &page_number,
-                    TIFF *bias = nullptr);
+// image `bias`, of one strip sample a pixel, is subtracted when given.
+page_copy copy_directory(TIFF *source, TIFF *output, const tiff_page_settings &settings, int &page_number,
+                         TIFF *bias = nullptr);
+
+// Reads all pixels of the current page. False: the log says why they cannot be.
+bool tiff_page_test(TIFF *page);

@@ -31,7 +31,7 @@ tiff_layout tiff_read_layout(TIFF *tiff)
     layout.compression = tiff_tag(tiff, TIFFTAG_COMPRESSION, layout.compression);
     if (layout.compression == COMPRESSION_ADOBE_DEFLATE)
         layout.compression = COMPRESSION_DEFLATE;
-    if (layout.compression == COMPRESSION_LZW || layout.compression == COMPRESSION_DEFLATE)
+    if (layout.has_predictor())
         layout.predictor = tiff_tag(tiff, TIFFTAG_PREDICTOR, layout.predictor);
     if (layout.compression == COMPRESSION_CCITTFAX3)
         layout.fax_options = tiff_tag(tiff, TIFFTAG_GROUP3OPTIONS, layout.fax_options);
@@ -63,7 +63,8 @@ tiff_row_reader::tiff_row_reader(TIFF *tiff, const tiff_layout &layout, uint16_t
 uint8_t *tiff_row_reader::next()
 {
     const uint32_t in_band = y_ % band_length_;
-    if (in_band == 0 && !read_band() && strict_)
+    const unsigned faults = clv_tiff_faults();
+    if (in_band == 0 && (!read_band() || clv_tiff_faults() != faults) && strict_)
         return nullptr;
     ++y_;
     return band_.get() + in_band * layout_.row_size();

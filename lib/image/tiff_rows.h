@@ -21,6 +21,13 @@ struct tiff_layout {
 
     bool operator==(const tiff_layout &) const = default;
 
+    // Samples may be stored as differences to their neighbours.
+    bool has_predictor() const
+    {
+        return compression == COMPRESSION_LZW || compression == COMPRESSION_DEFLATE ||
+               compression == COMPRESSION_LZMA || compression == COMPRESSION_ZSTD;
+    }
+
     // Red, green and blue, say, each on its own.
     bool separate() const { return planes == PLANARCONFIG_SEPARATE && samples > 1; }
     // libtiff reads and writes each row by itself. Anything else goes chunk by chunk.

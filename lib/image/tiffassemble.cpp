@@ -10,7 +10,10 @@
 #include <cerrno>
 #include <cinttypes>
 #include <cstring>
+#include <deque>
+#include <future>
 #include <sys/stat.h>
+#include <thread>
 
 namespace
 {
@@ -53,6 +56,48 @@ tiff_source open_bias(const std::string &path)
     return bias;
 }
 
+// Pages that were copied as they are coded are read on all cores, while the next ones are copied. Both
+// functions give the name of one that cannot be read, if there is any.
+class page_tests
+{
+public:
+    std::string add(clv_tiff page, const std::string &name)
+    {
+        const size_t most = 2 * std::max(std::thread::hardware_concurrency(), 1u);
+        std::string failed = running_.size() == most ? take() : "";
+        running_.push_back(std::async(std::launch::async, [page = std::move(page), name] {
+            return tiff_page_test(page.get()) ? "" : name;
+        }));
+        return failed;
+    }
+    std::string finish()
+    {
+        std::string failed;
+        while (!running_.empty() && failed.empty())
+            failed = take();
+        return failed;
+    }
+
+private:
+    std::deque<std::future<std::string>> running_;
+
+    std::string take()
+    {
+        std::string failed = running_.front().get();
+        running_.pop_front();
+        return failed;
+    }
+};
+
+tiffassemble_result page_failed(const std::string &name, FILE *out)
+{
+    struct stat file = {};
+    fstat(fileno(out), &file);
+    LogPrint(0, "tiffassemble: Error return -11 >%s< image size %" PRId64 "\n", name.c_str(),
+             static_cast<int64_t>(file.st_size));
+    return TIFFASSEMBLE_PAGE_FAILED;
+}
+
 tiffassemble_result write_pages(const tiffassemble_job &job, TIFF *bias, FILE *out)
 {
     if (job.append && clv_exists(job.output.c_str()) && clv_copy_to_stream(job.output.c_str(), out) != 0)
@@ -68,6 +113,7 @@ tiffassemble_result write_pages(const tiffassemble_job &job, TIFF *bias, FILE *o
     std::unique_ptr<FILE, int (*)(FILE *)> status(
         job.total && !job.status_file.empty() ? fopen(job.status_file.c_str(), "we") : nullptr, fclose);
     tiff_page_settings settings = job.page;
+    page_tests tests;
     int position = 0, page_number = job.sources.size() == 1 ? -1 : 0;
     for (const std::string &name : job.sources) {
         if (status) {
@@ -81,21 +127,21 @@ tiffassemble_result write_pages(const tiffassemble_job &job, TIFF *bias, FILE *o
             LogPrint(0, "tiffassemble: Error, setting subdirectory at %#x\n", job.directory_offset);
             return TIFFASSEMBLE_USAGE;
         }
-        if (!job.directory_offset && !TIFFLastDirectory(source.tiff.get()))
-            LogPrint(0, "tiffassemble: WARNING: >%s< has more pages, the first is taken\n", name.c_str());
+        if (const unsigned others = job.directory_offset ? 0 : tiff_other_pages(source.tiff.get()))
+            LogPrint(0, "tiffassemble: WARNING: the first page of >%s< is taken, %u stay out\n", name.c_str(),
+                     others);
         if (!settings.tiled)
             settings.tiled = TIFFIsTiled(source.tiff.get()) != 0;
-        if (!copy_directory(source.tiff.get(), output.get(), settings, page_number, bias) ||
-            !TIFFWriteDirectory(output.get())) {
-            struct stat file = {};
-            fstat(fileno(out), &file);
-            LogPrint(0, "tiffassemble: Error return -11 >%s< image size %" PRId64 "\n", name.c_str(),
-                     static_cast<int64_t>(file.st_size));
-            return TIFFASSEMBLE_PAGE_FAILED;
-        }
+        const page_copy copied = copy_directory(source.tiff.get(), output.get(), settings, page_number, bias);
+        if (!copied || !TIFFWriteDirectory(output.get()))
+            return page_failed(name, out);
+        if (copied == PAGE_AS_CODED)
+            if (const std::string failed = tests.add(std::move(source.tiff), name); !failed.empty())
+                return page_failed(failed, out);
         position += 2; // as the readers of the status file have always counted
     }
-    return TIFFASSEMBLE_OK;
+    const std::string failed = tests.finish();
+    return failed.empty() ? TIFFASSEMBLE_OK : page_failed(failed, out);
 }
 
 } // namespace

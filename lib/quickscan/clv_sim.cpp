@@ -4,7 +4,7 @@
 #include "dialog/clv_status_line.h"
 #include "foundation/lang.h"
 #include "foundation/status_text.h"
-#include "platform/gui_call.h"
+#include "platform/worker.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_par_req.h"
 #include "scanner/drx_receive.h"
@@ -12,9 +12,6 @@
 #include "script/clv_script.h"
 #include "script/script_signal.h"
 #include "settings/clv_parbox.h"
-
-#include <future>
-#include <utility>
 
 namespace
 {
@@ -32,8 +29,8 @@ struct clv_sim {
     // Asks the scanner, after all that was asked before, while the window goes on; then `done` runs here. A
     // request gives what went wrong, if anything.
     void ask(std::function<std::string(drx_req &req)> request, std::function<void()> done = {});
-    void end_requests();
 
+    void end_requests(); // none of them comes back
     void get();
     void set();
     void send(const std::string &command);
@@ -49,12 +46,11 @@ struct clv_sim {
     std::string group; // in which the script's signals are heard
 
     std::shared_ptr<drx_req> scanner = drx_new_req();
-    std::future<void> last_request;
     bool is_loading = false;
     bool is_setting = false;  // one of them brings the values
     bool has_changed = false; // since it left
     std::string values;       // the last that the box had
-    std::stop_source gone;    // no request comes back here
+    worker requests;
 };
 
 clv_sim &self_of(GtkWidget *sim) { return members<clv_sim>(sim); }
@@ -84,8 +80,7 @@ clv_sim::clv_sim(GtkWidget *self)
         GTK_CONTAINER(self), [](GtkWidget *part, gpointer) { gtk_widget_show_all(part); }, nullptr);
 
     on_signal(self, "destroy", [this, self] {
-        gone.request_stop();
-        end_requests();
+        requests.stop();
         kvn_script_signal_rem_obj(self);
     });
 }
@@ -121,32 +116,24 @@ std::string error_text(const drx_req &req, int result)
 
 void clv_sim::ask(std::function<std::string(drx_req &req)> request, std::function<void()> done)
 {
-    last_request = std::async(std::launch::async, [this, last = std::move(last_request), req = scanner,
-                                                   request = std::move(request), done = std::move(done),
-                                                   over = gone.get_token()]() mutable {
-        if (last.valid())
-            std::exchange(last, {}).wait(); // and let go of it
-        if (over.stop_requested())
-            return;
-        gui_post([this, done, over, error = request(*req)] {
-            if (over.stop_requested())
-                return;
+    requests.run(
+        [req = scanner, request = std::move(request)](const std::stop_token &stop) {
+            const drx_stop_with stopped(*req, stop);
+            return request(*req);
+        },
+        [this, done = std::move(done)](const std::string &error) {
             show_status(error.empty() ? LINE_DEFAULT : LINE_ERROR, error);
             if (done)
                 done();
         });
-    });
 }
 
-// One that is almost done may finish. A command begins by taking back the stop, even one that has just come.
 void clv_sim::end_requests()
 {
-    using namespace std::chrono_literals;
-    gui_call_while([this] {
-        while (last_request.valid() && last_request.wait_for(100ms) != std::future_status::ready)
-            drx_stop(*scanner);
-    });
-    drx_set_stop(*scanner, false);
+    requests.stop();
+    is_setting = false;
+    if (is_loading)
+        set_loading(false);
 }
 
 std::string download(drx_req &req, const char *name, std::string &content)
@@ -191,7 +178,6 @@ void clv_sim::set()
             std::string error = error_text(req, drx_open(req));
             if (error.empty()) {
                 error = error_text(req, drx_par_set(req, text.c_str()));
-                drx_set_stop(req, false); // or a stop would leave the scanner in use
                 drx_close(req);
             }
             return error;
@@ -210,10 +196,10 @@ void clv_sim::send(const std::string &command)
 
 void clv_sim::stop()
 {
-    if (is_loading)
-        end_requests();
-    else
-        send("DrxSim+Stop");
+    if (!is_loading)
+        return send("DrxSim+Stop");
+    end_requests();
+    show_status(LINE_DEFAULT, status_get_str(DRX_API_ERR_INTERUPTED).text);
 }
 
 // ---- the scanner's dialog ----
@@ -294,6 +280,7 @@ void clv_sim_set_host(GtkWidget *sim, const char *host, const char *proxy)
 {
     clv_sim &self = self_of(sim);
     self.end_requests();
+    self.scanner = drx_new_req(); // the old one may have to end a request yet
     drx_set_host(*self.scanner, host);
     drx_set_proxy(*self.scanner, proxy);
 }

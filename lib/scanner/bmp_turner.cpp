@@ -74,6 +74,17 @@ bool bmp_turner::store(std::string_view block, drx_file &file)
     return true;
 }
 
+bool bmp_is_whole(std::string_view head, int64_t file_size)
+{
+    const clv_bmp_header header = clv_bmp_parse_header(head);
+    if (header.compression != 0)
+        return true;
+    if (header.width < 1 || header.height < 1 || file_size < header.data_offset)
+        return false;
+    const uint64_t line_size = clv_bmp_calc_line_size(uint64_t(header.width), header.bits);
+    return line_size > 0 && uint64_t(file_size - header.data_offset) / line_size >= uint64_t(header.height);
+}
+
 std::string bmp_mended_header(std::string_view head, int64_t file_size)
 {
     clv_bmp_header header = clv_bmp_parse_header(head);

@@ -28,5 +28,8 @@ private:
     std::string head_;              // in their place, until it is written
 };
 
+// Whether a file of this size can hold what its header promises. Nobody can tell of compressed lines.
+bool bmp_is_whole(std::string_view head, int64_t file_size);
+
 // Older scanners give a wrong file size and no number of colours.
 std::string bmp_mended_header(std::string_view head, int64_t file_size);

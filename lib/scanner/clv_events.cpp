@@ -40,7 +40,7 @@ void tell(const clv_events::callback &scan_request, const std::stop_token &stop)
 
 void listen(drx_req &req, const clv_events::callback &scan_request, const std::stop_token &stop)
 {
-    std::stop_callback at_stop(stop, [&] { drx_stop(req); });
+    const drx_stop_with stopped(req, stop);
     int last_result = -1;
     do {
         if (!ask(req, last_result))
@@ -78,9 +78,7 @@ void clv_events_start(clv_events &events, const char *address, const char *proxy
                                   scan_request = events.scan_request](const std::stop_token &stop) mutable {
         if (last.joinable())
             last.join();
-        listen(*req, scan_request, stop);
-        drx_set_stop(*req, false);
-        drx_briefly(*req, [&] { drx_close(*req); });
+        listen(*req, scan_request, stop); // until the stop, which also closes the session
     });
 }
 

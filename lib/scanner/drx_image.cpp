@@ -50,7 +50,10 @@ int receive_file(drx_req &req, clv_http_response &reply, const char *path)
     int result = drx_receive_blocks(req, reply, [&](std::string_view block) {
         return turner ? turner->store(block, file) : file.write(block);
     });
-    if (result == DRX_OK && (turner ? !turner->is_complete() : req.bytes_received == 0))
+    const bool is_whole = turner                           ? turner->is_complete()
+                          : req.image_type == IMG_TYPE_BMP ? bmp_is_whole(head, req.bytes_received)
+                                                           : req.bytes_received > 0;
+    if (result == DRX_OK && !is_whole)
         result = DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA;
     if (result == DRX_OK && req.image_type == IMG_TYPE_BMP && !turner && req.patch_bmp_file_size &&
         !file.write_at(bmp_mended_header(head, req.bytes_received), 0))

@@ -38,7 +38,7 @@ void write_settings(FILE *file, drx_req &req, const settings_list &row)
 int write_scanner(FILE *file, const char *address, const char *proxy, const std::stop_token &stop)
 {
     drx_req req;
-    const std::stop_callback end(stop, [&req] { drx_stop(req); });
+    const drx_stop_with stopped(req, stop);
     drx_set_host(req, address);
     drx_set_proxy(req, proxy);
     drx_info(req);

@@ -178,7 +178,7 @@ void drx_set_stop(drx_req &req, bool stop)
         std::stop_source source = req.stop;
         lock.unlock(); // those who wait for the stop may want the lock at once
         source.request_stop();
-    } else if (req.stop.stop_requested())
+    } else if (req.stop.stop_requested() && !req.owner.stop_requested())
         req.stop = std::stop_source();
 }
 
@@ -189,6 +189,28 @@ std::stop_token drx_stop_token(drx_req &req)
 {
     std::lock_guard lock(req.mutex);
     return req.stop.get_token();
+}
+
+drx_stop_with::drx_stop_with(drx_req &req, const std::stop_token &stop) : req_(req), stop_(stop)
+{
+    drx_set_stop(req, false);
+    {
+        std::lock_guard lock(req.mutex);
+        req.owner = stop;
+    }
+    at_stop_.emplace(stop, [&req] { drx_stop(req); }); // at once when it has been asked for
+}
+
+drx_stop_with::~drx_stop_with()
+{
+    at_stop_.reset();
+    {
+        std::lock_guard lock(req_.mutex);
+        req_.owner = {};
+    }
+    drx_set_stop(req_, false);
+    if (stop_.stop_requested())
+        drx_briefly(req_, [this] { drx_close(req_); });
 }
 
 void drx_briefly(drx_req &req, const std::function<void()> &request)

@@ -10,6 +10,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -125,6 +126,7 @@ struct drx_req {
     std::condition_variable_any ready;
     bool is_busy = false;
     std::stop_source stop;
+    std::stop_token owner; // once this is asked to stop, no stop is taken back
     bool is_recording = false;
     std::vector<std::string> recorded;
 };
@@ -162,12 +164,26 @@ void drx_set_id(drx_req &req, const char *id);
 // ---- stops ----
 
 // Ends the running request within milliseconds (DRX_API_ERR_INTERUPTED) and those that wait for their turn
-// (DRX_API_ERR_LOCK_FAILED). Further requests are refused until drx_set_stop(req, false). To stop with a
-// token: std::stop_callback at_stop(token, [&] { drx_stop(*req); });
+// (DRX_API_ERR_LOCK_FAILED). Further requests are refused until drx_set_stop(req, false).
 void drx_stop(drx_req &req);
 void drx_set_stop(drx_req &req, bool stop);
 bool drx_get_stop(drx_req &req);
 std::stop_token drx_stop_token(drx_req &req); // for waits between requests: stop_wait
+// While it lives, the connection stops with the token; so does what otherwise is sent even after a stop. At
+// its end the stop is taken back, and a session that it has left open is closed.
+class drx_stop_with
+{
+public:
+    drx_stop_with(drx_req &req, const std::stop_token &stop);
+    ~drx_stop_with();
+    drx_stop_with(const drx_stop_with &) = delete;
+    drx_stop_with &operator=(const drx_stop_with &) = delete;
+
+private:
+    drx_req &req_;
+    const std::stop_token stop_;
+    std::optional<std::stop_callback<std::function<void()>>> at_stop_;
+};
 // For what the scanner is still told after a stop: nobody stops that again if it has ceased to answer.
 void drx_briefly(drx_req &req, const std::function<void()> &request);
 

@@ -9,7 +9,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "job/modes.h"
-#include "platform/gui_call.h"
+#include "platform/worker.h"
 #include "scanner/drx_info_show.h"
 #include "scanner/drx_par_check.h"
 #include "scanner/drx_par_undo.h"
@@ -20,7 +20,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <thread>
 #include <utility>
 
 namespace
@@ -50,7 +49,7 @@ struct clv_parbox {
     bool undo = false, ignore_modes = false;
     std::optional<int> slot; // none: it does not follow the scanner
     std::string lock_tooltip = lang_get_string("parbox", "Lock setting");
-    std::jthread asking; // the scanner, for "Info"
+    worker asking; // the scanner, for "Info"
 };
 
 void pack(GtkWidget *box, GtkWidget *widget, guint padding = 0)
@@ -74,7 +73,7 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
 
     on_signal(self, "show", [this] { shown(); });
     on_signal(self, "destroy", [this] {
-        asking = {};
+        asking.stop();
         bind(nullptr);
     });
     kvn_script_signal_listen(nullptr, self, "signal-script-user-changed", [this](const script_signal_call &) {
@@ -226,26 +225,24 @@ void clv_parbox::shown()
     drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
 }
 
-// The windows stay alive while the scanner answers.
 void clv_parbox::show_info()
 {
     if (!KVN_ENV || !rows)
         return;
     gtk_widget_set_sensitive(info, FALSE);
     const std::string path = gen_path({KVN_ENV->path_tmp, "settings-tmp-file"});
-    asking = std::jthread([this, path, scanner = rows->par->scanner](const std::stop_token &stop) {
-        const int result = drx_info_show(path.c_str(), scanner.host.c_str(), scanner.proxy.c_str(), stop);
-        const auto show = [&] {
+    asking.run(
+        [path, scanner = rows->par->scanner](const std::stop_token &stop) {
+            return drx_info_show(path.c_str(), scanner.host.c_str(), scanner.proxy.c_str(), stop);
+        },
+        [this, path, host = rows->par->scanner.host](int result) {
             gtk_widget_set_sensitive(info, TRUE);
             if (result == 0)
-                clv_show_file(path.c_str(), scanner.host.c_str());
-            else // later: the box must be able to end, which waits for this thread
-                gui_post([text = lang_get_string("common", "ERROR: write file") + ("\n" + path)] {
-                    clv_status_msg(nullptr, icon_get("dlg_error"), text.c_str());
-                });
-        };
-        gui_call(show, stop);
-    });
+                clv_show_file(path.c_str(), host.c_str());
+            else
+                clv_status_msg(self, icon_get("dlg_error"),
+                               (lang_get_string("common", "ERROR: write file") + ("\n" + path)).c_str());
+        });
 }
 
 void add_signals(GtkWidgetClass *klass)

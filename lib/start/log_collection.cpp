@@ -5,9 +5,9 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/hide_secrets.h"
 #include "foundation/log.h"
 #include "platform/replace_file.h"
-#include "start/hide_secrets.h"
 
 #include <cerrno>
 #include <cstdlib>

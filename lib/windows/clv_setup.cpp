@@ -12,7 +12,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "platform/gui_call.h"
+#include "platform/worker.h"
 #include "scanner/drx_info.h"
 #include "scanner/drx_req.h"
 #include "scanner/kvn_scanner_cfg.h"
@@ -20,7 +20,6 @@
 #include "script/script_signal.h"
 
 #include <optional>
-#include <thread>
 
 namespace
 {
@@ -155,26 +154,30 @@ bool store_properties(const wanted &chosen)
 // Asks the scanner for its hardware address, while the windows stay alive. Nothing: it does not answer.
 std::optional<std::string> ask_scanner(GtkWidget *dialog, const wanted &chosen)
 {
-    const auto req = drx_new_req();
-    drx_set_host(*req, chosen.scanner.c_str());
-    drx_set_proxy(*req, chosen.proxy.c_str());
     GtkWidget *content = gtk_bin_get_child(GTK_BIN(dialog));
     clv_dialog_set_status_line(dialog, LINE_WORK, lang_get_string("drx_connect", "Connecting to scanner."));
     gtk_widget_set_sensitive(content, FALSE);
+    std::optional<std::string> mac;
     modal_loop loop(dialog, nullptr);
-    int result = DRX_OK;
-    std::jthread worker([&] {
-        result = drx_info(*req);
-        gui_call([&] { loop.quit(); });
-    });
+    worker asking; // gives up when the dialog, or the program, ends first
+    asking.run(
+        [chosen](const std::stop_token &stop) {
+            const auto req = drx_new_req();
+            const drx_stop_with stopped(*req, stop);
+            drx_set_host(*req, chosen.scanner.c_str());
+            drx_set_proxy(*req, chosen.proxy.c_str());
+            return drx_info(*req) == DRX_OK ? std::optional(req->info.mac) : std::nullopt;
+        },
+        [&](const std::optional<std::string> &answer) {
+            mac = answer;
+            loop.quit();
+        });
     loop.run();
-    drx_stop(*req); // the dialog, or the program, may have ended first
-    gui_call_while([&] { worker.join(); });
     if (!loop.window_gone()) {
         gtk_widget_set_sensitive(content, TRUE);
         clv_dialog_set_status_line(dialog, LINE_DEFAULT, nullptr);
     }
-    return result == DRX_OK ? std::optional(req->info.mac) : std::nullopt;
+    return mac;
 }
 
 void save(GtkWidget *dialog)

@@ -3,6 +3,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "image/clv_tiff.h"
 #include "pdf_pages.h"
 #include "pdfassemble_compr.h"
 
@@ -79,6 +80,16 @@ page_file find_page(const pdf_options &options, const std::string &name)
     return page;
 }
 
+void tell_other_pages(const std::string &image)
+{
+    const int format = clv_read_img_format(image.c_str());
+    const clv_tiff tiff =
+        format == IMG_TYPE_TIFF || format == IMG_TYPE_TIFF64 ? clv_TIFFOpen(image.c_str(), "r") : nullptr;
+    if (const unsigned others = tiff ? tiff_other_pages(tiff.get()) : 0)
+        LogPrint(0, "pdfassemble: WARNING: the first page of >%s< is taken, %u stay out\n", image.c_str(),
+                 others);
+}
+
 // The pages in their order, up to the first that fails. Gives the number of pages written.
 size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop_token &stop)
 {
@@ -100,6 +111,7 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
         try {
             if (!clv_exists(page.image.c_str()))
                 throw std::runtime_error("ERROR: file doesn't exist");
+            tell_other_pages(page.image);
             const std::string smaller = pdfassemble_compr(page, compr, work);
             add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work);
         } catch (const std::exception &error) {

@@ -166,6 +166,7 @@ pdf_options read_options(int argc, char **argv, std::string &echo)
     std::vector<option> names;
     for (const option_row &row : OPTIONS)
         names.push_back({row.name, row.kind == FLAG ? no_argument : required_argument, nullptr, row.id});
+    names.push_back({"h", no_argument, nullptr, HELP}); // which would be short for several
     names.push_back({});
     unsetenv("POSIXLY_CORRECT"); // pages may stand before options
 

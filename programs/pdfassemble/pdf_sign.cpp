@@ -1,12 +1,15 @@
 #include "pdf_sign.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/tool_path.h"
 #include "platform/descriptor.h"
 #include "platform/process.h"
+#include "platform/replace_file.h"
+#include "work_folder.h"
 
 #include <cstring>
 #include <fcntl.h>
@@ -22,6 +25,20 @@ bool sync_file(const std::string &path)
 {
     const descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
     return file.fd >= 0 && fsync(file.fd) == 0;
+}
+
+// Every user can see what a program is given. Java, from version 9 on, reads it from a file too.
+bool hide_arguments(words &command, work_folder &work)
+try {
+    std::string text;
+    for (size_t i = 1; i < command.size(); ++i)
+        lex_write_strh(text, command[i]);
+    const std::string file = work / "arguments";
+    command = {command[0], "@" + file};
+    return replace_file(file.c_str(), text, 0600) == REPLACE_OK;
+} catch (const std::exception &error) {
+    LogPrint(0, "pdfassemble: %s\n", error.what());
+    return false;
 }
 
 } // namespace
@@ -64,6 +81,9 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
     };
     clv_unlink(signed_document.c_str()); // what is found there later is new
     const auto unsigned_size = std::filesystem::file_size(document);
+    work_folder work(options[TMP_PATH]);
+    if (!password.empty() && !hide_arguments(command, work))
+        return fail(std::string("hide the password: ") + strerror(errno));
     const process_result result = process_run(command, {.directory = "", .log_file = "", .stop = stop});
     if (!result.ok())
         return fail(clv_strdup_printf("%s %d", command[0].c_str(), result.status));

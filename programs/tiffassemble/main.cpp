@@ -151,7 +151,7 @@ command read_arguments(int argc, char **argv)
     tiffassemble_job &job = wanted.job;
     tiff_page_settings &page = job.page;
     optind = 1;
-    for (int option; (option = getopt(argc, argv, "+,:b:c:f:l:o:z:p:r:u:w:T:S:d:D:X:I:aistBLMC")) != -1;)
+    for (int option; (option = getopt(argc, argv, "+,:b:c:f:l:o:z:p:r:u:w:T:S:d:D:X:I:aistBLMCh")) != -1;)
         switch (option) {
         case ',':
             if (*optarg != '=')
@@ -200,6 +200,7 @@ command read_arguments(int argc, char **argv)
         case 'I': wanted.tag_file = optarg; break;
         case 'u':
         case 'z': break;
+        case 'h':
         default: throw usage_error{};
         }
     if (argc - optind < 2)

@@ -16,6 +16,7 @@ enum option { OTHER, HELP, TEST, CHECK, TEST_DATA, PATCH, PDF_FILE, XMP_FILE, VE
 
 constexpr name_id OPTIONS[] = {
     {"-?", HELP},
+    {"-h", HELP},
     {"-help", HELP},
     {"-test", TEST},
     {"-check", CHECK},

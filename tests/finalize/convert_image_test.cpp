@@ -7,6 +7,7 @@
 #include "image/img_files.h"
 #include "image/magick_limits.h"
 #include "job/convert_image_vars.h"
+#include "platform/process.h"
 #include "temp_folder.h"
 
 #include <csignal>
@@ -58,6 +59,15 @@ protected:
     temp_folder folder;
     std::string said;
 };
+
+// Debian's ImageMagick knows "Arial" only by Ghostscript's fonts, and writes nothing without them.
+TEST_F(convert_image, a_text_finds_a_font_on_every_machine)
+{
+    const process_result listed =
+        process_run({"convert", "-list", "font"}, {.directory = "", .log_file = "fonts"});
+    ASSERT_TRUE(listed.ok());
+    EXPECT_THAT(read_text("fonts"), HasSubstr("family: Sans Serif"));
+}
 
 TEST_F(convert_image, resampling_goes_by_the_dots_per_inch_of_every_format)
 {

@@ -189,6 +189,22 @@ TEST_F(finalize_exec_test, commands_and_what_they_leave)
     }
 }
 
+TEST_F(finalize_exec_test, passwords_stay_out_of_the_log)
+{
+    script("sign.sh", "echo signed >o/x; echo called with \"$@\"; exit 3\n");
+    const char *calls[] = {
+        "callext dstfile=\"@/o/x\" log=1 prg=\"@/sign.sh\" par=\"-jsign-pdf-passwd s3cret a.pdf\"; eof",
+        "callext dstfile=\"@/o/x\" log=1 prg=\"@/sign.sh\" parh=\"-p-passwd\" parh=\"s3cret\" par=\"a.pdf\" "
+        "parfile=\"@/o/p\" parfilecontent=\"passwd: s3cret\"; eof",
+    };
+    for (const char *call : calls) {
+        EXPECT_NE(run(call), 0);
+        EXPECT_THAT(log(), HasSubstr("-passwd< >***< >a.pdf<"));
+        EXPECT_THAT(log(), HasSubstr("called with"));
+        EXPECT_THAT(log(), testing::Not(HasSubstr("s3cret")));
+    }
+}
+
 TEST_F(finalize_exec_test, a_wrong_head_is_refused)
 {
     struct {

@@ -20,6 +20,7 @@ struct rgb {
 
 struct test_page {
     int width = 100, height = 60;
+    int alpha = 255; // of pictures with four channels
 
     bool black(int x, int y) const { return int64_t{2} * x * height < int64_t{y} * width; }
     int gray(int x, int y) const { return black(x, y) ? 0 : 100 + x * 155 / width; }
@@ -33,13 +34,13 @@ struct test_page {
         return channels == 1 ? gray(x, y) : channel == 0 ? c.red : channel == 1 ? c.green : c.blue;
     }
 
-    // A row of 1, 2, 4, 8 or 16 bits a sample, packed from the highest bit on. Alpha is full.
+    // A row of 1, 2, 4, 8 or 16 bits a sample, packed from the highest bit on.
     std::vector<uint8_t> row(int y, int channels, int bits, bool zero_is_white = false) const
     {
         std::vector<uint8_t> bytes(static_cast<size_t>((width * channels * bits + 7) / 8));
         for (int i = 0; i < width * channels; ++i) {
             const int channel = i % channels;
-            int level = channel == 3 ? 255 : sample(i / channels, y, channel, channels);
+            int level = channel == 3 ? alpha : sample(i / channels, y, channel, channels);
             level = zero_is_white ? 255 - level : level;
             const auto at = static_cast<size_t>(i * bits / 8);
             if (bits == 16)
@@ -96,6 +97,7 @@ struct tiff_kind {
     int channels = 1, bits = 8;
     int photometric = PHOTOMETRIC_MINISBLACK;
     int compression = COMPRESSION_NONE;
+    int predictor = PREDICTOR_NONE;
     int planes = PLANARCONFIG_CONTIG;
     bool tiled = false;
     int orientation = ORIENTATION_TOPLEFT;
@@ -117,6 +119,8 @@ inline void write_tiff(const std::string &path, const test_page &page, const tif
     TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, kind.channels);
     TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, kind.photometric);
     TIFFSetField(tiff, TIFFTAG_COMPRESSION, kind.compression);
+    if (kind.predictor != PREDICTOR_NONE)
+        TIFFSetField(tiff, TIFFTAG_PREDICTOR, kind.predictor);
     TIFFSetField(tiff, TIFFTAG_FILLORDER, kind.fill_order);
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, kind.planes);
     TIFFSetField(tiff, TIFFTAG_ORIENTATION, kind.orientation);

@@ -5,7 +5,6 @@
 #include "temp_folder.h"
 
 #include <cstdlib>
-#include <future>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -159,6 +158,18 @@ TEST(clv_load_image, reads_every_kind_of_file)
     }
 }
 
+TEST(clv_load_image, transparent_pixels_lie_on_white_paper)
+{
+    const temp_folder folder;
+    const std::string path = folder / "page";
+    for (int bits : {8, 16}) {
+        write_png(path, {.alpha = 51}, {.color_type = PNG_COLOR_TYPE_RGB_ALPHA, .bits = bits});
+        const auto image = clv_load_image(path.c_str()).image;
+        ASSERT_TRUE(image);
+        EXPECT_NEAR(image->row(59)[0], 204, 1) << bits; // a fifth of black
+    }
+}
+
 TEST(clv_load_image, scales_down_to_fit)
 {
     temp_folder folder;
@@ -222,73 +233,22 @@ TEST(clv_load_image, tells_why_there_is_no_picture)
     EXPECT_EQ(misc_load_image_try_all((folder / "missing").c_str()).error, CLV_IMG_LOAD_ERR_OPEN);
 }
 
-TEST(clv_img_load, gives_the_picture_and_can_be_stopped)
+TEST(clv_load_image, tells_its_progress_and_can_be_stopped)
 {
     temp_folder folder;
     const std::string path = folder / "page";
     write_jpeg(path, {.width = 500, .height = 2000});
-
-    auto loader = clv_img_load_new();
-    std::promise<clv_img_load_result> loaded;
     int last = 0;
-    auto progress = [&](int percent, const std::stop_token &) { last = percent; };
-    auto finish = [&](const clv_img_load_result &result, const std::stop_token &) {
-        loaded.set_value(result);
-    };
-    ASSERT_EQ(clv_img_load_start(*loader, path.c_str(), {progress, finish}), 0);
-    EXPECT_TRUE(loaded.get_future().get().image);
+    std::stop_source source;
+    clv_img_load_options options = {.stop = source.get_token(),
+                                    .progress = [&](int percent) { last = percent; }};
+    EXPECT_TRUE(clv_load_image(path.c_str(), options).image);
     EXPECT_EQ(last, 100);
 
-    // A load that waits in its first progress event until it is let go.
-    std::promise<void> reached, go;
-    std::promise<clv_img_load_result> ended;
-    auto hold = [&, first = true](int, const std::stop_token &) mutable {
-        if (std::exchange(first, false)) {
-            reached.set_value();
-            go.get_future().wait();
-        }
-    };
-    auto end = [&](const clv_img_load_result &result, const std::stop_token &) { ended.set_value(result); };
-    while (clv_img_load_busy(*loader))
-        std::this_thread::yield();
-    ASSERT_EQ(clv_img_load_start(*loader, path.c_str(), {hold, end}), 0);
-    reached.get_future().wait();
-    EXPECT_TRUE(clv_img_load_busy(*loader));
-    EXPECT_EQ(clv_img_load_start(*loader, path.c_str(), {}), 1);
-    clv_img_load_cancel(*loader);
-    go.set_value();
-    EXPECT_EQ(ended.get_future().get().error, CLV_IMG_LOAD_ERR_STOPPED);
-}
-
-TEST(clv_img_load, a_load_given_up_is_silent_and_in_nobodys_way)
-{
-    temp_folder folder;
-    const std::string path = folder / "page";
-    write_jpeg(path, {.width = 500, .height = 2000});
-    std::promise<void> reached, go;
-    bool reported = false;
-    std::promise<clv_img_load_result> second;
-    {
-        auto loader = clv_img_load_new();
-        auto hold = [&, first = true](int, const std::stop_token &given_up) mutable {
-            if (!std::exchange(first, false))
-                return;
-            reached.set_value();
-            go.get_future().wait();
-            EXPECT_TRUE(given_up.stop_requested());
-        };
-        clv_img_load_start(*loader, path.c_str(), {hold, [&](auto &, auto &) { reported = true; }});
-        reached.get_future().wait();
-        clv_img_load_stop(*loader);
-        EXPECT_FALSE(clv_img_load_busy(*loader));
-        auto finish = [&](const clv_img_load_result &result, const std::stop_token &) {
-            second.set_value(result);
-        };
-        EXPECT_EQ(clv_img_load_start(*loader, path.c_str(), {{}, finish}), 0);
-        EXPECT_TRUE(second.get_future().get().image);
-        go.set_value();
-    }
-    EXPECT_FALSE(reported);
+    options.progress = [&](int) { source.request_stop(); };
+    const clv_img_load_result stopped = clv_load_image(path.c_str(), options);
+    EXPECT_EQ(stopped.error, CLV_IMG_LOAD_ERR_STOPPED);
+    EXPECT_FALSE(stopped.image);
 }
 
 TEST(clv_tiff2jpeg, keeps_colour_polarity_place_and_resolution)

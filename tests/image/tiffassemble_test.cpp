@@ -126,6 +126,9 @@ TEST_F(tiffassemble_test, pages_look_the_same_however_they_are_written)
         {"16 bits, big-endian", {.bits = 16, .mode = "wb"}},
         {"4-bit palette", {.bits = 4, .photometric = PHOTOMETRIC_PALETTE}, {.tiled = true}},
         {"colours as they are", RGB},
+        {"Zstandard as it is",
+         {.bits = 8, .compression = COMPRESSION_ZSTD, .predictor = PREDICTOR_HORIZONTAL}},
+        {"LZMA as it is", {.bits = 8, .compression = COMPRESSION_LZMA, .predictor = PREDICTOR_HORIZONTAL}},
         {"colours in planes", RGB, {.planes = PLANARCONFIG_SEPARATE}},
         {"colours in planes of rows", RGB, {.planes = PLANARCONFIG_SEPARATE, .rows_per_strip = 1}},
         {"colours in planes of tiles", RGB, {.planes = PLANARCONFIG_SEPARATE, .tiled = true}},
@@ -247,6 +250,8 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
         EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_COMPRESSION), row.compression);
         EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_PHOTOMETRIC), row.photometric);
         EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_BITSPERSAMPLE), row.bits);
+        const bool tells = !std::string(row.name).starts_with("pnm");
+        EXPECT_EQ(tag<float>(output, TIFFTAG_XRESOLUTION), tells ? 200 : 0);
         const auto before = clv_load_image(source.c_str()), after = clv_load_image(output.c_str());
         ASSERT_TRUE(before.image && after.image);
         ASSERT_EQ(before.image->pixel_type == CLV_IMG_GRAY, after.image->pixel_type == CLV_IMG_GRAY);
@@ -492,6 +497,44 @@ TEST_F(tiffassemble_test, a_failure_leaves_the_old_file)
     for (const auto &[page, settings] : impossible)
         EXPECT_EQ(tiffassemble({.sources = {page}, .output = output, .page = settings}), 11);
     EXPECT_TRUE(read_text(output) == old);
+}
+
+TEST_F(tiffassemble_test, a_page_that_cannot_be_decoded_is_no_success)
+{
+    const struct {
+        const char *name;
+        tiff_kind kind;
+        tiff_page_settings page = {};
+    } pages[] = {
+        {"fax", FAX},
+        {"fax, coded anew", FAX, {.compression = COMPRESSION_LZW}},
+        {"JPEG", {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG}},
+        {"JPEG planes",
+         {.channels = 3,
+          .photometric = PHOTOMETRIC_RGB,
+          .compression = COMPRESSION_JPEG,
+          .planes = PLANARCONFIG_SEPARATE}},
+        {"LZW", {.compression = COMPRESSION_LZW}},
+        {"Deflate in tiles", {.compression = COMPRESSION_DEFLATE, .tiled = true}},
+    };
+    const std::string good = folder / "good.tif";
+    for (const auto &row : pages) {
+        SCOPED_TRACE(row.name);
+        write_tiff(good, {}, row.kind);
+        std::string data = read_text(good);
+        const clv_tiff tiff = open_page(good);
+        const uint64_t size = TIFFGetStrileByteCount(tiff.get(), 1);
+        data.replace(TIFFGetStrileOffset(tiff.get(), 1) + size / 2, size - size / 2, size - size / 2, '\0');
+        folder.file("source.tif", data);
+
+        const std::vector<std::string> sources = {good, source, good};
+        tiff_page_settings page = row.page;
+        EXPECT_EQ(tiffassemble({.sources = sources, .output = output, .page = page}), 11);
+        EXPECT_FALSE(std::filesystem::exists(output));
+        page.ignore_read_errors = true;
+        EXPECT_EQ(tiffassemble({.sources = sources, .output = output, .page = page}), 0);
+        std::filesystem::remove(output);
+    }
 }
 
 // Whatever a header says, the end is a page or an error.

@@ -37,5 +37,7 @@ TEST(console_programs, explain_themselves_without_a_display)
     unsetenv("DISPLAY");
     unsetenv("WAYLAND_DISPLAY");
     for (std::string program : PROGRAMS)
-        EXPECT_THAT(output_of({bin_path(program), "-h"}), HasSubstr(program));
+        EXPECT_THAT(output_of({bin_path(program), "-h"}),
+                    AllOf(HasSubstr(program), Not(HasSubstr("option '-")), Not(HasSubstr("option --")),
+                          Not(HasSubstr("Option Not Found"))));
 }

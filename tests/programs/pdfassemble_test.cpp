@@ -584,8 +584,12 @@ protected:
     {
         write_jpeg(folder / "a.jpg", PAGE);
         folder.file("java", "#!/bin/sh\n"
+                            "tr '\\0' ' ' </proc/$$/cmdline >seen\n"
+                            "tr '\\0' ' ' </proc/$PPID/cmdline >>seen\n"
+                            "file=${1#@}\n"
+                            "[ $(stat -c %a $file) = 600 ] || exit 4\n"
+                            "eval set -- $(cat $file)\n"
                             "printf '%s\\n' \"$@\" >arguments\n"
-                            "tr '\\0' ' ' </proc/$PPID/cmdline >caller\n"
                             "[ -e fail ] && exit 3\n"
                             "[ -e idle ] && exit 0\n"
                             "case $3 in -n) in=$5 out=$7 ;; *) in=$3 out=$3..pdf ;; esac\n"
@@ -617,8 +621,8 @@ TEST_F(pdfassemble_signing, portable_signer_signs_the_document_and_its_password_
     EXPECT_TRUE(read_text(output).ends_with("signed\n"));
     EXPECT_FALSE(std::filesystem::exists(output + ".tmp"));
     EXPECT_THAT(log, Not(HasSubstr("s3cret")));
-    EXPECT_THAT(read_text(folder / "caller"), HasSubstr("-portable-signer-passwd"));
-    EXPECT_THAT(read_text(folder / "caller"), Not(HasSubstr("s3cret")));
+    EXPECT_THAT(read_text(folder / "seen"), HasSubstr("-portable-signer-passwd")); // by every user
+    EXPECT_THAT(read_text(folder / "seen"), Not(HasSubstr("s3cret")));
 
     folder.file("greedy", ""); // the signer takes the unsigned document away itself
     EXPECT_EQ(pdfassemble(portable), 0) << log;

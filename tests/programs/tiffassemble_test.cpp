@@ -59,6 +59,17 @@ TEST_F(tiffassemble_program, builds_the_document_of_a_job)
     EXPECT_EQ(std::string(text, size), "<x:xmpmeta/>");
 }
 
+TEST_F(tiffassemble_program, tells_how_many_pages_of_a_file_stay_out)
+{
+    ASSERT_EQ(run({"job/images/1", "job/images/2", "job/images/1", "three.tif"}), 0) << said;
+    ASSERT_EQ(run({"three.tif", "o.tif"}), 0);
+    EXPECT_THAT(said, HasSubstr("the first page of >three.tif< is taken, 2 stay out"));
+    process_run({bin_path("pdfassemble"), "-outfile", "o.pdf", "three.tif"},
+                {folder.path(), folder / "output"});
+    EXPECT_THAT(read_text(folder / "output"),
+                HasSubstr("pdfassemble: WARNING: the first page of >three.tif<"));
+}
+
 TEST_F(tiffassemble_program, reads_its_command_line_from_a_file)
 {
     folder.file("line", "tiffassemble -c g3:2d:fill # as the archive wants it\n\"job/images/1\" o.tif\n");

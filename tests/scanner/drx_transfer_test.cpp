@@ -69,12 +69,15 @@ TEST(drx_image, top_down_bitmaps_are_turned)
     }
 }
 
-TEST(drx_image, headers_that_lie_cost_neither_the_image_nor_memory)
+TEST(drx_image, headers_that_lie_cost_neither_the_data_nor_memory)
 {
-    std::string data = bmp(0x7fffffff, 0x7fffffff, 32, 0, "pixels");
-    connection scanner(reply(data, "image/bmp"));
-    EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()), 0);
-    EXPECT_EQ(read_text(scanner.path), data);
+    for (auto [width, height] :
+         {std::pair(0x7fffffff, 0x7fffffff), std::pair(5, 0x7fffffff), std::pair(5, 0)}) {
+        std::string data = bmp(width, height, 32, 0, "pixels");
+        connection scanner(reply(data, "image/bmp"));
+        EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()), DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA);
+        EXPECT_EQ(read_text(scanner.path), data);
+    }
 }
 
 TEST(drx_image, older_scanners_bitmaps_get_their_true_size)

@@ -1,4 +1,4 @@
-#include "start/hide_secrets.h"
+#include "foundation/hide_secrets.h"
 
 #include <glib.h>
 
@@ -32,6 +32,13 @@ size_t after_quoted(std::string_view text, size_t at)
     return std::min(at + 1, text.size());
 }
 
+// Behind the quotes within a quoted text: \"...\"
+size_t after_inner_quotes(std::string_view text, size_t at)
+{
+    const size_t end = text.find("\\\"", at + 2);
+    return end == text.npos ? text.size() : end + 2;
+}
+
 struct place {
     size_t begin, end; // begin == end: nothing there
 };
@@ -41,7 +48,7 @@ struct place {
 place next_secret(std::string_view text, const std::string &lower, size_t &at)
 {
     size_t found = lower.npos;
-    for (const char *name : {"passw", "passphrase", "secret", "crypt "})
+    for (const char *name : {"passw", "passphrase", "secret", "crypt ", "-ksp"})
         found = std::min(found, lower.find(name, at));
     if (found == lower.npos)
         return {at = text.size(), at};
@@ -49,15 +56,24 @@ place next_secret(std::string_view text, const std::string &lower, size_t &at)
     size_t begin = found;
     while (begin > 0 && in_name(text[begin - 1]))
         --begin;
+    const bool option = text[begin] == '-'; // whose value may follow without quotes, or as the next argument
     at = after_name(text, found);
     if (lower.compare(found, 6, "crypt ") == 0) { // the type of an item, whose name follows
         const size_t name = after_blanks(text, at);
         at = name < text.size() && text[name] == '"' ? after_quoted(text, name) : after_name(text, name);
-    } else if (at < text.size() && text[at] == '"')
-        ++at;
+    } else {
+        for (std::string_view end : {"\\\"", "\"", "<"})
+            if (text.substr(at).starts_with(end) && (option || end != "<")) {
+                at += end.size();
+                break;
+            }
+    }
 
     size_t value = after_blanks(text, at);
-    bool plain = text[begin] == '-'; // an option: its value may follow without quotes
+    for (std::string_view key : {"par=", "parh=", "parameter="})
+        if (option && text.substr(value).starts_with(key))
+            value += key.size();
+    bool plain = option;
     if (value < text.size() && (text[value] == '=' || text[value] == ':')) {
         value = after_blanks(text, value + 1);
         plain = true;
@@ -66,8 +82,11 @@ place next_secret(std::string_view text, const std::string &lower, size_t &at)
         return {value, value};
     if (text[value] == '"' || text[value] == '\'')
         return {value, after_quoted(text, value)};
+    if (text.substr(value).starts_with("\\\""))
+        return {value, after_inner_quotes(text, value)};
     if (text[value] == '>') // as logs quote
-        return {value + 1, std::max(value + 1, std::min(text.rfind('<'), text.size()))};
+        return {value + 1,
+                std::max(value + 1, std::min({text.find("< >", value), text.rfind('<'), text.size()}))};
     return {value, plain ? std::min(text.find_first_of(" \t&+;,\"'", value), text.size()) : value};
 }
 
@@ -83,6 +102,17 @@ void hide_logins(std::string &text)
 }
 
 } // namespace
+
+std::string hide_secrets::text(std::string_view lines)
+{
+    std::string out;
+    for (size_t at = 0; at < lines.size();) {
+        const size_t end = std::min(lines.find('\n', at), lines.size());
+        out.append(line(lines.substr(at, end - at))).append(lines, end, 1);
+        at = end + 1;
+    }
+    return out;
+}
 
 std::string hide_secrets::line(std::string_view text)
 {

@@ -9,6 +9,7 @@ class hide_secrets
 {
 public:
     std::string line(std::string_view text);
+    std::string text(std::string_view lines);
 
 private:
     bool continues_ = false; // a value may go on, in quotes, on the next line

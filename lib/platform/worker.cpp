@@ -1,0 +1,45 @@
+#include "platform/worker.h"
+
+#include "platform/gui_call.h"
+
+worker::~worker()
+{
+    stop();
+    thread_.request_stop();
+    if (thread_.joinable())
+        gui_call_while([this] { thread_.join(); });
+}
+
+void worker::stop() { std::exchange(given_up_, std::stop_source()).request_stop(); }
+
+void worker::add(piece next)
+{
+    {
+        std::lock_guard lock(mutex_);
+        waiting_.push_back(std::move(next));
+    }
+    changed_.notify_one();
+    if (!thread_.joinable())
+        thread_ = std::jthread([this](const std::stop_token &end) { serve(end); });
+}
+
+void worker::serve(const std::stop_token &end)
+{
+    std::unique_lock lock(mutex_);
+    while (changed_.wait(lock, end, [this] { return !waiting_.empty(); })) {
+        piece next = std::move(waiting_.front());
+        waiting_.pop_front();
+        lock.unlock();
+        next.work(next.stop);
+        next = {}; // whatever it holds goes now, not with the next piece
+        lock.lock();
+    }
+}
+
+void worker_show(const std::stop_token &stop, std::function<void()> show)
+{
+    gui_post([stop, show = std::move(show)] {
+        if (!stop.stop_requested())
+            show();
+    });
+}
