@@ -160,8 +160,8 @@ void any_record_table::set(std::vector<std::pair<std::string, record>> records)
         one.is_given = true;
         given_.push_back(&one);
     }
-    fit_texts();
     fit_icons();
+    fit_texts();
     arrange();
     std::erase_if(rows_, [](const auto &entry) { return !entry.second.is_given; });
 }
@@ -182,8 +182,8 @@ void any_record_table::fit_texts()
         std::string lines;
         for (const std::string &text : std::ranges::subrange(texts.begin(), measured))
             lines += text + "\n";
-        const int needed =
-            std::min(width_of(GTK_WIDGET(view()), clv_str_valid(lines).c_str()), MOST_TEXT) + AROUND_TEXT;
+        const int needed = std::min(width_of(GTK_WIDGET(view()), clv_str_valid(lines).c_str()), MOST_TEXT) +
+                           AROUND_TEXT + (its.icon ? icon_height_ : 0); // they are as wide as high
         if (needed > gtk_tree_view_column_get_fixed_width(shown))
             gtk_tree_view_column_set_fixed_width(shown, needed);
     }
