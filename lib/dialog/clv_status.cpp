@@ -96,11 +96,15 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     clv_status &self = members<clv_status>(widget);
     if (!self.line)
         return flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
-    if (flags & (CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF))
+    if (constexpr uint32_t moves = CLV_STATUS_ANIMATE_ON | CLV_STATUS_ANIMATE_OFF; flags & moves) {
         self.animate(!(flags & CLV_STATUS_ANIMATE_OFF));
-    if (!text || flags == CLV_STATUS_ANIMATE_ON || flags == CLV_STATUS_ANIMATE_OFF) // the text stays
+        flags &= ~moves;
+        if (!flags) // the text stays
+            return ANSWER_OK;
+    }
+    if (!text)
         return ANSWER_OK;
-    clv_status_line_set_text(self.line, line_type(flags), text);
+    clv_status_line_set_text(self.line, *text ? line_type(flags) : LINE_DEFAULT, text);
     if (!*text || !asks(flags))
         return ANSWER_OK;
 
@@ -149,10 +153,10 @@ int clv_status_get_app(GtkWidget *status) { return members<clv_status>(status).a
 
 GtkWidget *clv_status_get_icon(uint32_t flags)
 {
-    return icon_get(flags & CLV_STATUS_ERROR      ? "dlg_error"
-                    : flags & CLV_STATUS_WARNING  ? "dlg_warning"
-                    : flags & CLV_STATUS_QUESTION ? "dlg_question"
-                                                  : "dlg_info");
+    return icon_get(flags & (CLV_STATUS_ERROR | CLV_STATUS_FATAL) ? "dlg_error"
+                    : flags & CLV_STATUS_WARNING                  ? "dlg_warning"
+                    : flags & CLV_STATUS_QUESTION                 ? "dlg_question"
+                                                                  : "dlg_info");
 }
 
 int clv_status_func_call(const clv_status_func &status, const char *text, uint32_t flags)

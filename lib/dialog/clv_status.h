@@ -20,6 +20,7 @@ enum clv_status_flag : uint32_t {
     CLV_STATUS_WARNING = 0x80,
     CLV_STATUS_ERROR = 0x100,
     CLV_STATUS_QUESTION = 0x200,
+    CLV_STATUS_FATAL = 0x400,      // to the icon; else the same bit is
     CLV_STATUS_ANIMATE_ON = 0x400, // the activity bar moves from now on
     CLV_STATUS_ANIMATE_OFF = 0x800,
 };

@@ -10,6 +10,7 @@
 #include <ctime>
 #include <glib.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -33,13 +34,15 @@ void write_control_file(const std::string &path, const std::string &lock_file, l
     fclose(out);
 }
 
-clv_lock_error failed(const char *file, clv_lock_error error)
+} // namespace
+
+// Who tries again and again fills no log.
+clv_lock_error clv_lock::failed(const char *file, clv_lock_error error)
 {
-    LogPrint(LOG_TIME, "clv_lock_file: ERROR %d >%s< %s\n", error, file, strerror(errno));
+    if (std::exchange(last_error_, error) != error)
+        LogPrint(LOG_TIME, "clv_lock_file: ERROR %d >%s< %s\n", error, file, strerror(errno));
     return error;
 }
-
-} // namespace
 
 clv_lock_error clv_lock::take(const char *file, lock_mode mode)
 {

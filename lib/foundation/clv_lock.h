@@ -31,6 +31,9 @@ public:
     bool locked() const { return locked_; }
 
 private:
+    clv_lock_error failed(const char *file, clv_lock_error error);
+
+    clv_lock_error last_error_ = LOCK_ERR_NONE;
     file_lock lock_;
     std::string control_;
     bool locked_ = false;

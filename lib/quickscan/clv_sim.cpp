@@ -10,7 +10,7 @@
 #include "scanner/drx_receive.h"
 #include "scanner/drx_transfer.h"
 #include "script/clv_script.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 #include "settings/clv_parbox.h"
 
 namespace
@@ -293,9 +293,9 @@ void clv_sim_set_signal_group(GtkWidget *sim, const char *group)
     self.group = group ? group : "";
     if (self.group.empty())
         return;
-    kvn_script_signal_add(nullptr, sim, group, SIGNAL, [&self](const script_signal_call &call) {
+    const auto set = [&self](const script_signal_call &call) {
         if (call.message && !drx_get_host(*self.scanner).address.empty())
             self.send(call.message);
-        return 0;
-    });
+    };
+    kvn_script_signal_listen(sim, {{SIGNAL, set}}, {.group = group});
 }

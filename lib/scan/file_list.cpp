@@ -321,6 +321,16 @@ int file_list_write_head(file_list &list)
     });
 }
 
+bool file_list_set_head_version(file_list &list, int version)
+{
+    return attempt("file_list_set_head_version", list, false, [version](list_operation &op) {
+        op.head.head_version = version;
+        op.put(LOG_HEAD, 0, bytes_of(op.head));
+        op.commit();
+        return true;
+    });
+}
+
 int file_list_nth(file_list &list, int n)
 {
     {

@@ -100,6 +100,7 @@ std::optional<file_list_entry> file_list_read_entry(file_list &list, int slot);
 // For repairs: the record as it is, and the head as it stands in the file. The bytes written, or -1.
 int file_list_write_entry(file_list &list, int slot, const file_list_entry &entry);
 int file_list_write_head(file_list &list);
+bool file_list_set_head_version(file_list &list, int version);
 
 // The slot of the n-th entry; 0 when there are fewer, -1 when the file cannot be read. Positions found once
 // are remembered, and the next search goes on from there.

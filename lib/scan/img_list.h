@@ -68,6 +68,8 @@ enum img_list_entry_flags : uint32_t {
     MESSAGE_PRESENT = 0x100,
     ORIGINAL_IMAGE_PRESENT = 0x400,
     VIRTUAL_RESCAN_PRESENT = 0x1000,
+    DONE_PRESENT = 0x2000, // of a message
+    TODO_PRESENT = 0x4000,
     SCANNED_IMAGE_PRESENT = 0x8000,
     IMPORTED_IMAGE_PRESENT = 0x10000,
     MASKED_IMAGE_PRESENT = 0x20000,
@@ -90,6 +92,14 @@ struct img_list_entry {
     char dst[256]; // the user's name of the page in lists of older versions
 };
 static_assert(sizeof(img_list_entry) == 996);
+
+// All files of the page have this name.
+inline void img_list_set_id(img_list_entry &entry, const std::string &id)
+{
+    for (auto field : {&img_list_entry::thumbnail, &img_list_entry::preview, &img_list_entry::image,
+                       &img_list_entry::special, &img_list_entry::info_file})
+        strncpy(entry.*field, id.c_str(), sizeof(entry.*field) - 1);
+}
 
 // A record from the list's data; what a shorter one lacks is 0.
 template <typename record>

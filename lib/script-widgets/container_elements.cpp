@@ -5,12 +5,12 @@
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
 #include "foundation/lang.h"
-#include "foundation/min_lex.h"
 #include "platform/replace_file.h"
 #include "script-widgets/scr_binding.h"
 #include "script-widgets/scr_panel.h"
 #include "script/elements.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 
 #include <cerrno>
 #include <cstring>
@@ -79,15 +79,10 @@ void load_page(GtkWidget *notebook)
 
 scr_notebook::scr_notebook(GtkWidget *self)
 {
-    const auto on = [self](const char *signal, void (*act)(GtkWidget *)) {
-        kvn_script_signal_listen(nullptr, self, signal, [self, act](const script_signal_call &) {
-            act(self);
-            return 0;
-        });
-    };
-    on("signal-workspace-save", save_page);
-    on("signal-workspace-load", load_page);
-    on("signal-kvn-properties-changed", load_page);
+    const auto load = [self] { load_page(self); };
+    kvn_script_signal_listen(self, {{"signal-workspace-save", [self] { save_page(self); }},
+                                    {"signal-workspace-load", load},
+                                    {"signal-kvn-properties-changed", load}});
 }
 
 GtkWidget *clv_scr_notebook(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -194,34 +189,28 @@ struct scr_img_mng_dbg {
         gtk_box_pack_start(GTK_BOX(box), buttons, FALSE, FALSE, 2);
         add_button(buttons, lang_get_string("common", "Clear"), [this] { text.clear(); });
         gtk_widget_show_all(box);
-        kvn_script_signal_listen(nullptr, self, "signal-intern-img-mng-changed",
-                                 [this](const script_signal_call &call) { return changed(call.message); });
-        kvn_script_signal_listen(nullptr, self, "signal-kvn-job-changed", [this](const script_signal_call &) {
-            last_list = -1;
-            return 0;
-        });
+        kvn_script_signal_listen(self, {{"signal-intern-img-mng-changed",
+                                         [this](const script_signal_call &call) { changed(call); }},
+                                        {"signal-kvn-job-changed", [this] { last_list = -1; }}});
     }
 
-    int changed(const char *message)
+    void changed(const script_signal_call &call)
     {
         int command = 0, list = 0, position = 0, reload = 0;
         std::string name, line;
-        min_lex_split_msg_get_ext(
-            message, '&', '=',
-            {msg_request::integer("cmd", command), msg_request::integer("pos_list", list),
-             msg_request::integer("pos_image", position), msg_request::integer("reload", reload),
-             msg_request::str("image_name", name), msg_request::str("text", line)});
+        call.read({msg_request::integer("cmd", command), msg_request::integer("pos_list", list),
+                   msg_request::integer("pos_image", position), msg_request::integer("reload", reload),
+                   msg_request::str("image_name", name), msg_request::str("text", line)});
         if (command == 1)
             text.clear();
         if (command == 2)
             text.append(line);
         if (!reload && list == last_list && position == last_image)
-            return 0;
+            return;
         scr_panel_set_number(pos_list, last_list = list);
         scr_panel_set_number(pos_image, last_image = position);
         if (!name.empty())
             gtk_entry_set_text(GTK_ENTRY(image), name.c_str());
-        return 0;
     }
 
     GtkWidget *box, *pos_list, *pos_image, *image;
@@ -241,25 +230,22 @@ struct scr_view_dbg {
           gray((add_separator(box), scr_panel_add_row(box, "Gray", 60)))
     {
         gtk_widget_show_all(box);
-        kvn_script_signal_listen(nullptr, self, "signal-view-dbg-changed",
-                                 [this](const script_signal_call &call) { return changed(call.message); });
+        kvn_script_signal_listen(
+            self, {{"signal-view-dbg-changed", [this](const script_signal_call &call) { changed(call); }}});
     }
 
-    int changed(const char *message)
+    void changed(const script_signal_call &call)
     {
         std::string name;
         int values[6] = {};
-        min_lex_split_msg_get_ext(
-            message, '&', '=',
-            {msg_request::str("imgTyp", name), msg_request::integer("x", values[0]),
-             msg_request::integer("y", values[1]), msg_request::integer("red", values[2]),
-             msg_request::integer("green", values[3]), msg_request::integer("blue", values[4]),
-             msg_request::integer("gray", values[5])});
+        call.read({msg_request::str("imgTyp", name), msg_request::integer("x", values[0]),
+                   msg_request::integer("y", values[1]), msg_request::integer("red", values[2]),
+                   msg_request::integer("green", values[3]), msg_request::integer("blue", values[4]),
+                   msg_request::integer("gray", values[5])});
         gtk_entry_set_text(GTK_ENTRY(type), name.c_str());
         GtkWidget *entries[] = {x, y, red, green, blue, gray};
         for (int i = 0; i < 6; ++i)
             scr_panel_set_number(entries[i], values[i]);
-        return 0;
     }
 
     GtkWidget *box, *x, *y, *type, *red, *green, *blue, *gray;
@@ -273,19 +259,19 @@ struct scr_dbg {
         add_button(buttons, lang_get_string("common", "Clear"), [this] { text.clear(); });
         add_button(buttons, lang_get_string("common", "Save"), [this, self] { save(self); });
         gtk_widget_show_all(box);
-        kvn_script_signal_listen(nullptr, self, "signal-intern-dbg-msg",
-                                 [this](const script_signal_call &call) {
-                                     int command = 0;
-                                     std::string line;
-                                     min_lex_split_msg_get_ext(call.message, '&', '=',
-                                                               {msg_request::integer("cmd", command),
-                                                                msg_request::str("text", line)});
-                                     if (command == 1)
-                                         text.append(line);
-                                     if (command == 2)
-                                         text.clear();
-                                     return 0;
-                                 });
+        kvn_script_signal_listen(
+            self, {{"signal-intern-dbg-msg", [this](const script_signal_call &call) { told(call); }}});
+    }
+
+    void told(const script_signal_call &call)
+    {
+        int command = 0;
+        std::string line;
+        call.read({msg_request::integer("cmd", command), msg_request::str("text", line)});
+        if (command == 1)
+            text.append(line);
+        if (command == 2)
+            text.clear();
     }
 
     void save(GtkWidget *self) const

@@ -4,7 +4,7 @@
 #include "foundation/log.h"
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 // Boxes, frames, windows and pictures.
 
@@ -70,13 +70,11 @@ GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *
     g_signal_connect(top, "delete-event", G_CALLBACK(misc_delete_event_ask), nullptr);
     if (kvn_script_get_int(item, "default_destroy", 0))
         on_signal(top, "destroy", misc_destroy);
-    if (const char *signal = kvn_script_get_str(item, "signal_destroy"))
-        kvn_script_signal_listen(&script, top, signal, [top](const script_signal_call &) {
-            gtk_widget_destroy(top);
-            return 0;
-        });
-    kvn_script_signal_listen(&script, top, kvn_script_get_str(item, "signal_setup", "signal-setup"),
-                             [](const script_signal_call &) { return 1; });
+    kvn_script_signal_listen(
+        top,
+        {{kvn_script_get_str(item, "signal_destroy", ""), [top] { gtk_widget_destroy(top); }},
+         {kvn_script_get_str(item, "signal_setup", "signal-setup"), [] { return 1; }}},
+        {.owner = &script});
     if (const char *title = kvn_script_get_str(item, "title"))
         gtk_window_set_title(GTK_WINDOW(top), title);
     if (const char *name = kvn_script_get_str(item, "name"))

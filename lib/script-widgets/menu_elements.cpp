@@ -125,13 +125,13 @@ GtkWidget *pack_tool(kvn_script &script, kvn_script_item &item, GtkWidget *paren
                : nullptr;
 }
 
-void bind_tool(kvn_script &script, kvn_script_item &item, GtkWidget *tool, unsigned flags = 0)
+void bind_tool(kvn_script &script, kvn_script_item &item, GtkWidget *tool)
 {
     if (kvn_script_get_attr(item, "update_list_id")) { // it waits until the parameter is there
         scr_binding_get(tool).sensitive = false;
         gtk_widget_set_sensitive(tool, FALSE);
     }
-    scr_bind(script, item, tool, flags | BIND_GROUP);
+    scr_bind(script, item, tool, BIND_GROUP);
 }
 
 GtkWidget *clv_tool_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -145,7 +145,7 @@ GtkWidget *clv_tool_button_script(kvn_script &script, kvn_script_item &item, Gtk
 GtkWidget *clv_tool_toggle_button_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *tool = widget_new(widget_subclass("ScrToolToggleButton", GTK_TYPE_TOGGLE_TOOL_BUTTON));
-    bind_tool(script, item, tool, BIND_SWITCH);
+    scr_bind(script, item, tool, BIND_SWITCH);
     on_signal(tool, "toggled", [tool] { scr_binding_switched(tool); });
     return pack_tool(script, item, parent, tool);
 }

@@ -7,6 +7,7 @@
 #include "platform/gui_call.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 
 #include <cstdlib>
@@ -142,11 +143,8 @@ void follow_right(GtkWidget *widget, scr_binding &binding)
         now.permitted = modes_check(now.signal.c_str()) != 0;
         update_sensitive(widget, now);
     };
-    kvn_script_signal_listen(binding.script.get(), widget, "signal-script-user-changed",
-                             [check](const script_signal_call &) {
-                                 check();
-                                 return 0;
-                             });
+    kvn_script_signal_listen(widget, {{"signal-script-user-changed", check}},
+                             {.owner = binding.script.get()});
     check();
 }
 
@@ -192,8 +190,7 @@ std::string press(GtkWidget *widget, int code)
 {
     if (!gtk_widget_is_sensitive(widget))
         return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
-    gui_post([held = hold_widget(widget), code] {
-        GtkWidget *widget = held.get();
+    gui_post([widget, held = hold_widget(widget), code] {
         if (is_switch(widget)) {
             scr_binding_get(widget).by_remote = true;
             g_object_set(widget, "active", code == REMOTE_SET_ON, nullptr);
@@ -262,7 +259,8 @@ void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsi
     scr_binding &binding = scr_binding_get(widget);
     binding.script = script.shared_from_this();
     binding.signal = kvn_script_get_str(item, "signal", "");
-    binding.group = kvn_script_get_str(item, "signal_group", flags & BIND_GROUP ? script.name.c_str() : "");
+    if (flags & BIND_GROUP)
+        binding.group = kvn_script_get_str(item, "signal_group", script.name.c_str());
     binding.message = kvn_script_get_str(item, "msg", "");
     binding.program = kvn_script_get_str(item, "signal_prg", "");
     if (!binding.signal.empty())

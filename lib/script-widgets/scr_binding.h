@@ -27,7 +27,7 @@ struct scr_binding {
 enum scr_bind_flags : unsigned {
     BIND_PRESS = 0x1,       // reached by hotkeys, and from outside as a button
     BIND_SWITCH = 0x2,      // the same as an on/off switch, and it shows the signal's value
-    BIND_GROUP = 0x4,       // without "signal_group" it takes the script's own group
+    BIND_GROUP = 0x4,       // heard only in its "signal_group", or that of the script
     BIND_FIXED = 0x8,       // its sensitivity does not follow the program's state
     BIND_NO_PICTURE = 0x10, // no image from the item or the signal
     BIND_RIGHT = 0x20,      // only for users with the right of the signal's name

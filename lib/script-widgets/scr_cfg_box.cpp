@@ -6,7 +6,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <cstdlib>
 #include <strings.h>
@@ -145,14 +145,45 @@ int set_visible(GtkWidget *box, const char *message)
     return 0;
 }
 
-void listen(GtkWidget *box, const kvn_script_item &item, const char *attribute, const char *otherwise,
-            std::function<int(const char *message)> act, bool also_locked = false)
+void confirm_all(GtkWidget *box)
 {
-    if (const char *signal = kvn_script_get_str(item, attribute, otherwise))
-        kvn_script_signal_listen(self_of(box).script.get(), box, signal,
-                                 [box, act = std::move(act), also_locked](const script_signal_call &call) {
-                                     return self_of(box).locked && !also_locked ? 1 : act(call.message);
-                                 });
+    for (GtkWidget *row : rows_of(box))
+        if (const auto &confirm = scr_cfg_get(row).confirm)
+            confirm();
+}
+
+int set_group0(GtkWidget *box, const char *message)
+{
+    if (!message || !*message)
+        return 1;
+    for (GtkWidget *row : rows_of(box))
+        scr_cfg_set_group0(row, message);
+    return 0;
+}
+
+// The item names the signals; one without a name and a usual one is not heard.
+void listen(GtkWidget *box, const kvn_script_item &item)
+{
+    const auto named = [&item](const char *attribute, const char *otherwise = "") {
+        return kvn_script_get_str(item, attribute, otherwise);
+    };
+    const auto unlocked = [box](const auto &) {
+        return self_of(box).locked ? std::optional(1) : std::nullopt;
+    };
+    const auto load = [box] { scr_cfg_box_cfg_get(box, file_of(self_of(box)).get()); };
+    kvn_script_signal_listen(
+        box,
+        {{named("signal_confirm"), unlocked, [box] { confirm_all(box); }},
+         {named("signal_set_cfg", "cfg-box-signal-set-cfg"), unlocked, [box] { return store(box); }},
+         {named("signal_get_cfg", "cfg-box-signal-get-cfg"), unlocked, load},
+         {named("signal_set_value"), [box](const auto &call) { return set_value(box, call.message); }},
+         {named("signal_default"), unlocked, [box] { scr_cfg_box_default(box); }},
+         {named("signal_focus"), unlocked, [box] { place_focus(box); }},
+         {named("signal_visible"), unlocked,
+          [box](const auto &call) { return set_visible(box, call.message); }},
+         {named("signal_set_group0"), unlocked,
+          [box](const auto &call) { return set_group0(box, call.message); }}},
+        {.owner = self_of(box).script.get()});
 }
 
 int size_of(const kvn_script &script, const kvn_script_item &item, const char *name)
@@ -184,37 +215,7 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
     self.signal_get_cfg = kvn_script_get_str(item, "signal_get_cfg", "cfg-box-signal-get-cfg");
     self.cfg_var = kvn_script_get_str(item, "kvn_cfg", "");
 
-    listen(box, item, "signal_confirm", nullptr, [box](const char *) {
-        for (GtkWidget *row : rows_of(box))
-            if (const auto &confirm = scr_cfg_get(row).confirm)
-                confirm();
-        return 0;
-    });
-    listen(box, item, "signal_set_cfg", "cfg-box-signal-set-cfg", [box](const char *) { return store(box); });
-    listen(box, item, "signal_get_cfg", "cfg-box-signal-get-cfg", [box](const char *) {
-        scr_cfg_box_cfg_get(box, file_of(self_of(box)).get());
-        return 0;
-    });
-    listen(
-        box, item, "signal_set_value", nullptr,
-        [box](const char *message) { return set_value(box, message); }, true);
-    listen(box, item, "signal_default", nullptr, [box](const char *) {
-        scr_cfg_box_default(box);
-        return 0;
-    });
-    listen(box, item, "signal_focus", nullptr, [box](const char *) {
-        place_focus(box);
-        return 0;
-    });
-    listen(box, item, "signal_visible", nullptr,
-           [box](const char *message) { return set_visible(box, message); });
-    listen(box, item, "signal_set_group0", nullptr, [box](const char *message) {
-        if (!message || !*message)
-            return 1;
-        for (GtkWidget *row : rows_of(box))
-            scr_cfg_set_group0(row, message);
-        return 0;
-    });
+    listen(box, item);
     if (const char *variable = kvn_script_get_str(item, "cfg_box"))
         kvn_script_var_set_widget(script, "gtk-widget-t", variable, box);
     gtk_widget_show(box);

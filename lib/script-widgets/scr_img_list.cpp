@@ -4,7 +4,7 @@
 #include "script-widgets/scr_img_rows.h"
 #include "script-widgets/scr_panel.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 namespace
 {
@@ -12,7 +12,7 @@ namespace
 struct scr_img_list {
     explicit scr_img_list(GtkWidget *self);
 
-    void changed(const char *message);
+    void changed(const script_signal_call &call);
     void show_current(const img_row &image);
 
     GtkWidget *box, *image_pos, *image_name;
@@ -30,23 +30,20 @@ scr_img_list::scr_img_list(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(box), rows.scrolled, TRUE, TRUE, 2);
     gtk_widget_show_all(box);
 
-    kvn_script_signal_listen(nullptr, self, "signal-intern-img-mng-changed",
-                             [this](const script_signal_call &call) {
-                                 changed(call.message);
-                                 return 0;
-                             });
-    kvn_script_signal_listen(nullptr, self, "signal-kvn-job-changed", [this](const script_signal_call &) {
+    const auto follow_job = [this] {
         if (script_module_get_job_capture_path() != job) { // the next one has no images, or there is none
             rows.clear();
             show_current({});
         }
-        return 0;
-    });
+    };
+    const auto follow_images = [this](const script_signal_call &call) { changed(call); };
+    kvn_script_signal_listen(
+        self, {{"signal-intern-img-mng-changed", follow_images}, {"signal-kvn-job-changed", follow_job}});
 }
 
-void scr_img_list::changed(const char *message)
+void scr_img_list::changed(const script_signal_call &call)
 {
-    const auto news = img_news_read(message);
+    const auto news = img_news_read(call);
     if (!news)
         return;
     const img_row &image = news->image;

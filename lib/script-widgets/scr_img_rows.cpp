@@ -1,8 +1,5 @@
 #include "script-widgets/scr_img_rows.h"
 
-#include "foundation/min_lex.h"
-#include "script/script_signal.h"
-
 namespace
 {
 
@@ -18,14 +15,13 @@ void show_image(GtkWidget *view, img_row image)
 
 } // namespace
 
-std::optional<img_news> img_news_read(const char *message)
+std::optional<img_news> img_news_read(const script_signal_call &call)
 {
     int kind = 0;
     img_row image;
-    min_lex_split_msg_get_ext(
-        message, '&', '=',
-        {msg_request::integer("cmd", kind), msg_request::integer("pos_list", image.pos.list_pos, -1),
-         msg_request::integer("pos_image", image.pos.image_pos), msg_request::str("image_name", image.name)});
+    call.read({msg_request::integer("cmd", kind), msg_request::integer("pos_list", image.pos.list_pos, -1),
+               msg_request::integer("pos_image", image.pos.image_pos),
+               msg_request::str("image_name", image.name)});
     if (image.pos.list_pos < 0)
         return std::nullopt;
     return img_news{kind, std::move(image)};

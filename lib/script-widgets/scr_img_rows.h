@@ -1,6 +1,7 @@
 #pragma once
 
 #include "script-widgets/scr_img_select.h"
+#include "script/script_signal.h"
 
 #include <initializer_list>
 #include <optional>
@@ -21,7 +22,7 @@ struct img_news {
     int kind;
     img_row image;
 };
-std::optional<img_news> img_news_read(const char *message); // nothing: it is about something else
+std::optional<img_news> img_news_read(const script_signal_call &call); // nothing: it is about something else
 
 // The list of images in the panels of the job: who goes to a row sees its image. An image is known by its
 // place in the page list, which it keeps when others are moved, deleted or renamed.

@@ -7,7 +7,7 @@
 #include "foundation/min_lex.h"
 #include "script-widgets/scr_img_rows.h"
 #include "script-widgets/scr_panel.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -110,16 +110,12 @@ scr_img_select::scr_img_select(GtkWidget *self_) : self(self_), box(scr_panel_bo
     gtk_widget_show_all(box);
 
     on_signal(self, "grab-focus", [this] { gtk_widget_grab_focus(add); });
-    kvn_script_signal_listen(nullptr, self, "signal-kvn-job-changed", [this](const script_signal_call &) {
-        clear();
-        return 0;
-    });
-    kvn_script_signal_listen(nullptr, self, "signal-intern-img-mng-changed",
-                             [this](const script_signal_call &call) {
-                                 if (const auto news = img_news_read(call.message))
-                                     changed_outside(*news);
-                                 return 0;
-                             });
+    const auto follow_images = [this](const script_signal_call &call) {
+        if (const auto news = img_news_read(call))
+            changed_outside(*news);
+    };
+    kvn_script_signal_listen(self, {{"signal-kvn-job-changed", [this] { clear(); }},
+                                    {"signal-intern-img-mng-changed", follow_images}});
 }
 
 // A button, and the key that the signal has in the image manager's window: the panel may have one of its own.

@@ -7,7 +7,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/kvn_script.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 namespace
 {
@@ -31,11 +31,9 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
     self.script = script;
     if (script)
         kvn_script_exec(*script, ("script-" + self.name).c_str(), clv_dialog_get_user_area(dialog));
-    kvn_script_signal_listen(script.get(), dialog, self.signal("-changed").c_str(),
-                             [dialog](const script_signal_call &) {
-                                 clv_dialog_set_changed(dialog, true);
-                                 return 0;
-                             });
+    kvn_script_signal_listen(dialog,
+                             {{self.signal("-changed"), [dialog] { clv_dialog_set_changed(dialog, true); }}},
+                             {.owner = script.get()});
     on_signal(dialog, "show", [dialog] {
         clv_dialog_cfg_send(dialog, "-get-cfg");
         clv_dialog_set_changed(dialog, false);

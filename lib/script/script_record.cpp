@@ -10,7 +10,7 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/replace_file.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <cerrno>
 #include <cstring>
@@ -39,7 +39,7 @@ std::string program_of(const std::vector<std::string> &lines)
     return text;
 }
 
-int record(const script_signal_call &call)
+void record(const script_signal_call &call)
 {
     const char *message = call.message ? call.message : "";
     if (clv_str_same(message, "on") || strcmp(message, "1") == 0) {
@@ -52,26 +52,23 @@ int record(const script_signal_call &call)
             kvn_script_signal_send(
                 {.name = "signal-hotkey-edit", .message = text.c_str(), .owner = call.handler_owner});
     }
-    return 0;
 }
 
-int record_repeat(const script_signal_call &)
+void record_repeat()
 {
     if (is_on) {
         kvn_script_signal_set_sensitive(nullptr, "signal-script-record-repeat", false);
         add_line("repeat");
     }
-    return 0;
 }
 
-int record_catch(const script_signal_call &)
+void record_catch()
 {
     if (is_on) {
         kvn_script_signal_set_sensitive(nullptr, "signal-script-record-repeat", false);
         kvn_script_signal_set_sensitive(nullptr, "signal-script-record-catch", false);
         add_line("catch");
     }
-    return 0;
 }
 
 int record_save(const script_signal_call &call)
@@ -90,14 +87,13 @@ int record_save(const script_signal_call &call)
     return 0;
 }
 
-int command(const script_signal_call &call)
+void command(const script_signal_call &call)
 {
     const std::string message = call.message ? call.message : "";
     if (message == "record-catch")
-        return record_catch(call);
+        record_catch();
     if (message == "record-try")
         add_line("try");
-    return 0;
 }
 
 int change_workspace(const char *id, const char *then)
@@ -137,24 +133,29 @@ const std::vector<std::string> &kvn_script_signal_record_list() { return recorde
 
 void script_record_init()
 {
-    const auto add = [](const char *name, kvn_script_signal_func handler) {
-        kvn_script_signal_add(nullptr, nullptr, nullptr, name, std::move(handler));
+    const auto change_to = [](const char *id) {
+        return [id] { return change_workspace(id, "signal-workspace-load"); };
     };
-    add("signal-script-record", record);
-    add("signal-script-record-save", record_save);
-    add("signal-script-record-repeat", record_repeat);
-    add("signal-script-record-catch", record_catch);
+    const auto change_and = [](const char *then) {
+        return [then](const script_signal_call &call) {
+            std::string name;
+            call.read({msg_request::str("name", name, "01")});
+            return change_workspace(name.c_str(), then);
+        };
+    };
+    kvn_script_signal_listen(nullptr,
+                             {{"signal-script-record", record},
+                              {"signal-script-record-save", record_save},
+                              {"signal-script-record-repeat", record_repeat},
+                              {"signal-script-record-catch", record_catch},
+                              {"signal-cmd", command},
+                              {"signal-workspace-change-01", change_to("01")},
+                              {"signal-workspace-change-02", change_to("02")},
+                              {"signal-workspace-change-03", change_to("03")},
+                              {"signal-workspace-change-04", change_to("04")},
+                              {"signal-workspace-change-05", change_to("05")},
+                              {"signal-workspace-load-with-name", change_and("signal-workspace-load")},
+                              {"signal-workspace-save-with-name", change_and("signal-workspace-save")}});
     kvn_script_signal_set_sensitive(nullptr, "signal-script-record-repeat", false);
     kvn_script_signal_set_sensitive(nullptr, "signal-script-record-catch", false);
-    add("signal-cmd", command);
-    for (const char *id : {"01", "02", "03", "04", "05"})
-        add((std::string("signal-workspace-change-") + id).c_str(),
-            [id](const script_signal_call &) { return change_workspace(id, "signal-workspace-load"); });
-    for (const char *what : {"load", "save"})
-        add((std::string("signal-workspace-") + what + "-with-name").c_str(),
-            [then = std::string("signal-workspace-") + what](const script_signal_call &call) {
-                std::string name;
-                min_lex_split_msg_get_ext(call.message, '&', '=', {msg_request::str("name", name, "01")});
-                return change_workspace(name.c_str(), then.c_str());
-            });
 }

@@ -5,11 +5,11 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "foundation/min_lex.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_par_str.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 
 #include <algorithm>
@@ -252,17 +252,6 @@ int send(const script_signal &signal)
     return result;
 }
 
-// What the widget has on the bus goes with it.
-void end_with(GtkWidget *widget)
-{
-    static const GQuark ends = g_quark_from_static_string("kvn-script-signal");
-    if (g_object_get_qdata(G_OBJECT(widget), ends))
-        return;
-    g_object_set_qdata(G_OBJECT(widget), ends, widget);
-    g_signal_connect(widget, "destroy", G_CALLBACK(+[](GtkWidget *gone) { kvn_script_signal_rem_obj(gone); }),
-                     nullptr);
-}
-
 // A send that nobody waits for owns what it carries.
 int send_later(const script_signal &signal)
 {
@@ -283,6 +272,16 @@ int send_later(const script_signal &signal)
             send(later->signal);
     });
     return 0;
+}
+
+void print_added(const script_signal_call &call)
+{
+    std::string wanted;
+    call.read({msg_request::str("signal", wanted)});
+    each_slot([&](size_t, const entry &signal) {
+        if (wanted.empty() || wanted == signal.name)
+            printf(">%-16s<>%-32s< %p\n", signal.group.c_str(), signal.name.c_str(), signal.object);
+    });
 }
 
 } // namespace
@@ -348,11 +347,14 @@ void kvn_script_signal_rem_obj(void *object)
     });
 }
 
-int kvn_script_signal_listen(const void *owner, GtkWidget *widget, const char *name,
-                             kvn_script_signal_func handler)
+void kvn_script_signal_end_with(GtkWidget *widget)
 {
-    end_with(widget);
-    return kvn_script_signal_add(owner, widget, nullptr, name, std::move(handler));
+    static const GQuark ends = g_quark_from_static_string("kvn-script-signal");
+    if (g_object_get_qdata(G_OBJECT(widget), ends))
+        return;
+    g_object_set_qdata(G_OBJECT(widget), ends, widget);
+    g_signal_connect(widget, "destroy", G_CALLBACK(+[](GtkWidget *gone) { kvn_script_signal_rem_obj(gone); }),
+                     nullptr);
 }
 
 void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const char *group, const char *name,
@@ -373,7 +375,7 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
     const attachment added{widget, kinds, std::move(update)};
     signal->widgets.push_back(added);
 
-    end_with(widget);
+    kvn_script_signal_end_with(widget);
     if (kinds & UPDATE_ON)
         update_widget(*signal, added, UPDATE_ON, nullptr);
 }
@@ -479,30 +481,17 @@ void kvn_script_signal_init()
                      },
                      [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; }});
 
-    const auto done = [](const script_signal_call &) { return 0; };
-    for (const char *name :
-         {"signal-state-ready-viewer", "signal-state-job-ready-viewer", "signal-state-none-ready-viewer",
-          "signal-prg-vr-before-scan", "signal-prg-vr-after-scan"})
-        kvn_script_signal_add(nullptr, nullptr, nullptr, name, done);
-    kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-script-change-state",
-                          [](const script_signal_call &call) {
-                              kvn_script_change_state(call.handler_owner, call.message);
-                              return 0;
-                          });
-    kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-stop", [](const script_signal_call &) {
-        signal_program_stop();
-        return 0;
-    });
-    kvn_script_signal_add(
-        nullptr, nullptr, nullptr, "signal-script-print-added-signals", [](const script_signal_call &call) {
-            std::string wanted;
-            min_lex_split_msg_get_ext(call.message, '&', '=', {msg_request::str("signal", wanted)});
-            each_slot([&](size_t, const entry &signal) {
-                if (wanted.empty() || wanted == signal.name)
-                    printf(">%-16s<>%-32s< %p\n", signal.group.c_str(), signal.name.c_str(), signal.object);
-            });
-            return 0;
-        });
+    const auto done = [] {};
+    kvn_script_signal_listen(
+        nullptr, {{"signal-state-ready-viewer", done},
+                  {"signal-state-job-ready-viewer", done},
+                  {"signal-state-none-ready-viewer", done},
+                  {"signal-prg-vr-before-scan", done},
+                  {"signal-prg-vr-after-scan", done},
+                  {"signal-script-change-state",
+                   [](const auto &call) { kvn_script_change_state(call.handler_owner, call.message); }},
+                  {"signal-stop", signal_program_stop},
+                  {"signal-script-print-added-signals", print_added}});
     script_record_init();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/signal_hook.h"
+#include "foundation/min_lex.h"
 
 #include <gtk/gtk.h>
 
@@ -52,6 +53,12 @@ struct script_signal {
 
 // What a handler gets: the send, and what it was registered with.
 struct script_signal_call : script_signal {
+    // The message's pairs, "%20" as the blank it stands for; see min_lex_split_msg_get_ext.
+    bool read(std::initializer_list<msg_request> requests) const
+    {
+        return min_lex_split_msg_get_ext(message, '&', '=', requests);
+    }
+
     const void *handler_owner;
     void *object;
 };
@@ -63,16 +70,15 @@ int kvn_script_signal_send(const char *name, const char *message = nullptr);
 
 struct signal_properties;
 
+// Windows and widgets register their commands as a table: signal_command.h.
 // `owner` is the script or window that registers; `object` is what the handler acts on, whose registrations
 // go with it (kvn_script_signal_rem_obj on "destroy"). 1: there is one already; without an object, anybody's
 // of that name and group.
 int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
                           kvn_script_signal_func handler, const signal_properties *properties = nullptr);
-// The same for a handler that acts on a widget: it goes with the widget.
-int kvn_script_signal_listen(const void *owner, GtkWidget *widget, const char *name,
-                             kvn_script_signal_func handler);
 void kvn_script_signal_rem(void *object, const char *name);
-void kvn_script_signal_rem_obj(void *object); // handlers and attached widgets
+void kvn_script_signal_rem_obj(void *object);       // handlers and attached widgets
+void kvn_script_signal_end_with(GtkWidget *widget); // what it has on the bus goes with it
 
 // ---- widgets that follow a signal ----
 
@@ -135,18 +141,36 @@ enum signal_flag : unsigned {
     SIGNAL_RECORD = 0x4,      // recorded while recording is on
     SIGNAL_RECORD_KEY = 0x8,  // works the recording itself
     SIGNAL_WAIT_READY = 0x20, // a replay waits for the end of the scan
+    // For the editors and files of signals; the bus does not look at these.
+    SIGNAL_RECORDABLE = 0x10,
+    SIGNAL_DEBUG = 0x80,
+    SIGNAL_EDITS_JOB = 0x100,
+    SIGNAL_MAIN = 0x400,
 };
-struct signal_properties {
-    const char *name;
-    const char *icon; // null: none
-    int app;
-    int since_version;
-    int default_active, active; // its widgets are shown
-    int default_sensitive;
-    int typ; // 1 push button, 2 toggle, 3 a toggle that only another one switches off
-    unsigned states;
-    unsigned key, modifier; // the default hotkey; 0: none
-    unsigned flags;
+enum signal_app {
+    APP_INTERN = 0,
+    APP_ALL = 1,
+    APP_COMMON = 2,
+    APP_FOCUS = 4,
+    APP_KVN = 8,
+    APP_PAD = 16,
+    APP_TOOL = 32,
+    APP_FINALIZE = 64,
+    APP_KVN_CLASSIC = 128,
+    APP_KVN_VIEW = 256,
+    APP_COMMAND = 512,
+};
+struct signal_properties { // as they begin: a signal that no table knows, which everybody may send
+    const char *name = nullptr;
+    const char *icon = nullptr; // null: none
+    int app = APP_INTERN;
+    int since_version = 0;
+    int default_active = 1, active = 1; // its widgets are shown
+    int default_sensitive = 0;
+    int typ = 0; // 1 push button, 2 toggle, 3 a toggle that only another one switches off
+    unsigned states = STATE_ALL;
+    unsigned key = 0, modifier = 0; // the default hotkey; 0: none
+    unsigned flags = 0;
 };
 const signal_properties &
 script_signal_get_properties(const char *name); // unknown names have one of their own
@@ -162,8 +186,8 @@ int script_signal_cfg_write(const char *path); // the table as a settings file; 
 
 // ---- texts ----
 
-// Messages are read with min_lex_split_msg (foundation/min_lex.h) and written with
-// drx_encode_querry_fmt_strdup (scanner/drx_encode.h). Scanner parameters have other separators:
+// Messages are read with script_signal_call::read and written with drx_encode_querry_fmt_strdup
+// (scanner/drx_encode.h). Scanner parameters have other separators:
 // "dpi:300+duplex:on" is "dpi=300&duplex=on".
 std::string drx_par_str_to_signal_msg(const char *parameters);
 std::string signal_msg_to_drx_par_str(const char *message);

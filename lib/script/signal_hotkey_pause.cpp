@@ -4,7 +4,7 @@
 #include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "platform/gui_call.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 namespace
 {
@@ -20,13 +20,12 @@ void ask(const char *text)
     clv_popup_add_button(popup, lang_get_string("hotkey", "_Continue"), GO_ON, true);
     clv_popup_add_button(popup, lang_get_string("hotkey", "_Abort"), ABORT, false);
     bool stopped = false;
-    kvn_script_signal_add(nullptr, popup, nullptr, "signal-stop", [&](const script_signal_call &) {
+    const auto stop = [&] {
         stopped = true;
         gtk_widget_destroy(popup);
-        return 0;
-    });
+    };
+    kvn_script_signal_listen(popup, {{"signal-stop", stop}});
     const int answer = clv_popup_run(popup, nullptr);
-    kvn_script_signal_rem_obj(popup);
     if (answer != GO_ON && !stopped)
         kvn_script_signal_send("signal-stop");
 }

@@ -44,11 +44,10 @@ signal_properties *find(std::string_view name)
 
 const signal_properties &script_signal_add_properties(const char *name, const signal_properties *properties)
 {
-    static constexpr signal_properties of_any = {nullptr, nullptr, 0, 0, 1, 1, 0, 0, STATE_ALL, 0, 0, 0};
     const std::string_view wanted = name ? name : "";
     signal_properties *known = find(wanted);
     if (!known) {
-        own_row &added = own_rows.emplace_back(own_row{std::string(wanted), of_any, false});
+        own_row &added = own_rows.emplace_back(own_row{std::string(wanted), {}, false});
         known = &added.properties;
         known->name = added.name.c_str();
         rows_by_name().emplace(added.name, known);
@@ -97,9 +96,10 @@ const char *kvn_script_app_id_to_str(int app)
     static constexpr struct {
         int app;
         const char *name;
-    } names[] = {{0, "Intern"},        {1, "All"},       {2, "Common"},   {4, "Focus"},
-                 {8, "KVN"},           {16, "PAD"},      {32, "TOOL"},    {64, "Finalize"},
-                 {128, "KVN Classic"}, {256, "KvnView"}, {512, "Command"}};
+    } names[] = {{APP_INTERN, "Intern"},    {APP_ALL, "All"},           {APP_COMMON, "Common"},
+                 {APP_FOCUS, "Focus"},      {APP_KVN, "KVN"},           {APP_PAD, "PAD"},
+                 {APP_TOOL, "TOOL"},        {APP_FINALIZE, "Finalize"}, {APP_KVN_CLASSIC, "KVN Classic"},
+                 {APP_KVN_VIEW, "KvnView"}, {APP_COMMAND, "Command"}};
     for (const auto &row : names)
         if (row.app == app)
             return row.name;

@@ -15,7 +15,7 @@
 #include "scanner/drx_par_undo.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 #include "settings/parbox_rows.h"
 
 #include <algorithm>
@@ -76,17 +76,16 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
         asking.stop();
         bind(nullptr);
     });
-    kvn_script_signal_listen(nullptr, self, "signal-script-user-changed", [this](const script_signal_call &) {
+    const auto follow_user = [this] {
         apply_rights();
         update();
-        return 0;
-    });
-    kvn_script_signal_listen(nullptr, self, "signal-script-settings-init",
-                             [this](const script_signal_call &) {
-                                 if (slot)
-                                     bind(script_module_get_drx_par(*slot));
-                                 return 0;
-                             });
+    };
+    const auto follow_scanner = [this] {
+        if (slot)
+            bind(script_module_get_drx_par(*slot));
+    };
+    kvn_script_signal_listen(
+        self, {{"signal-script-user-changed", follow_user}, {"signal-script-settings-init", follow_scanner}});
 }
 
 void clv_parbox::add_search_bar()

@@ -6,7 +6,7 @@
 #include "platform/gui_call.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 #include "settings/set_editors.h"
 #include "settings/set_slider.h"
 #include "settings/set_text_editor.h"
@@ -425,10 +425,7 @@ void clv_set_signal_settings_init(GtkWidget *set, bool follow, int slot)
     if (!follow)
         return kvn_script_signal_rem(set, SIGNAL);
     const auto bind = [set] { clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot)); };
-    kvn_script_signal_listen(nullptr, set, SIGNAL, [bind](const script_signal_call &) {
-        bind();
-        return 0;
-    });
+    kvn_script_signal_listen(set, {{SIGNAL, bind}});
     bind(); // a scanner may be connected already
 }
 

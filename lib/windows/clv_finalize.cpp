@@ -17,7 +17,7 @@
 #include "platform/process.h"
 #include "script/clv_script.h"
 #include "script/clv_status_signal.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 #include "windows/clv_finalize_prop.h"
 #include "windows/clv_list_path.h"
 
@@ -411,35 +411,33 @@ void clv_finalize::open(const std::string &job_id)
 
 void clv_finalize::listen()
 {
-    const auto on = [this](const char *signal, std::function<int(const char *message)> act) {
-        kvn_script_signal_listen(self, self, signal, [this, act = std::move(act)](const auto &call) {
-            return queue ? act(call.message) : 1;
-        });
+    const auto ready = [this](const auto &) { return queue ? std::nullopt : std::optional(1); };
+    const auto set_power = [this](power_action action) {
+        return [this, action](const script_signal_call &call) {
+            if (!call.message)
+                return 1;
+            queue->set_power(strcmp(call.message, "1") == 0 ? action : POWER_NONE);
+            return 0;
+        };
     };
-    const auto set_power = [this](const char *message, power_action action) {
-        if (!message)
-            return 1;
-        queue->set_power(strcmp(message, "1") == 0 ? action : POWER_NONE);
-        return 0;
-    };
-    on("signal-finalize-present", [this](const char *) { return present(), 0; });
-    on(SHUT_DOWN, [=](const char *message) { return set_power(message, POWER_SHUT_DOWN); });
-    on(HIBERNATE, [=](const char *message) { return set_power(message, POWER_HIBERNATE); });
-    on("signal-finalize-start", [this](const char *) {
+    const auto start = [this] {
         queue->set_start_auto(true);
         queue->update();
-        return 0;
-    });
-    on("signal-finalize-properties", [this](const char *) {
+    };
+    const auto ask_properties = [this] {
         if (clv_finalize_prop(self) == 0 && queue)
             queue->read_properties();
-        return 0;
-    });
-    on("signal-finalize-properties-changed", [this](const char *) {
+    };
+    const auto read_properties = [this] {
         queue->read_properties();
         clear_status();
-        return 0;
-    });
+    };
+    kvn_script_signal_listen(self, {{"signal-finalize-present", ready, [this] { present(); }},
+                                    {SHUT_DOWN, ready, set_power(POWER_SHUT_DOWN)},
+                                    {HIBERNATE, ready, set_power(POWER_HIBERNATE)},
+                                    {"signal-finalize-start", ready, start},
+                                    {"signal-finalize-properties", ready, ask_properties},
+                                    {"signal-finalize-properties-changed", ready, read_properties}});
 }
 
 // Delete removes the chosen job.

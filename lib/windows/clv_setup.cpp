@@ -17,7 +17,7 @@
 #include "scanner/drx_req.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/clv_script.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <optional>
 
@@ -237,11 +237,9 @@ clv_setup::clv_setup(GtkWidget *self)
     language = clv_script_from_mem(LANGUAGE, nullptr, "script-kvn-setup", nullptr);
     gtk_box_pack_start(GTK_BOX(area), language, FALSE, FALSE, 0);
     gtk_widget_show(language);
-    kvn_script_signal_listen(clv_script_get_script(language).get(), self, "signal-kvn-setup-changed",
-                             [self](const script_signal_call &) {
-                                 clv_dialog_set_changed(self, true);
-                                 return 0;
-                             });
+    kvn_script_signal_listen(self,
+                             {{"signal-kvn-setup-changed", [self] { clv_dialog_set_changed(self, true); }}},
+                             {.owner = clv_script_get_script(language).get()});
 
     scanner_name = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Scanner name"));
     gtk_widget_set_sensitive(scanner_name, FALSE);

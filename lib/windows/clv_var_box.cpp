@@ -3,7 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "foundation/lang.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <string>
 
@@ -54,15 +54,10 @@ clv_var_box::clv_var_box(GtkWidget *self)
     for (const char *shown : {"show", "realize"})
         on_signal(self, shown, [self] { clv_var_box_workspace_load(self); });
 
-    const auto listen = [self](const char *signal, void (*act)(GtkWidget * box)) {
-        kvn_script_signal_listen(nullptr, self, signal, [self, act](const script_signal_call &) {
-            act(self);
-            return 0;
-        });
-    };
-    listen("signal-workspace-save", clv_var_box_workspace_save);
-    listen("signal-workspace-load", clv_var_box_workspace_load);
-    listen("signal-kvn-properties-changed", clv_var_box_workspace_load);
+    const auto load = [self] { clv_var_box_workspace_load(self); };
+    kvn_script_signal_listen(self, {{"signal-workspace-save", [self] { clv_var_box_workspace_save(self); }},
+                                    {"signal-workspace-load", load},
+                                    {"signal-kvn-properties-changed", load}});
 }
 
 } // namespace

@@ -20,7 +20,7 @@
 #include "scanner/drx_encode.h"
 #include "scanner/drx_script.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 #include "start/check_permissions.h"
 #include "start/log_collection.h"
 #include "windows/clv_icon_view.h"
@@ -116,42 +116,34 @@ constexpr struct {
     {"var-list", var_list},
 };
 
-int signal_debug_cmd(const script_signal_call &call)
+void signal_debug_cmd(const script_signal_call &call)
 {
-    const std::string name = min_lex_split_msg_get_str(min_lex_split_msg(call.message, '&', '='), "cmd", "");
+    std::string name;
+    call.read({msg_request::str("cmd", name)});
     LogPrint(LOG_TIME, "signal_debug_cmd: >%s<\n", name.c_str());
     for (const auto &command : COMMANDS)
         if (name == command.name)
             command.run();
-    return 0;
 }
 
-int script_signal_check_permission(const script_signal_call &call)
+void script_signal_check_permission(const script_signal_call &call)
 {
-    const msg_list message = min_lex_split_msg(call.message, '&', '=');
-    const bool all = min_lex_split_msg_get_str(message, "cmd", "") == "display-all";
-    const std::vector<dir_check_entry> list = check_permissions_neg(all ? unsigned{DIR_CHECK_ALL} : 0);
+    std::string what;
+    call.read({msg_request::str("cmd", what)});
+    const std::vector<dir_check_entry> list =
+        check_permissions_neg(what == "display-all" ? unsigned{DIR_CHECK_ALL} : 0);
     if (list.empty())
         clv_status_msg(call.sender, icon_get("dlg_info"), lang_get_string("common", "Permissons Ok"));
     else
         show_rights(call.sender, list, true);
-    return 0;
 }
 
 } // namespace
 
 void common_debug_init(GtkWidget *toplevel)
 {
-    static constexpr struct {
-        const char *signal;
-        int (*handler)(const script_signal_call &call);
-    } HANDLERS[] = {
-        {"signal-debug-cmd", signal_debug_cmd},
-        {"signal-check-permission", script_signal_check_permission},
-    };
-    for (const auto &row : HANDLERS)
-        if (kvn_script_signal_add(nullptr, toplevel, nullptr, row.signal, row.handler) == 0)
-            on_signal(toplevel, "destroy", [toplevel, &row] { kvn_script_signal_rem(toplevel, row.signal); });
+    kvn_script_signal_listen(toplevel, {{"signal-debug-cmd", signal_debug_cmd},
+                                        {"signal-check-permission", script_signal_check_permission}});
 }
 
 void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const char *note)

@@ -8,7 +8,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "image/magick_limits.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 #include "start/kvn_start.h"
 #include "windows/clv_finalize.h"
 #include "windows/clv_setup.h"
@@ -81,13 +81,13 @@ void run_window(bool hibernate)
             misc_destroy();
     };
     on_event(top, "delete-event", [close](GdkEvent *) { return close(), true; });
-    kvn_script_signal_add(top, top, nullptr, "signal-kvn-exit", [close](const script_signal_call &call) {
+    const auto exit = [close](const script_signal_call &call) {
         if (call.message && strcmp(call.message, "quick") == 0)
             misc_destroy();
         else
             close();
-        return 0;
-    });
+    };
+    kvn_script_signal_listen(top, {{"signal-kvn-exit", exit}});
     set_app_running_widget(top);
     common_debug_init(top);
     gtk_widget_show(top);

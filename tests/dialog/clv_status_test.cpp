@@ -3,6 +3,7 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
+#include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
 #include "script/script_signal.h"
 #include "user.h"
@@ -35,6 +36,12 @@ struct status_window {
     }
     GtkWidget *window, *status, *line;
 };
+
+bool is_red(GtkWidget *line)
+{
+    const GdkColor &color = gtk_widget_get_style(gtk_bin_get_child(GTK_BIN(line)))->bg[GTK_STATE_NORMAL];
+    return color.red == 0xffff && color.green == 0;
+}
 
 // Serves the GUI until the worker is done.
 template <class Work>
@@ -115,6 +122,39 @@ TEST(clv_status, shows_the_messages_of_its_programs)
     }
 }
 
+TEST(clv_status, empty_text_clears_the_line_and_its_colour)
+{
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->color[COLOR_ERROR].background = {0xffff, 0, 0};
+    const status_window main;
+    void (*const cases[])() = {[] { clv_status_put(nullptr, "", CLV_STATUS_ERROR | CLV_STATUS_POPUP_OK); },
+                               [] { kvn_script_signal_send("signal-kvn-status-put", "msg=&flags=256"); }};
+    for (const auto clear : cases) {
+        clv_status_put(nullptr, "Paper jam", CLV_STATUS_ERROR | CLV_STATUS_ANIMATE_ON);
+        EXPECT_TRUE(is_red(main.line));
+        clear();
+        EXPECT_EQ(main.text(), "");
+        EXPECT_FALSE(is_red(main.line));
+    }
+    KVN_ENV = nullptr;
+}
+
+TEST(clv_status_get_icon, worst_first)
+{
+    const struct {
+        uint32_t flags;
+        const char *icon;
+    } cases[] = {{CLV_STATUS_FATAL | CLV_STATUS_WARNING, "dlg_error"},
+                 {CLV_STATUS_ERROR | CLV_STATUS_QUESTION, "dlg_error"},
+                 {CLV_STATUS_WARNING | CLV_STATUS_QUESTION, "dlg_warning"},
+                 {CLV_STATUS_DISPLAY, "dlg_info"}};
+    for (const auto &row : cases) {
+        GtkWidget *icon = GTK_WIDGET(g_object_ref_sink(clv_status_get_icon(row.flags)));
+        EXPECT_EQ(gtk_image_get_pixbuf(GTK_IMAGE(icon)), icon_get_pixbuf(row.icon)) << row.flags;
+        g_object_unref(icon);
+    }
+}
+
 TEST(clv_status, tells_without_a_status_widget)
 {
     user acts([](GtkWidget *message) {
@@ -144,17 +184,12 @@ TEST(clv_status_line, colour_tells_the_kind)
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_container_add(GTK_CONTAINER(window), line);
     gtk_widget_show_all(window);
-    GtkWidget *area = gtk_bin_get_child(GTK_BIN(line));
-    const auto red = [area] {
-        return gtk_widget_get_style(area)->bg[GTK_STATE_NORMAL].red == 0xffff &&
-               gtk_widget_get_style(area)->bg[GTK_STATE_NORMAL].green == 0;
-    };
     clv_status_line_set_text(line, LINE_ERROR, "Paper jam");
-    EXPECT_TRUE(red());
+    EXPECT_TRUE(is_red(line));
     clv_status_line_set_text(line, 8, "keeps its colour");
-    EXPECT_TRUE(red());
+    EXPECT_TRUE(is_red(line));
     clv_status_line_set_text(line, LINE_DEFAULT, "as it was");
-    EXPECT_FALSE(red());
+    EXPECT_FALSE(is_red(line));
     gtk_widget_destroy(window);
     KVN_ENV = nullptr;
 }

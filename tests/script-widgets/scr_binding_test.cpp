@@ -37,7 +37,8 @@ TEST(scr_binding, what_is_on_or_off_sends_that_and_shows_the_value_of_its_signal
     layout window(R"(
         item toggle_button "toggle" { signal = "a"; }
         item menu_bar { item menu_check_item "check" { signal = "a"; } }
-        item toolbar { item tool_toggle_button "tool" { signal = "a"; } })");
+        item toolbar { item tool_toggle_button "tool" { signal = "a"; } })",
+                  "a group for buttons only");
     window.listen("a");
     for (const char *id : {"toggle", "check", "tool"}) {
         GtkWidget *widget = window.at(id);

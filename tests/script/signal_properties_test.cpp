@@ -91,8 +91,7 @@ TEST(script_signal_add_properties, describes_a_signal_that_a_widget_has_asked_fo
 {
     const signal_properties &asked = script_signal_get_properties("signal-of-a-view");
     EXPECT_EQ(asked.states, STATE_ALL);
-    const signal_properties described = {nullptr,      "stop", 2, 600,          1, 1, 1, 2,
-                                         STATE_VIEWER, 0,      0, SIGNAL_RECORD};
+    const signal_properties described = {.icon = "stop", .typ = 2, .states = STATE_VIEWER};
     EXPECT_EQ(&script_signal_add_properties("signal-of-a-view", &described), &asked);
     EXPECT_STREQ(asked.icon, "stop");
     EXPECT_STREQ(asked.name, "signal-of-a-view");

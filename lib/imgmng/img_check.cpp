@@ -1,0 +1,155 @@
+#include "imgmng/img_check.h"
+
+#include "config/kvn_cfg.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "imgmng/img_work.h"
+
+namespace
+{
+
+constexpr int CURRENT_VERSION = 600, CURRENT_HEAD_VERSION = 2;
+constexpr uint32_t NEEDED = IMAGE_PRESENT | PREVIEW_PRESENT | INFO_PRESENT;
+
+bool exists(const std::string &path) { return clv_exists(path.c_str()); }
+
+// Writes into the info files of a job what older versions kept in the list.
+void convert(img_work &work, const std::stop_token &stop)
+{
+    file_list_foreach(work.list, 0, [&](int, const std::string &data) {
+        const auto entry = img_list_record<img_list_entry>(data);
+        const std::string path = gen_path({work.paths.folder(FOLDER_INFO), img_list_text(entry.image)});
+        if (const auto info = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE); info && !info->read_error) {
+            kvn_cfg_id_set_int(info->root, "format_id", entry.format);
+            kvn_cfg_write(*info);
+        }
+        return stop.stop_requested() ? 1 : 0;
+    });
+    if (!stop.stop_requested())
+        work.head.version = CURRENT_VERSION;
+}
+
+// The newest version above or at `count` that an interrupted rescan has left, or, where a file is missing,
+// the newest of all; -1: none.
+int version_to_restore(const img_paths &paths, const std::string &id, const img_list_entry &entry)
+{
+    bool whole = true;
+    int left = -1, newest = -1;
+    for (const img_file_kind &kind : IMG_FILE_KINDS) {
+        if (!(kind.flag & NEEDED))
+            continue;
+        whole = whole && (exists(paths.file(kind, id)) || !(entry.flags & kind.flag));
+        for (int version = 0; version < IMG_VERSIONS; ++version)
+            if (exists(paths.file(kind, id, version))) {
+                newest = std::max(newest, version);
+                if (version >= entry.version && (left < 0 || version < left))
+                    left = version;
+            }
+    }
+    return left >= 0 ? left : whole ? -1 : newest;
+}
+
+bool restore(img_work &work, const std::string &id, int version)
+{
+    for (const img_file_kind &kind : IMG_FILE_KINDS) {
+        const std::string old = work.paths.file(kind, id, version), now = work.paths.file(kind, id);
+        if (kind.has_versions && exists(old) && !(work.files.save({old, now}) && work.files.rename(old, now)))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+std::vector<img_check_entry> img_list_check(const std::shared_ptr<img_store> &store,
+                                            const std::stop_token &stop, bool force)
+{
+    std::vector<img_check_entry> problems;
+    const img_list_head head = store->head();
+    const bool repairs = force || head.flags & VIRTUAL_RESCAN_RUNNING;
+    if (!repairs && head.version >= CURRENT_VERSION)
+        return problems;
+    const auto work = img_work::begin(store, stop);
+    if (!work)
+        return problems;
+    if (work->head.version < CURRENT_VERSION)
+        convert(*work, stop);
+    std::vector<int> slots;
+    if (repairs)
+        file_list_foreach(work->list, 0, [&](int slot, const std::string &) {
+            slots.push_back(slot);
+            return 0;
+        });
+    for (const int slot : slots) {
+        if (stop.stop_requested())
+            return problems;
+        img_list_entry entry = work->entry(slot);
+        const std::string id = img_list_text(entry.image);
+        const int version = version_to_restore(work->paths, id, entry);
+        if (version >= 0) {
+            LogPrint(LOG_TIME, "img_list_check: page %d comes back from version %d\n", slot, version);
+            if (!restore(*work, id, version))
+                return problems;
+            if (version < entry.version) {
+                entry.version = version;
+                work->set_entry(slot, entry);
+            }
+        } else if (!(entry.flags & PLACEHOLDER_PRESENT) && !exists(work->paths.file(IMAGE_FILE, id)) &&
+                   !exists(work->paths.file(PREVIEW_FILE, id))) {
+            problems.push_back({IMG_CHECK_LOST, slot});
+        }
+    }
+    work->head.flags &= ~uint32_t{VIRTUAL_RESCAN_RUNNING};
+    work->commit(0);
+    return problems;
+}
+
+std::string img_check_list_print(const std::vector<img_check_entry> &problems)
+{
+    std::string text = "IMG_LIST_CHECK: start\n";
+    for (const img_check_entry &problem : problems)
+        text += clv_strdup_printf("IMG_LIST_CHECK:           Virtual rescan\nIMG_LIST_CHECK: pos   = %3d\n"
+                                  "IMG_LIST_CHECK: error = %3d:%s\nIMG_LIST_CHECK:\n",
+                                  problem.slot, problem.error,
+                                  problem.error == IMG_CHECK_LOST ? "Virtual rescan file recover failed"
+                                                                  : "Ready");
+    return text + "IMG_LIST_CHECK: end\n";
+}
+
+std::vector<dir_check_entry> file_list_check_files_presence(file_list &list, const std::string &capture,
+                                                            uint32_t mask, const std::stop_token &stop)
+{
+    static constexpr std::pair<uint32_t, const char *> FOLDERS[] = {
+        {IMAGE_PRESENT, "images"}, {PREVIEW_PRESENT, "previews"}, {SPECIAL_PRESENT, "special"}};
+    std::vector<dir_check_entry> missing;
+    const bool repairs_names = file_list_get_head(list).head_version < CURRENT_HEAD_VERSION;
+    int position = 0;
+    file_list_foreach(list, 0, [&](int, const std::string &data) {
+        const auto entry = img_list_record<img_list_entry>(data);
+        const std::string image = img_list_text(entry.image);
+        ++position;
+        for (const auto &[flag, folder] : FOLDERS) {
+            const std::string path = gen_path({capture, folder, image});
+            if (!(flag & mask & entry.flags) || exists(path))
+                continue;
+            LogPrint(LOG_TIME, "file_list_check_files_presence: MISSING >%s<\n", path.c_str());
+            missing.push_back({.path = path,
+                               .action = {lang_get_string("img_nav", "Goto"), "signal-img-mng-goto-image",
+                                          clv_strdup_printf("pos=%d", position)}});
+        }
+        if (const std::string info = gen_path({capture, "info", image});
+            repairs_names && entry.flags & DST_PRESENT && exists(info))
+            if (const auto cfg = kvn_cfg_open(info.c_str(), LOCK_MODE_NONE);
+                cfg && !cfg->read_error && kvn_cfg_id_get_str(cfg->root, "user_name", "").empty()) {
+                kvn_cfg_id_set_str(cfg->root, "user_name", img_list_text(entry.dst).c_str());
+                kvn_cfg_write(*cfg);
+            }
+        return stop.stop_requested() ? 1 : 0;
+    });
+    if (repairs_names && !stop.stop_requested())
+        file_list_set_head_version(list, CURRENT_HEAD_VERSION);
+    return missing;
+}

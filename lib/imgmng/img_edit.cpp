@@ -1,0 +1,194 @@
+#include "imgmng/img_edit.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/log.h"
+#include "imgmng/img_work.h"
+
+namespace
+{
+
+bool exists(const std::string &path) { return clv_exists(path.c_str()); }
+
+// Files that change their places, and files that go.
+struct file_moves {
+    std::vector<std::pair<std::string, std::string>> moved;
+    std::vector<std::string> removed;
+
+    // What is at the target goes, whether or not there is something to come.
+    void add(const std::string &from, const std::string &to)
+    {
+        if (exists(to))
+            removed.push_back(to);
+        if (exists(from))
+            moved.emplace_back(from, to);
+    }
+    bool carry_out(img_change &files) const
+    {
+        std::vector<std::string> places = removed;
+        for (const auto &[from, to] : moved)
+            places.insert(places.end(), {from, to});
+        if (!files.save(places))
+            return false;
+        for (const std::string &file : removed)
+            if (!files.remove(file))
+                return false;
+        for (const auto &[from, to] : moved)
+            if (!files.rename(from, to))
+                return false;
+        return true;
+    }
+};
+
+int change_entry(const std::shared_ptr<img_store> &store, int slot,
+                 const std::function<bool(img_work &work, img_list_entry &entry)> &change)
+{
+    const auto work = img_work::begin(store);
+    if (!work || file_list_get_data(work->list, slot).empty())
+        return 1;
+    img_list_entry entry = work->entry(slot);
+    return change(*work, entry) && work->set_entry(slot, entry) && work->commit(slot) ? 0 : 1;
+}
+
+// The page as it is, and as it was scanned, each with its place in the deleted area.
+void add_deleted(file_moves &moves, const img_paths &paths, const std::string &id, bool back)
+{
+    for (const img_file_kind &kind : IMG_FILE_KINDS)
+        for (const int version : {-1, 0}) {
+            if (version == 0 && !kind.has_versions)
+                continue;
+            const std::string place = paths.file(kind, id, version),
+                              deleted = paths.deleted(kind, version == 0);
+            back ? moves.add(deleted, place) : moves.add(place, deleted);
+        }
+}
+
+} // namespace
+
+int img_mng_del(const std::shared_ptr<img_store> &store, int slot)
+{
+    const auto work = img_work::begin(store);
+    if (!work || file_list_get_data(work->list, slot).empty())
+        return 1;
+    const img_list_entry entry = work->entry(slot);
+    const std::string id = img_mng_gen_file_id(slot), record = work->paths.deleted_entry();
+    file_moves moves;
+    add_deleted(moves, work->paths, id, false);
+    for (const img_file_kind &kind : IMG_FILE_KINDS)
+        for (int version = 1; kind.has_versions && version < IMG_VERSIONS; ++version)
+            if (const std::string file = work->paths.file(kind, id, version); exists(file))
+                moves.removed.push_back(file);
+
+    img_list_head &head = work->head;
+    if (!(entry.flags & PLACEHOLDER_PRESENT))
+        ++(entry.side ? head.cnt_deleted_back : head.cnt_deleted_front);
+    else if (!entry.side)
+        ++head.cnt_deleted_placeholder;
+    return moves.carry_out(work->files) && work->files.save({record}) &&
+                   work->files.write(img_list_data(entry), record) && file_list_del(work->list, slot) == 0 &&
+                   work->commit(0)
+               ? 0
+               : 1;
+}
+
+bool img_mng_has_deleted(const img_store &store) { return exists(store.paths.deleted_entry()); }
+
+int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, bool before, int *inserted)
+{
+    const auto work = img_work::begin(store);
+    const std::string record = store->paths.deleted_entry();
+    const auto data = work ? clv_read_file(record.c_str()) : std::nullopt;
+    if (!data)
+        return 1;
+    img_list_entry entry = img_list_record<img_list_entry>(*data);
+    const int slot =
+        beside ? file_list_insert(work->list, beside, before, *data) : file_list_append(work->list, *data);
+    if (slot <= 0)
+        return 1;
+    const std::string id = img_mng_gen_file_id(slot);
+    file_moves moves;
+    for (const std::string &file : work->paths.all(id))
+        if (exists(file))
+            moves.removed.push_back(file);
+    if (!moves.carry_out(work->files))
+        return 1;
+    moves = {.moved = {}, .removed = {record}};
+    add_deleted(moves, work->paths, id, true);
+    if (!moves.carry_out(work->files))
+        return 1;
+
+    img_list_set_id(entry, id);
+    entry.version = exists(work->paths.file(IMAGE_FILE, id, 0)) ? 1 : 0;
+    img_list_head &head = work->head;
+    ++(entry.flags & PLACEHOLDER_PRESENT ? head.cnt_insert_deleted_placeholder
+       : entry.side                      ? head.cnt_insert_deleted_back
+                                         : head.cnt_insert_deleted_front);
+    if (!work->set_entry(slot, entry) || !work->commit(slot))
+        return 1;
+    if (inserted)
+        *inserted = slot;
+    return 0;
+}
+
+int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on)
+{
+    if ((store->entry(slot).mark & 1) == int{on})
+        return 0;
+    return change_entry(store, slot, [on](img_work &, img_list_entry &entry) {
+        entry.mark = on ? entry.mark | 1 : entry.mark & ~1;
+        return true;
+    });
+}
+
+int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,
+                 bool before, const std::stop_token &stop)
+{
+    const auto work = img_work::begin(store, stop.stop_possible() ? std::optional(stop) : std::nullopt);
+    if (!work)
+        return 1;
+    for (const int slot : slots) {
+        if (stop.stop_requested())
+            return 1;
+        if (slot != beside && file_list_move(work->list, slot, beside, before) != 0)
+            return 1;
+        beside = slot;
+        before = false;
+    }
+    return work->commit(0) ? 0 : 1;
+}
+
+int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot)
+{
+    if (store->entry(slot).version == 0)
+        return 0;
+    return change_entry(store, slot, [slot](img_work &work, img_list_entry &entry) {
+        const std::string id = img_mng_gen_file_id(slot);
+        if (entry.version == 0)
+            return false;
+        const int version = --entry.version;
+        if (version == 0)
+            entry.flags &= ~uint32_t{VIRTUAL_RESCAN_PRESENT};
+        file_moves moves;
+        for (const img_file_kind &kind : IMG_FILE_KINDS)
+            if (kind.has_versions)
+                moves.add(work.paths.file(kind, id, version), work.paths.file(kind, id));
+        return moves.moved.empty() ||
+               moves.carry_out(work.files); // without such files the page stays as it is
+    });
+}
+
+int img_mng_purge_version_files(const std::shared_ptr<img_store> &store, int slot)
+{
+    if (store->entry(slot).version == 0)
+        return 0;
+    return change_entry(store, slot, [slot](img_work &work, img_list_entry &entry) {
+        const std::string id = img_mng_gen_file_id(slot);
+        file_moves moves;
+        for (const img_file_kind &kind : IMG_FILE_KINDS)
+            for (int version = 1; kind.has_versions && version < entry.version; ++version)
+                if (const std::string file = work.paths.file(kind, id, version); exists(file))
+                    moves.removed.push_back(file);
+        entry.flags &= ~uint32_t{VIRTUAL_RESCAN_PRESENT};
+        entry.version = 1;
+        return moves.carry_out(work.files);
+    });
+}

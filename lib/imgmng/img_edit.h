@@ -1,0 +1,28 @@
+#pragma once
+
+#include "imgmng/img_store.h"
+
+#include <memory>
+#include <stop_token>
+#include <vector>
+
+// What an operator does with the pages of a job. All of it happens or nothing. Each returns 0; or 1, which
+// changed nothing: another change runs, there is no such page, or the log tells what the disk would not do.
+
+// The page goes to the place of the one deleted last, which is then gone for good.
+int img_mng_del(const std::shared_ptr<img_store> &store, int slot);
+// Brings that page back beside another one; with 0, into the empty list. `inserted`: its slot.
+int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, bool before,
+                           int *inserted = nullptr);
+bool img_mng_has_deleted(const img_store &store);
+
+int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on);
+
+// Puts the pages in this order before or behind another one.
+int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,
+                 bool before, const std::stop_token &stop = {});
+
+// Takes back the last rescan of a page. One that had none stays as it is.
+int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot);
+// Removes what lies between the page as it was scanned and as it is.
+int img_mng_purge_version_files(const std::shared_ptr<img_store> &store, int slot);

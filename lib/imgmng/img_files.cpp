@@ -1,0 +1,66 @@
+#include "imgmng/img_files.h"
+
+#include "config/global_prop.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "platform/replace_file.h"
+
+#include <algorithm>
+
+std::string img_mng_gen_file_id(int slot)
+{
+    if (global_prop.test_scan) // for days, in the room of a few hundred pages
+        return clv_strdup_printf("%04d/%04d", 0, slot & 255);
+    return clv_strdup_printf("%04d/%04d", slot / 1000, slot % 1000);
+}
+
+img_paths::img_paths(std::string capture_directory, const img_list_head &head)
+    : capture(std::move(capture_directory)), folders{img_list_text(head.thumbnail_dir),
+                                                     img_list_text(head.preview_dir),
+                                                     img_list_text(head.image_dir),
+                                                     img_list_text(head.special_dir),
+                                                     img_list_text(head.info_dir),
+                                                     "cmd"}
+{
+}
+
+std::string img_paths::folder(img_folder which) const { return gen_path({capture, folders[which]}); }
+
+std::string img_paths::file(const img_file_kind &kind, const std::string &id, int version) const
+{
+    const std::string number =
+        version < 0 ? "" : clv_strdup_printf("-%02d", std::min(version, IMG_VERSIONS - 1));
+    return gen_path({capture, folders[kind.folder], id + number + kind.suffix});
+}
+
+std::string img_paths::deleted(const img_file_kind &kind, bool original) const
+{
+    return gen_path(
+        {capture, "tmp", folders[kind.folder] + (original ? "-00" : "") + kind.suffix + "-0000.deleted"});
+}
+
+std::string img_paths::deleted_entry() const { return gen_path({capture, "tmp", "entry-0000.deleted"}); }
+
+std::vector<std::string> img_paths::all(const std::string &id) const
+{
+    std::vector<std::string> places;
+    for (const img_file_kind &kind : IMG_FILE_KINDS)
+        for (int version = -1; version < (kind.has_versions ? IMG_VERSIONS : 0); ++version)
+            places.push_back(file(kind, id, version));
+    return places;
+}
+
+int img_mng_cre_dir_and_warn(const std::string &directory, bool pages)
+{
+    static constexpr char NAME[] = "capture__do_not_touch_anything_here",
+                          TEXT[] = "!!!!! do not delete anything here !!!!!!";
+    if (const int failed = cre_dir(nullptr, directory.c_str()))
+        return failed;
+    for (const char *first : pages ? std::vector{"0000_", "9999_"} : std::vector{""})
+        if (const std::string marker = gen_path({directory, std::string(first) + NAME});
+            !clv_exists(marker.c_str()))
+            replace_file(marker.c_str(), TEXT, 0600); // a folder without one serves as well
+    return 0;
+}

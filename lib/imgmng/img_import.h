@@ -1,0 +1,28 @@
+#pragma once
+
+#include "imgmng/img_transaction.h"
+
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+// Pages from files: pictures, TIFF files with a page for each of theirs, and packages that another job has
+// sent. Each page is a transaction of its own, so what has arrived stays, whatever happens to the next.
+
+struct img_import_job {
+    std::vector<std::string> files;
+    int mode = PUT_APPEND; // img_mng_put_mode
+    int slot = 0;          // the current page
+    bool move = false;     // each file goes once all of it has arrived
+};
+struct img_import_result {
+    int pages = 0;
+    std::string failed; // the file that ended the import; empty: none, or a stop
+    int last = 0;       // the slot of the last page that arrived
+};
+img_import_result img_import(const std::shared_ptr<img_store> &store, const img_import_job &job,
+                             const std::stop_token &stop = {});
+
+// A copy of the page behind it. Its slot, or 0.
+int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::stop_token &stop = {});

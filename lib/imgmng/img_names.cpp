@@ -1,0 +1,136 @@
+#include "imgmng/img_names.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_env.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "job/page_index.h"
+#include "naming/name_job.h"
+#include "platform/replace_file.h"
+
+namespace
+{
+
+int number_of(const name_script &script, const char *name, int otherwise)
+{
+    const name_sym *sym = name_symtab_get(script.symtab, name);
+    return sym && sym->value.type == NAME_INT ? static_cast<int>(sym->value.number) : otherwise;
+}
+
+bool defines(const name_script &script, const char *function)
+{
+    const name_sym *sym = name_symtab_get(script.symtab, function);
+    return sym && sym->value.type == NAME_FUNCTION;
+}
+
+} // namespace
+
+img_names::~img_names()
+{
+    if (const auto store = store_.lock())
+        file_list_set_nth_func(*store->list, {});
+}
+
+std::string img_names::compile(const std::shared_ptr<img_store> &store)
+{
+    const std::string &capture = store->paths.capture;
+    if (const std::string vars = KVN_ENV ? KVN_ENV->file_global_vars : ""; clv_exists(vars.c_str()))
+        if (clv_copy_file(vars.c_str(), gen_path({capture, "job", "global-vars"}).c_str()) != 0)
+            return lang_get_string("common", "Error copy global varibles.");
+
+    const std::string active = kvn_cfg_get_active_template(capture.c_str());
+    const name_job job = {.capture_path = capture.c_str(), .caller_text = active.c_str()};
+    const name_init_result made = name_init_script(gen_path({store->job_files, "num-script"}).c_str(), job);
+    name_script &script = *made.script;
+    if (made.error) {
+        const std::string log = gen_path({capture, "log", "name.log"});
+        replace_file(log.c_str(), name_get_error_str(script, "Naming script"));
+        return "Error init numbering script.";
+    }
+    max_images_ = number_of(script, "max_images", max_images_);
+    if (max_images_ < 1)
+        return lang_get_string("img_mng", "ERROR: Max images <= 0. Check numbering script");
+
+    script.images = store->list;
+    script.job_files_path = store->job_files;
+    const auto settings = kvn_cfg_read(gen_path({store->job_files, "job"}).c_str());
+    has_page_index_ = script.has_page_indexe ||
+                      (settings && kvn_cfg_id_get_int(settings->root, "Job.PageIndexePresent", 0) != 0);
+    user_name_copy_ = number_of(script, "user_name_copy", 0);
+    const std::string tmp = KVN_ENV ? gen_path({KVN_ENV->path_drx_tmp, store->job_name}) : "";
+    for (const auto &[name, value] : {std::pair("capture_path", &capture),
+                                      {"capture_path_tmp", &tmp},
+                                      {"job_files_path", &store->job_files}})
+        if (name_symtab_get(script.symtab, name))
+            name_symtab_put_val(script.symtab, name, *value);
+    script_ = made.script;
+    return {};
+}
+
+std::string img_names::load(const std::shared_ptr<img_store> &store, const std::string &job_id)
+{
+    std::lock_guard lock(mutex_);
+    script_ = nullptr;
+    store_ = store;
+    has_page_index_ = false;
+    max_images_ = 10000;
+    const std::string error = compile(store);
+    if (!script_ || !has_page_index_)
+        file_list_set_nth_func(*store->list, {});
+    else
+        file_list_set_nth_func(
+            *store->list, [this, job_id](file_list &list, int previous, int slot, int position) {
+                std::lock_guard its_turn(mutex_);
+                if (script_)
+                    img_mng_file_list_nth_func(*script_, job_id, list, previous, slot, position);
+            });
+    if (!script_)
+        return error;
+    if (defines(*script_, "__func_generate_multi_page_names__"))
+        name_exec(*script_, "__func_generate_multi_page_names__");
+    set_counters(store->head());
+    return {};
+}
+
+img_names::page_name img_names::name(int position, const img_list_entry &entry, const char *user_name)
+{
+    page_name result = {img_list_text(entry.image)};
+    std::lock_guard lock(mutex_);
+    const auto store = store_.lock();
+    if (!script_ || !store)
+        return result;
+    const char *function = "__func_image_name__";
+    for (const char *better : {"__func_generate_display_names__", "__name_func_user_display_name__"})
+        if (defines(*script_, better))
+            function = better;
+    const bool old_list =
+        file_list_get_head(*store->list).head_version < 2; // newer ones have it in the info file
+    const name_page page = {.image_pos = position - 1,
+                            .images = file_list_used(*store->list),
+                            .has_split = true,
+                            .split_page = entry.split_page,
+                            .split_count = entry.split_count,
+                            .split_group = entry.split_group,
+                            .user_name = old_list ? user_name : nullptr};
+    if (name_exec_script(*script_, function, page).error)
+        return result;
+    const std::string single = name_get_first_display_name(script_.get(), ""),
+                      document = name_get_first_mpage_display_name(script_.get(), "");
+    if (!single.empty() || !document.empty())
+        result.name = single.empty() ? document : single;
+    result.page_number = number_of(*script_, "page_number", 0);
+    result.page_number_reverse = number_of(*script_, "page_number_reverse", 0);
+    return result;
+}
+
+void img_names::set_counters(const img_list_head &head)
+{
+    std::lock_guard lock(mutex_);
+    if (script_)
+        for (const img_list_counter &counter : IMG_LIST_COUNTERS)
+            if (name_symtab_get(script_->symtab, counter.name))
+                name_symtab_put_val(script_->symtab, counter.name, head.*counter.count);
+}

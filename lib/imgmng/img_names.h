@@ -1,0 +1,45 @@
+#pragma once
+
+#include "imgmng/img_store.h"
+#include "naming/name_script.h"
+
+#include <memory>
+#include <mutex>
+#include <string>
+
+// The naming script of an open job: the names of its pages as the operator sees them, their index values, and
+// how many pages the job may have. Any thread may ask.
+class img_names
+{
+public:
+    img_names() = default;
+    ~img_names();
+    img_names(const img_names &) = delete;
+    img_names &operator=(const img_names &) = delete;
+
+    // Compiles the job's script and gives the page list its chain of index values. What is wrong with the
+    // script: a text for the user, and all of it in "log/name.log". The job can be used without one.
+    std::string load(const std::shared_ptr<img_store> &store, const std::string &job_id);
+
+    // Of the page at this position of the list; its file id where the script has no name for it.
+    struct page_name {
+        std::string name;
+        int page_number = 0, page_number_reverse = 0;
+    };
+    page_name name(int position, const img_list_entry &entry, const char *user_name);
+
+    void set_counters(const img_list_head &head); // after each commit
+
+    bool has_page_index() const { return has_page_index_; }
+    int max_images() const { return max_images_; }
+    int user_name_copy() const { return user_name_copy_; }
+
+private:
+    std::string compile(const std::shared_ptr<img_store> &store);
+
+    std::recursive_mutex mutex_; // the script may ask the list for positions, which runs it for index values
+    std::shared_ptr<name_script> script_;
+    std::weak_ptr<img_store> store_;
+    bool has_page_index_ = false;
+    int max_images_ = 10000, user_name_copy_ = 0;
+};

@@ -1,0 +1,140 @@
+#include "imgmng/img_rebuild.h"
+
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "image/img_type.h"
+#include "imgmng/img_files.h"
+#include "scan/clv_log_file.h"
+#include "scan/file_list.h"
+#include "scan/file_list_files.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+
+namespace
+{
+
+img_list_head new_head()
+{
+    img_list_head head = {};
+    for (const auto &[field, name] : {std::pair(&img_list_head::script_dir, "script"),
+                                      {&img_list_head::preview_dir, "previews"},
+                                      {&img_list_head::image_dir, "images"},
+                                      {&img_list_head::info_dir, "info"},
+                                      {&img_list_head::thumbnail_dir, "thumbnails"},
+                                      {&img_list_head::special_dir, "special"}})
+        strcpy(head.*field, name);
+    return head;
+}
+
+img_list_entry entry_of(const img_paths &paths, const std::string &id)
+{
+    img_list_entry entry = {};
+    img_list_set_id(entry, id);
+    entry.disp = 1;
+    for (const img_file_kind &kind : IMG_FILE_KINDS) {
+        const std::string file = paths.file(kind, id);
+        if (!clv_exists(file.c_str()))
+            continue;
+        entry.flags |= kind.flag;
+        if (kind.flag == IMAGE_PRESENT)
+            entry.format = std::max(clv_read_img_format(file.c_str()), 0);
+    }
+    for (int version = 0; version < IMG_VERSIONS; ++version)
+        if (clv_exists(paths.file(IMAGE_FILE, id, version).c_str()))
+            entry.version = version + 1;
+    return entry;
+}
+
+// Each page gets the slot that its id names, or the next new page would take its files.
+bool add_pages(file_list &list, const img_paths &paths, const std::vector<std::string> &ids)
+{
+    std::set<std::string> known;
+    file_list_foreach(list, 0, [&](int, const std::string &data) {
+        known.insert(img_list_text(img_list_record<img_list_entry>(data).image));
+        return 0;
+    });
+    std::set<int> between; // slots that no page has
+    for (const std::string &id : ids) {
+        if (known.contains(id))
+            continue;
+        const int wanted = atoi(id.c_str()) * 1000 + atoi(id.c_str() + id.find('/') + 1);
+        const img_list_entry entry = entry_of(paths, id);
+        if (wanted < 1)
+            continue; // no list has ever had it
+        if (between.contains(wanted)) {
+            file_list_move(list, wanted, file_list_last(list), false);
+            file_list_set_data(list, wanted, img_list_data(entry));
+            between.erase(wanted);
+            continue;
+        }
+        int slot;
+        while ((slot = file_list_append(list, img_list_data(entry))) != wanted) {
+            if (slot < 0)
+                return false;
+            between.insert(slot);
+        }
+    }
+    return std::ranges::all_of(between, [&](int slot) { return file_list_del(list, slot) == 0; });
+}
+
+} // namespace
+
+std::vector<std::string> dir_list_image_top(const std::string &directory)
+{
+    constexpr size_t DIGITS = 4; // versions and companions have longer names
+    std::vector<std::string> ids;
+    for (const std::string &block : dir_list(directory.c_str())) {
+        const std::string folder = gen_path({directory, block});
+        if (block.size() != DIGITS || !clv_is_dir(folder.c_str()))
+            continue;
+        for (const std::string &name : dir_list(folder.c_str()))
+            if (name.size() == DIGITS && file_list_exist(gen_path({folder, name}).c_str()))
+                ids.push_back(block + '/' + name);
+    }
+    std::ranges::sort(ids);
+    return ids;
+}
+
+img_rebuild_result img_list_rebuild(const std::string &capture)
+{
+    const std::string path = gen_path({capture, "file-list"}), made = path + "-new",
+                      trace = clv_log_file_trace(path);
+    const auto failed = [&](const char *error) {
+        LogPrint(LOG_TIME, "img_list_rebuild: %s >%s<\n", error, path.c_str());
+        file_list_unlink(made.c_str());
+        return img_rebuild_result{error};
+    };
+    const std::vector<std::string> ids = dir_list_image_top(gen_path({capture, "images"}));
+
+    std::shared_ptr<file_list> list =
+        file_list_create(made.c_str(), sizeof(img_list_head), sizeof(img_list_entry));
+    if (!list)
+        return failed(lang_get_string("img_mng", "ERROR: create Image list"));
+    const bool traced = clv_exists(trace.c_str()) && clv_file_list_re_construct(trace, made) == 0;
+    list = file_list_open(made.c_str());
+    if (list && traced && file_list_get_head_data(*list).empty()) // a trace of nothing
+        list = file_list_create(made.c_str(), sizeof(img_list_head), sizeof(img_list_entry));
+    if (!list)
+        return failed(lang_get_string("img_mng", "ERROR: create Image list"));
+
+    file_list_begin(*list);
+    if (file_list_get_head_data(*list).empty())
+        file_list_set_head_data(*list, img_list_data(new_head()));
+    const img_paths paths(capture, img_list_record<img_list_head>(file_list_get_head_data(*list)));
+    if (!add_pages(*list, paths, ids) || file_list_commit(*list) == FILE_LIST_UNWRITTEN)
+        return failed(lang_get_string("img_mng", "ERROR: create Image list"));
+    const int pages = file_list_used(*list);
+    list.reset();
+
+    // A trace without its list is kept as well.
+    if (file_list_backup(path.c_str(), false) != 0 ||
+        (clv_exists(trace.c_str()) && clv_rename(trace.c_str(), (trace + "-bak").c_str()) != 0) ||
+        file_list_rename(made.c_str(), path.c_str()) != 0)
+        return failed(lang_get_string("img_mng", "ERROR: Create file list bakup"));
+    return {nullptr, pages};
+}

@@ -1,0 +1,92 @@
+#include "imgmng/img_store.h"
+
+#include "config/kvn_cfg_job_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_lock.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "imgmng/img_change.h"
+#include "imgmng/img_rebuild.h"
+#include "scan/file_list_files.h"
+
+namespace
+{
+
+constexpr size_t LONGEST_PATH = 519;
+
+img_list_head head_of(file_list &list)
+{
+    return img_list_record<img_list_head>(file_list_get_head_data(list));
+}
+
+img_store_result failed(const char *text, const std::string &path)
+{
+    LogPrint(LOG_TIME, "img_store_open: %s >%s<\n", text, path.c_str());
+    return {nullptr, text};
+}
+
+std::string job_files_of(const std::string &capture)
+{
+    const std::string files = kvn_cfg_gen_job_files_path(capture.c_str());
+    if (!files.empty())
+        return files;
+    LogPrint(LOG_TIME, "cmd_file WARNING: no active template\n");
+    return gen_path({capture, "job", "default"});
+}
+
+} // namespace
+
+img_store::img_store(std::string capture_directory, std::string files, std::shared_ptr<file_list> its_list)
+    : job_name(clv_split_path_file(capture_directory).file),
+      job_files(std::move(files)),
+      paths(std::move(capture_directory), head_of(*its_list)),
+      list(std::move(its_list))
+{
+}
+
+img_list_head img_store::head() const { return head_of(*list); }
+
+img_list_entry img_store::entry(int slot) const
+{
+    return img_list_record<img_list_entry>(file_list_get_data(*list, slot));
+}
+
+img_store_result img_store_open(const std::string &capture)
+{
+    if (capture.size() > LONGEST_PATH)
+        return failed(lang_get_string("img_mng", "ERROR: job name to big"), capture);
+    const std::string list_path = gen_path({capture, "file-list"});
+    if (img_mng_cre_dir_and_warn(capture, false) != 0 ||
+        img_mng_cre_dir_and_warn(gen_path({capture, "tmp"}), false) != 0)
+        return failed(lang_get_string("img_mng", "ERROR: create capture directory"), capture);
+
+    img_store_result result;
+    if (!clv_exists(list_path.c_str())) {
+        const img_rebuild_result made = img_list_rebuild(capture);
+        if (made.error)
+            return failed(made.error, list_path);
+        if (made.pages > 0)
+            result.error = lang_get_string("img_mng", "The list of pages was lost. It was made anew from the "
+                                                      "pages on the disk: please check their order.");
+    } else if (!file_list_read_write(list_path.c_str())) {
+        return failed(lang_get_string("img_mng", "File List: No read or write permission"), list_path);
+    }
+    const std::shared_ptr<file_list> list = file_list_open(list_path.c_str());
+    if (!list || file_list_get_head_data(*list).empty())
+        return failed(lang_get_string("img_mng", "ERROR: Open image list"), list_path);
+
+    // Whoever holds the lock is at work, and its own files are in "tmp".
+    if (clv_lock lock; lock.take(list_path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_NONE &&
+                       !img_change::recover(capture, head_of(*list).trans_count))
+        return failed(lang_get_string("img_mng", "ERROR: copy or rename file"), capture);
+
+    result.store = std::make_shared<img_store>(capture, job_files_of(capture), list);
+    const img_paths &paths = result.store->paths;
+    for (int folder = 0; folder < IMG_FOLDERS; ++folder)
+        img_mng_cre_dir_and_warn(paths.folder(img_folder(folder)), true);
+    img_mng_cre_dir_and_warn(gen_path({capture, img_list_text(result.store->head().script_dir)}), false);
+    img_mng_cre_dir_and_warn(result.store->job_files, true);
+    img_mng_cre_dir_and_warn(gen_path({capture, "log"}), true);
+    return result;
+}

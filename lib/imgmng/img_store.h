@@ -1,0 +1,41 @@
+#pragma once
+
+#include "imgmng/img_files.h"
+#include "scan/file_list.h"
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+
+// The pages of a job on disk: its capture directory with the page list. Several threads and programs may have
+// the same job open; what changes pages takes turns, each in an img_work.
+class img_store
+{
+public:
+    const std::string job_name, job_files; // the folder of the active template's files
+    const img_paths paths;
+    const std::shared_ptr<file_list> list;
+
+    // Hears of pages that were added or changed, on the thread that did it, after the commit; slot 0: many.
+    std::function<void(int slot)> changed;
+
+    bool idle() const { return !busy_; } // nothing of this program changes pages
+    img_list_head head() const;
+    img_list_entry entry(int slot) const; // all 0: there is none
+
+    img_store(std::string capture_directory, std::string files, std::shared_ptr<file_list> its_list);
+
+private:
+    friend class img_work;
+    std::atomic<bool> busy_ = false;
+};
+
+// Opens the job, and creates what is missing of it. What a program left half done is undone first; a lost
+// list is made anew from the pages on the disk. Without a store, `error` tells the user why not; with one,
+// what had to be repaired.
+struct img_store_result {
+    std::shared_ptr<img_store> store;
+    std::string error = {};
+};
+img_store_result img_store_open(const std::string &capture_directory);

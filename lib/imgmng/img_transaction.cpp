@@ -1,0 +1,268 @@
+#include "imgmng/img_transaction.h"
+
+#include "config/kvn_cfg.h"
+#include "foundation/clv_file.h"
+#include "foundation/log.h"
+#include "image/img_type.h"
+#include "scan/img_msg.h"
+
+#include <cstring>
+
+namespace
+{
+
+// Where each kind of file goes.
+struct put_row {
+    int typ;
+    img_folder folder;
+    const char *suffix;
+};
+constexpr put_row PUTS[] = {
+    {PUT_PREVIEW, FOLDER_PREVIEWS, ""},
+    {PUT_IMAGE, FOLDER_IMAGES, ""},
+    {PUT_INFO, FOLDER_INFO, ""},
+    {PUT_THUMBNAIL, FOLDER_THUMBNAILS, ""},
+    {PUT_SPECIAL, FOLDER_SPECIAL, ""},
+    {PUT_CMD, FOLDER_CMD, ""},
+    {PUT_MESSAGE, FOLDER_INFO, ".kvn-msg"},
+    {PUT_VIRTUAL_RESCAN_FILE, FOLDER_INFO, ".vr"},
+};
+
+const img_file_kind *kind_of(int typ) // null: no file
+{
+    for (const put_row &row : PUTS)
+        for (const img_file_kind &kind : IMG_FILE_KINDS)
+            if (row.typ == typ && kind.folder == row.folder && strcmp(kind.suffix, row.suffix) == 0)
+                return &kind;
+    return nullptr;
+}
+
+// What a page counts as, by the mode that brought it.
+struct counter_row {
+    int mode;
+    int32_t img_list_head::*front, img_list_head::*back, img_list_head::*placeholder;
+};
+constexpr counter_row COUNTERS[] = {
+    {PUT_APPEND, &img_list_head::cnt_scan_front, &img_list_head::cnt_scan_back,
+     &img_list_head::cnt_placeholder},
+    {PUT_INSERT, &img_list_head::cnt_scan_front, &img_list_head::cnt_scan_back,
+     &img_list_head::cnt_placeholder},
+    {PUT_REPLACE, &img_list_head::cnt_replace_scan_front, &img_list_head::cnt_replace_scan_back,
+     &img_list_head::cnt_replace_placeholder},
+    {PUT_INSERT_DELETED, &img_list_head::cnt_insert_deleted_front, &img_list_head::cnt_insert_deleted_back,
+     &img_list_head::cnt_insert_deleted_placeholder},
+};
+
+constexpr uint32_t OF_THE_PAGE = // whatever picture it has
+    MESSAGE_PRESENT | TODO_PRESENT | DONE_PRESENT | CMD_FILE_PRESENT;
+
+} // namespace
+
+std::string img_put_place(const img_paths &paths, int typ, const std::string &id)
+{
+    const img_file_kind *kind = kind_of(typ);
+    return kind ? paths.file(*kind, id) : "";
+}
+
+std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_store> store, int mode, int slot,
+                                                        const std::optional<std::stop_token> &wait)
+{
+    std::unique_ptr<img_work> work = img_work::begin(std::move(store), wait);
+    return std::unique_ptr<img_transaction>(work ? new img_transaction(std::move(work), mode, slot)
+                                                 : nullptr);
+}
+
+// ---- a page ----
+
+// The slot of the next page, or -1.
+int img_transaction::find_place(bool before)
+{
+    file_list &list = work_->list;
+    const std::string_view data = img_list_data(entry_);
+    if (mode_ == PUT_REPLACE) {
+        const int replaced = images_ == 0 ? current_ : current_ ? file_list_next(list, current_) : 0;
+        if (replaced > 0)
+            return replace(replaced) ? replaced : -1;
+    }
+    if (mode_ == PUT_APPEND || mode_ == PUT_REPLACE || current_ == 0)
+        return file_list_append(list, data);
+    return file_list_insert(list, current_, before, data);
+}
+
+// The page goes with all its versions; its index values stay, and what was said about it.
+bool img_transaction::replace(int slot)
+{
+    const std::string id = img_mng_gen_file_id(slot);
+    std::vector<std::string> old;
+    for (const img_file_kind &kind : IMG_FILE_KINDS)
+        if (!(kind.flag & OF_THE_PAGE) && strcmp(kind.suffix, ".img-msg") != 0)
+            for (int version = -1; version < (kind.has_versions ? IMG_VERSIONS : 0); ++version)
+                if (const std::string file = work_->paths.file(kind, id, version);
+                    version < 0 || clv_exists(file.c_str()))
+                    old.push_back(file);
+    entry_.flags = work_->entry(slot).flags & OF_THE_PAGE;
+    if (!work_->files.save(old))
+        return false;
+    for (const std::string &file : old)
+        if (!work_->files.remove(file))
+            return false;
+    return true;
+}
+
+// The page's files become those of an earlier version, and the new ones take their places.
+bool img_transaction::new_version()
+{
+    slot_ = current_;
+    entry_ = work_->entry(slot_);
+    const std::string id = img_mng_gen_file_id(slot_);
+    const int version = entry_.version;
+    std::vector<std::string> places;
+    for (const img_file_kind &kind : IMG_FILE_KINDS)
+        if (kind.has_versions)
+            places.insert(places.end(), {work_->paths.file(kind, id), work_->paths.file(kind, id, version)});
+        else if (strcmp(kind.suffix, ".vr") == 0)
+            places.push_back(work_->paths.file(kind, id));
+    if (!work_->files.save(places))
+        return false;
+    for (const img_file_kind &kind : IMG_FILE_KINDS) {
+        const std::string now = work_->paths.file(kind, id), old = work_->paths.file(kind, id, version);
+        if (!kind.has_versions)
+            continue;
+        if (!(clv_exists(now.c_str()) ? work_->files.rename(now, old) : work_->files.remove(old)))
+            return false;
+        if (kind.folder == FOLDER_INFO)
+            info_before_ = old;
+    }
+    entry_.version = version + 1;
+    entry_.flags = (entry_.flags & OF_THE_PAGE) | VIRTUAL_RESCAN_PRESENT;
+    return true;
+}
+
+int img_transaction::new_image(int format, uint32_t flags, bool before)
+{
+    if (!work_)
+        return 1;
+    if (mode_ == PUT_VIRTUAL_RESCAN && images_ == 0) {
+        if (current_ == 0 || !new_version())
+            return 1;
+    } else {
+        entry_ = {};
+        if (mode_ == PUT_VIRTUAL_RESCAN)
+            flags |= MASKED_IMAGE_PRESENT;
+        const int used = file_list_used(work_->list);
+        const int slot = find_place(before);
+        if (slot <= 0) {
+            LogPrint(LOG_TIME, "img_transaction: ERROR no place for a page behind %d\n", current_);
+            return 1;
+        }
+        slot_ = slot;
+        const std::string id = img_mng_gen_file_id(slot);
+        if (file_list_used(work_->list) > used) // the slot's last owner may have left something
+            for (const std::string &file : work_->paths.all(id))
+                if (clv_unlink(file.c_str()) != 0)
+                    return 1;
+        img_list_set_id(entry_, id);
+        entry_.format = format;
+        current_ = slot;
+    }
+    ++images_;
+    entry_.flags |= flags;
+    return work_->set_entry(slot_, entry_) ? 0 : 1;
+}
+
+// ---- its files ----
+
+void img_transaction::count(bool placeholder)
+{
+    for (const counter_row &row : COUNTERS) {
+        if (row.mode != mode_)
+            continue;
+        const bool imported = !placeholder && entry_.flags & IMPORTED_IMAGE_PRESENT;
+        if (imported)
+            ++work_->head.cnt_image_imported;
+        if (!imported || mode_ == PUT_REPLACE)
+            ++(work_->head.*(placeholder ? row.placeholder : entry_.side ? row.back : row.front));
+        if (mode_ == PUT_REPLACE && !placeholder && !imported)
+            ++(entry_.side ? work_->head.cnt_scan_back : work_->head.cnt_scan_front);
+    }
+}
+
+// A rescanned page keeps its name, its texts, and what only the scanner knew.
+void img_transaction::take_over(const std::string &info_file) const
+{
+    static constexpr const char *KEPT[] = {
+        "user_name",       "settings",        "user_text",         "format",        "format_id",
+        "image_dpi",       "image_ppi",       "image_x_dpi",       "image_y_dpi",   "preview_dpi",
+        "preview_ppi",     "preview_x_dpi",   "preview_y_dpi",     "thumbnail_dpi", "thumbnail_ppi",
+        "thumbnail_x_dpi", "thumbnail_y_dpi", "drx_xmp_name_space"};
+    const auto before = kvn_cfg_read(info_before_.c_str()),
+               now = kvn_cfg_open(info_file.c_str(), LOCK_MODE_NONE);
+    if (!before || !now || now->read_error)
+        return;
+    for (const char *name : KEPT)
+        if (const kvn_cfg_item *item = before->root.child(name)) {
+            kvn_cfg_item *own = now->root.child(name);
+            if (!own)
+                own = &now->root.append(std::make_unique<kvn_cfg_item>(item->type, name));
+            own->type = item->type;
+            own->value = item->value;
+        }
+    kvn_cfg_write(*now);
+}
+
+bool img_transaction::place_file(const img_put &put, const std::string &place)
+{
+    img_change &files = work_->files;
+    bool placed = false;
+    switch (put.action) {
+    case ACTION_MOVE: placed = files.take(put.file, place); break;
+    case ACTION_COPY: placed = files.copy(put.file, place); break;
+    case ACTION_LINK: placed = files.link(put.file, place); break;
+    case ACTION_IN_PLACE:
+        files.written(place);
+        placed = clv_exists(place.c_str());
+        break;
+    }
+    if (placed && put.typ == PUT_INFO && mode_ == PUT_VIRTUAL_RESCAN) {
+        take_over(place);
+        info_before_ = place;
+    }
+    return placed;
+}
+
+int img_transaction::put_data(const img_put &put)
+{
+    if (!work_ || slot_ == 0)
+        return 1;
+    if (mode_ != PUT_VIRTUAL_RESCAN)
+        entry_.format = put.format;
+    entry_.split_count = put.split_count;
+    entry_.split_page = put.split_page;
+    entry_.side = put.side;
+    entry_.scan_time = put.scan_time;
+    entry_.flags &= ~uint32_t{PLACEHOLDER_PRESENT};
+
+    const img_file_kind *kind = kind_of(put.typ);
+    const bool is_there = put.action == ACTION_IN_PLACE || clv_exists(put.file.c_str());
+    if (kind && (is_there || put.typ != PUT_THUMBNAIL)) { // not every scan has one
+        if (!place_file(put, place(put.typ))) {
+            LogPrint(LOG_TIME, "img_transaction: ERROR(%d) copy/rename >%s<\n", put.action, put.file.c_str());
+            return 1;
+        }
+        entry_.flags |= kind->flag;
+    }
+    if (put.typ == PUT_PLACEHOLDER)
+        entry_.flags = PLACEHOLDER_PRESENT;
+    entry_.disp = 1;
+    if (put.typ == PUT_PREVIEW || put.typ == PUT_PLACEHOLDER)
+        count(put.typ == PUT_PLACEHOLDER);
+    return work_->set_entry(slot_, entry_) ? 0 : 1;
+}
+
+int img_transaction::commit()
+{
+    if (!work_)
+        return 1;
+    const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
+    return work->commit(images_ == 1 ? slot_ : 0) ? 0 : 1;
+}

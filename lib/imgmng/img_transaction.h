@@ -1,0 +1,89 @@
+#pragma once
+
+#include "image/img_type.h"
+#include "imgmng/img_work.h"
+
+#include <memory>
+#include <optional>
+#include <stop_token>
+#include <string>
+
+// Where the next pages go.
+enum img_mng_put_mode {
+    PUT_APPEND = 1,
+    PUT_INSERT = 2,         // beside the current page, one behind the other
+    PUT_REPLACE = 3,        // in place of the current page, then of those that follow, then at the end
+    PUT_INSERT_DELETED = 4, // as PUT_INSERT
+    PUT_VIRTUAL_RESCAN = 5, // the current page gets a new version; further results follow it as new pages
+};
+
+enum img_mng_put_typ {
+    PUT_PREVIEW = 2,
+    PUT_IMAGE = 3,
+    PUT_INFO = 4,
+    PUT_THUMBNAIL = 6,
+    PUT_SPECIAL = 7,
+    PUT_CMD = 9,
+    PUT_PLACEHOLDER = 10, // a page without a picture; no file
+    PUT_MESSAGE = 11,
+    PUT_VIRTUAL_RESCAN_FILE = 12,
+};
+enum img_mng_put_action {
+    ACTION_MOVE = 1,
+    ACTION_COPY = 2,
+    ACTION_IN_PLACE = 3, // the producer has written it where it belongs
+    ACTION_LINK = 100,   // a second name of a file that is only ever replaced, such as the page's image
+};
+
+struct img_put {
+    int typ; // img_mng_put_typ
+    std::string file = {};
+    int action = ACTION_MOVE; // img_mng_put_action
+    int format = 0;           // img_type
+    int side = 0, split_page = 0, split_count = 0;
+    uint32_t scan_time = 0;
+};
+
+// Where such a file of a page belongs; empty: that kind has none.
+std::string img_put_place(const img_paths &paths, int typ, const std::string &id);
+
+// How pages enter a job: begin, then for each page new_image and a put_data for every file, then commit. The
+// producer owns it; what ends without a commit has never happened.
+class img_transaction
+{
+public:
+    // `slot`: the current page; 0: none. Null, and `wait`, as img_work has it.
+    static std::unique_ptr<img_transaction> begin(std::shared_ptr<img_store> store, int mode, int slot = 0,
+                                                  const std::optional<std::stop_token> &wait = {});
+
+    // These return 0, or 1 with the reason in the log; then the producer ends, or goes on without that file.
+    // `flags` are added to the entry's; `before`: an inserted page goes before the current one.
+    int new_image(int format, uint32_t flags = 0, bool before = false);
+    int put_data(const img_put &put);
+    // 1: the disk did not take it, and the job is as it was.
+    int commit();
+
+    int slot() const { return slot_; } // of the page that was announced last
+    std::string place(int typ) const { return img_put_place(work_->paths, typ, img_mng_gen_file_id(slot_)); }
+    // For a file on its way into the page. It goes with the transaction.
+    std::string work_file(const char *name) const { return work_->files.work_file(name); }
+
+private:
+    img_transaction(std::unique_ptr<img_work> work, int mode, int slot)
+        : work_(std::move(work)), mode_(mode), current_(slot)
+    {
+    }
+    int find_place(bool before);
+    bool replace(int slot);
+    bool new_version();
+    bool place_file(const img_put &put, const std::string &place);
+    void take_over(const std::string &info_file) const;
+    void count(bool placeholder);
+
+    std::unique_ptr<img_work> work_;
+    const int mode_;
+    int current_; // beside or in place of which the next page goes
+    int slot_ = 0, images_ = 0;
+    img_list_entry entry_ = {}; // of the slot
+    std::string info_before_;   // a rescan: where the new info file takes the user's texts from
+};

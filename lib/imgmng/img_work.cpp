@@ -1,0 +1,70 @@
+#include "imgmng/img_work.h"
+
+#include "foundation/log.h"
+#include "platform/stop.h"
+
+#include <chrono>
+
+std::unique_ptr<img_work> img_work::begin(std::shared_ptr<img_store> store,
+                                          const std::optional<std::stop_token> &wait)
+{
+    constexpr std::chrono::milliseconds PAUSE{5};
+    auto lock = std::make_unique<clv_lock>();
+    for (;;) {
+        if (!store->busy_.exchange(true)) {
+            const clv_lock_error error = lock->take(file_list_path(*store->list).c_str(), LOCK_MODE_WRITE);
+            if (error == LOCK_ERR_NONE)
+                break;
+            store->busy_ = false;
+            if (error != LOCK_ERR_LOCKED)
+                return nullptr;
+        }
+        if (!wait || stop_wait(*wait, PAUSE))
+            return nullptr;
+    }
+    std::unique_ptr<img_work> work(new img_work(std::move(store), std::move(lock)));
+    // Another program may have ended in the middle of its work since we opened the job.
+    if (!img_change::recover(work->paths.capture, work->head.trans_count - 1))
+        return nullptr;
+    file_list_begin(work->list);
+    return work;
+}
+
+img_work::img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<clv_lock> lock)
+    : store(std::move(its_store)),
+      list(*store->list),
+      paths(store->paths),
+      head(store->head()),
+      files(paths.capture, ++head.trans_count),
+      lock_(std::move(lock))
+{
+}
+
+img_work::~img_work()
+{
+    if (open_) {
+        file_list_abort(list);
+        files.give_up();
+    }
+    lock_.reset();
+    store->busy_ = false;
+}
+
+bool img_work::set_entry(int slot, const img_list_entry &entry)
+{
+    return file_list_set_data(list, slot, img_list_data(entry)) == sizeof entry;
+}
+
+bool img_work::commit(int slot)
+{
+    if (!open_ || file_list_set_head_data(list, img_list_data(head)) != sizeof head || !files.sync() ||
+        file_list_commit(list) == FILE_LIST_UNWRITTEN) {
+        LogPrint(LOG_TIME, "img_work: ERROR the job >%s< takes no change\n", paths.capture.c_str());
+        return false;
+    }
+    open_ = false;
+    files.keep();
+    if (store->changed)
+        store->changed(slot);
+    return true;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "foundation/clv_lock.h"
+#include "imgmng/img_change.h"
+#include "imgmng/img_store.h"
+
+#include <memory>
+#include <optional>
+#include <stop_token>
+
+// One change of a job, of its list and of its files: all of it or nothing, whatever stops the program. One at
+// a time for all threads and programs that have the job open.
+class img_work
+{
+public:
+    // Null: another one runs. With `wait` it waits for its end, or until that is asked to stop.
+    static std::unique_ptr<img_work> begin(std::shared_ptr<img_store> store,
+                                           const std::optional<std::stop_token> &wait = {});
+    ~img_work(); // without a commit nothing has happened
+    img_work(const img_work &) = delete;
+    img_work &operator=(const img_work &) = delete;
+
+    // False: the disk would not take it, or it is committed already. `slot`: the page that has changed; 0:
+    // many.
+    bool commit(int slot);
+
+    img_list_entry entry(int slot) const { return store->entry(slot); }
+    bool set_entry(int slot, const img_list_entry &entry);
+
+    const std::shared_ptr<img_store> store;
+    file_list &list;
+    const img_paths &paths;
+    img_list_head head; // written with the commit
+    img_change files;
+
+private:
+    img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<clv_lock> lock);
+    std::unique_ptr<clv_lock> lock_;
+    bool open_ = true;
+};

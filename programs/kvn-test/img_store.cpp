@@ -1,0 +1,142 @@
+#include "test_row.h"
+
+#include "foundation/clv_path.h"
+#include "image/img_type.h"
+#include "imgmng/img_check.h"
+#include "imgmng/img_edit.h"
+#include "imgmng/img_import.h"
+#include "imgmng/img_rebuild.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <string_view>
+
+// Works on the pages of a job without its window, for trying and for the tests that end it at any moment.
+
+namespace
+{
+
+constexpr char USAGE[] = R"(usage: img-store DIR WORD...
+opens the job in the folder DIR, made when missing, with all checks, and does its words:
+  append F            insert POS F        replace POS F       rescan POS F
+  import F            duplicate POS       delete POS          insert-deleted POS
+  undo POS            purge POS           mark POS            move POS BEHIND
+POS counts from 1; new pages go behind it. "abort" before a word aborts where it would commit.
+After each it prints the word and 0, or 1 when it failed.
+)";
+
+struct run {
+    std::shared_ptr<img_store> store;
+    char **word;
+    bool aborts = false;
+
+    const char *text() { return *word ? *word++ : ""; }
+    int slot()
+    {
+        const int position = atoi(text());
+        return position > 0 ? std::max(file_list_nth(*store->list, position), 0) : 0;
+    }
+};
+
+int put(run &now, int mode, int slot)
+{
+    const std::string file = now.text();
+    const int format = clv_read_img_format(file.c_str());
+    const auto page = img_transaction::begin(now.store, mode, slot);
+    if (!page || page->new_image(format, SCANNED_IMAGE_PRESENT) != 0)
+        return 1;
+    for (const int typ : {PUT_PREVIEW, PUT_IMAGE})
+        if (page->put_data({.typ = typ, .file = file, .action = ACTION_COPY, .format = format}) != 0)
+            return 1;
+    return now.aborts ? 0 : page->commit();
+}
+
+struct command {
+    const char *word;
+    int (*act)(run &now);
+};
+constexpr command COMMANDS[] = {
+    {"append", [](run &now) { return put(now, PUT_APPEND, 0); }},
+    {"insert", [](run &now) { return put(now, PUT_INSERT, now.slot()); }},
+    {"replace", [](run &now) { return put(now, PUT_REPLACE, now.slot()); }},
+    {"rescan", [](run &now) { return put(now, PUT_VIRTUAL_RESCAN, now.slot()); }},
+    {"import",
+     [](run &now) {
+         const img_import_result result = img_import(now.store, {.files = {now.text()}});
+         return result.pages > 0 && result.failed.empty() ? 0 : 1;
+     }},
+    {"duplicate", [](run &now) { return img_duplicate(now.store, now.slot()) > 0 ? 0 : 1; }},
+    {"delete", [](run &now) { return img_mng_del(now.store, now.slot()); }},
+    {"insert-deleted", [](run &now) { return img_mng_insert_deleted(now.store, now.slot(), false); }},
+    {"undo", [](run &now) { return img_mng_undo_version_files(now.store, now.slot()); }},
+    {"purge", [](run &now) { return img_mng_purge_version_files(now.store, now.slot()); }},
+    {"mark", [](run &now) { return img_mng_mark(now.store, now.slot(), true); }},
+    {"move",
+     [](run &now) {
+         const int moved = now.slot(), beside = now.slot();
+         return moved ? img_mng_move(now.store, {moved}, beside, false) : 1;
+     }},
+};
+
+int act(run &now, std::string_view word)
+{
+    for (const command &row : COMMANDS)
+        if (word == row.word)
+            return row.act(now);
+    return 1;
+}
+
+} // namespace
+
+int main_img_store(int argc, char **argv)
+{
+    if (argc < 2) {
+        fputs(USAGE, stdout);
+        return 1;
+    }
+    img_store_result opened = img_store_open(argv[1]);
+    if (!opened.error.empty())
+        fprintf(stderr, "%s\n", opened.error.c_str());
+    if (!opened.store)
+        return 1;
+    for (const img_check_entry &problem : img_list_check(opened.store))
+        fprintf(stderr, "page %d is lost\n", problem.slot);
+    int failed = 0;
+    for (run now{opened.store, argv + 2}; *now.word; now.aborts = false) {
+        std::string word = now.text();
+        if (word == "abort") {
+            now.aborts = true;
+            word = now.text();
+        }
+        const int result = act(now, word);
+        printf("%s %d\n", word.c_str(), result);
+        fflush(stdout);
+        failed |= result;
+    }
+    return failed;
+}
+
+int main_list_recovery(int argc, char **argv)
+{
+    const img_rebuild_result result =
+        argc > 1 ? img_list_rebuild(argv[1]) : img_rebuild_result{"ERROR: Path does not exist"};
+    if (result.error)
+        printf("main_list_recovery: ERROR >%s<\n", result.error);
+    return result.error ? 1 : 0;
+}
+
+int main_file_list_check(int argc, char **argv)
+{
+    const auto list = argc > 1 ? file_list_open(argv[1]) : nullptr;
+    if (!list)
+        return 0;
+    printf("check start >%s<\n", argv[1]);
+    for (const dir_check_entry &missing :
+         file_list_check_files_presence(*list, clv_split_path_file(argv[1]).directory,
+                                        IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT))
+        printf("check >%s<\n", missing.path.c_str());
+    printf("check end");
+    return 0;
+}

@@ -1,0 +1,51 @@
+#include "imgmng/img_names.h"
+
+#include "imgmng/img_edit.h"
+#include "imgmng/img_transaction.h"
+#include "job_folder.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+
+constexpr char SCRIPT[] = R"(
+init { int letter = 0; int user_name_copy = 3; int max_images = 20; }
+function __func_user_page_indexe__ { letter = letter + 1; }
+function __func_generate_display_names__
+{
+  sprintf(image_name, "%s-%04d", "deed", image_pos + 1);
+  __append_display_list__(image_name);
+}
+)";
+
+} // namespace
+
+TEST(img_names, names_pages_and_tells_what_is_wrong)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    ASSERT_TRUE(store);
+    const std::string path = store->job_files + "/num-script";
+    img_names names;
+    EXPECT_NE(names.load(store, "17"), "") << "there is none yet";
+    std::ofstream(path) << SCRIPT;
+    ASSERT_EQ(names.load(store, "17"), "") << read_text(folder / "job/log/name.log");
+    EXPECT_TRUE(names.has_page_index());
+    EXPECT_EQ(names.max_images(), 20);
+    EXPECT_EQ(names.user_name_copy(), 3);
+
+    for (int i = 0; i < 2; ++i) {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        page->new_image(IMG_TYPE_JPEG);
+        ASSERT_EQ(page->commit(), 0);
+    }
+    EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "deed-0002");
+    EXPECT_EQ(file_list_nth(*store->list, 2), 2);
+    EXPECT_TRUE(std::filesystem::exists(folder / "job/cmd/0000/0002")) << "its index values";
+
+    std::ofstream(path) << "function {";
+    EXPECT_NE(names.load(store, "17"), "");
+    EXPECT_NE(read_text(folder / "job/log/name.log"), "");
+    EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "0000/0002") << "the job goes on without";
+}

@@ -1,0 +1,175 @@
+#include "imgmng/img_edit.h"
+#include "imgmng/img_import.h"
+#include "job_folder.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+using testing::ElementsAre;
+
+namespace
+{
+
+class img_job : public testing::Test
+{
+protected:
+    img_job() : store(open()) {}
+
+    std::shared_ptr<img_store> open() const
+    {
+        const img_store_result opened = img_store_open(folder / "job");
+        EXPECT_EQ(opened.error, "");
+        return opened.store;
+    }
+    int put(int mode, int slot, const std::string &text, uint32_t flags = SCANNED_IMAGE_PRESENT, int side = 0)
+    {
+        const auto page = img_transaction::begin(store, mode, slot);
+        if (!page || page->new_image(IMG_TYPE_JPEG, flags) != 0)
+            return 0;
+        for (const int typ : {PUT_IMAGE, PUT_PREVIEW, PUT_INFO})
+            EXPECT_EQ(page->put_data({.typ = typ,
+                                      .file = folder.file("new", typ == PUT_INFO ? "version=1\n" : text),
+                                      .format = IMG_TYPE_JPEG,
+                                      .side = side}),
+                      0);
+        return page->commit() == 0 ? page->slot() : 0;
+    }
+    std::string image(int slot) const
+    {
+        return read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot)));
+    }
+    std::vector<std::string> images() const // in list order
+    {
+        std::vector<std::string> all;
+        for (int slot = file_list_first(*store->list); slot > 0; slot = file_list_next(*store->list, slot))
+            all.push_back(image(slot));
+        return all;
+    }
+
+    const temp_folder folder;
+    std::shared_ptr<img_store> store;
+};
+
+} // namespace
+
+TEST_F(img_job, pages_go_where_the_mode_says)
+{
+    const int first = put(PUT_APPEND, 0, "1");
+    put(PUT_APPEND, 0, "3");
+    put(PUT_INSERT, first, "2");
+    EXPECT_THAT(images(), ElementsAre("1", "2", "3"));
+    {
+        // A sheet of two sides in place of the last two, and one more.
+        const auto pages = img_transaction::begin(store, PUT_REPLACE, file_list_next(*store->list, first));
+        for (const char *text : {"b", "c", "d"}) {
+            ASSERT_EQ(pages->new_image(IMG_TYPE_JPEG), 0);
+            ASSERT_EQ(pages->put_data({.typ = PUT_IMAGE, .file = folder.file("new", text)}), 0);
+        }
+        ASSERT_EQ(pages->commit(), 0);
+        EXPECT_EQ(pages->commit(), 1) << "it is over";
+        EXPECT_EQ(pages->new_image(IMG_TYPE_JPEG), 1);
+    }
+    EXPECT_THAT(images(), ElementsAre("1", "b", "c", "d"));
+    EXPECT_EQ(store->head().cnt_scan_front, 3);
+}
+
+TEST_F(img_job, what_is_not_committed_never_happened)
+{
+    const int slot = put(PUT_APPEND, 0, "old");
+    const std::string mine = folder.file("mine", "my only copy");
+    for (const int mode : {PUT_APPEND, PUT_REPLACE, PUT_VIRTUAL_RESCAN}) {
+        const auto page = img_transaction::begin(store, mode, slot);
+        ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
+        ASSERT_EQ(page->put_data({.typ = PUT_IMAGE, .file = mine}), 0);
+    }
+    EXPECT_THAT(images(), ElementsAre("old"));
+    EXPECT_EQ(read_text(mine), "my only copy");
+    EXPECT_EQ(store->entry(slot).version, 0);
+    EXPECT_TRUE(store->idle());
+}
+
+TEST_F(img_job, a_rescan_can_be_taken_back)
+{
+    const int slot = put(PUT_APPEND, 0, "as scanned");
+    put(PUT_VIRTUAL_RESCAN, slot, "turned");
+    put(PUT_VIRTUAL_RESCAN, slot, "cut");
+    EXPECT_EQ(store->entry(slot).version, 2);
+    EXPECT_EQ(img_mng_undo_version_files(store, slot), 0);
+    EXPECT_EQ(image(slot), "turned");
+    put(PUT_VIRTUAL_RESCAN, slot, "cut");
+    EXPECT_EQ(img_mng_purge_version_files(store, slot), 0);
+    EXPECT_EQ(image(slot), "cut");
+    EXPECT_EQ(img_mng_undo_version_files(store, slot), 0);
+    EXPECT_EQ(image(slot), "as scanned");
+    EXPECT_EQ(store->entry(slot).flags & VIRTUAL_RESCAN_PRESENT, 0u);
+}
+
+TEST_F(img_job, a_deleted_page_comes_back_whole_also_after_a_restart)
+{
+    const int slot = put(PUT_APPEND, 0, "as scanned", SCANNED_IMAGE_PRESENT, 1);
+    put(PUT_VIRTUAL_RESCAN, slot, "turned", 0, 1);
+    const std::string note =
+        store->paths.file({FOLDER_INFO, ".img-msg", 0, false}, img_mng_gen_file_id(slot));
+    std::ofstream(note) << "look at this";
+    EXPECT_EQ(img_mng_mark(store, slot, true), 0);
+    EXPECT_EQ(img_mng_del(store, slot), 0);
+    EXPECT_EQ(img_mng_del(store, slot), 1);
+    EXPECT_THAT(images(), ElementsAre());
+
+    put(PUT_APPEND, 0, "another"); // takes the slot
+    EXPECT_FALSE(std::filesystem::exists(note));
+    store = open();
+    int back = 0;
+    ASSERT_EQ(img_mng_insert_deleted(store, slot, true, &back), 0);
+    EXPECT_THAT(images(), ElementsAre("turned", "another"));
+    EXPECT_EQ(store->entry(back).mark, 1);
+    EXPECT_EQ(store->entry(back).version, 1);
+    EXPECT_EQ(store->head().cnt_insert_deleted_back, 1);
+    EXPECT_FALSE(img_mng_has_deleted(*store));
+    img_mng_undo_version_files(store, back);
+    EXPECT_EQ(image(back), "as scanned");
+}
+
+TEST_F(img_job, two_programs_take_turns)
+{
+    constexpr int PAGES = 30;
+    const auto work = [this](const char *name, std::shared_ptr<img_store> own) {
+        const std::string file = folder / name;
+        for (int i = 0; i < PAGES; ++i) {
+            std::ofstream(file) << name << i;
+            const auto page = img_transaction::begin(own, PUT_APPEND, 0, std::stop_token());
+            ASSERT_TRUE(page);
+            ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
+            ASSERT_EQ(page->put_data({.typ = PUT_IMAGE, .file = file}), 0);
+            ASSERT_EQ(page->commit(), 0);
+        }
+    };
+    {
+        std::jthread one(work, "one", open()), other(work, "other", open());
+    }
+    const std::vector<std::string> all = images();
+    EXPECT_EQ(std::set(all.begin(), all.end()).size(), 2u * PAGES) << "each page has its own bytes";
+
+    const auto page = img_transaction::begin(store, PUT_APPEND);
+    EXPECT_FALSE(img_transaction::begin(store, PUT_APPEND)) << "busy";
+    EXPECT_FALSE(img_transaction::begin(open(), PUT_APPEND)) << "another program";
+    EXPECT_EQ(img_mng_del(store, 1), 1);
+}
+
+TEST_F(img_job, imports_what_it_can)
+{
+    const std::string picture = folder.file("letter.pgm", "P5 2 2 255 aaaa"),
+                      text = folder.file("text.txt", "no picture"),
+                      damaged = folder.file("damaged.png", "\x89PNG\r\n\x1a\n");
+    const img_import_result result = img_import(store, {.files = {picture, text, damaged, picture}});
+    EXPECT_EQ(result.pages, 1);
+    EXPECT_EQ(result.failed, damaged);
+    const std::string info = store->paths.file(INFO_FILE, img_mng_gen_file_id(result.last));
+    EXPECT_THAT(read_text(info),
+                testing::AllOf(testing::HasSubstr("\"letter\""),
+                               testing::HasSubstr("colormode:grayscale+tiff_compr:none+dpi:300")));
+    EXPECT_EQ(img_import(store, {.files = {picture}, .move = true}).pages, 1);
+    EXPECT_FALSE(std::filesystem::exists(picture));
+    EXPECT_EQ(store->head().cnt_image_imported, 2);
+}
