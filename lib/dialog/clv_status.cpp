@@ -108,7 +108,7 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     if (!*text || !asks(flags))
         return ANSWER_OK;
 
-    g_object_ref(widget); // its window may go while the question is open
+    const widget_hold held = hold_widget(widget); // its window may go while the question is open
     int answer = ANSWER_OK;
     if (flags & CLV_STATUS_POPUP_YES_NO)
         answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
@@ -116,18 +116,14 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
     if (self.line)
         clv_status_line_set_text(self.line, LINE_READY, lang_get_string("status", "Ready"));
-    g_object_unref(widget);
     return answer;
 }
 
 // The same for later: it holds on to what it uses, since whoever asked for it may go first.
 std::function<int()> put_later(GtkWidget *status, const char *text, uint32_t flags)
 {
-    const std::shared_ptr<GtkWidget> held(status ? GTK_WIDGET(g_object_ref(status)) : nullptr,
-                                          [](GtkWidget *widget) { g_clear_object(&widget); });
-    return [held, text = text ? std::optional<std::string>(text) : std::nullopt, flags] {
-        return put(held.get(), text ? text->c_str() : nullptr, flags);
-    };
+    return [held = hold_widget(status), text = text ? std::optional<std::string>(text) : std::nullopt,
+            flags] { return put(held.get(), text ? text->c_str() : nullptr, flags); };
 }
 
 } // namespace

@@ -40,12 +40,6 @@ std::string follow_link(std::string path)
     return "";
 }
 
-std::string directory_of(const std::string &path)
-{
-    const size_t slash = path.rfind('/');
-    return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
-}
-
 // Hidden, so that it is never the name of a page.
 std::string temporary_of(const std::string &target, int number)
 {
@@ -250,6 +244,7 @@ std::string replaced_text(const std::string &path) { return name_beside(path, ".
 replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode)
 {
     constexpr size_t TOGETHER = 256; // each is open until it has its name
+    std::vector<std::string> directories;
     for (auto next = texts.begin(); next != texts.end();) {
         std::deque<replacement> files;
         std::vector<std::string> paths;
@@ -263,16 +258,15 @@ replace_result replace_files(const std::map<std::string, std::string> &texts, mo
         }
         if (!sync_files(paths))
             return REPLACE_NOT_WRITTEN;
-        paths.clear();
         for (replacement &file : files) {
             // Where a disk has no links, the old text goes at once.
             (void)!link(file.target().c_str(), replaced_text(file.target()).c_str());
             if (const replace_result failed = file.rename())
                 return failed;
-            paths.push_back(file.target());
+            directories.push_back(directory_of(file.target()));
         }
-        sync_files(paths);
     }
+    sync_files(directories);
     return REPLACE_OK;
 }
 

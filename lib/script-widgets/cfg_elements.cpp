@@ -110,7 +110,7 @@ void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string 
     std::vector<file_filter> filters;
     if (!filter.empty())
         filters.push_back(file_filter_of(filter));
-    g_object_ref(entry); // the form may end while the user looks around
+    const widget_hold held = hold_widget(entry); // the form may end while the user looks around
     const std::string path =
         folder ? dir_sel(button, nullptr, now.c_str())
                : file_sel_read(button, nullptr,
@@ -118,7 +118,6 @@ void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string 
                                now.substr(slash + 1).c_str(), filters);
     if (!path.empty())
         gtk_entry_set_text(GTK_ENTRY(entry), path.c_str());
-    g_object_unref(entry);
 }
 
 GtkWidget *clv_cfg_entry_browser_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)

@@ -247,7 +247,7 @@ void kvn_script_var_rem_update_func(kvn_script &script, const char *id, const vo
 
 void kvn_script_var_set_widget(kvn_script &script, const char *type, const char *id, GtkWidget *widget)
 {
-    const std::shared_ptr<GtkWidget> value(GTK_WIDGET(g_object_ref(widget)), g_object_unref);
+    const widget_hold value = hold_widget(widget);
     if (kvn_script_var_set(script, type, id, value) != 0)
         return;
     // Widgets keep their script: it must not keep them for ever.
