@@ -182,7 +182,7 @@ std::optional<std::string> ask_scanner(GtkWidget *dialog, const wanted &chosen)
 
 void save(GtkWidget *dialog)
 {
-    g_object_ref(dialog);
+    const widget_hold held = hold_widget(dialog);
     const wanted chosen = read(self_of(dialog));
     const std::string language = kvn_env_get("LANGUAGE_FILE");
     const auto fail = [dialog](const char *text, const std::string &where) {
@@ -209,7 +209,6 @@ void save(GtkWidget *dialog)
     if (self_of(dialog).cancel && language != kvn_env_get("LANGUAGE_FILE"))
         clv_status_msg(dialog, icon_get("dlg_info"), lang_get_string("setup", "Please restart Korvane"));
     clv_dialog_quit(dialog, 0);
-    g_object_unref(dialog);
 }
 
 // ---- the window ----
