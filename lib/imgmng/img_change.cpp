@@ -12,6 +12,7 @@
 #include <cstdio>
 #include <cstring>
 #include <fcntl.h>
+#include <ranges>
 #include <unistd.h>
 #include <utility>
 
@@ -34,6 +35,14 @@ bool link_or_copy(const std::string &file, const std::string &to)
 }
 
 bool exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
+
+// The producer may have written its next page there.
+bool is_still(const std::string &path, const struct stat &old)
+{
+    struct stat now;
+    return stat(path.c_str(), &now) == 0 && now.st_ino == old.st_ino && now.st_size == old.st_size &&
+           now.st_mtim.tv_sec == old.st_mtim.tv_sec && now.st_mtim.tv_nsec == old.st_mtim.tv_nsec;
+}
 
 // Every old file goes back to its place, and what was new there goes. It may be cut off and begun again.
 bool put_back(const std::string &capture, const std::string &undo)
@@ -72,9 +81,9 @@ void img_change::give_up()
         clv_unlink(file.c_str());
     if (!std::exchange(open_, false))
         return;
-    for (const auto &[file, place] : taken_)
-        if (!exists(file)) // else it is a copy, or the producer has written there since
-            ::rename(place.c_str(), file.c_str());
+    for (const taken_file &taken : taken_ | std::views::reverse) // a producer may use one name for all pages
+        if (!exists(taken.file))
+            ::rename(taken.place.c_str(), taken.file.c_str());
     for (const std::string &place : added_)
         clv_unlink(place.c_str());
     if (!saved_.empty())
@@ -83,6 +92,7 @@ void img_change::give_up()
 
 bool img_change::save(const std::vector<std::string> &places)
 {
+    const size_t known = saved_.size();
     std::set<std::string> written = {undo_};
     for (const std::string &place : places) {
         if (saved_.contains(place) || added_.contains(place))
@@ -108,13 +118,14 @@ bool img_change::save(const std::vector<std::string> &places)
         written.insert(kept);
         saved_.insert(place);
     }
-    return sync_files({written.begin(), written.end()}) || failed("save", undo_);
+    return saved_.size() == known || sync_files({written.begin(), written.end()}) || failed("save", undo_);
 }
 
 bool img_change::make_folder_of(const std::string &place)
 {
     const std::string folder = clv_split_path_file(place).directory;
-    return exists(folder) || img_mng_cre_dir_and_warn(folder, true) == 0 || failed("create", folder);
+    return exists(folder) || (img_mng_cre_dir_and_warn(folder, true) == 0 && sync_files({folder})) ||
+           failed("create", folder);
 }
 
 bool img_change::put(const std::string &file, const std::string &place, bool as_link)
@@ -142,9 +153,14 @@ bool img_change::take(const std::string &file, const std::string &place)
     if (!make_folder_of(place))
         return false;
     written(place);
-    if (::rename(file.c_str(), place.c_str()) != 0 && !(errno == EXDEV && copy(file, place)))
-        return failed("move", file);
-    taken_.emplace_back(file, place);
+    taken_file taken = {file, place, {}};
+    if (::rename(file.c_str(), place.c_str()) != 0) {
+        struct stat status;
+        if (errno != EXDEV || stat(file.c_str(), &status) != 0 || !copy(file, place))
+            return failed("move", file);
+        taken.copied = status;
+    }
+    taken_.push_back(std::move(taken));
     return true;
 }
 
@@ -183,8 +199,9 @@ void img_change::keep()
     open_ = false;
     for (const std::string &file : std::exchange(work_files_, {}))
         clv_unlink(file.c_str());
-    for (const auto &[file, place] : taken_)
-        clv_unlink(file.c_str()); // from another disk
+    for (const taken_file &taken : taken_)
+        if (taken.copied && is_still(taken.file, *taken.copied))
+            clv_unlink(taken.file.c_str());
     if (!saved_.empty())
         del_dir(undo_.c_str());
 }

@@ -192,27 +192,12 @@ const char *compression_text(TIFF *tiff)
     }
 }
 
-// A damaged file must not claim all memory.
-bool fits_its_file(TIFF *tiff, uint64_t file_size)
-{
-    uint64_t *sizes = nullptr;
-    if (!TIFFGetField(tiff, TIFFIsTiled(tiff) ? TIFFTAG_TILEBYTECOUNTS : TIFFTAG_STRIPBYTECOUNTS, &sizes))
-        return false;
-    const uint32_t count = TIFFIsTiled(tiff) ? TIFFNumberOfTiles(tiff) : TIFFNumberOfStrips(tiff);
-    for (uint32_t i = 0; i < count; ++i)
-        if (sizes[i] > file_size)
-            return false;
-    return true;
-}
-
 // Each page of the file as it is coded, with all its tags.
 bool import_run::add_tiff(const std::string &file)
 {
     const clv_tiff source = clv_TIFFOpen(file.c_str(), "r");
     if (!source)
         return true; // as other files that are no pictures
-    std::error_code error;
-    const uint64_t size = std::filesystem::file_size(file, error);
     const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
     const char *mode = TIFFIsBigEndian(source.get()) ? "wb" : "wl";
     int number = 0;
@@ -220,8 +205,7 @@ bool import_run::add_tiff(const std::string &file)
         if (stop_.stop_requested())
             return false;
         const auto page = begin();
-        if (!page || !fits_its_file(source.get(), size) ||
-            page->new_image(IMG_TYPE_TIFF, IMPORTED_IMAGE_PRESENT) != 0)
+        if (!page || page->new_image(IMG_TYPE_TIFF, IMPORTED_IMAGE_PRESENT) != 0)
             return false;
         const std::string one = page->work_file("tif");
         {
@@ -236,8 +220,10 @@ bool import_run::add_tiff(const std::string &file)
                   compression_text(source.get())}) ||
             !finish(*page))
             return false;
+        if (TIFFLastDirectory(source.get()))
+            return true;
     } while (TIFFReadDirectory(source.get()));
-    return true;
+    return false; // there are more pages, and nobody can read them
 }
 
 bool import_run::add_package(const std::string &file)
@@ -258,9 +244,11 @@ bool import_run::add_package(const std::string &file)
         if (page->put_data({.typ = part.typ, .file = work, .format = format}) != 0)
             return false;
     }
-    if (const auto info = kvn_cfg_open(page->place(PUT_INFO).c_str(), LOCK_MODE_NONE)) {
+    if (const auto info = kvn_cfg_open(page->place(PUT_INFO).c_str(), LOCK_MODE_NONE);
+        info && !info->read_error) {
         kvn_cfg_id_set_int(info->root, "format_id", format);
-        kvn_cfg_write(*info);
+        if (kvn_cfg_write(*info) != 0)
+            return false;
     }
     return finish(*page);
 }
@@ -308,12 +296,13 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
         const std::string &file = job.files[i];
         g_autofree char *name = g_uri_escape_string(file.c_str(), "/ ", TRUE);
         tell(clv_strdup_printf("msg=%4zu%%25 %s&flags=65", 100 * (i + 1) / job.files.size(), name));
+        const int before = run.result.pages;
         if (!run.add(file)) {
             if (!stop.stop_requested())
                 run.result.failed = file;
             break;
         }
-        if (job.move)
+        if (job.move && run.result.pages > before) // what is no picture stays where it is
             clv_unlink(file.c_str());
     }
     return run.result;
@@ -322,10 +311,11 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
 int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::stop_token &stop)
 {
     const active_import active;
+    const auto page = img_transaction::begin(store, PUT_INSERT, slot, stop);
     const img_list_entry old = store->entry(slot);
-    const std::string id = img_list_text(old.image);
-    const auto page = id.empty() ? nullptr : img_transaction::begin(store, PUT_INSERT, slot, stop);
-    if (!page || page->new_image(old.format, IMPORTED_IMAGE_PRESENT) != 0)
+    const std::string id = img_page_id(slot, old);
+    if (!page || file_list_get_data(*store->list, slot).empty() ||
+        page->new_image(old.format, IMPORTED_IMAGE_PRESENT) != 0)
         return 0;
     for (const int typ : {PUT_PREVIEW, PUT_IMAGE, PUT_INFO, PUT_SPECIAL, PUT_THUMBNAIL}) {
         const std::string file = img_put_place(store->paths, typ, id);
