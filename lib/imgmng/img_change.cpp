@@ -28,10 +28,21 @@ bool failed(const char *what, const std::string &path)
     return false;
 }
 
-// The same file under a second name, which is free, or a copy where the disk has no links.
-bool link_or_copy(const std::string &file, const std::string &to)
+// To a name that nobody else uses. It is synced later, with all others.
+bool copy_file(const std::string &file, const std::string &to)
 {
-    return ::link(file.c_str(), to.c_str()) == 0 || clv_copy_file(file.c_str(), to.c_str()) == 0;
+    FILE *out = fopen(to.c_str(), "we");
+    const bool copied = out && clv_copy_to_stream(file.c_str(), out) == 0;
+    return out && fclose(out) == 0 && copied;
+}
+
+// Where nothing is, only the folder can tell that.
+std::vector<std::string> to_sync(std::vector<std::string> places)
+{
+    for (std::string &place : places)
+        if (access(place.c_str(), F_OK) != 0)
+            place = clv_split_path_file(place).directory;
+    return places;
 }
 
 bool exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
@@ -59,7 +70,7 @@ bool put_back(const std::string &capture, const std::string &undo)
     }
     // A file that never left its place is still linked here: a rename between two names of one file does
     // nothing.
-    if (!sync_files(places) || del_dir(undo.c_str()) != 0)
+    if (!sync_files(to_sync(std::move(places))) || del_dir(undo.c_str()) != 0)
         return failed("put back", undo);
     return sync_files({gen_path({capture, "tmp"})}); // or it would come back with a power failure
 }
@@ -105,8 +116,7 @@ bool img_change::save(const std::vector<std::string> &places)
             // A copy cut off half way must not be taken for the old file.
             clv_unlink(new_.c_str());
             if (::link(place.c_str(), kept.c_str()) != 0 &&
-                (clv_copy_file(place.c_str(), new_.c_str()) != 0 || !sync_files({new_}) ||
-                 ::rename(new_.c_str(), kept.c_str()) != 0))
+                (!copy_file(place, new_) || !sync_files({new_}) || ::rename(new_.c_str(), kept.c_str()) != 0))
                 return failed("save", place);
         } else {
             kept += FREE;
@@ -134,7 +144,8 @@ bool img_change::put(const std::string &file, const std::string &place, bool as_
         return false;
     written(place);
     clv_unlink(new_.c_str());
-    if (!(as_link ? link_or_copy(file, new_) : clv_copy_file(file.c_str(), new_.c_str()) == 0))
+    if (!(as_link && ::link(file.c_str(), new_.c_str()) == 0) &&
+        !copy_file(file, new_)) // some disks have none
         return failed("copy", file);
     const bool placed = ::rename(new_.c_str(), place.c_str()) == 0 ||
                         (errno == EXDEV && clv_copy_file(new_.c_str(), place.c_str()) == 0);
@@ -191,7 +202,7 @@ bool img_change::sync()
 {
     std::vector<std::string> places(saved_.begin(), saved_.end());
     places.insert(places.end(), added_.begin(), added_.end());
-    return sync_files(places) || failed("sync", capture_);
+    return sync_files(to_sync(std::move(places))) || failed("sync", capture_);
 }
 
 void img_change::keep()

@@ -106,7 +106,7 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
         return 1;
     const std::string id = img_mng_gen_file_id(slot);
     file_moves moves;
-    for (const std::string &file : work->paths.all(id))
+    for (const std::string &file : work->paths.all(id, true))
         if (exists(file))
             moves.removed.push_back(file);
     if (!moves.carry_out(work->files))

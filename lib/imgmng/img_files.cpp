@@ -56,11 +56,11 @@ std::string img_paths::deleted(const img_file_kind &kind, bool original) const
 
 std::string img_paths::deleted_entry() const { return gen_path({capture, "tmp", "entry-0000.deleted"}); }
 
-std::vector<std::string> img_paths::all(const std::string &id) const
+std::vector<std::string> img_paths::all(const std::string &id, bool versions) const
 {
     std::vector<std::string> places;
     for (const img_file_kind &kind : IMG_FILE_KINDS)
-        for (int version = -1; version < (kind.has_versions ? IMG_VERSIONS : 0); ++version)
+        for (int version = -1; version < (versions && kind.has_versions ? IMG_VERSIONS : 0); ++version)
             places.push_back(file(kind, id, version));
     return places;
 }

@@ -64,8 +64,8 @@ struct img_paths {
     std::string deleted(const img_file_kind &kind, bool original) const;
     // The record of that page in the list, which goes there with its files.
     std::string deleted_entry() const;
-    // Every place that a page of this id may have a file in, its earlier versions included.
-    std::vector<std::string> all(const std::string &id) const;
+    // Every place that a page of this id may have a file in; `versions`: also those of earlier versions.
+    std::vector<std::string> all(const std::string &id, bool versions) const;
 };
 
 // Creates a folder that nobody may tidy up, and says so in it: in one that lists `pages`, before the first

@@ -83,10 +83,12 @@ int img_transaction::find_place(bool before)
             return replace(replaced) ? replaced : -1;
     }
     const bool at_the_end = mode_ == PUT_APPEND || mode_ == PUT_REPLACE;
+    const int slots = file_list_get_head(work_->list).count;
     const int slot = work_->add_entry(img_list_data(entry_), at_the_end ? 0 : current_, before);
     id_ = img_mng_gen_file_id(slot);
     is_new_ = true;
-    for (const std::string &file : work_->paths.all(id_)) // the slot's last owner may have left something
+    // The slot's last owner may have left something; in a new slot only a page that never came into the list.
+    for (const std::string &file : work_->paths.all(id_, slot <= slots))
         if (slot > 0 && clv_unlink(file.c_str()) != 0)
             return -1;
     return slot;

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr size_t FEW = 2; // files whose own syncs take less time than that of a whole disk
+constexpr size_t FEW = 8; // files whose own syncs take less time than all that others write to the disk
 
 // A server, or a program that serves as file system, only promises to keep what an fsync names.
 bool syncs_as_a_whole(int fd)
