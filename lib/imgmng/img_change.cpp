@@ -88,17 +88,18 @@ std::string img_change::work_file(const char *name) { return *work_files_.insert
 
 void img_change::give_up()
 {
+    if (std::exchange(open_, false)) {
+        for (const taken_file &taken :
+             taken_ | std::views::reverse) // a producer may use one name for all pages
+            if (!exists(taken.file))
+                ::rename(taken.place.c_str(), taken.file.c_str());
+        for (const std::string &place : added_)
+            clv_unlink(place.c_str());
+        if (!saved_.empty())
+            put_back(capture_, undo_);
+    }
     for (const std::string &file : std::exchange(work_files_, {}))
         clv_unlink(file.c_str());
-    if (!std::exchange(open_, false))
-        return;
-    for (const taken_file &taken : taken_ | std::views::reverse) // a producer may use one name for all pages
-        if (!exists(taken.file))
-            ::rename(taken.place.c_str(), taken.file.c_str());
-    for (const std::string &place : added_)
-        clv_unlink(place.c_str());
-    if (!saved_.empty())
-        put_back(capture_, undo_);
 }
 
 bool img_change::save(const std::vector<std::string> &places)

@@ -240,8 +240,12 @@ TEST_F(img_job, a_moved_file_goes_only_when_all_of_it_has_arrived)
     EXPECT_TRUE(std::filesystem::exists(scan));
 
     std::ofstream(scan) << whole;
-    EXPECT_EQ(img_import(store, {.files = {scan}, .move = true}).pages, 3);
+    const std::string other = folder.file("other.pgm", "P5 2 2 255 aaaa");
+    EXPECT_EQ(img_import(store, {.files = {other, scan}, .mode = PUT_REPLACE, .slot = 1, .move = true}).pages,
+              4);
     EXPECT_FALSE(std::filesystem::exists(scan));
+    EXPECT_EQ(file_list_used(*store->list), 4) << "two replaced, two behind them";
+    EXPECT_EQ(images()[0], "P5 2 2 255 aaaa");
 }
 
 TEST_F(img_job, imports_what_it_can)
