@@ -1,7 +1,9 @@
+#include "bin_path.h"
 #include "image/img_files.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "job_folder.h"
+#include "platform/process.h"
 
 #include <gmock/gmock.h>
 
@@ -186,6 +188,22 @@ TEST_F(img_job, is_made_once_however_many_programs_open_it)
         programs.clear();
         EXPECT_EQ(file_list_used(*img_store_open(path).store->list), PROGRAMS);
     }
+}
+
+TEST_F(img_job, programs_of_one_user_fill_a_job_together)
+{
+    constexpr int PAGES = 10;
+    setenv("KVN_HOME", (folder / "home").c_str(), 1);
+    const std::string page = folder.file("page", "P5 2 2 255 aaaa");
+    std::vector<std::string> command = {bin_path("kvn-test"), "img-store", folder / "new"};
+    for (int i = 0; i < PAGES; ++i)
+        command.insert(command.end(), {"append", page});
+    {
+        const auto run = [&] { EXPECT_TRUE(process_run(command, {"", folder / "said"}).ok()); };
+        std::jthread one(run), other(run);
+    }
+    EXPECT_EQ(file_list_used(*img_store_open(folder / "new").store->list), 2 * PAGES)
+        << read_text(folder / "said");
 }
 
 // Scanners go on while a page is committed, and some give every page the same file name.
