@@ -34,6 +34,7 @@ struct page_list {
     void append() { file_list_append(*list, PAGE); }
     void find_middle(int count) { middle = file_list_nth(*list, count / 2); }
     void insert_in_the_middle() { middle = file_list_insert(*list, middle, false, PAGE); }
+    int nth(int n) { return file_list_nth(*list, n); }
     size_t walk()
     {
         size_t bytes = 0;
@@ -94,6 +95,15 @@ struct table {
         step = 1.0 / (count + 1);
     }
     void insert_in_the_middle() { append(); }
+    int nth(int n)
+    {
+        sqlite3_stmt *page = nullptr;
+        sqlite3_prepare_v2(db, "SELECT id FROM page ORDER BY place LIMIT 1 OFFSET ?", -1, &page, nullptr);
+        sqlite3_bind_int(page, 1, n - 1);
+        const int id = sqlite3_step(page) == SQLITE_ROW ? sqlite3_column_int(page, 0) : 0;
+        sqlite3_finalize(page);
+        return id;
+    }
     size_t walk()
     {
         size_t bytes = 0;
@@ -193,6 +203,25 @@ void commit_each_page(benchmark::State &state)
     per_page(state, 1);
 }
 
+// Pages that are scanned into the middle of a job: after each, the image manager shows its last page.
+template <class List>
+void insert_and_look_up(benchmark::State &state)
+{
+    auto count = static_cast<int>(state.range(0));
+    temp_folder folder;
+    fill<List>(folder / "list", count);
+    List list(folder / "list", false);
+    list.find_middle(count);
+    for (auto _ : state) {
+        list.begin();
+        list.insert_in_the_middle();
+        list.commit();
+        if (list.nth(++count) <= 0)
+            abort();
+    }
+    per_page(state, 1);
+}
+
 // Positions, as the image manager asks for them.
 void find_the_last_position(benchmark::State &state)
 {
@@ -232,4 +261,5 @@ BESIDE_SQLITE(append_in_one_transaction);
 BESIDE_SQLITE(insert_in_the_middle);
 BESIDE_SQLITE(open_and_walk);
 BESIDE_SQLITE(commit_each_page);
+BESIDE_SQLITE(insert_and_look_up);
 BENCHMARK(find_the_last_position)->RangeMultiplier(10)->Range(1000, 100000)->Unit(benchmark::kMillisecond);

@@ -1,5 +1,8 @@
+#include "foundation/checksum.h"
 #include "foundation/clv_lex.h"
 #include "foundation/min_lex.h"
+#include "platform/process.h"
+#include "temp_folder.h"
 
 #include <benchmark/benchmark.h>
 #include <cstring>
@@ -98,8 +101,37 @@ void splitting_strtok_r(benchmark::State &state)
     }
 }
 
+// A scan of 200 MB, as large ones are: what kvn-convert and the tool of the system need for its checksum.
+constexpr size_t SCAN = 200'000'000;
+std::string scan_in(temp_folder &folder) { return folder.file("scan.tif", std::string(SCAN, 'x')); }
+
+template <std::string (*CHECKSUM)(const char *path)>
+void checksum(benchmark::State &state)
+{
+    temp_folder folder;
+    const std::string scan = scan_in(folder);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(CHECKSUM(scan.c_str()));
+    state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * SCAN));
+}
+
+void checksum_by(benchmark::State &state, const char *tool)
+{
+    temp_folder folder;
+    const std::string scan = scan_in(folder);
+    for (auto _ : state)
+        process_run({tool, scan}, {.directory = "", .log_file = "/dev/null"});
+    state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * SCAN));
+}
+
 } // namespace
 
+BENCHMARK(checksum<clv_md5sum>)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(checksum_by, md5sum, "md5sum")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(checksum<clv_sha256sum>)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(checksum_by, sha256sum, "sha256sum")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(checksum<clv_sha512sum>)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(checksum_by, sha512sum, "sha512sum")->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(splitting_min_lex);
 BENCHMARK(splitting_g_strsplit);
 BENCHMARK(splitting_strtok_r);

@@ -67,7 +67,7 @@ cfg_error cfg::write_as(const char *path, const writer &write)
     // Every program writes its settings when it ends, mostly as they were: no reason to wait for the disk.
     if (clv_same_text(path, text))
         return CFG_OK;
-    replace_result result = replace_file(path, text);
+    replace_result result = replace_file(path, text, 0666, REPLACE_PROTECTED);
     if (result == REPLACE_OK)
         return CFG_OK;
     LogPrint(LOG_TIME, "cfg_write: ERROR write >%s< %s\n", path, strerror(errno));

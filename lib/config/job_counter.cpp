@@ -25,7 +25,7 @@ private:
     static int open_file()
     {
         const std::string path = KVN_ENV->path_cfg_job_counter + "/.lock";
-        const int fd = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+        const int fd = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
         return fd < 0 ? open(path.c_str(), O_RDONLY | O_CLOEXEC) : fd; // another user's
     }
 

@@ -7,8 +7,27 @@
 #include "foundation/log.h"
 
 #include <cstdlib>
+#include <mutex>
 
 std::unique_ptr<kvn_env> KVN_ENV;
+
+namespace
+{
+std::mutex mutex; // guards the tools, the variables and the settings
+kvn_tools tools;
+} // namespace
+
+kvn_tools kvn_env_get_tools()
+{
+    std::lock_guard lock(mutex);
+    return tools;
+}
+
+void kvn_env_set_tools(kvn_tools chosen)
+{
+    std::lock_guard lock(mutex);
+    tools = std::move(chosen);
+}
 
 void kvn_env_fatal(const std::string &text)
 {
@@ -17,21 +36,28 @@ void kvn_env_fatal(const std::string &text)
     exit(EXIT_FAILURE);
 }
 
-std::string kvn_env_get(const char *name) { return KVN_ENV ? kvn_sym_get(*KVN_ENV->sym, name) : ""; }
+std::string kvn_env_get(const char *name)
+{
+    std::lock_guard lock(mutex);
+    return KVN_ENV ? kvn_sym_get(*KVN_ENV->sym, name) : "";
+}
 
 std::string kvn_env_get_raw(const char *name)
 {
+    std::lock_guard lock(mutex);
     const clv_sym *symbol = KVN_ENV && name ? clv_sym_file_select(KVN_ENV->sym->table, name) : nullptr;
     return symbol ? symbol->value : "";
 }
 
 int kvn_env_set(clv_sym_type type, const char *name, const char *value)
 {
+    std::lock_guard lock(mutex);
     return KVN_ENV ? kvn_sym_set(*KVN_ENV->sym, type, name, value) : 1;
 }
 
 int kvn_env_volatile_set(clv_sym_type type, const char *name, const char *value)
 {
+    std::lock_guard lock(mutex);
     return KVN_ENV ? kvn_sym_volatile_set(*KVN_ENV->sym, type, name, value) : 1;
 }
 
@@ -50,10 +76,15 @@ std::string kvn_env_log_file(const char *variable)
     return variable ? kvn_read_env_var(variable, true) : "";
 }
 
-int kvn_write_env() { return KVN_ENV ? kvn_sym_write(*KVN_ENV->sym) : 1; }
+int kvn_write_env()
+{
+    std::lock_guard lock(mutex);
+    return KVN_ENV ? kvn_sym_write(*KVN_ENV->sym) : 1;
+}
 
 void kvn_env_log()
 {
+    std::lock_guard lock(mutex);
     if (KVN_ENV)
         LogPrint(LOG_TIME, "kvn-env:\n%s\n", clv_sym_file_print(KVN_ENV->sym->table).c_str());
 }
@@ -73,15 +104,23 @@ void kvn_env_cfg_open(const char *variable)
                        : error == CFG_NOT_READ ? "It is damaged. Rename it to start with new settings"
                                                : "Check permissions"));
     }
-    KVN_ENV->cfg = std::move(cfg);
+    {
+        std::lock_guard lock(mutex);
+        KVN_ENV->cfg = std::move(cfg);
+    }
     kvn_env_read_properties();
 }
 
-int kvn_env_cfg_write() { return KVN_ENV && KVN_ENV->cfg ? kvn_cfg_write(*KVN_ENV->cfg) : 1; }
+int kvn_env_cfg_write()
+{
+    std::lock_guard lock(mutex);
+    return KVN_ENV && KVN_ENV->cfg ? kvn_cfg_write(*KVN_ENV->cfg) : 1;
+}
 
 void kvn_env_cfg_close()
 {
     kvn_env_cfg_write();
+    std::lock_guard lock(mutex);
     if (KVN_ENV)
         KVN_ENV->cfg.reset();
 }
@@ -92,11 +131,13 @@ namespace
 auto cfg_get(auto get, const char *id, auto otherwise)
 {
     using value = decltype(get(KVN_ENV->cfg->root, id, otherwise, nullptr));
+    std::lock_guard lock(mutex);
     return KVN_ENV && KVN_ENV->cfg ? get(KVN_ENV->cfg->root, id, otherwise, nullptr) : value(otherwise);
 }
 
 int cfg_set(auto set, const char *id, auto value)
 {
+    std::lock_guard lock(mutex);
     return KVN_ENV && KVN_ENV->cfg ? set(KVN_ENV->cfg->root, id, value) : 1;
 }
 

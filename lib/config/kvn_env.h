@@ -8,8 +8,9 @@
 #include <string>
 
 // The environment of a program: where everything lies, which outside tools there are, and how the windows
-// look. One for each process, built at its start; then the GUI thread changes it, and other threads only
-// read.
+// look. One for each process, built at its start. From then on its paths stay as they are, and the look
+// belongs to the GUI thread. What users change while threads work, the tools, the variables and the settings,
+// is behind functions for any thread.
 //
 // Below it stand named variables such as "KVN_LOG_FILE" = "$(KVN_PATH_LOG)/scan.log". Some are kept in the
 // environment file "kvn.cfg", where users may change them.
@@ -77,12 +78,8 @@ struct kvn_env {
     kvn_color_pair color[COLOR_COUNT];
     std::string highlight_color_name = "#436983";
 
-    // Outside tools
-    std::string path_kvn_convert_exe, path_image_magick_exe, path_tesseract_exe, path_tesseract_tessdata,
-        path_tesseract_script, path_pdftk_exe, path_exif_tool_exe, path_abbyy_finereader, path_python_home,
-        path_python_lib, path_drx_srv_exe;
-    int drx_srv_port = 8080;   // of the virtual rescan
-    uint32_t tool_present = 0; // kvn_tool bits
+    // Our own programs, and what comes with the system
+    std::string path_kvn_convert_exe, path_image_magick_exe, path_tesseract_script, path_drx_srv_exe;
 
     // Switches of the program's settings, in the group "KvnProperties"
     int display_direction = 0, scrollbar_gravity = 1, var_box_hide_open_close = 0, check_file_list = 1,
@@ -92,6 +89,14 @@ struct kvn_env {
 };
 
 enum kvn_tool : uint32_t { TOOL_OCR = 0x1, TOOL_OCR_ALTERNATIVE = 0x4, TOOL_PDF = 0x8 };
+
+// The outside tools that the user may choose.
+struct kvn_tools {
+    std::string path_tesseract_exe{}, path_tesseract_tessdata{}, path_pdftk_exe{}, path_exif_tool_exe{},
+        path_abbyy_finereader{}, path_python_home{}, path_python_lib{};
+    int drx_srv_port = 8080;   // of the virtual rescan
+    uint32_t tool_present = 0; // kvn_tool bits
+};
 
 // Null before the start and in programs that need none; then every function below gives its empty result.
 extern std::unique_ptr<kvn_env> KVN_ENV;
@@ -135,6 +140,13 @@ int kvn_env_cfg_set_uint(const char *id, unsigned value);
 int kvn_env_cfg_set_double(const char *id, double value);
 int kvn_env_cfg_set_str(const char *id, const char *value);
 
+// ---- outside tools ----
+
+kvn_tools kvn_env_get_tools();
+void kvn_env_set_tools(kvn_tools tools);
+int kvn_env_read_global_symbols(); // their paths, again; 1: from no file
+void kvn_env_check_tesseract();    // which of them there are, again
+
 // ---- paths and look ----
 
 std::string kvn_env_get_global_capture_path();
@@ -143,6 +155,4 @@ std::string kvn_env_get_global_finalize_path();
 std::string kvn_env_check_view_file(const char *directory, const char *file);
 void kvn_env_find_look(); // the active view, icons, theme and language, again
 void kvn_env_log_paths();
-int kvn_env_read_properties();     // look, colours and switches, again; 1 without settings
-int kvn_env_read_global_symbols(); // paths of the outside tools, again
-void kvn_env_check_tesseract();    // which tools there are, again
+int kvn_env_read_properties(); // look, colours and switches, again; 1 without settings

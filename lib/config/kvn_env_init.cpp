@@ -312,13 +312,13 @@ void kvn_env_set_paths(kvn_env &env)
         env.*row.path = env.*row.parent + "/" + row.leaf;
     for (const share_row &row : SHARES)
         env.*row.share = {env.path_drx_share + "/" + row.name, env.path_share + "/" + row.name, ""};
-    env.path_tesseract_tessdata = tessdata_directory(env.path_share + "/tessdata");
     const char *tmp = getenv("TMP");
     env.path_tmp =
         global_prop.portable ? env.path_drx_tmp : clv_path_to_unix(tmp && *tmp ? tmp : g_get_tmp_dir());
     env.path_kvn_convert_exe = tool_path("", "kvn-convert");
     env.path_image_magick_exe = tool_path("", "convert");
     env.path_drx_srv_exe = tool_path("", "drx-srv");
+    kvn_env_set_tools({.path_tesseract_tessdata = tessdata_directory(env.path_share + "/tessdata")});
 }
 
 void kvn_env_set_machine_variables(kvn_env &env)

@@ -1,9 +1,12 @@
 #include "config/global_prop.h"
+#include "config/global_symbols.h"
+#include "config/kvn_cfg_text.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/tool_path.h"
+#include "platform/replace_file.h"
 
 #include <cstdlib>
 #include <glib.h>
@@ -118,49 +121,55 @@ int kvn_env_read_global_symbols()
 {
     if (!KVN_ENV)
         return 1;
-    kvn_env &env = *KVN_ENV;
-    auto cfg = kvn_cfg_new(env.file_global_symbols.c_str(), LOCK_MODE_NONE);
-    if (!cfg || cfg->read_error)
-        return 1;
-    kvn_cfg_item *symbols = kvn_cfg_get_add_group(cfg->root, "GlobalSymbols");
+    const std::string &file = KVN_ENV->file_global_symbols;
+    if (!clv_exists(file.c_str()))
+        cfg_create(file.c_str());
+    const auto [cfg, whole] = global_symbols_read(file);
+    kvn_cfg_item *symbols = cfg ? kvn_cfg_get_add_group(cfg->root, "GlobalSymbols") : nullptr;
     if (!symbols)
         return 1;
     const size_t known = symbols->children().size();
-    env.drx_srv_port = kvn_cfg_id_get_int(*symbols, "DrxSrvPort", 8080);
-    auto tool = [&](const char *id, const char *name) {
-        const std::string set = kvn_cfg_id_get_str(*symbols, id, name);
+    auto path = [symbols](const char *id, const char *otherwise) {
+        return kvn_cfg_id_get_str(*symbols, id, otherwise);
+    };
+    auto tool = [&path](const char *id, const char *name) {
+        const std::string set = path(id, name);
         // Settings from another system say "exiftool.exe".
         return tool_path(clv_del_cmp_file_ext(set, "exe") == name ? "" : set, name);
     };
-    env.path_abbyy_finereader = tool("abbyy_finereader_exe", "CommandLineInterface");
-    env.path_exif_tool_exe = tool("exiftool_exe", "exiftool");
-    env.path_pdftk_exe = tool("pdftk_exe", "pdftk");
-    env.path_tesseract_exe = tool("tesseract_exe", "tesseract");
-    const std::string tessdata =
-        kvn_cfg_id_get_str(*symbols, "tesseract_tessdata", ""); // empty: the one found
-    if (clv_is_dir(tessdata.c_str()))
-        env.path_tesseract_tessdata = tessdata;
-    env.path_python_home = kvn_cfg_id_get_str(*symbols, "python_home", "");
-    env.path_python_lib = kvn_cfg_id_get_str(*symbols, "python_lib", "");
-    set_environment("TESSDATA_PREFIX", env.path_tesseract_tessdata);
-    set_environment("PYTHONHOME", env.path_python_home);
-    set_environment("PYTHONPATH", env.path_python_lib);
+    kvn_tools tools = kvn_env_get_tools();
+    tools.drx_srv_port = kvn_cfg_id_get_int(*symbols, "DrxSrvPort", 8080);
+    tools.path_abbyy_finereader = tool("abbyy_finereader_exe", "CommandLineInterface");
+    tools.path_exif_tool_exe = tool("exiftool_exe", "exiftool");
+    tools.path_pdftk_exe = tool("pdftk_exe", "pdftk");
+    tools.path_tesseract_exe = tool("tesseract_exe", "tesseract");
+    if (const std::string tessdata = path("tesseract_tessdata", ""); clv_is_dir(tessdata.c_str()))
+        tools.path_tesseract_tessdata = tessdata; // else the one found
+    tools.path_python_home = path("python_home", "");
+    tools.path_python_lib = path("python_lib", "");
+    set_environment("TESSDATA_PREFIX", tools.path_tesseract_tessdata);
+    set_environment("PYTHONHOME", tools.path_python_home);
+    set_environment("PYTHONPATH", tools.path_python_lib);
+    kvn_env_set_tools(std::move(tools));
     kvn_env_check_tesseract();
-    return symbols->children().size() == known ? 0 : kvn_cfg_write(*cfg);
+    // The defaults of what is missing come to stand in the file, unless that is somebody else's.
+    const bool is_complete = symbols->children().size() == known;
+    if (is_complete || !whole || !(clv_access(file.c_str()) & CLV_WRITE))
+        return 0;
+    return replace_file(file.c_str(), kvn_cfg_write_text(*cfg)) == REPLACE_OK ? 0 : 1;
 }
 
 void kvn_env_check_tesseract()
 {
-    if (!KVN_ENV)
-        return;
-    kvn_env &env = *KVN_ENV;
     auto present = [](const std::string &tool, uint32_t bit) {
         g_autofree char *path = g_find_program_in_path(tool.c_str());
         return path ? bit : 0;
     };
-    env.tool_present = present(env.path_tesseract_exe, TOOL_OCR) |
-                       present(env.path_abbyy_finereader, TOOL_OCR_ALTERNATIVE) |
-                       present(env.path_pdftk_exe, TOOL_PDF);
+    kvn_tools tools = kvn_env_get_tools();
+    tools.tool_present = present(tools.path_tesseract_exe, TOOL_OCR) |
+                         present(tools.path_abbyy_finereader, TOOL_OCR_ALTERNATIVE) |
+                         present(tools.path_pdftk_exe, TOOL_PDF);
+    kvn_env_set_tools(std::move(tools));
 }
 
 std::string kvn_env_check_view_file(const char *directory, const char *file)

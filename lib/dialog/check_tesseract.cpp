@@ -21,7 +21,7 @@ void add_tool(GtkWidget *popup, const char *text, const char *address)
 int check_tesseract(GtkWidget *parent, bool needs_pdf)
 {
     kvn_env_check_tesseract(); // they may have been installed since
-    return check_tesseract_options(parent, needs_pdf, KVN_ENV ? KVN_ENV->tool_present : 0);
+    return check_tesseract_options(parent, needs_pdf, kvn_env_get_tools().tool_present);
 }
 
 int check_tesseract_options(GtkWidget *parent, bool needs_pdf, uint32_t present)

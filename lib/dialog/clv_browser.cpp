@@ -3,7 +3,6 @@
 #include "config/kvn_cfg.h"
 #include "dialog/search_table.h"
 #include "foundation/clv_dir.h"
-#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
 #include <optional>
@@ -11,30 +10,30 @@
 namespace
 {
 
-enum { KIND_LABEL, LABEL, INFO, HELP, NAME, PATH, KIND, COLUMNS };
+struct entry_row {
+    std::string kind_label, label, info, help;
+    browser_entry its;
+};
 
 struct clv_browser {
     explicit clv_browser(GtkWidget *self);
     void fill();
 
     GtkWidget *self;
-    GtkListStore *rows; // the table's
-    search_table table;
+    record_table<entry_row> table{{{lang_get_string("index-list", "Typ"), 70, &entry_row::kind_label},
+                                   {lang_get_string("index-list", "Label"), 200, &entry_row::label},
+                                   {lang_get_string("index-list", "Info"), 70, &entry_row::info}},
+                                  [](const entry_row &row) { return row.its.path; },
+                                  [](const entry_row &row) { return row.label + "\n" + row.info; }};
     std::optional<std::string> folders[3];
     std::optional<std::string> pattern;
     int policy = 0;
 };
 
-clv_browser::clv_browser(GtkWidget *self_)
-    : self(self_),
-      rows(gtk_list_store_new(COLUMNS, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING,
-                              G_TYPE_STRING, G_TYPE_STRING, G_TYPE_INT)),
-      table(self, rows, HELP, {LABEL, INFO})
+clv_browser::clv_browser(GtkWidget *self_) : self(self_)
 {
-    table.add_column(lang_get_string("index-list", "Typ"), KIND_LABEL, 70);
-    table.add_column(lang_get_string("index-list", "Label"), LABEL, 200);
-    table.add_column(lang_get_string("index-list", "Info"), INFO, 70);
-    table.sort_by(LABEL);
+    search_table_fill(self, table, [this] { return table.selected() ? table.selected()->help : ""; });
+    table.sort_by(1);
     on_signal(table.selection(), "changed", [this] { g_signal_emit_by_name(self, "browser-changed"); });
     on_signal(table.view(), "row-activated", [this] { g_signal_emit_by_name(self, "browser-select"); });
     on_signal(self, "show", [this] { fill(); });
@@ -42,7 +41,7 @@ clv_browser::clv_browser(GtkWidget *self_)
 
 void clv_browser::fill()
 {
-    gtk_list_store_clear(rows);
+    std::vector<entry_row> rows;
     const char *const labels[] = {lang_get_string("common", "Builtin"), lang_get_string("common", "User"),
                                   lang_get_string("common", "Job")};
     for (size_t i = 0; i < std::size(folders); ++i) {
@@ -53,15 +52,16 @@ void clv_browser::fill()
             const auto described =
                 kvn_cfg_read((path + (policy & BROWSER_DIRECTORIES ? "/info.kvn-cfg" : ".info")).c_str());
             const auto info = [&](const char *id, const std::string &otherwise) {
-                return clv_str_valid(described ? kvn_cfg_id_get_str(described->root, id, otherwise.c_str())
-                                               : otherwise);
+                return described ? kvn_cfg_id_get_str(described->root, id, otherwise.c_str()) : otherwise;
             };
-            gtk_list_store_insert_with_values(
-                rows, nullptr, -1, KIND_LABEL, labels[i], LABEL, info("Info.Name", name).c_str(), INFO,
-                info("Info.ShortInfo", "").c_str(), HELP, info("Info.Help", "").c_str(), NAME, name.c_str(),
-                PATH, path.c_str(), KIND, static_cast<int>(i) + BROWSER_BUILT_IN, -1);
+            rows.push_back({labels[i],
+                            info("Info.Name", name),
+                            info("Info.ShortInfo", ""),
+                            info("Info.Help", ""),
+                            {name, path, static_cast<int>(i) + BROWSER_BUILT_IN}});
         }
     }
+    table.set(std::move(rows));
 }
 
 void add_signals(GtkWidgetClass *klass)
@@ -102,11 +102,6 @@ bool clv_browser_if_sel(GtkWidget *browser) { return clv_browser_get(browser).ki
 
 browser_entry clv_browser_get(GtkWidget *browser)
 {
-    const clv_browser &self = self_of(browser);
-    GtkTreeIter row;
-    if (!self.table.selected(row))
-        return {};
-    browser_entry entry{self.table.text(row, NAME), self.table.text(row, PATH)};
-    gtk_tree_model_get(GTK_TREE_MODEL(self.rows), &row, KIND, &entry.kind, -1);
-    return entry;
+    const entry_row *row = self_of(browser).table.selected();
+    return row ? row->its : browser_entry{};
 }

@@ -35,10 +35,9 @@ void end(GtkWidget *dialog, int result)
     clv_dialog &self = self_of(dialog);
     if (!self.loop)
         return gtk_widget_destroy(dialog);
-    g_object_ref(dialog); // the question may end with the window
+    const widget_hold held = hold_widget(dialog); // the question may end with the window
     if (clv_dialog_check_discard(dialog))
         clv_dialog_quit(dialog, result);
-    g_object_unref(dialog);
 }
 
 void on_close(GtkWidget *dialog)
@@ -164,7 +163,7 @@ namespace
 // Above the window of `parent`; with null where it stands.
 int run(GtkWidget *dialog, GtkWidget *parent)
 {
-    g_object_ref(dialog); // it may be destroyed meanwhile
+    const widget_hold held = hold_widget(dialog); // it may be destroyed meanwhile
     clv_dialog &self = self_of(dialog);
     modal_loop *outer = self.loop;
     self.result = 1;
@@ -177,9 +176,7 @@ int run(GtkWidget *dialog, GtkWidget *parent)
             self.result = 1; // there is nothing left to read
     }
     self.loop = outer;
-    const int result = self.result;
-    g_object_unref(dialog);
-    return result;
+    return self.result;
 }
 
 } // namespace
@@ -189,11 +186,10 @@ int clv_dialog_run(GtkWidget *dialog) { return run(dialog, nullptr); }
 int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy)
 {
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
-    g_object_ref(dialog);
+    const widget_hold held = hold_widget(dialog);
     const int result = run(dialog, widget);
     if (destroy)
         gtk_widget_destroy(dialog);
-    g_object_unref(dialog);
     return result;
 }
 

@@ -180,7 +180,7 @@ void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, b
 
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer)
 {
-    g_object_ref(popup); // the answer outlives the window
+    const widget_hold held = hold_widget(popup); // the answer outlives the window
     if (at_pointer)
         gtk_window_set_position(GTK_WINDOW(popup), GTK_WIN_POS_MOUSE);
     else
@@ -193,7 +193,6 @@ int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer)
     }
     const int answer = members<clv_popup>(popup).answer;
     gtk_widget_destroy(popup);
-    g_object_unref(popup);
     return answer;
 }
 

@@ -108,7 +108,7 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     if (!*text || !asks(flags))
         return ANSWER_OK;
 
-    g_object_ref(widget); // its window may go while the question is open
+    const widget_hold held = hold_widget(widget); // its window may go while the question is open
     int answer = ANSWER_OK;
     if (flags & CLV_STATUS_POPUP_YES_NO)
         answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
@@ -116,18 +116,14 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
     if (self.line)
         clv_status_line_set_text(self.line, LINE_READY, lang_get_string("status", "Ready"));
-    g_object_unref(widget);
     return answer;
 }
 
-// From a worker that does not wait.
-void send(GtkWidget *status, const char *text, uint32_t flags)
+// The same for later: it holds on to what it uses, since whoever asked for it may go first.
+std::function<int()> put_later(GtkWidget *status, const char *text, uint32_t flags)
 {
-    const std::shared_ptr<GtkWidget> held(status ? GTK_WIDGET(g_object_ref(status)) : nullptr,
-                                          [](GtkWidget *widget) { g_clear_object(&widget); });
-    gui_post([held, text = text ? std::optional<std::string>(text) : std::nullopt, flags] {
-        put(held.get(), text ? text->c_str() : nullptr, flags);
-    });
+    return [held = hold_widget(status), text = text ? std::optional<std::string>(text) : std::nullopt,
+            flags] { return put(held.get(), text ? text->c_str() : nullptr, flags); };
 }
 
 } // namespace
@@ -140,15 +136,18 @@ GType clv_status_get_type()
 
 GtkWidget *clv_status_new() { return default_status = widget_new(clv_status_get_type()); }
 
-int clv_status_put(GtkWidget *status, const char *text, uint32_t flags)
+int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const std::stop_token &stop)
 {
-    if (!asks(flags) && !g_main_context_is_owner(nullptr)) {
-        send(status, text, flags);
+    if (g_main_context_is_owner(nullptr))
+        return put(status, text, flags);
+    if (!asks(flags)) {
+        gui_post(put_later(status, text, flags));
         return ANSWER_OK;
     }
-    int answer = flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
-    gui_call([&] { answer = put(status, text, flags); });
-    return answer;
+    const auto answer = std::make_shared<int>();
+    const bool is_answered =
+        gui_ask([answer, show = put_later(status, text, flags)] { *answer = show(); }, stop);
+    return is_answered ? *answer : flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
 }
 
 void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(status).app = mask; }

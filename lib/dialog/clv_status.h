@@ -1,37 +1,25 @@
 #pragma once
 
 #include "dialog/widget_class.h"
+#include "foundation/clv_status_flag.h"
 
 #include <cstdint>
 #include <functional>
+#include <stop_token>
 
 // How everything reports to the user: a text with flags goes to a window's status widget, which shows it in
 // its line and, when asked to, in a pop-up that waits for the answer. From any thread: a worker goes on at
 // once unless it asks, and then gets "no" when the window or the program ends first.
 
-enum clv_status_flag : uint32_t {
-    CLV_STATUS_DISPLAY = 0x1,
-    CLV_STATUS_POPUP_YES_NO = 0x2,
-    CLV_STATUS_POPUP_OK = 0x4,
-    CLV_STATUS_NONE = 0x8,
-    CLV_STATUS_IDLE = 0x10,
-    CLV_STATUS_WORK = 0x20,
-    CLV_STATUS_INFO = 0x40,
-    CLV_STATUS_WARNING = 0x80,
-    CLV_STATUS_ERROR = 0x100,
-    CLV_STATUS_QUESTION = 0x200,
-    CLV_STATUS_FATAL = 0x400,      // to the icon; else the same bit is
-    CLV_STATUS_ANIMATE_ON = 0x400, // the activity bar moves from now on
-    CLV_STATUS_ANIMATE_OFF = 0x800,
-};
 enum clv_status_answer { ANSWER_OK = 0, ANSWER_YES = 2, ANSWER_NO = 3 };
 
 GType clv_status_get_type();
 #define CLV_IS_STATUS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_status_get_type())
 
 GtkWidget *clv_status_new(); // from now on the one that null stands for
-// `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0.
-int clv_status_put(GtkWidget *status, const char *text, uint32_t flags);
+// `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0. A stop frees a worker
+// that waits for the answer, as when its window goes: then "no".
+int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const std::stop_token &stop = {});
 
 // Which programs' messages the widget shows when they come as a signal (script/clv_status_signal.h).
 enum clv_status_app {

@@ -1,13 +1,10 @@
 #include "dialog/dialog_rows.h"
 
 #include "config/global_prop.h"
-#include "dialog/clv_ask.h"
-#include "dialog/icon.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 
 #include <algorithm>
-#include <filesystem>
 
 namespace
 {
@@ -198,18 +195,10 @@ std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry,
                                             const std::vector<file_filter> &filters)
 {
     const std::string name = entry ? gtk_entry_get_text(GTK_ENTRY(entry)) : "";
-    const std::string chosen = file_sel_write(
-        parent, title, folder, name.empty() ? nullptr : clv_add_file_ext(name, extension).c_str(), filters);
-    if (chosen.empty())
-        return {};
-    const std::string path = clv_add_file_ext(chosen, extension);
-    std::error_code error;
-    if (path != chosen && std::filesystem::exists(path, error) && // the chooser could not ask
-        clv_status_yes_no(parent, icon_get("dlg_warning"),
-                          (path + "\n" + lang_get_string("common", "File exists, overwrite it?")).c_str()) !=
-            ANSWER_YES)
-        return {};
-    if (entry)
+    const std::string path = file_sel_write(
+        parent, title, folder, name.empty() ? nullptr : clv_add_file_ext(name, extension).c_str(), filters,
+        extension);
+    if (entry && !path.empty())
         gtk_entry_set_text(GTK_ENTRY(entry),
                            clv_del_cmp_file_ext(clv_split_path_file(path).file, extension).c_str());
     return path;

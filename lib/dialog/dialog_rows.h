@@ -44,8 +44,7 @@ GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const c
 // Chooses a file for an entry: its path, or only its name.
 void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,
                               const char *file, const std::vector<file_filter> &filters, bool name_only);
-// Chooses where to save a file with this extension, and asks before one is replaced. The entry (null: none)
-// holds its name without the extension. Empty: cancelled.
+// file_sel_write for an entry (may be null), which holds the name without the extension.
 std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
                                             const char *folder, const char *extension,
                                             const std::vector<file_filter> &filters);

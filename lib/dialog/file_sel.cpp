@@ -1,8 +1,11 @@
 #include "dialog/file_sel.h"
 
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
@@ -30,8 +33,34 @@ void add_filter(GtkFileChooser *chooser, const file_filter &filter)
     gtk_file_chooser_add_filter(chooser, wanted);
 }
 
+// "log" for "*.log". Empty: files of several kinds, or of any, can be chosen.
+std::string extension_of(const std::vector<file_filter> &filters)
+{
+    const std::string pattern = filters.size() == 1 ? filters.front().patterns : "";
+    return pattern.starts_with("*.") && pattern.find_first_of("*?[;", 1) == std::string::npos
+               ? pattern.substr(2)
+               : "";
+}
+
+std::string with_extension(const std::string &path, const std::string &extension)
+{
+    const std::string end = "." + extension;
+    const bool has_it = extension.empty() || (path.size() > end.size() &&
+                                              clv_str_same(path.substr(path.size() - end.size()), end));
+    return has_it ? path : path + end;
+}
+
+struct wish {
+    GtkFileChooserAction action;
+    const char *title, *folder, *file;
+    const std::vector<file_filter> &filters;
+    bool multiple = false;
+    std::string extension = {}; // of what is saved
+};
+
 struct choice {
     modal_loop &loop;
+    const wish &wanted;
     std::vector<std::string> files = {};
 };
 
@@ -40,9 +69,19 @@ void take_response(GtkWidget *dialog, int response, choice *taken)
 {
     GSList *names =
         response == GTK_RESPONSE_ACCEPT ? gtk_file_chooser_get_filenames(GTK_FILE_CHOOSER(dialog)) : nullptr;
+    std::vector<std::string> files;
     for (GSList *name = names; name; name = name->next)
-        taken->files.emplace_back(static_cast<char *>(name->data));
+        files.emplace_back(static_cast<char *>(name->data));
     g_slist_free_full(names, g_free);
+    if (taken->wanted.action == GTK_FILE_CHOOSER_ACTION_SAVE && !files.empty()) {
+        std::string &path = files.front();
+        path = with_extension(path, taken->wanted.extension);
+        const std::string question = path + "\n" + lang_get_string("common", "File exists, overwrite it?");
+        if (clv_exists(path.c_str()) &&
+            clv_status_yes_no(dialog, icon_get("dlg_warning"), question.c_str()) != ANSWER_YES)
+            return; // to the chooser, for another name
+    }
+    taken->files = std::move(files);
     taken->loop.quit();
 }
 
@@ -58,13 +97,6 @@ void destroy_later(GtkWidget *dialog)
         },
         g_object_ref(dialog), g_object_unref);
 }
-
-struct wish {
-    GtkFileChooserAction action;
-    const char *title, *folder, *file;
-    const std::vector<file_filter> &filters;
-    bool multiple = false;
-};
 
 // Without one GTK begins with the files used lately, where nothing can be saved.
 std::string start_folder(const char *wanted)
@@ -87,7 +119,6 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
                                     save ? GTK_STOCK_SAVE : GTK_STOCK_OPEN, GTK_RESPONSE_ACCEPT, nullptr);
     GtkFileChooser *chooser = GTK_FILE_CHOOSER(dialog);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
-    gtk_file_chooser_set_do_overwrite_confirmation(chooser, save);
     gtk_file_chooser_set_select_multiple(chooser, wish.multiple);
     gtk_file_chooser_set_local_only(chooser, TRUE);
     for (const file_filter &filter : wish.filters)
@@ -108,11 +139,11 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
 
     g_mkdir_with_parents(g_get_user_data_dir(), 0700); // where GTK notes the file, and complains without
 
-    g_object_ref(dialog);
+    const widget_hold held = hold_widget(dialog);
     std::vector<std::string> files;
     {
         modal_loop loop(dialog, parent);
-        choice taken{loop};
+        choice taken{loop, wish};
         const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(take_response), &taken);
         gtk_widget_show(dialog);
         loop.run();
@@ -121,7 +152,6 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
         files = std::move(taken.files);
     }
     destroy_later(dialog);
-    g_object_unref(dialog);
     for (const std::string &file : files)
         LogPrint(LOG_TIME, "file_sel: >%s<\n", file.c_str());
     return files;
@@ -150,9 +180,10 @@ std::string file_sel_read(GtkWidget *parent, const char *title, const char *fold
 }
 
 std::string file_sel_write(GtkWidget *parent, const char *title, const char *folder, const char *file,
-                           const std::vector<file_filter> &filters)
+                           const std::vector<file_filter> &filters, const char *extension)
 {
-    return first(choose(parent, {GTK_FILE_CHOOSER_ACTION_SAVE, title, folder, file, filters}));
+    return first(choose(parent, {GTK_FILE_CHOOSER_ACTION_SAVE, title, folder, file, filters, false,
+                                 extension ? extension : extension_of(filters)}));
 }
 
 std::vector<std::string> file_sel_multiple(GtkWidget *parent, const char *title, const char *folder,

@@ -16,8 +16,9 @@ file_filter file_filter_of(const std::string &text); // "Log file (*.log)" alone
 std::string dir_sel(GtkWidget *parent, const char *title, const char *folder);
 std::string file_sel_read(GtkWidget *parent, const char *title, const char *folder, const char *file,
                           const std::vector<file_filter> &filters = {});
-// Asks before a file is replaced.
+// The file gets this extension, unless it has it; null: that of the filter, where one "*.log" is all. Asks
+// before one is replaced.
 std::string file_sel_write(GtkWidget *parent, const char *title, const char *folder, const char *file,
-                           const std::vector<file_filter> &filters = {});
+                           const std::vector<file_filter> &filters = {}, const char *extension = nullptr);
 std::vector<std::string> file_sel_multiple(GtkWidget *parent, const char *title, const char *folder,
                                            const std::vector<file_filter> &filters = {});

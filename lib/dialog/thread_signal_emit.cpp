@@ -1,9 +1,9 @@
 #include "dialog/thread_signal_emit.h"
 
+#include "dialog/widget_class.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
 
-#include <memory>
 #include <string>
 
 bool thread_signal_emit(GtkWidget *widget, const char *signal, gpointer data, std::function<void()> unused)
@@ -13,9 +13,8 @@ bool thread_signal_emit(GtkWidget *widget, const char *signal, gpointer data, st
         return false;
     }
     // The widget is held by the call alone, so that it is let go on the GUI thread.
-    gui_post([held = std::shared_ptr<void>(g_object_ref(widget), g_object_unref),
-              signal = std::string(signal), data, unused = std::move(unused)] {
-        if (gtk_widget_get_realized(static_cast<GtkWidget *>(held.get()))) {
+    gui_post([held = hold_widget(widget), signal = std::string(signal), data, unused = std::move(unused)] {
+        if (gtk_widget_get_realized(held.get())) {
             g_signal_emit_by_name(held.get(), signal.c_str(), data);
             return;
         }

@@ -24,6 +24,11 @@ GType widget_subclass(const char *name, GType parent)
                                          GTypeFlags(0));
 }
 
+widget_hold hold_widget(GtkWidget *widget)
+{
+    return widget ? widget_hold(GTK_WIDGET(g_object_ref(widget)), g_object_unref) : nullptr;
+}
+
 gulong on_signal(gpointer object, const char *signal, std::function<void()> handler)
 {
     return connect(object, signal, G_CALLBACK(+[](std::function<void()> *call) { (*call)(); }),

@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 
 #include <functional>
+#include <memory>
 
 // Widget classes whose members are C++. `Members` is made with the widget, its constructor builds the
 // content, and it is deleted with the widget:
@@ -67,6 +68,10 @@ GType widget_class(const char *name, GType parent, void (*init)(GtkWidgetClass *
 // time.
 GType widget_subclass(const char *name, GType parent);
 inline GtkWidget *widget_new(GType type) { return GTK_WIDGET(g_object_new(type, nullptr)); }
+
+// Keeps a widget while a call may end its window, or until the call comes: as long as this or a copy lives.
+using widget_hold = std::shared_ptr<GtkWidget>;
+widget_hold hold_widget(GtkWidget *widget); // may be null
 
 // Calls `handler` whenever the object emits a signal such as "clicked" or "changed", as long as it lives. For
 // signals that want no answer.

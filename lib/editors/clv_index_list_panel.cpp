@@ -7,28 +7,30 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 
-#include <span>
+#include <algorithm>
+#include <map>
 
 namespace
 {
 
-enum { TYPE, LABEL, VARIABLE, ESCAPE, DATA_TYPE, STORAGE_CLASS, ACCESS, HELP, IS_STRING, PLACE, COLUMNS };
+enum { TYPE, LABEL, VARIABLE, ESCAPE };
 
 struct clv_index_list_panel {
     explicit clv_index_list_panel(GtkWidget *self);
-    void add_columns();
+    std::vector<record_column<clv_index_entry>> columns();
+    GtkCellRenderer *escape_cell_new();
+    std::string escape_of(const clv_index_entry &entry) const;
     void add_literal();
     void fill_menu(GtkMenuShell *menu) const;
-    void fill() const;
+    void fill();
     void apply_policy() const;
     bool is_listed(const clv_index_entry &entry) const;
 
     GtkWidget *self;
-    GtkListStore *rows; // the table's
+    record_table<clv_index_entry> table;
+    std::map<std::string, std::string> escapes; // chosen for a variable
     // Below the table, for what is no variable.
     GtkWidget *literal_frame, *caption, *literal, *browse;
-    search_table table;
-    GtkTreeViewColumn *escapes;
 
     std::shared_ptr<const clv_index_list> list;
     int policy = 0;
@@ -36,60 +38,110 @@ struct clv_index_list_panel {
     std::string ignored; // the func of a variable that is not listed
 };
 
+// ---- what the columns show ----
+
+const char *text_of(std::initializer_list<const char *> texts, int value)
+{
+    return value >= 0 && static_cast<size_t>(value) < texts.size() ? texts.begin()[value] : "";
+}
+
+const char *type_text(const clv_index_entry &entry)
+{
+    return text_of({lang_get_string("index-list", "None"), lang_get_string("index-list", "System"),
+                    lang_get_string("index-list", "User"), lang_get_string("index-list", "Built-in"),
+                    lang_get_string("index-list", "Job"), lang_get_string("index-list", "Page")},
+                   entry.index_typ);
+}
+
+const char *data_type_text(const clv_index_entry &entry)
+{
+    return text_of({lang_get_string("index-list", "None"), lang_get_string("index-list", "Integer"),
+                    lang_get_string("index-list", "String"),
+                    lang_get_string("index-list", "Integer function"),
+                    lang_get_string("index-list", "String function")},
+                   entry.data_typ);
+}
+
+const char *storage_class_text(const clv_index_entry &entry)
+{
+    return text_of({lang_get_string("index-list", "None"), lang_get_string("index-list", "Persistent"),
+                    lang_get_string("index-list", "Local"), lang_get_string("index-list", "Evolving")},
+                   entry.storage_class);
+}
+
+const char *access_text(const clv_index_entry &entry)
+{
+    return text_of({"", "", "wo", "", "ro", "", "rw"}, entry.access & 6); // 4: read, 2: write
+}
+
+std::string clv_index_list_panel::escape_of(const clv_index_entry &entry) const
+{
+    const auto chosen = escapes.find(entry.var);
+    return chosen == escapes.end() ? "" : chosen->second;
+}
+
+std::vector<record_column<clv_index_entry>> clv_index_list_panel::columns()
+{
+    return {{.title = lang_get_string("index-list", "Typ"), .width = 60, .text = type_text},
+            {.title = lang_get_string("index-list", "Label"),
+             .width = 120,
+             .text = &clv_index_entry::prompt,
+             .expands = true},
+            {.title = lang_get_string("index-list", "Variable"), .width = 120, .text = &clv_index_entry::var},
+            {.title = lang_get_string("index-list", "Escape String"),
+             .width = 60,
+             .text = [this](const clv_index_entry &entry) { return escape_of(entry); },
+             .cell = escape_cell_new(),
+             .show =
+                 [](GtkCellRenderer *cell, const clv_index_entry &entry) {
+                     g_object_set(cell, "editable",
+                                  entry.data_typ == INDEX_STRING || entry.data_typ == INDEX_STRING_FUNCTION,
+                                  nullptr);
+                 }},
+            {.title = lang_get_string("index", "Data typ"), .width = 60, .text = data_type_text},
+            {.title = lang_get_string("index", "Storage class"), .width = 60, .text = storage_class_text},
+            {.title = lang_get_string("index-list", "Details"), .width = 60, .text = access_text}};
+}
+
 clv_index_list_panel::clv_index_list_panel(GtkWidget *self_)
     : self(self_),
-      rows(gtk_list_store_new(COLUMNS, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING,
-                              G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_BOOLEAN,
-                              G_TYPE_UINT)),
+      table(columns(), &clv_index_entry::var,
+            [](const clv_index_entry &entry) { return entry.prompt + "\n" + entry.var; }),
       literal_frame(gtk_frame_new(nullptr)),
       caption(gtk_label_new(nullptr)),
       literal(gtk_entry_new()),
-      browse(gtk_button_new_with_label(lang_get_string("index-list", "Browse"))),
-      table(self, rows, HELP, {LABEL, VARIABLE}, literal_frame)
+      browse(gtk_button_new_with_label(lang_get_string("index-list", "Browse")))
 {
-    add_columns();
     add_literal();
+    search_table_fill(
+        self, table, [this] { return table.selected() ? table.selected()->help : ""; }, literal_frame);
+    table.sort_by(VARIABLE);
     on_signal(table.view(), "row-activated", [this] { g_signal_emit_by_name(self, "index-list-select"); });
     on_table_menu(table.view(), [this](GtkMenuShell *menu) { fill_menu(menu); });
     apply_policy();
 }
 
-void clv_index_list_panel::add_columns()
+GtkCellRenderer *clv_index_list_panel::escape_cell_new()
 {
-    table.add_column(lang_get_string("index-list", "Typ"), TYPE, 60);
-    gtk_tree_view_column_set_expand(table.add_column(lang_get_string("index-list", "Label"), LABEL, 120),
-                                    TRUE);
-    gtk_tree_view_column_set_expand(
-        table.add_column(lang_get_string("index-list", "Variable"), VARIABLE, 120), TRUE);
-
     GtkListStore *choices = gtk_list_store_new(1, G_TYPE_STRING);
     for (const char *escape : {"", "xml", "htmlstr", "str", "path", "unixpath", "dospath", "excelxml"})
         gtk_list_store_insert_with_values(choices, nullptr, -1, 0, escape, -1);
     GtkCellRenderer *cell = gtk_cell_renderer_combo_new();
     g_object_set(cell, "model", choices, "text-column", 0, "has-entry", FALSE, nullptr);
     g_object_unref(choices);
-    escapes = gtk_tree_view_column_new_with_attributes(lang_get_string("index-list", "Escape String"), cell,
-                                                       "text", ESCAPE, "editable", IS_STRING, nullptr);
-    gtk_tree_view_column_set_resizable(escapes, TRUE);
-    gtk_tree_view_append_column(table.view(), escapes);
     const auto edited = +[](GtkCellRendererText *, char *path, char *escape, clv_index_list_panel *panel) {
         GtkTreePath *place = gtk_tree_path_new_from_string(path);
         GtkTreeView *view = panel->table.view(); // Return takes the row now, and does not edit again
         gtk_tree_view_set_cursor(view, place, gtk_tree_view_get_column(view, 0), FALSE);
         gtk_tree_path_free(place);
-        GtkTreeIter row;
-        if (panel->table.selected(row))
-            gtk_list_store_set(panel->rows, &row, ESCAPE, escape, -1);
+        if (const clv_index_entry *entry = panel->table.selected())
+            panel->escapes[entry->var] = escape;
     };
     g_signal_connect(cell, "edited", G_CALLBACK(edited), this);
     for (const char *end : {"edited", "editing-canceled"})
         on_signal(cell, end,
                   [this] { gtk_widget_grab_focus(GTK_WIDGET(table.view())); }); // GTK leaves it nowhere
-
-    table.add_column(lang_get_string("index", "Data typ"), DATA_TYPE, 60);
-    table.add_column(lang_get_string("index", "Storage class"), STORAGE_CLASS, 60);
-    table.add_column(lang_get_string("index-list", "Details"), ACCESS, 60);
-    table.sort_by(VARIABLE);
+    return cell;
 }
 
 void clv_index_list_panel::add_literal()
@@ -127,7 +179,8 @@ void clv_index_list_panel::apply_policy() const
                                                       : lang_get_string("index-list", "Chars/Directory"));
     gtk_widget_set_visible(browse, directory);
     gtk_widget_set_visible(literal_frame, chars || directory);
-    gtk_tree_view_column_set_visible(escapes, (policy & INDEX_LIST_ESCAPES) != 0);
+    gtk_tree_view_column_set_visible(gtk_tree_view_get_column(table.view(), ESCAPE),
+                                     (policy & INDEX_LIST_ESCAPES) != 0);
 }
 
 // ---- the context menu ----
@@ -184,40 +237,14 @@ bool clv_index_list_panel::is_listed(const clv_index_entry &entry) const
            !((policy & INDEX_LIST_NO_FUNCTIONS) && is_function(entry));
 }
 
-const char *text_of(std::span<const char *const> texts, int value)
+void clv_index_list_panel::fill()
 {
-    return value >= 0 && static_cast<size_t>(value) < texts.size() ? texts[static_cast<size_t>(value)] : "";
-}
-
-void clv_index_list_panel::fill() const
-{
-    gtk_list_store_clear(rows);
-    if (!list)
-        return;
-    const char *const types[] = {
-        lang_get_string("index-list", "None"), lang_get_string("index-list", "System"),
-        lang_get_string("index-list", "User"), lang_get_string("index-list", "Built-in"),
-        lang_get_string("index-list", "Job"),  lang_get_string("index-list", "Page")};
-    const char *const data_types[] = {
-        lang_get_string("index-list", "None"), lang_get_string("index-list", "Integer"),
-        lang_get_string("index-list", "String"), lang_get_string("index-list", "Integer function"),
-        lang_get_string("index-list", "String function")};
-    const char *const storage_classes[] = {
-        lang_get_string("index-list", "None"), lang_get_string("index-list", "Persistent"),
-        lang_get_string("index-list", "Local"), lang_get_string("index-list", "Evolving")};
-    constexpr const char *ACCESSES[] = {"", "", "wo", "", "ro", "", "rw"}; // 4: read, 2: write
-
-    for (guint place = 0; place < list->size(); ++place) {
-        const clv_index_entry &entry = (*list)[place];
-        if (!is_listed(entry))
-            continue;
-        gtk_list_store_insert_with_values(
-            rows, nullptr, -1, TYPE, text_of(types, entry.index_typ), LABEL, entry.prompt.c_str(), VARIABLE,
-            entry.var.c_str(), DATA_TYPE, text_of(data_types, entry.data_typ), STORAGE_CLASS,
-            text_of(storage_classes, entry.storage_class), ACCESS, text_of(ACCESSES, entry.access & 6), HELP,
-            entry.help.c_str(), IS_STRING,
-            entry.data_typ == INDEX_STRING || entry.data_typ == INDEX_STRING_FUNCTION, PLACE, place, -1);
-    }
+    std::vector<clv_index_entry> entries;
+    if (list)
+        std::ranges::copy_if(*list, std::back_inserter(entries),
+                             [this](const clv_index_entry &entry) { return is_listed(entry); });
+    escapes.clear();
+    table.set(std::move(entries));
 }
 
 void add_signals(GtkWidgetClass *klass)
@@ -278,24 +305,21 @@ std::optional<clv_index_entry> clv_index_list_get_entry(GtkWidget *panel)
     }
     clv_index_entry entry;
     entry.wise = INDEX_FOR_ALL;
-    GtkTreeIter row;
-    if (self.table.selected(row)) {
-        guint place;
-        gtk_tree_model_get(GTK_TREE_MODEL(self.rows), &row, PLACE, &place, -1);
-        const clv_index_entry &chosen = (*self.list)[place];
-        entry.var = chosen.var;
-        entry.prompt = chosen.prompt;
-        entry.help = chosen.help;
-        entry.index_typ = chosen.index_typ;
-        entry.data_typ = chosen.data_typ;
-        entry.storage_class = chosen.storage_class;
-        entry.access = chosen.access;
-        entry.element = chosen.element;
-        entry.min = chosen.min;
-        entry.max = chosen.max;
+    if (const clv_index_entry *chosen = self.table.selected()) {
+        entry.var = chosen->var;
+        entry.prompt = chosen->prompt;
+        entry.help = chosen->help;
+        entry.index_typ = chosen->index_typ;
+        entry.data_typ = chosen->data_typ;
+        entry.storage_class = chosen->storage_class;
+        entry.access = chosen->access;
+        entry.element = chosen->element;
+        entry.min = chosen->min;
+        entry.max = chosen->max;
         if (self.policy & INDEX_LIST_ESCAPES) {
-            entry.esc = self.table.text(row, ESCAPE);
-            gtk_list_store_set(self.rows, &row, ESCAPE, "", -1);
+            entry.esc = self.escape_of(*chosen);
+            self.escapes.erase(chosen->var);
+            gtk_widget_queue_draw(GTK_WIDGET(self.table.view()));
         }
         return entry;
     }

@@ -268,13 +268,10 @@ void clv_index_select_run(GtkWidget *dialog, GtkWidget *entry,
                                             INDEX_LIST_REPLACE);
     clv_index_select_set_index_string(dialog, std::move(variables), clv_index_entry_get_text(entry).c_str());
 
-    for (GtkWidget *used : {dialog, entry}) // both can go meanwhile
-        g_object_ref(used);
+    const widget_hold held[] = {hold_widget(dialog), hold_widget(entry)}; // both can go meanwhile
     if (clv_dialog_run_with_toplevel(dialog, entry, false) == 0)
         clv_index_entry_set_text(entry, clv_index_select_get_index_string(dialog).c_str());
     gtk_widget_destroy(dialog);
-    for (GtkWidget *used : {dialog, entry})
-        g_object_unref(used);
 }
 
 void clv_index_select_edit(GtkWidget *entry, std::shared_ptr<const clv_index_list> variables, int policy,

@@ -140,6 +140,10 @@ private:
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
+        std::timespec now;
+        clock_gettime(CLOCK_REALTIME, &now);
+        request_.asked = static_cast<int>(now.tv_sec);
+        request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         const bool ask = !no_checks && !merge && !global_prop.no_ask;
         if (ask)
             check_ocr();

@@ -345,6 +345,8 @@ private:
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))
                     fail(error, "Not a directory to empty >%s<", path.c_str());
+                for (const std::string &file : dir_list_rec(path.c_str()))
+                    check_age(gen_path({path, file}));
                 put(CMD_CLEAN_DST_DIR, {path});
             }
             script_->file_check_list.clear(); // the files of all pages come now
@@ -353,6 +355,7 @@ private:
 
     void write_pages()
     {
+        shared_files_ = script_->file_check_list.size();
         if (script_->has_page_indexe) {
             file_list_set_nth_func(
                 *pages_.list, [this](file_list &list, int previous, int slot, int position) {
@@ -492,11 +495,19 @@ private:
             put(CMD_COPY_DIR, {gen_path({KVN_ENV->path_drx_add_ons, directory}), trace_path_});
     }
 
+    // Another job may have written it while this one waited, and have deleted its pages since.
+    void check_age(const std::string &file)
+    {
+        if (finalize_request_is_older(request_, file))
+            fail(FINALIZE_ERR_DOUBLE_NAME, "File >%s< exist since the job was asked for", file.c_str());
+    }
+
     // No file of a job may take the place of another.
     void check_outputs()
     {
         std::unordered_set<std::string_view> names;
         removal_ = "\n";
+        size_t number = 0;
         for (const std::string &file : script_->file_check_list) {
             if (!name_path_valid(file))
                 fail(FINALIZE_ERR_IMAGE_NAME, "Invalid image name >%s<", file.c_str());
@@ -504,6 +515,8 @@ private:
                 fail(FINALIZE_ERR_DOUBLE_NAME, "Dublicate filename: >%s<", file.c_str());
             if (request_.merge && clv_exists(file.c_str()))
                 fail(FINALIZE_ERR_DOUBLE_NAME, "File >%s< exist", file.c_str());
+            if (number++ >= shared_files_)
+                check_age(file);
             removal_ += finalize_write_cmd(CMD_DELETE_FILE, {file});
         }
         removal_ += "\n" + finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {image_path_}) +
@@ -527,6 +540,7 @@ private:
     bool with_texts_ = false, with_batch_ = false;
     bool beyond_limits_ = false; // a page got a message: the user has to look at it first
     int present_ = 0;            // pages so far
+    size_t shared_files_ = 0;    // at the begin of the script's list: trace logs, which several jobs add to
 };
 
 } // namespace

@@ -137,14 +137,23 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
     clv_log_print(*log, "finalize_exec_exit_position %d\n", run.position());
     log = nullptr;
 
-    const bool gives_up_capture = run.gives_up_capture();
-    if (gives_up_capture && !run.logs_to().empty() && !copy_tree(job.capture_path, run.logs_to()))
-        return failed(FINALIZE_ERR_COPY);
+    // Once its pages have gone, a job has ended, whatever becomes of its logs: asked for anew, it would miss
+    // them. Logs that cannot be kept elsewhere stay where they are.
+    bool gives_up_capture = run.gives_up_capture();
+    if (gives_up_capture && !run.logs_to().empty() && !copy_tree(job.capture_path, run.logs_to())) {
+        if (!run.gives_up_pages())
+            return failed(FINALIZE_ERR_COPY);
+        gives_up_capture = false;
+    }
     kvn_cfg_id_set_int(request->root, ENDED, run.status());
     kvn_cfg_id_set_str(request->root, ENDED_CAPTURE_PATH, gives_up_capture ? job.capture_path.c_str() : "");
-    // On a full disk the files that were made still count: a run that is cut off from here on is repeated.
-    // Pages that are to go stay, since they could not be.
-    if (kvn_cfg_write(*request) != 0 && gives_up_capture)
-        return failed(FINALIZE_ERR_WRITE_FILE);
+    // On a full disk the files that were made still count: a run that is cut off from here on is repeated,
+    // and finds all done. Pages that are to go stay, since they could not be.
+    if (kvn_cfg_write(*request) != 0) {
+        if (run.gives_up_pages())
+            return {0, run.status()};
+        if (gives_up_capture)
+            return failed(FINALIZE_ERR_WRITE_FILE);
+    }
     return tidy(*request, job.capture_path);
 }

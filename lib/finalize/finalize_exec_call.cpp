@@ -7,9 +7,11 @@
 #include "foundation/clv_str.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <glib.h>
 
@@ -52,6 +54,33 @@ void run::log_parameters(const finalize_call &call)
             clv_log_print(log_, "callext: %s        >%s<\n", name, hide_secrets().text(text).c_str());
 }
 
+// A copy of a page needs no program: the journal makes it, with thousands of others. False: the program is to
+// do it, or to tell why it cannot.
+bool run::copy_page(const finalize_call &call)
+{
+    const std::vector<std::string> &arguments = call.arguments;
+    const bool is_plain = call.delete_dst && call.outputs.size() == 1 && call.source_copy.empty() &&
+                          call.parameter_file.empty() && call.test_regex.empty();
+    static const std::string program = tool_path("", "kvn-copy");
+    const std::string name = clv_del_cmp_file_ext(arguments[0], "exe");
+    if (!is_plain || (name != "kvn-copy" && name != program))
+        return false;
+    if (std::ranges::any_of(arguments, [this](const std::string &path) { return journal_.awaits(path); }) &&
+        journal_.settle() != 0)
+        return false;
+    std::string said;
+    const auto page = kvn_copy_read(arg_cursor({arguments.begin() + 1, arguments.end()}), said);
+    std::error_code error;
+    if (!page || page->destination != call.outputs[0] ||
+        (call.check_len && std::filesystem::is_empty(page->source, error)) || journal_.copy(*page) != 0)
+        return false;
+    for (const std::string &argument : arguments)
+        journal_.used(argument);
+    is_repeating_ = false;
+    clv_log_print(log_, "copy >%s<->%s<\n", page->source.c_str(), page->destination.c_str());
+    return true;
+}
+
 int run::call(finalize_command &command)
 {
     finalize_call &call = command.call;
@@ -61,6 +90,8 @@ int run::call(finalize_command &command)
     for (const std::string &output : call.outputs)
         if (create_directory_of(output, 1))
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
+    if (copy_page(call))
+        return 0;
     if (int error = begin(finalize_journal::CREATE, call.outputs))
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)
@@ -108,7 +139,7 @@ int run::call(finalize_command &command)
     if (error)
         return fail(error, command, "no >" + call.outputs.back() + '<');
     for (const std::string &output : call.outputs)
-        journal_.changed(output);
+        journal_.changed_around(output);
     if (!in_place)
         return 0;
     journal_.done(command.at);
@@ -129,7 +160,7 @@ namespace
 
 std::string kept_name(const std::string &output, int at)
 {
-    return finalize_temporary(output) + std::to_string(at);
+    return name_beside(output, ".", ".tmp" + std::to_string(at));
 }
 
 } // namespace
@@ -162,8 +193,9 @@ void run::forget(const std::vector<std::string> &outputs, int at)
 
 // ---- running ----
 
-process_result run::run_child(const std::vector<std::string> &arguments, const std::string &log_file) const
+process_result run::run_child(const std::vector<std::string> &arguments, const std::string &log_file)
 {
+    remove_old_infos();
     process_options options;
     options.log_file = log_file;
     options.stop = control_.stop;
@@ -293,7 +325,7 @@ int run::finalize_batch(finalize_command &command)
     errno = 0;
     if (!child.ok())
         return fail(FINALIZE_ERR_EXECUTE, command, "batch file");
-    journal_.changed(command.target);
+    journal_.changed_around(command.target);
     journal_.done(command.at);
     const int error = journal_.settle();
     if (!error)

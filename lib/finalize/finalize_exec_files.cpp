@@ -6,6 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/joinfiles.h"
+#include "platform/replace_file.h"
 #include "scan/file_list_files.h"
 
 #include <cstring>
@@ -20,6 +21,11 @@ using run = finalize_exec_run;
 int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs)
 {
     is_repeating_ = false;
+    for (const std::string &output : outputs)
+        if (write_protected(output.c_str())) {
+            clv_log_print(log_, "ERROR(%d): write-protected >%s<\n", FINALIZE_ERR_OPEN_FILE, output.c_str());
+            return FINALIZE_ERR_OPEN_FILE;
+        }
     const int error = journal_.begin(kind, outputs);
     if (error)
         clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
@@ -29,7 +35,16 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
 
 int run::create_directory_of(const std::string &path, int error)
 {
-    return cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK ? 0 : error;
+    const std::string directory = clv_split_path_file(path).directory;
+    std::vector<std::string> created; // their names have to reach the disk too
+    for (std::string each = directory; !each.empty() && !clv_exists(each.c_str());
+         each = clv_split_path_file(each).directory)
+        created.push_back(each);
+    if (cre_dir(nullptr, directory.c_str()) != CRE_DIR_OK)
+        return error;
+    for (const std::string &each : created)
+        journal_.changed(each);
+    return 0;
 }
 
 int run::copy_or_move(finalize_command &command)
@@ -54,7 +69,7 @@ int run::copy_or_move(finalize_command &command)
         return fail(error, command, "create dir");
     if (is_copy)
         is_repeating_ = false;
-    if (int error = is_copy ? journal_.copy(from, to) : journal_.move(from, to))
+    if (int error = is_copy ? journal_.copy({from, to}) : journal_.move(from, to))
         return fail(error, command, is_copy ? "copy file" : "move file");
     clv_log_print(log_, "%s >%s<->%s<\n", is_copy ? "copy" : "move", from.c_str(), to.c_str());
     return 0;
@@ -67,7 +82,7 @@ int run::copy_dir(finalize_command &command)
         return error;
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
-        if (create_directory_of(to, 1) || journal_.copy(gen_path({command.source, file}), to))
+        if (create_directory_of(to, 1) || journal_.copy({gen_path({command.source, file}), to}))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
@@ -88,12 +103,17 @@ int run::create_dir(finalize_command &command)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
-    const int error = errors_    ? FINALIZE_ERR_COLLECTED
-                      : lost_    ? FINALIZE_ERR_MISSING_FILES
-                      : unknown_ ? FINALIZE_ERR_PARSE
-                                 : 0;
+    const bool makes_nothing = has_pages_ && !makes_files_;
+    const int error = errors_                  ? FINALIZE_ERR_COLLECTED
+                      : lost_ || makes_nothing ? FINALIZE_ERR_MISSING_FILES
+                      : unknown_               ? FINALIZE_ERR_PARSE
+                                               : 0;
     errno = 0;
-    return error ? fail(error, command, "the pages stay: not all could be finalized") : 0;
+    if (error)
+        fail(error, command,
+             makes_nothing ? "the pages stay: the job makes no files"
+                           : "the pages stay: not all could be finalized");
+    return error;
 }
 
 int run::delete_dir(finalize_command &command)
@@ -119,14 +139,16 @@ int run::delete_dir(finalize_command &command)
             return error;
         if (int error = begin(finalize_journal::REMOVE))
             return error;
-        if (!std::exchange(gives_up_pages_, true))
-            sync(); // programs may have written more files than their commands name
+        if (!std::exchange(gives_up_pages_, true) && !head_.batch_file.empty())
+            sync(); // only the user knows where his batch file writes
     } else if (finalize_check_finalize_path(directory.c_str()) ||
                finalize_path_holds(directory, job_.capture_path)) {
         return fail(FINALIZE_ERR_DELETE_DIR, command, "not a directory to delete");
     }
     if (int error = begin(finalize_journal::REMOVE))
         return error;
+    if (removal_.valid())
+        removal_.wait(); // two that remove the same files would be in each other's way
     std::error_code error;
     std::filesystem::remove_all(directory, error);
     journal_.changed(clv_split_path_file(directory).directory);
@@ -256,7 +278,7 @@ int run::exec(finalize_command &command)
     name_exec_script(*script_, command.texts[0].c_str(), {.image_pos = position_, .images = head_.images});
     if (int stopped = stop_test())
         return stopped;
-    journal_.changed(command.target);
+    journal_.changed_around(command.target);
     errno = 0;
     if (script_->error)
         return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);

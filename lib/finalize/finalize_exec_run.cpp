@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/at_once.h"
 #include "platform/replace_file.h"
 #include "scan/img_list.h"
 
@@ -223,6 +224,8 @@ int run::perform()
                           command.word);
         }
     }
+    remove_old_infos();
+    removal_.wait();
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
     if (!error && unsettled)
@@ -237,9 +240,12 @@ int run::perform()
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
+    makes_files_ |= row.perform == &run::call ||
+                    (row.target != NOWHERE && row.perform != &run::start && row.perform != &run::create_dir);
     if (row.when_finished == PAGE_STATE) {
         command.source = srcid_;
         if (command.word == CMD_POSITION) {
+            has_pages_ = true;
             page_state_.clear(); // that of the page before
             position_ = command.numbers[0];
         }
@@ -422,7 +428,6 @@ std::string run::script_text(const char *variable) const
 
 int run::start(finalize_command &command)
 {
-    remove_old_info("info.main");
     images_ = file_list_open(command.target.c_str());
     if (command.at <= journal_.recorded())
         return 0; // it may be gone already
@@ -476,14 +481,22 @@ int run::set_srcid(finalize_command &command)
     if (srcid_.empty())
         return 0;
     clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(srcid_).c_str());
-    remove_old_info(srcid_);
     return 0;
 }
 
-// The generator wrote new info files for all pages at once, and left the old ones for now.
-void run::remove_old_info(const std::string &name) const
+// The generator wrote new info files for all pages at once, and left the old ones for now: some disks take
+// milliseconds for each. They go while a program runs, or at the end.
+void run::remove_old_infos()
 {
-    unlink(replaced_text(gen_path({job_.capture_path, "info", name})).c_str());
+    if (std::exchange(old_infos_removed_, true))
+        return;
+    const std::string directory = gen_path({job_.capture_path, "info"});
+    removal_ = std::async([directory] {
+        const std::vector<std::string> names = dir_list_rec(directory.c_str());
+        at_once(names.size(), [&](size_t i) {
+            unlink(replaced_text(gen_path({directory, names[i]})).c_str());
+        });
+    });
 }
 
 int run::info(finalize_command &command)

@@ -9,6 +9,7 @@
 #include "platform/process.h"
 #include "scan/file_list.h"
 
+#include <future>
 #include <unordered_map>
 
 struct finalize_exec_job {
@@ -32,6 +33,7 @@ public:
     // All is done, and the capture directory is no longer needed; where its logs go.
     bool gives_up_capture() const { return gives_up_capture_; }
     const std::string &logs_to() const { return logs_to_; }
+    bool gives_up_pages() const { return gives_up_pages_; }
 
 private:
     // Which path a command means: its text in that place, alone or below a directory.
@@ -71,7 +73,7 @@ private:
     bool must_run_again(const command_row &row, const finalize_command &command);
     int perform_one(const command_row &row, finalize_command &command);
     int load_page();
-    void remove_old_info(const std::string &name) const;
+    void remove_old_infos();
 
     // ---- the naming script ----
     int start_script(); // once
@@ -114,12 +116,13 @@ private:
 
     // ---- commands: programs (finalize_exec_call.cpp) ----
     int call(finalize_command &);
+    bool copy_page(const finalize_call &);
     int call_builtin(finalize_command &);
     int finalize_batch(finalize_command &);
     int keep(const std::vector<std::string> &outputs, int at);
     void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
     void forget(const std::vector<std::string> &outputs, int at);
-    process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file) const;
+    process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
     void log_parameters(const finalize_call &call);
     int run_program(const finalize_call &call);
     int check_outputs(const finalize_call &call);
@@ -144,10 +147,13 @@ private:
     std::string logs_to_;
     bool gives_up_capture_ = false;
     bool gives_up_pages_ = false; // has begun to remove what belongs to them
+    bool has_pages_ = false, makes_files_ = false;
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed
     std::vector<std::string> made_again_;
+    bool old_infos_removed_ = false;
+    std::future<void> removal_; // of them
     int lost_ = 0;              // finished files that have gone and cannot be made again
     bool is_repeating_ = false; // the next commands may have been performed by the run before
 };

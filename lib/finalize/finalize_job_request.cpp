@@ -6,6 +6,9 @@
 #include "foundation/clv_str.h"
 #include "naming/name_settings.h"
 
+#include <sys/stat.h>
+#include <utility>
+
 namespace
 {
 
@@ -35,6 +38,8 @@ constexpr number_key NUMBERS[] = {
     {"FinalizeJob.FinalizeFlags03", &finalize_job_request::images},
     {"FinalizeJob.DeleteJob", &finalize_job_request::mode},
     {"FinalizeJob.CreateTime", &finalize_job_request::create_time},
+    {"FinalizeJob.Asked", &finalize_job_request::asked},
+    {"FinalizeJob.AskedNanoseconds", &finalize_job_request::asked_nanoseconds},
 };
 
 struct switch_key {
@@ -100,6 +105,14 @@ int finalize_request_write(const std::string &path, const finalize_job_request &
         kvn_cfg_id_set_str(cfg->root, clv_strdup_printf("%s.DstPath%03zu", DST_PATH_LIST, i),
                            request.dst_paths[i].c_str());
     return name_settings_write(*cfg, path);
+}
+
+bool finalize_request_is_older(const finalize_job_request &request, const std::string &file)
+{
+    struct stat status;
+    return request.asked && stat(file.c_str(), &status) == 0 &&
+           std::pair<long, long>(status.st_ctim.tv_sec, status.st_ctim.tv_nsec) >
+               std::pair<long, long>(request.asked, request.asked_nanoseconds);
 }
 
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path)

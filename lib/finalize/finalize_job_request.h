@@ -24,6 +24,8 @@ struct finalize_job_request {
     bool merge = false;           // adds to them: none of the files may exist
     bool delete_previous = false; // first removes what the job's last finalize wrote
     int create_time = 0;
+    int asked = 0,
+        asked_nanoseconds = 0; // when it was decided what becomes of the files that exist; 0: never
     std::string finalize_user, kvn_finalize_user; // of the operating system and of the program
     std::vector<std::string> dst_paths;           // the directories that it writes to
     std::string image_path;                       // the job's own one; known once it runs
@@ -32,4 +34,7 @@ struct finalize_job_request {
 // 0, or a finalize_err. A request that does not belong to this job id is refused.
 int finalize_request_read(const std::string &path, const std::string &job_id, finalize_job_request &request);
 int finalize_request_write(const std::string &path, const finalize_job_request &request);
+// The file has come, or has changed, since it was decided what becomes of those that exist. While the job
+// waits, only others write.
+bool finalize_request_is_older(const finalize_job_request &request, const std::string &file);
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path);

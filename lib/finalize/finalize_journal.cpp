@@ -2,9 +2,12 @@
 
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "platform/descriptor.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
@@ -12,6 +15,7 @@
 #include <fcntl.h>
 #include <memory>
 #include <sys/stat.h>
+#include <utility>
 
 namespace
 {
@@ -22,12 +26,6 @@ using clock_type = std::chrono::steady_clock;
 constexpr int SHARE = 20;
 constexpr std::chrono::seconds LONGEST_GROUP{2};
 
-std::string directory_of(const std::string &path)
-{
-    const size_t slash = path.rfind('/');
-    return slash == path.npos ? "." : path.substr(0, slash + 1);
-}
-
 bool on_one_disk(const std::string &a, const std::string &b)
 {
     struct stat first, second;
@@ -35,11 +33,11 @@ bool on_one_disk(const std::string &a, const std::string &b)
 }
 
 // A copy without its name, not yet synced.
-bool copy_to(const std::string &from, const std::string &copy)
+bool write_copy(const kvn_copy &page, const std::string &copy)
 {
     unlink(copy.c_str()); // from a run that was cut off
     std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(copy.c_str(), "wxe"), fclose);
-    if (out && clv_copy_to_stream(from.c_str(), out.get()) == 0 && fclose(out.release()) == 0)
+    if (out && page.write(out.get()) == 0 && fclose(out.release()) == 0)
         return true;
     const int error = errno;
     unlink(copy.c_str());
@@ -47,16 +45,20 @@ bool copy_to(const std::string &from, const std::string &copy)
     return false;
 }
 
+std::timespec file_time()
+{
+    std::timespec now;
+    clock_gettime(CLOCK_REALTIME_COARSE, &now);
+    return now;
+}
+
 } // namespace
 
-std::string finalize_temporary(const std::string &path)
-{
-    const size_t name = path.rfind('/') + 1;
-    return path.substr(0, name) + '.' + path.substr(name) + ".tmp";
-}
+std::string finalize_temporary(const std::string &path) { return name_beside(path, ".", ".tmp"); }
 
 int finalize_journal::start()
 {
+    group_began_ = file_time();
     const int position = finalize_read_pos(command_file_.c_str());
     resumed_ = position >= 0;
     recorded_ = done_ = std::max(position, 0);
@@ -97,8 +99,32 @@ void finalize_journal::changed(const std::string &path)
     used_.insert(path);
 }
 
+void finalize_journal::changed_around(const std::string &path)
+{
+    changed(path);
+    around_.insert(directory_of(path));
+}
+
+void finalize_journal::find_new_files(const std::string &directory)
+{
+    for (const std::string &name : dir_list(directory.c_str())) {
+        const std::string path = gen_path({directory, name});
+        struct stat status;
+        if (lstat(path.c_str(), &status) != 0 || !(clv_access(path.c_str()) & CLV_READ) ||
+            std::pair(status.st_ctim.tv_sec, status.st_ctim.tv_nsec) <
+                std::pair(group_began_.tv_sec, group_began_.tv_nsec))
+            continue;
+        if (S_ISREG(status.st_mode))
+            changed_.push_back(path);
+        else if (S_ISDIR(status.st_mode))
+            find_new_files(path);
+    }
+}
+
 int finalize_journal::begin_file(kind next, const std::string &from, const std::string &to)
 {
+    if (write_protected(to.c_str()))
+        return next == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     const bool meets_another = waiting_names_.contains(from) || waiting_names_.contains(to) ||
                                (used_.contains(to) && clv_exists(to.c_str()));
     if (int error = (kind_ != NONE && kind_ != next) || meets_another ? settle() : 0)
@@ -108,10 +134,10 @@ int finalize_journal::begin_file(kind next, const std::string &from, const std::
     return 0;
 }
 
-int finalize_journal::copy(const std::string &from, const std::string &to)
+int finalize_journal::copy(const kvn_copy &page)
 {
-    const int error = begin_file(CREATE, from, to);
-    return error ? error : wait_with_copy(from, to, false);
+    const int error = begin_file(CREATE, page.source, page.destination);
+    return error ? error : wait_with_copy(page, false);
 }
 
 int finalize_journal::move(const std::string &from, const std::string &to)
@@ -120,20 +146,20 @@ int finalize_journal::move(const std::string &from, const std::string &to)
         return error;
     waiting_names_.insert(from);
     if (!on_one_disk(from, directory_of(to)))
-        return wait_with_copy(from, to, true);
+        return wait_with_copy({from, to}, true);
     waiting_names_.insert(to);
     waiting_.push_back({from, to, false, ""});
     return 0;
 }
 
-int finalize_journal::wait_with_copy(const std::string &from, const std::string &to, bool then_remove)
+int finalize_journal::wait_with_copy(const kvn_copy &page, bool then_remove)
 {
-    const std::string copy = finalize_temporary(to);
+    const std::string copy = finalize_temporary(page.destination);
     errno = EINVAL;
-    if (from == copy || !copy_to(from, copy))
+    if (page.source == copy || !write_copy(page, copy))
         return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
-    waiting_names_.insert(to);
-    waiting_.push_back({copy, to, true, then_remove ? from : ""});
+    waiting_names_.insert(page.destination);
+    waiting_.push_back({copy, page.destination, true, then_remove ? page.source : ""});
     return 0;
 }
 
@@ -191,6 +217,7 @@ int finalize_journal::settle()
         drop_copies();
     const auto end = clock_type::now();
     due_ = end + std::min<clock_type::duration>(SHARE * (end - begin), LONGEST_GROUP);
+    group_began_ = file_time();
     return failed_;
 }
 
@@ -198,6 +225,8 @@ int finalize_journal::end_group()
 {
     for (const waiting &entry : waiting_)
         changed_.push_back(entry.file);
+    for (const std::string &directory : std::exchange(around_, {}))
+        find_new_files(directory);
     if (!sync_files(changed_))
         return kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     changed_.clear();

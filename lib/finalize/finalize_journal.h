@@ -1,6 +1,10 @@
 #pragma once
 
+#include "finalize/kvn_copy.h"
+
 #include <chrono>
+#include <ctime>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -39,11 +43,13 @@ public:
     int begin(kind next, const std::vector<std::string> &outputs = {});
     // The command has written this file, or changed this directory.
     void changed(const std::string &path);
+    // A program was to write this file. It may have written more: what is new beside it counts too.
+    void changed_around(const std::string &path);
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
 
     // The destination gets its name when the group ends.
-    int copy(const std::string &from, const std::string &to);
+    int copy(const kvn_copy &page);
     int move(const std::string &from, const std::string &to);
     // A text that the job can write again: it has its name at once.
     int write(const std::string &path, std::string_view text);
@@ -64,7 +70,8 @@ private:
         std::string remove; // a source on another disk; empty: none
     };
     int begin_file(kind next, const std::string &from, const std::string &to);
-    int wait_with_copy(const std::string &from, const std::string &to, bool then_remove);
+    int wait_with_copy(const kvn_copy &page, bool then_remove);
+    void find_new_files(const std::string &directory);
     int end_group();
     int give_names();
     void drop_copies();
@@ -75,6 +82,8 @@ private:
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     kind kind_ = NONE;
     std::vector<std::string> changed_;
+    std::set<std::string> around_;   // directories that programs have written into
+    std::timespec group_began_ = {}; // by the clock of the files
     std::vector<waiting> waiting_;
     std::unordered_set<std::string> waiting_names_;
     std::unordered_set<std::string> used_; // by any command so far

@@ -79,5 +79,7 @@ int finalize_queue_write(const std::vector<finalize_row> &rows)
     const std::string file = queue_file();
     if (clv_exists(file.c_str()))
         clv_copy_file(file.c_str(), gen_path({KVN_ENV->path_drx_tmp, "job-list-undo"}).c_str());
-    return replace_file(file.c_str(), kvn_cfg_write_text(*cfg)) == REPLACE_OK ? 0 : errno;
+    return replace_file(file.c_str(), kvn_cfg_write_text(*cfg), 0666, REPLACE_PROTECTED) == REPLACE_OK
+               ? 0
+               : errno;
 }

@@ -18,7 +18,6 @@ struct finalize_row {
     int progress = 0;                  // percent
     int errors = 0;
 
-    bool operator==(const finalize_row &) const = default;
     bool has_ended() const
     {
         return !(status & (FINALIZE_STATUS_WAIT | FINALIZE_STATUS_RUNNING | FINALIZE_STATUS_PAUSE));

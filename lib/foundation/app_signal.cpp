@@ -1,6 +1,7 @@
 #include "foundation/app_signal.h"
 
 #include "foundation/app_stop.h"
+#include "platform/replace_file.h"
 
 #include <csignal>
 #include <glib-unix.h>
@@ -22,21 +23,41 @@ std::vector<int> end_signals()
     return signals;
 }
 
-} // namespace
-
-std::stop_token app_stop_on_signal()
+// Calls `end` on a thread of its own, which is the only one that these signals reach.
+void wait_for_signals(std::function<void(int signal)> end)
 {
-    static const auto slot = app_stop_new();
     sigset_t signals;
     sigemptyset(&signals);
     for (int signal : end_signals())
         sigaddset(&signals, signal);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
-    std::thread([signals] {
+    std::thread([signals, end = std::move(end)] {
         for (int signal; sigwait(&signals, &signal) == 0;)
-            app_stop_set();
+            end(signal);
     }).detach();
+}
+
+} // namespace
+
+std::stop_token app_stop_on_signal()
+{
+    static const auto slot = app_stop_new();
+    wait_for_signals([](int) { app_stop_set(); });
     return slot->get_token();
+}
+
+void app_clean_on_signal(std::function<void()> clean)
+{
+    wait_for_signals([clean = std::move(clean)](int signal) {
+        if (clean)
+            clean();
+        replace_file_abandon();
+        sigset_t only;
+        sigemptyset(&only);
+        sigaddset(&only, signal);
+        pthread_sigmask(SIG_UNBLOCK, &only, nullptr);
+        raise(signal);
+    });
 }
 
 void app_end_on_signal(std::function<void()> end)

@@ -9,5 +9,9 @@
 // started. The token is one that such a stop reaches.
 std::stop_token app_stop_on_signal();
 
+// For small tools, which the signal ends as if they did not know it; but first their temporary files go:
+// those of replace_file, and what `clean` removes. Called once, before any thread is started.
+void app_clean_on_signal(std::function<void()> clean = nullptr);
+
 // For programs with windows: it calls `end` on the thread that serves the default GLib main context.
 void app_end_on_signal(std::function<void()> end);

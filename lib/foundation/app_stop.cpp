@@ -4,7 +4,8 @@
 #include <mutex>
 
 static std::mutex mutex;
-static std::array<std::weak_ptr<std::stop_source>, 128> slots;
+// Never destroyed: signals still arrive while the program ends.
+static auto &slots = *new std::array<std::weak_ptr<std::stop_source>, 128>;
 
 std::shared_ptr<std::stop_source> app_stop_new()
 {

@@ -5,34 +5,41 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <gnutls/crypto.h>
 #include <memory>
-#include <openssl/evp.h>
 
 namespace
 {
 
+// GnuTLS is loaded with every program, for PDF documents. GLib needs four times as long for SHA-256.
 class digest
 {
 public:
-    explicit digest(const EVP_MD *algorithm) { EVP_DigestInit_ex(context_.get(), algorithm, nullptr); }
-    void add(const void *data, size_t size) { EVP_DigestUpdate(context_.get(), data, size); }
+    explicit digest(gnutls_digest_algorithm_t algorithm) : bytes_(gnutls_hash_get_len(algorithm), 0)
+    {
+        gnutls_hash_init(&hash_, algorithm);
+    }
+    ~digest() { gnutls_hash_deinit(hash_, nullptr); }
+    digest(const digest &) = delete;
+    digest &operator=(const digest &) = delete;
+
+    void add(const void *data, size_t size) { gnutls_hash(hash_, data, size); }
     std::string hex()
     {
-        unsigned char bytes[EVP_MAX_MD_SIZE];
-        unsigned size = 0;
-        EVP_DigestFinal_ex(context_.get(), bytes, &size);
+        gnutls_hash_output(hash_, bytes_.data());
         std::string text;
-        for (unsigned char byte : std::basic_string_view(bytes, size))
+        for (unsigned char byte : bytes_)
             for (int digit : {byte >> 4, byte & 15})
                 text += "0123456789abcdef"[digit];
         return text;
     }
 
 private:
-    std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX *)> context_{EVP_MD_CTX_new(), EVP_MD_CTX_free};
+    gnutls_hash_hd_t hash_ = nullptr;
+    std::string bytes_;
 };
 
-std::string of_file(const char *caller, const char *path, const EVP_MD *algorithm)
+std::string of_file(const char *caller, const char *path, gnutls_digest_algorithm_t algorithm)
 {
     auto complain = [&](const char *what) {
         printf("%s: ERROR %s >%s< >%s<\n", caller, what, path ? path : "", strerror(errno));
@@ -50,7 +57,7 @@ std::string of_file(const char *caller, const char *path, const EVP_MD *algorith
     return ferror(file.get()) ? complain("Read") : sum.hex();
 }
 
-std::string of_text(const char *text, int number, const EVP_MD *algorithm)
+std::string of_text(const char *text, int number, gnutls_digest_algorithm_t algorithm)
 {
     std::string what = text ? text : pdfassemble_date(time(nullptr));
     if (!text && number != 0)
@@ -62,16 +69,19 @@ std::string of_text(const char *text, int number, const EVP_MD *algorithm)
 
 } // namespace
 
-std::string clv_md5sum(const char *path) { return of_file("clv_md5sum", path, EVP_md5()); }
-std::string clv_sha256sum(const char *path) { return of_file("clv_sha256sum", path, EVP_sha256()); }
-std::string clv_sha512sum(const char *path) { return of_file("clv_sha512sum", path, EVP_sha512()); }
+std::string clv_md5sum(const char *path) { return of_file("clv_md5sum", path, GNUTLS_DIG_MD5); }
+std::string clv_sha256sum(const char *path) { return of_file("clv_sha256sum", path, GNUTLS_DIG_SHA256); }
+std::string clv_sha512sum(const char *path) { return of_file("clv_sha512sum", path, GNUTLS_DIG_SHA512); }
 
-std::string pdfassemble_calc_md5sum(const char *text, int number) { return of_text(text, number, EVP_md5()); }
+std::string pdfassemble_calc_md5sum(const char *text, int number)
+{
+    return of_text(text, number, GNUTLS_DIG_MD5);
+}
 std::string pdfassemble_calc_sha256sum(const char *text, int number)
 {
-    return of_text(text, number, EVP_sha256());
+    return of_text(text, number, GNUTLS_DIG_SHA256);
 }
 std::string pdfassemble_calc_sha512sum(const char *text, int number)
 {
-    return of_text(text, number, EVP_sha512());
+    return of_text(text, number, GNUTLS_DIG_SHA512);
 }

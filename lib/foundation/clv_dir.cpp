@@ -169,6 +169,8 @@ int cre_dir(const char *base, const char *path)
         end = strlen(base);
         whole = base + ("/" + whole);
     }
+    if (clv_is_dir(whole.c_str()))
+        return CRE_DIR_OK;
     while ((end = whole.find_first_not_of('/', end)) != std::string::npos) {
         end = std::min(whole.find('/', end), whole.size());
         std::string directory = whole.substr(0, end);

@@ -105,34 +105,18 @@ std::optional<std::string> read_file(const char *path, int64_t start, int64_t en
     return text;
 }
 
-bool taken(const char *name)
-{
-    if (!clv_exists(name))
-        return false;
-    errno = EEXIST;
-    return true;
-}
-
-int rename_new(const char *from, const char *to)
-{
-    if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0)
-        return 0;
-    if (errno != EINVAL) // what network file systems say that cannot promise it
-        return -1;
-    return taken(to) ? -1 : rename(from, to);
-}
-
 // To another file system: the copy is whole before it gets its name, and the old file goes last.
 int move_file(const char *from, const char *to)
 {
-    std::string moving = std::string(to) + ".moving";
-    if (taken(to) || clv_copy_file(from, moving.c_str()) != 0)
+    const descriptor source(open(from, O_RDONLY | O_CLOEXEC));
+    if (source.fd < 0 || replace_file(
+                             to, [&](FILE *out) { return copy_bytes(source.fd, fileno(out)); }, 0666,
+                             REPLACE_NONE) != REPLACE_OK)
         return -1;
-    bool renamed = rename_new(moving.c_str(), to) == 0;
-    if (renamed && (unlink(from) == 0 || errno == ENOENT))
+    if (unlink(from) == 0 || errno == ENOENT)
         return 0;
-    int error = errno;
-    unlink(renamed ? to : moving.c_str());
+    const int error = errno;
+    unlink(to);
     errno = error;
     return -1;
 }

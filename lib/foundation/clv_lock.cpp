@@ -3,6 +3,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
+#include "platform/name_beside.h"
 
 #include <cerrno>
 #include <cstdio>
@@ -25,7 +26,8 @@ constexpr name_id ERROR_NAMES[] = {
 // For a person who wonders who keeps a file busy. Nothing reads it, so a failure is passed over.
 void write_control_file(const std::string &path, const std::string &lock_file, lock_mode mode)
 {
-    FILE *out = fopen(path.c_str(), "we");
+    unlink(path.c_str()); // a crashed program's, or a link into a file of ours
+    FILE *out = fopen(path.c_str(), "wxe");
     if (!out)
         return;
     fprintf(out, "host = \"%s\"\nuser = \"%s\"\nfile = \"%s\"\nmode = 0x%08x\ntime = %lld\n",
@@ -53,7 +55,7 @@ clv_lock_error clv_lock::take(const char *file, lock_mode mode)
     if (!(clv_access(file) & CLV_READ))
         return failed(file, LOCK_ERR_NO_READ);
 
-    std::string lock_file = std::string(file) + "-lock";
+    std::string lock_file = name_beside(file, "", "-lock");
     if (mode == LOCK_MODE_NONE && !clv_exists(lock_file.c_str())) {
         locked_ = true;
         return LOCK_ERR_NONE;
@@ -65,7 +67,7 @@ clv_lock_error clv_lock::take(const char *file, lock_mode mode)
     case file_lock::CANNOT_CREATE: return failed(file, LOCK_ERR_CREATE_LOCK_FILE);
     }
     locked_ = true;
-    control_ = lock_file + "-ctrl";
+    control_ = name_beside(lock_file, "", "-ctrl");
     write_control_file(control_, lock_file, mode);
     return LOCK_ERR_NONE;
 }

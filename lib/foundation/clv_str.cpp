@@ -55,6 +55,14 @@ std::string clv_string_set_escape_char(std::string_view text, char escape)
     return out;
 }
 
+std::string clv_str_one_line(std::string_view text)
+{
+    std::string out(text);
+    std::ranges::replace_if(
+        out, [](char c) { return g_ascii_iscntrl(c); }, ' ');
+    return out;
+}
+
 size_t clv_str_replace_char(std::string &text, char from, char to)
 {
     size_t replaced = 0;

@@ -15,6 +15,8 @@ std::string clv_str_trim(std::string_view text);
 std::string clv_str_trim_hk(std::string_view text);
 // Every `escape` doubled.
 std::string clv_string_set_escape_char(std::string_view text, char escape);
+// Every control character as a blank: what others say stays on its line, and begins none of a log.
+std::string clv_str_one_line(std::string_view text);
 // Replaces in place and tells how many.
 size_t clv_str_replace_char(std::string &text, char from, char to);
 

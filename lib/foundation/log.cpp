@@ -2,6 +2,7 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/os_info.h"
+#include "platform/name_beside.h"
 
 #include <algorithm>
 #include <atomic>
@@ -97,7 +98,9 @@ std::string header(const char *version)
 
 FILE *rotate(const char *path)
 {
-    rename(path, (std::string(path) + ".old").c_str());
+    struct stat status;
+    if (stat(path, &status) == 0 && S_ISREG(status.st_mode)) // not /dev/null
+        rename(path, name_beside(path, "", ".old").c_str());
     return fopen(path, "w+be");
 }
 

@@ -19,6 +19,7 @@ struct msg_entry {
 };
 using msg_list = std::vector<msg_entry>;
 
+// The values as they are written: "a%20b" stays that. min_lex_split_msg_get_ext reads what a message says.
 msg_list min_lex_split_msg(const char *text, char separator, char assign);
 // Two separators in a row stand for one inside a value.
 msg_list min_lex_split_msg_esc_val(const char *text, char separator, char assign);

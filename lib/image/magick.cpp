@@ -158,6 +158,13 @@ void magick_write(const magick_wand &wand, const char *path)
                                    : with_path(last_error(wand), path));
 }
 
+void magick_clean()
+{
+#if MagickLibVersion < 0x700 // the later one keeps this to itself
+    AsynchronousResourceComponentTerminus();
+#endif
+}
+
 std::string magick_format(const magick_wand &wand)
 {
     return magick_memory<char>(MagickGetImageFormat(wand.get())).get();

@@ -39,6 +39,10 @@ void magick_read(const magick_wand &wand, const char *path, magick_pages pages =
 // replaced whole or not at all.
 void magick_write(const magick_wand &wand, const char *path);
 
+// Removes ImageMagick's temporary files, which hold pixels for which there is no memory: gigabytes. For a
+// program that a signal is about to end; others lose them with their pictures.
+void magick_clean();
+
 std::string magick_format(const magick_wand &wand); // that the current page came in, by ImageMagick's name
 
 // Scales the current page to so many dots per inch. One that doesn't say its own has 300.

@@ -36,15 +36,6 @@ bool copy_file(const std::string &file, const std::string &to)
     return out && fclose(out) == 0 && copied;
 }
 
-// Where nothing is, only the folder can tell that.
-std::vector<std::string> to_sync(std::vector<std::string> places)
-{
-    for (std::string &place : places)
-        if (access(place.c_str(), F_OK) != 0)
-            place = clv_split_path_file(place).directory;
-    return places;
-}
-
 bool exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
 
 // The producer may have written its next page there.
@@ -70,7 +61,7 @@ bool put_back(const std::string &capture, const std::string &undo)
     }
     // A file that never left its place is still linked here: a rename between two names of one file does
     // nothing.
-    if (!sync_files(to_sync(std::move(places))) || del_dir(undo.c_str()) != 0)
+    if (!sync_files(places) || del_dir(undo.c_str()) != 0)
         return failed("put back", undo);
     return sync_files({gen_path({capture, "tmp"})}); // or it would come back with a power failure
 }
@@ -203,7 +194,7 @@ bool img_change::sync()
 {
     std::vector<std::string> places(saved_.begin(), saved_.end());
     places.insert(places.end(), added_.begin(), added_.end());
-    return sync_files(to_sync(std::move(places))) || failed("sync", capture_);
+    return sync_files(places) || failed("sync", capture_);
 }
 
 void img_change::keep()

@@ -30,7 +30,7 @@ std::string browse(GtkWidget *parent, const char *job, int typ, bool restore)
             rows.push_back({name, name});
 
     GtkWidget *dialog = clv_select_name_new("ClvMaskBrowser", lang_get_string("mask-browser", "Mask name"));
-    g_object_ref(dialog); // it may go with its parent
+    const widget_hold held = hold_widget(dialog); // it may go with its parent
     const char *title = restore ? lang_get_string("mask-browser", "Mask restore")
                                 : lang_get_string("mask-browser", "Mask save");
     clv_dialog_set_title(dialog, ((typ == MASK_TOOL ? "ScanTool: " : "KVN: ") + std::string(title)).c_str());
@@ -39,7 +39,6 @@ std::string browse(GtkWidget *parent, const char *job, int typ, bool restore)
     const std::string name =
         clv_dialog_run_with_toplevel(dialog, parent, false) == 0 ? clv_select_name_get_name(dialog) : "";
     gtk_widget_destroy(dialog);
-    g_object_unref(dialog);
     return name;
 }
 

@@ -22,7 +22,7 @@ int name_settings_read(const std::string &path, std::shared_ptr<kvn_cfg> &cfg)
 
 int name_settings_write(kvn_cfg &cfg, const std::string &path)
 {
-    if (replace_file(path.c_str(), kvn_cfg_write_text(cfg)) == REPLACE_OK)
+    if (replace_file(path.c_str(), kvn_cfg_write_text(cfg), 0666, REPLACE_PROTECTED) == REPLACE_OK)
         return 0;
     LogPrint(LOG_TIME, "%s: ERROR write >%s< %s\n", __func__, path.c_str(), strerror(errno));
     return 1;

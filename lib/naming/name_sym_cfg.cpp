@@ -1,5 +1,6 @@
 #include "naming/name_sym_cfg.h"
 
+#include "config/global_symbols.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/name_table.h"
@@ -165,10 +166,9 @@ int name_page_indexe_read_result(name_script &script, const std::string &image)
 
 int name_get_global_symbols(name_script &script, const std::string &path)
 {
-    std::shared_ptr<kvn_cfg> cfg;
-    int error = name_settings_read(path, cfg);
-    if (error)
-        return error;
+    const auto cfg = global_symbols_read(path).cfg;
+    if (!cfg)
+        return 1;
     for (const char *tool :
          {"image_magick_exe", "tesseract_exe", "tesseract_tessdata", "exiftool_exe", "pdftk_exe"})
         kvn_cfg_unlink_item_by_id(cfg->root, kvn_cfg_build_name({"GlobalSymbols", tool}));

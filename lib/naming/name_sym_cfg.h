@@ -40,5 +40,6 @@ int name_read_var_file(name_script &script, const std::string &path, const char 
 // What the operator entered for a page, into the variables that are there. `image` is the page's file id; its
 // file keeps the values in a group named as the script's caller_text, the job's template.
 int name_page_indexe_read_result(name_script &script, const std::string &image);
-// Only into variables that are there, and not where the program's environment decides.
+// Only into variables that are there, and not where the program's environment decides. 0, or 1 when the file
+// cannot be read.
 int name_get_global_symbols(name_script &script, const std::string &path);

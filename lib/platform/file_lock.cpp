@@ -23,7 +23,7 @@ file_lock::result file_lock::take(const std::string &path)
         if (fd < 0 && errno == EACCES) // left behind by another user, whose program crashed
             fd = open(path.c_str(), O_RDONLY | O_CLOEXEC);
         if (fd < 0 && errno == ENOENT) {
-            fd = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+            fd = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
             created = true;
         }
         if (fd < 0)

@@ -41,6 +41,7 @@ void run_call(const std::shared_ptr<waiting_call> &call)
     } catch (...) {
         call->thrown = std::current_exception();
     }
+    call->work = nullptr; // widgets that it held on to are let go on this thread
     std::lock_guard lock(mutex);
     call->state = waiting_call::DONE;
     changed.notify_all();
@@ -54,17 +55,7 @@ gboolean serve_call(gpointer data)
 
 void forget_call(gpointer data) { delete static_cast<std::shared_ptr<waiting_call> *>(data); }
 
-} // namespace
-
-void gui_call_begin()
-{
-    g_main_context_acquire(nullptr);
-    std::lock_guard lock(mutex);
-    gui_thread = std::this_thread::get_id();
-    ended = false;
-}
-
-bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
+bool run_on_gui_thread(std::function<void()> work, const std::stop_token &stop, bool owns_all)
 {
     std::unique_lock lock(mutex);
     if (gui_thread == std::this_thread::get_id()) {
@@ -82,7 +73,7 @@ bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
     }
 
     auto call = std::make_shared<waiting_call>();
-    call->work = work;
+    call->work = std::move(work);
     waiting.push_back(call);
     changed.notify_all();
     g_main_context_invoke_full(nullptr, G_PRIORITY_DEFAULT, serve_call, new std::shared_ptr(call),
@@ -94,11 +85,33 @@ bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
         std::erase(waiting, call);
         return false;
     }
+    if (call->state == waiting_call::RUNNING && owns_all)
+        return false;
     // Work that has begun uses the caller's variables: it is waited for, whatever has been asked.
     changed.wait(lock, [&] { return call->state == waiting_call::DONE; });
     if (call->thrown)
         std::rethrow_exception(call->thrown);
     return true;
+}
+
+} // namespace
+
+void gui_call_begin()
+{
+    g_main_context_acquire(nullptr);
+    std::lock_guard lock(mutex);
+    gui_thread = std::this_thread::get_id();
+    ended = false;
+}
+
+bool gui_call(const std::function<void()> &work, const std::stop_token &stop)
+{
+    return run_on_gui_thread(work, stop, false);
+}
+
+bool gui_ask(std::function<void()> work, const std::stop_token &stop)
+{
+    return run_on_gui_thread(std::move(work), stop, true);
 }
 
 void gui_post(std::function<void()> work, int priority)

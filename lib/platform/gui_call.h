@@ -15,6 +15,10 @@ void gui_call_begin();
 // has no GUI thread, one call at a time.
 bool gui_call(const std::function<void()> &work, const std::stop_token &stop = {});
 
+// The same for work that waits for the user: a stop ends the wait for it even when it has begun, and it goes
+// on alone. So it owns all that it uses. Without this, a window could not go while a worker of its own asks.
+bool gui_ask(std::function<void()> work, const std::stop_token &stop);
+
 // Runs `work` once the GUI thread's main loop comes to it, and does not wait. Calls of one priority, which is
 // GLib's, keep their order.
 void gui_post(std::function<void()> work, int priority = 0);

@@ -2,41 +2,81 @@
 
 #include "platform/descriptor.h"
 #include "platform/file_lock.h"
+#include "platform/name_beside.h"
 #include "platform/sync_files.h"
 
-#include <cstdlib>
+#include <climits>
 #include <deque>
 #include <fcntl.h>
+#include <filesystem>
 #include <memory>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <sys/stat.h>
 
 namespace
 {
 
-std::string follow_link(const char *path)
+// What a link leads to. In a folder that several users share, a link of one of them could lead what another
+// writes into any file of his: it is refused, with an empty result.
+std::string follow_link(std::string path)
 {
-    struct stat status;
-    if (lstat(path, &status) != 0 || !S_ISLNK(status.st_mode))
-        return path;
-    std::unique_ptr<char, decltype(&free)> target(realpath(path, nullptr), free);
-    return target ? target.get() : path;
+    for (int links = 0; links < 40; ++links) {
+        const descriptor link(open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+        struct stat status;
+        if (link.fd < 0 || fstat(link.fd, &status) != 0 || !S_ISLNK(status.st_mode))
+            return path;
+        if (status.st_uid != 0 && status.st_uid != geteuid()) {
+            errno = EACCES;
+            return "";
+        }
+        char target[PATH_MAX] = "";
+        if (readlinkat(link.fd, "", target, sizeof target - 1) < 0)
+            return "";
+        path = std::filesystem::path(path).replace_filename(target);
+    }
+    errno = ELOOP;
+    return "";
 }
 
 // Hidden, so that it is never the name of a page.
-std::string beside(const std::string &target, const char *extension)
+std::string temporary_of(const std::string &target, int number)
 {
-    const size_t name = target.rfind('/') + 1;
-    return target.substr(0, name) + '.' + target.substr(name) + extension;
+    return name_beside(target, ".", number ? ".tmp-" + std::to_string(number) : ".tmp");
 }
 
-// What lies there is a leftover, and is emptied.
-std::string temporary_of(const std::string &target) { return beside(target, ".tmp"); }
+// Never destroyed: a signal can still arrive while the program ends.
+auto &abandoned = *new std::stop_source;
 
-bool same_file(const struct stat &a, const struct stat &b)
+bool is_named(int fd, const std::string &path)
 {
-    return a.st_ino == b.st_ino && a.st_dev == b.st_dev;
+    struct stat file, named;
+    return fstat(fd, &file) == 0 && lstat(path.c_str(), &named) == 0 && file.st_ino == named.st_ino &&
+           file.st_dev == named.st_dev;
+}
+
+// In a folder such as /tmp others cannot remove a file, and its owner may hold its lock for as long as he
+// likes.
+bool is_anothers(int fd, const std::string &path)
+{
+    struct stat file, folder;
+    return fstat(fd, &file) != 0 || stat(directory_of(path).c_str(), &folder) != 0 ||
+           (file.st_uid != geteuid() && (folder.st_mode & S_ISVTX));
+}
+
+// Waits for the writer before us, and removes what one that was killed has left. False: the name stays taken.
+bool make_room(const std::string &path)
+{
+    constexpr int FLAGS = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+    descriptor left(open(path.c_str(), O_RDWR | FLAGS));
+    if (left.fd < 0 && errno == EACCES) // another user's; most disks lock it all the same
+        left.fd = open(path.c_str(), O_RDONLY | FLAGS);
+    if (left.fd < 0)
+        return errno == ENOENT;
+    if (is_anothers(left.fd, path) || !file_lock_wait(left.fd))
+        return false;
+    return !is_named(left.fd, path) || unlink(path.c_str()) == 0;
 }
 
 // The file beside the target, locked and empty, and gone again unless it took the target's place. The
@@ -44,33 +84,41 @@ bool same_file(const struct stat &a, const struct stat &b)
 class temporary_file
 {
 public:
-    temporary_file(std::string path, mode_t mode) : path_(std::move(path)), file_(-1)
+    temporary_file(const std::string &target, mode_t mode) : file_(-1)
     {
-        for (;;) {
-            descriptor opened(open(path_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, mode));
-            if (opened.fd < 0)
-                return;
-            file_lock_wait(opened.fd);
-            // The writer before us has renamed or removed the file that we waited for: start over.
-            struct stat mine, named;
-            if (fstat(opened.fd, &mine) == 0 && stat(path_.c_str(), &named) == 0 && same_file(mine, named)) {
-                std::swap(file_.fd, opened.fd);
-                return;
+        for (int number = 0; file_.fd < 0;) {
+            path_ = temporary_of(target, number);
+            descriptor made(open(path_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+            if (made.fd < 0) {
+                if (errno != EEXIST)
+                    return;
+                if (!make_room(path_))
+                    ++number;
+                if (errno == EISDIR) // no program leaves that
+                    return;
+                continue;
             }
+            file_lock_wait(made.fd);
+            if (is_named(made.fd, path_)) // else somebody took it for a leftover before it was locked
+                std::swap(file_.fd, made.fd);
         }
+        at_end_.emplace(abandoned.get_token(), [this] { unlink(path_.c_str()); });
     }
     ~temporary_file()
     {
         int error = errno;
+        at_end_.reset();
         if (file_.fd >= 0 && !renamed_)
             unlink(path_.c_str());
         errno = error;
     }
 
     int fd() const { return file_.fd; }
-    bool rename_to(const std::string &target)
+    const std::string &path() const { return path_; }
+    bool rename_to(const std::string &target, replace_over over)
     {
-        renamed_ = rename(path_.c_str(), target.c_str()) == 0;
+        at_end_.reset(); // from here on the name can be another writer's
+        renamed_ = (over == REPLACE_NONE ? rename_new : rename)(path_.c_str(), target.c_str()) == 0;
         return renamed_;
     }
 
@@ -78,6 +126,7 @@ private:
     std::string path_;
     descriptor file_;
     bool renamed_ = false;
+    std::optional<std::stop_callback<std::function<void()>>> at_end_;
 };
 
 // Gives the file the owner and the permissions of the one that it will replace. Root writes other people's
@@ -111,9 +160,7 @@ bool fill(int fd, const std::function<int(FILE *)> &write, bool sync)
 // A rename is only on the disk for certain once its directory is.
 void sync_directory_of(const std::string &path)
 {
-    size_t slash = path.rfind('/');
-    std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
-    descriptor opened(open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    descriptor opened(open(directory_of(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (opened.fd >= 0)
         fsync(opened.fd);
 }
@@ -127,20 +174,26 @@ int write_text(FILE *out, std::string_view text)
 class replacement
 {
 public:
-    replacement(const char *path, mode_t mode) : target_(follow_link(path))
+    replacement(const char *path, mode_t mode, replace_over over) : target_(follow_link(path)), over_(over)
     {
+        if (target_.empty()) {
+            result_ = REPLACE_NO_TEMPORARY;
+            return;
+        }
         struct stat old;
         const bool exists = stat(target_.c_str(), &old) == 0;
         // What is no file stays what it is: a rename over /dev/null would work, and be its end.
-        if (exists && !S_ISREG(old.st_mode)) {
-            errno = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
+        if (exists && (over == REPLACE_NONE || !S_ISREG(old.st_mode))) {
+            errno = over == REPLACE_NONE ? EEXIST : S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
             result_ = REPLACE_NO_RENAME;
             return;
         }
-        temporary_.emplace(temporary_of(target_), mode);
-        if (temporary_->fd() < 0 || ftruncate(temporary_->fd(), 0) != 0 ||
-            (exists && !take_after(temporary_->fd(), old)))
-            result_ = REPLACE_NO_TEMPORARY;
+        result_ = REPLACE_NO_TEMPORARY;
+        if (over == REPLACE_WRITABLE && write_protected(target_.c_str()))
+            return;
+        temporary_.emplace(target_, exists ? 0600 : mode); // nobody reads more of it than of the old one
+        if (temporary_->fd() >= 0 && (!exists || take_after(temporary_->fd(), old)))
+            result_ = REPLACE_OK;
     }
 
     replace_result write(const std::function<int(FILE *)> &write, bool sync)
@@ -149,22 +202,29 @@ public:
             result_ = REPLACE_NOT_WRITTEN;
         return result_;
     }
-    replace_result rename() { return temporary_->rename_to(target_) ? REPLACE_OK : REPLACE_NO_RENAME; }
+    replace_result rename() { return temporary_->rename_to(target_, over_) ? REPLACE_OK : REPLACE_NO_RENAME; }
 
     const std::string &target() const { return target_; }
-    std::string temporary() const { return temporary_of(target_); }
+    const std::string &temporary() const { return temporary_->path(); }
 
 private:
     const std::string target_;
+    const replace_over over_;
     std::optional<temporary_file> temporary_;
     replace_result result_ = REPLACE_OK;
 };
 
 } // namespace
 
-replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode)
+bool write_protected(const char *path)
 {
-    replacement file(path, mode);
+    return faccessat(AT_FDCWD, path, W_OK, AT_EACCESS) != 0 && errno != ENOENT;
+}
+
+replace_result replace_file(const char *path, const std::function<int(FILE *)> &write, mode_t mode,
+                            replace_over over)
+{
+    replacement file(path, mode, over);
     if (const replace_result failed = file.write(write, true))
         return failed;
     if (const replace_result failed = file.rename())
@@ -173,22 +233,23 @@ replace_result replace_file(const char *path, const std::function<int(FILE *)> &
     return REPLACE_OK;
 }
 
-replace_result replace_file(const char *path, std::string_view text, mode_t mode)
+replace_result replace_file(const char *path, std::string_view text, mode_t mode, replace_over over)
 {
     return replace_file(
-        path, [text](FILE *out) { return write_text(out, text); }, mode);
+        path, [text](FILE *out) { return write_text(out, text); }, mode, over);
 }
 
-std::string replaced_text(const std::string &path) { return beside(path, ".old"); }
+std::string replaced_text(const std::string &path) { return name_beside(path, ".", ".old"); }
 
 replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode)
 {
     constexpr size_t TOGETHER = 256; // each is open until it has its name
+    std::vector<std::string> directories;
     for (auto next = texts.begin(); next != texts.end();) {
         std::deque<replacement> files;
         std::vector<std::string> paths;
         for (; next != texts.end() && files.size() < TOGETHER; ++next) {
-            replacement &file = files.emplace_back(next->first.c_str(), mode);
+            replacement &file = files.emplace_back(next->first.c_str(), mode, REPLACE_PROTECTED);
             const std::string &text = next->second;
             if (const replace_result failed =
                     file.write([&text](FILE *out) { return write_text(out, text); }, false))
@@ -197,15 +258,30 @@ replace_result replace_files(const std::map<std::string, std::string> &texts, mo
         }
         if (!sync_files(paths))
             return REPLACE_NOT_WRITTEN;
-        paths.clear();
         for (replacement &file : files) {
             // Where a disk has no links, the old text goes at once.
             (void)!link(file.target().c_str(), replaced_text(file.target()).c_str());
             if (const replace_result failed = file.rename())
                 return failed;
-            paths.push_back(file.target());
+            directories.push_back(directory_of(file.target()));
         }
-        sync_files(paths);
     }
+    sync_files(directories);
     return REPLACE_OK;
 }
+
+int rename_new(const char *from, const char *to)
+{
+    if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != EINVAL) // what network file systems say that cannot promise it
+        return -1;
+    if (link(from, to) == 0)
+        return unlink(from);
+    if (errno != EEXIST && access(to, F_OK) != 0) // a folder, or a disk without links
+        return rename(from, to);
+    errno = EEXIST;
+    return -1;
+}
+
+void replace_file_abandon() { abandoned.request_stop(); }

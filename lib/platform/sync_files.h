@@ -4,6 +4,8 @@
 #include <vector>
 
 // Returns when everything written to these files is on the disk, and their names with them. Hundreds cost
-// little more than one: a disk that is ours is synced as a whole. So it is for a path that is not there, since
-// nobody knows what was written in its place. False, with the reason in errno: a disk would not take something.
+// much less than one after the other; what other programs write to the disk is not waited for. False, with the
+// reason in errno: a disk would not take something.
 bool sync_files(const std::vector<std::string> &paths);
+
+std::string directory_of(const std::string &path); // with the "/" at its end

@@ -138,12 +138,8 @@ void clv_sim::end_requests()
 
 std::string download(drx_req &req, const char *name, std::string &content)
 {
-    const int result = drx_download_with_cb(req, name, [&](clv_http_response &reply) {
-        return drx_receive_blocks(req, reply, [&](std::string_view block) {
-            content += block;
-            return true;
-        });
-    });
+    const int result = drx_download_with_cb(
+        req, name, [&](clv_http_response &reply) { return drx_receive_text(req, reply, content); });
     if (result != DRX_OK)
         content.clear();
     return error_text(req, result);

@@ -38,7 +38,7 @@ public:
         if (!file_ || fstat(fileno(file_.get()), &status) != 0)
             return;
         left_ = status.st_size;
-        setvbuf(file_.get(), nullptr, _IOFBF, BLOCK);
+        setvbuf(file_.get(), block_.get(), _IOFBF, BLOCK);
     }
 
     // False at the end, in a record that was cut short, and in what is none.
@@ -61,18 +61,17 @@ public:
     bool failed() const { return ferror(file_.get()) != 0; }
 
 private:
+    const std::unique_ptr<char[]> block_ = std::make_unique_for_overwrite<char[]>(BLOCK);
     std::unique_ptr<FILE, decltype(&fclose)> file_;
     int64_t left_ = 0;
 };
 
 bool is_mark(const log_record &record) { return record.kind == LOG_START || record.kind == LOG_END; }
 
-void put_record(FILE *out, int32_t kind, int64_t offset, std::string_view data)
+void put_record(std::string &block, int32_t kind, int64_t offset, std::string_view data)
 {
-    record_head head{kind, offset, static_cast<int32_t>(data.size())};
-    fwrite(&head, sizeof head, 1, out);
-    if (!data.empty())
-        fwrite(data.data(), 1, data.size(), out);
+    const record_head head{kind, offset, static_cast<int32_t>(data.size())};
+    block.append(reinterpret_cast<const char *>(&head), sizeof head).append(data);
 }
 
 bool write_at(int fd, int64_t offset, std::string_view data)
@@ -186,11 +185,18 @@ log_write_result clv_log_file_write(const std::string &list, const std::vector<l
 
 bool clv_log_file_put(FILE *out, const std::vector<log_record> &records, std::string_view start)
 {
-    put_record(out, LOG_START, 0, start);
-    for (const log_record &record : records)
+    std::string block; // the thousands of small writes of a long transaction go out together
+    put_record(block, LOG_START, 0, start);
+    for (const log_record &record : records) {
         if (!is_mark(record))
-            put_record(out, record.kind, record.offset, record.data);
-    put_record(out, LOG_END, 0, {});
+            put_record(block, record.kind, record.offset, record.data);
+        if (block.size() >= BLOCK) {
+            fwrite(block.data(), 1, block.size(), out);
+            block.clear();
+        }
+    }
+    put_record(block, LOG_END, 0, {});
+    fwrite(block.data(), 1, block.size(), out);
     return fflush(out) == 0 && !ferror(out);
 }
 

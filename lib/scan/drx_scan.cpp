@@ -1,5 +1,6 @@
 #include "scan/drx_scan.h"
 
+#include "config/global_prop.h"
 #include "foundation/clv_dir.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -185,6 +186,7 @@ int drx_scan_start(drx_scan_engine &engine, int image_number, unsigned mode)
             },
             std::move(engine.thread));
         engine.is_running = true;
+        global_flags |= engine.config.activity;
     } catch (const std::system_error &fault) {
         LogPrint(LOG_TIME, "drx_scan_start: create thread FAILED %s\n", fault.what());
         engine.busy = false;
@@ -301,6 +303,11 @@ int drx_scan_set_customer_flags(drx_scan_engine &engine, unsigned flags)
 int drx_scan_set_http_verbose(drx_scan_engine &engine, bool on)
 {
     return store(engine, engine.config.http_verbose, on);
+}
+
+int drx_scan_set_activity(drx_scan_engine &engine, uint32_t activity)
+{
+    return store(engine, engine.config.activity, activity);
 }
 
 int drx_scan_set_capture_dir(drx_scan_engine &engine, const char *directory, unsigned kinds)

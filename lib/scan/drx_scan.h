@@ -162,6 +162,7 @@ struct drx_scan_engine {
         unsigned capture_kinds = 0;
         int image_wait = 0, batch_wait = 0, batch_start_wait = 0; // seconds
         unsigned flags = 0;
+        uint32_t activity = 0;
         bool pedantic = false, check_settings = true, check_w_h = false, http_verbose = false;
         std::vector<std::pair<std::string, std::variant<int, std::string>>> info_lines;
         drx_scan_par scan_list, list_list, image_list, front_list, back_list;
@@ -214,6 +215,8 @@ int drx_scan_change_host(drx_scan_engine &engine, int index);
 int drx_scan_set_drx(drx_scan_engine &engine, std::shared_ptr<drx_req> connection);
 int drx_scan_set_customer_flags(drx_scan_engine &engine, unsigned flags); // more of drx_customer_flags
 int drx_scan_set_http_verbose(drx_scan_engine &engine, bool on);
+// What the program is doing (global_activity) from a start until its stop callback has returned.
+int drx_scan_set_activity(drx_scan_engine &engine, uint32_t activity);
 
 // Files of these kinds (drx_scan_kind) go there, all others into the temporary directory. "": all do.
 int drx_scan_set_capture_dir(drx_scan_engine &engine, const char *directory, unsigned kinds);

@@ -29,7 +29,23 @@ Result attempt(const char *name, file_list &list, Result failure, Work work)
     }
 }
 
-// Adds an entry where `place` links it. Only an entry at the end leaves the known positions as they are.
+// Takes the slot out of the positions known, and puts it behind `prev`, if that is one of them.
+void keep_positions(file_list &list, int slot, std::optional<int> prev)
+{
+    // In a long transaction one search at its end costs less. And who is called for every entry that a search
+    // passes wants to see those behind a change again.
+    constexpr size_t LONG_TRANSACTION = 1000;
+    if (list.nth_func || list.pending.records().size() > LONG_TRANSACTION)
+        list.order.resize(1);
+    if (list.order.size() == 1)
+        return;
+    std::erase(list.order, slot);
+    const auto before = prev ? std::find(list.order.begin(), list.order.end(), *prev) : list.order.end();
+    if (before != list.order.end())
+        list.order.insert(before + 1, slot);
+}
+
+// Adds an entry where `place` links it.
 template <class Place>
 int add(const char *name, file_list &list, std::string_view data, Place place)
 {
@@ -44,7 +60,7 @@ int add(const char *name, file_list &list, std::string_view data, Place place)
         op.put(LOG_DATA, op.data_of(entry.pos), data);
         op.commit();
         if (entry.next)
-            list.order.resize(1);
+            keep_positions(list, entry.pos, entry.prev);
         return entry.pos;
     });
 }
@@ -225,7 +241,7 @@ int file_list_move(file_list &list, int slot, int beside, bool before)
         op.link_beside(moved, beside, before);
         op.put_links();
         op.commit();
-        list.order.resize(1);
+        keep_positions(list, slot, moved.prev);
         return 0;
     });
 }
@@ -240,7 +256,7 @@ int file_list_del(file_list &list, int slot)
         --op.head.used;
         op.put_links();
         op.commit();
-        list.order.resize(1);
+        keep_positions(list, slot, {});
         return 0;
     });
 }

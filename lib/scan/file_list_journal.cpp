@@ -17,15 +17,9 @@
 namespace
 {
 
-// Fewer calls for the thousands of small writes of a long transaction.
-void write_in_blocks(FILE *out) { setvbuf(out, nullptr, _IOFBF, 1 << 20); }
-
 bool write_journal(const std::string &list, const std::vector<log_record> &writes)
 {
-    auto write = [&](FILE *out) {
-        write_in_blocks(out);
-        return clv_log_file_put(out, writes) ? 0 : 1;
-    };
+    auto write = [&](FILE *out) { return clv_log_file_put(out, writes) ? 0 : 1; };
     if (replace_file(clv_log_file_journal(list).c_str(), write) == REPLACE_OK)
         return true;
     LogPrint(LOG_TIME, "file_list_commit: ERROR write log file of %s >%s<\n", list.c_str(), strerror(errno));
@@ -43,7 +37,6 @@ void add_to_trace(const std::string &list, const std::vector<log_record> &writes
     std::unique_ptr<FILE, decltype(&fclose)> out(fopen(trace.c_str(), "r+be"), fclose);
     int64_t now = time(nullptr), end = -1;
     if (out) {
-        write_in_blocks(out.get());
         fseeko(out.get(), 0, SEEK_END);
         end = ftello(out.get());
         if (clv_log_file_put(out.get(), writes, {reinterpret_cast<const char *>(&now), sizeof now}) &&

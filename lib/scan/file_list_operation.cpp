@@ -47,6 +47,9 @@ list_operation::list_operation(file_list &of) : list(of), lock_(of.mutex)
 {
     if (read(0, &head, sizeof head) != sizeof head || !sound())
         throw list_error("no list in " + list.path);
+    // Another handle's change, unless all that came is behind the end.
+    if (head.first != list.head.first || (head.used != list.head.used && head.last == list.head.last))
+        list.order.resize(1);
     list.head = head;
 }
 

@@ -34,6 +34,7 @@ enum clv_http_err : int {
     HTTP_ERR_PARSE_URL = 41,
     HTTP_ERR_INET_CLOSED = 60, // the scanner hung up without a reply
     HTTP_ERR_INVALID_LOCATION = 63,
+    HTTP_ERR_NO_CURL = 70, // it is not installed: the status text says what is missing
 };
 
 struct clv_http_content {
@@ -51,7 +52,8 @@ struct clv_http_req {
     std::vector<clv_http_content> content; // sent one after the other
     std::string server; // the expected one: another's 404 gives its name as the status text
     milliseconds connect_timeout{4000};
-    milliseconds receive_timeout{0}; // 0: a scan takes as long as it takes
+    // When the whole reply must be there. None: a scan takes as long as it takes.
+    std::optional<std::chrono::steady_clock::time_point> deadline;
     std::stop_token stop;
     bool use_curl = false;
     bool verbose = false, silent = false; // as in clv_inet
@@ -80,8 +82,8 @@ public:
     bool rec_line(std::string &line);
 
 protected:
-    virtual std::string_view next_block() = 0; // empty: the end, or `error`
-    void begin_body();                         // the Content-Length counts from here
+    virtual std::string_view next_block() { return {}; } // empty: the end, or `error`
+    void begin_body();                                   // the Content-Length counts from here
 
 private:
     std::string_view next_checked();

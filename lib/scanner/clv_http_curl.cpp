@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 #include <curl/curl.h>
+#include <dlfcn.h>
 #include <mutex>
 #include <utility>
 
@@ -11,7 +12,6 @@
 // so that a large image never waits in memory.
 namespace
 {
-using milliseconds = std::chrono::milliseconds;
 using steady_clock = std::chrono::steady_clock;
 
 int http_error(CURLcode code)
@@ -40,13 +40,55 @@ int http_error(CURLcode code)
     return found == std::end(ERRORS) ? HTTP_ERR_INET_UNKNOWN : found->error;
 }
 
+// libcurl brings some thirty other libraries: they are loaded with the first request that needs it, not with
+// every program.
+class curl_library
+{
+    struct symbol {
+        void *address;
+        template <class function>
+        operator function *() const
+        {
+            return reinterpret_cast<function *>(address);
+        }
+    };
+    symbol find(const char *name)
+    {
+        void *address = library_ ? dlsym(library_, name) : nullptr;
+        if (!address && missing.empty())
+            missing = dlerror();
+        return {address};
+    }
+    void *const library_ = dlopen("libcurl.so.4", RTLD_NOW);
+
+public:
+    std::string missing; // what is, and why; empty: nothing
+
+    decltype(curl_easy_cleanup) *easy_cleanup = find("curl_easy_cleanup");
+    decltype(curl_easy_getinfo) *easy_getinfo = find("curl_easy_getinfo");
+    decltype(curl_easy_header) *easy_header = find("curl_easy_header");
+    decltype(curl_easy_init) *easy_init = find("curl_easy_init");
+    decltype(curl_easy_pause) *easy_pause = find("curl_easy_pause");
+    decltype(curl_easy_setopt) *easy_setopt = find("curl_easy_setopt");
+    decltype(curl_easy_strerror) *easy_strerror = find("curl_easy_strerror");
+    decltype(curl_global_init) *global_init = find("curl_global_init");
+    decltype(curl_multi_add_handle) *multi_add_handle = find("curl_multi_add_handle");
+    decltype(curl_multi_cleanup) *multi_cleanup = find("curl_multi_cleanup");
+    decltype(curl_multi_info_read) *multi_info_read = find("curl_multi_info_read");
+    decltype(curl_multi_init) *multi_init = find("curl_multi_init");
+    decltype(curl_multi_perform) *multi_perform = find("curl_multi_perform");
+    decltype(curl_multi_poll) *multi_poll = find("curl_multi_poll");
+    decltype(curl_multi_remove_handle) *multi_remove_handle = find("curl_multi_remove_handle");
+    decltype(curl_multi_wakeup) *multi_wakeup = find("curl_multi_wakeup");
+};
+
 class curl_response : public clv_http_response
 {
 public:
-    explicit curl_response(const clv_http_req &req)
-        : stop_(req.stop), receive_timeout_(req.receive_timeout), silent_(req.silent)
+    curl_response(const curl_library &curl, const clv_http_req &req)
+        : curl_(curl), stop_(req.stop), deadline_(req.deadline), silent_(req.silent)
     {
-        auto set = [&](auto option, auto value) { curl_easy_setopt(easy_.get(), option, value); };
+        auto set = [&](auto option, auto value) { curl_.easy_setopt(easy_.get(), option, value); };
         auto server_of = [](const clv_url &url) {
             return url.scheme + "://" + url.host + ":" + std::to_string(url.port);
         };
@@ -67,9 +109,9 @@ public:
         set(CURLOPT_WRITEDATA, static_cast<void *>(&block_));
         set(CURLOPT_HEADERFUNCTION, take_header);
         set(CURLOPT_HEADERDATA, static_cast<void *>(&is_head_whole_));
-        curl_multi_add_handle(multi_.get(), easy_.get());
+        curl_.multi_add_handle(multi_.get(), easy_.get());
     }
-    ~curl_response() override { curl_multi_remove_handle(multi_.get(), easy_.get()); }
+    ~curl_response() override { curl_.multi_remove_handle(multi_.get(), easy_.get()); }
 
     void read_head()
     {
@@ -77,9 +119,9 @@ public:
         long code = 0;
         const char *type = nullptr;
         curl_off_t length = -1;
-        curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
-        curl_easy_getinfo(easy_.get(), CURLINFO_CONTENT_TYPE, &type);
-        curl_easy_getinfo(easy_.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+        curl_.easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
+        curl_.easy_getinfo(easy_.get(), CURLINFO_CONTENT_TYPE, &type);
+        curl_.easy_getinfo(easy_.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
         status = int(code);
         if (type)
             content_type = std::string(type, strcspn(type, "; \t"));
@@ -113,28 +155,27 @@ private:
     std::string header(const char *name)
     {
         curl_header *found = nullptr;
-        return curl_easy_header(easy_.get(), name, 0, CURLH_HEADER, -1, &found) == CURLHE_OK ? found->value
-                                                                                             : "";
+        return curl_.easy_header(easy_.get(), name, 0, CURLH_HEADER, -1, &found) == CURLHE_OK ? found->value
+                                                                                              : "";
     }
 
     // Runs the transfer until something has come. Empty: its end, or `error`.
     std::string_view receive()
     {
-        std::stop_callback wake(stop_, [this] { curl_multi_wakeup(multi_.get()); });
-        auto last = steady_clock::now();
+        std::stop_callback wake(stop_, [this] { curl_.multi_wakeup(multi_.get()); });
         for (block_.clear();;) {
             if (stop_.stop_requested())
                 return fail(HTTP_ERR_INTERUPTED);
-            curl_easy_pause(easy_.get(), CURLPAUSE_CONT); // gives what libcurl has kept
+            if (deadline_ && steady_clock::now() >= *deadline_)
+                return fail(HTTP_ERR_INET_READ_TIMEOUT);
+            curl_.easy_pause(easy_.get(), CURLPAUSE_CONT); // gives what libcurl has kept
             if (block_.empty() && is_running_)
-                curl_multi_perform(multi_.get(), &is_running_);
+                curl_.multi_perform(multi_.get(), &is_running_);
             if (!block_.empty())
                 return block_;
             if (!is_running_)
                 return fail(result());
-            if (receive_timeout_.count() > 0 && steady_clock::now() - last > receive_timeout_)
-                return fail(HTTP_ERR_INET_READ_TIMEOUT);
-            curl_multi_poll(multi_.get(), nullptr, 0, 100, nullptr);
+            curl_.multi_poll(multi_.get(), nullptr, 0, 100, nullptr);
         }
     }
 
@@ -147,35 +188,39 @@ private:
     int result()
     {
         int left;
-        CURLMsg *message = curl_multi_info_read(multi_.get(), &left);
+        CURLMsg *message = curl_.multi_info_read(multi_.get(), &left);
         if (!message || message->data.result == CURLE_OK)
             return is_head_whole_ ? HTTP_ERR_NONE : HTTP_ERR_INET_READ;
         if (!silent_)
-            LogPrint(LOG_TIME, "clv_http: ERROR %s\n", curl_easy_strerror(message->data.result));
+            LogPrint(LOG_TIME, "clv_http: ERROR %s\n", curl_.easy_strerror(message->data.result));
         return http_error(message->data.result);
     }
 
-    template <auto CLOSE>
-    struct closer {
-        void operator()(void *handle) const { CLOSE(handle); }
-    };
+    const curl_library &curl_;
     std::stop_token stop_;
-    milliseconds receive_timeout_;
+    std::optional<steady_clock::time_point> deadline_;
     bool silent_;
     int is_running_ = 1;
     bool is_head_whole_ = false;
     std::string block_;
     std::string_view first_; // came with the head
-    std::unique_ptr<CURLM, closer<curl_multi_cleanup>> multi_{curl_multi_init()};
-    std::unique_ptr<CURL, closer<curl_easy_cleanup>> easy_{curl_easy_init()};
+    std::unique_ptr<CURLM, decltype(curl_multi_cleanup) *> multi_{curl_.multi_init(), curl_.multi_cleanup};
+    std::unique_ptr<CURL, decltype(curl_easy_cleanup) *> easy_{curl_.easy_init(), curl_.easy_cleanup};
 };
 } // namespace
 
 std::unique_ptr<clv_http_response> clv_http_curl_pass(const clv_http_req &req)
 {
+    static const curl_library curl;
+    if (!curl.missing.empty()) {
+        auto none = std::make_unique<clv_http_response>();
+        none->error = HTTP_ERR_NO_CURL;
+        none->status_text = curl.missing;
+        return none;
+    }
     static std::once_flag started;
-    std::call_once(started, [] { curl_global_init(CURL_GLOBAL_DEFAULT); });
-    auto response = std::make_unique<curl_response>(req);
+    std::call_once(started, [] { curl.global_init(CURL_GLOBAL_DEFAULT); });
+    auto response = std::make_unique<curl_response>(curl, req);
     response->read_head();
     return response;
 }

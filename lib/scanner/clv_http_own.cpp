@@ -12,6 +12,10 @@
 // The system's own client: plain HTTP/1.0, one connection a request.
 namespace
 {
+using namespace std::chrono_literals;
+using milliseconds = std::chrono::milliseconds;
+using steady_clock = std::chrono::steady_clock;
+
 int http_error(clv_inet_err error)
 {
     constexpr clv_http_err BY_SOCKET_ERROR[] = {
@@ -34,10 +38,10 @@ class own_response : public clv_http_response
 public:
     explicit own_response(const clv_http_req &req)
         : inet_(req.proxy ? req.proxy->host : req.url.host, req.proxy ? req.proxy->port : req.url.port,
-                req.stop)
+                req.stop),
+          deadline_(req.deadline)
     {
         inet_.connect_timeout = req.connect_timeout;
-        inet_.receive_timeout = req.receive_timeout;
         inet_.verbose = req.verbose;
         inet_.silent = req.silent;
     }
@@ -59,6 +63,13 @@ public:
 protected:
     std::string_view next_block() override
     {
+        if (deadline_) {
+            inet_.receive_timeout = duration_cast<milliseconds>(*deadline_ - steady_clock::now());
+            if (inet_.receive_timeout <= 0ms) {
+                error = HTTP_ERR_INET_READ_TIMEOUT;
+                return {};
+            }
+        }
         std::string_view block = clv_inet_rec(inet_);
         error = http_error(inet_.error);
         return block;
@@ -161,6 +172,7 @@ private:
     }
 
     clv_inet inet_;
+    const std::optional<steady_clock::time_point> deadline_;
 };
 } // namespace
 

@@ -5,7 +5,7 @@
 #include <string_view>
 
 // Writes key=value messages, as scanners take them in queries and the suite sends them between its parts.
-// The other side reads them with min_lex_split_msg. Keys are written as they are.
+// The other side reads them with min_lex_split_msg_get_ext. Keys are written as they are.
 
 struct drx_query_pair {
     std::string_view key, value; // no value: the key stands alone

@@ -26,7 +26,7 @@ int drx_info_locked(drx_req &req)
               .record = "info",
               .prepare = [](clv_http_req &request) { // looking for a scanner must not take long
                   request.connect_timeout = request.proxy ? 2000ms : 1000ms;
-                  request.receive_timeout = 2000ms;
+                  request.deadline = std::chrono::steady_clock::now() + request.connect_timeout + 2000ms;
               }});
     if (result != DRX_OK)
         return result;

@@ -30,6 +30,16 @@ int drx_receive_blocks(drx_req &req, clv_http_response &reply,
     return result == DRX_OK ? clv_http_to_drx(req, reply) : result;
 }
 
+int drx_receive_text(drx_req &req, clv_http_response &reply, std::string &text)
+{
+    constexpr size_t LONGEST = 64 << 20;
+    const int result = drx_receive_blocks(req, reply, [&](std::string_view block) {
+        text += block;
+        return text.size() <= LONGEST;
+    });
+    return result == DRX_API_ERR_WRITE_FILE ? int(DRX_API_ERR_MEMORY) : result;
+}
+
 drx_file::drx_file(const char *path) : file_(open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666))
 {
     if (!is_open())

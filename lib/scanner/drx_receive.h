@@ -11,6 +11,9 @@
 int drx_receive_blocks(drx_req &req, clv_http_response &reply,
                        const std::function<bool(std::string_view block)> &store);
 
+// The same into memory. One that is too long for any text is DRX_API_ERR_MEMORY.
+int drx_receive_text(drx_req &req, clv_http_response &reply, std::string &text);
+
 // The file of a download. It is made when the first byte is there, so that a scanner's refusal costs nobody
 // an older file.
 class drx_file

@@ -6,6 +6,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/min_lex.h"
 #include "image/img_type.h"
+#include "platform/replace_file.h"
 #include "platform/stop.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
@@ -13,7 +14,9 @@
 #include "scanner/drx_par_req.h"
 #include "scanner/drx_transfer.h"
 
-#include <filesystem>
+#include <cerrno>
+#include <glib.h>
+#include <memory>
 
 using namespace std::chrono_literals;
 using command = drx_script_cmd_rec;
@@ -102,32 +105,43 @@ bool has_image(int result)
     return result == DRX_OK || result == DRX_API_WARN_TIFF_TRUNCATED || result == DRX_API_WARN_JPEG_TRUNCATED;
 }
 
+// Hidden, and of this image alone: other runs may scan into the same folder.
+std::string file_on_its_way(const std::string &directory)
+{
+    const std::unique_ptr<char, void (*)(void *)> name(g_uuid_string_random(), g_free);
+    return gen_path({directory, std::string(".image-") + name.get()});
+}
+
 // Into the file that the user names, or the next one of the script's folder that is not there yet. Only a
 // whole image gets that name.
 int fetch(drx_script &script, const std::string &name, const char *kind, int &count,
           int (*to_file)(drx_req &, const char *))
 {
-    std::string base =
-        name.empty() ? gen_path({script.path, clv_strdup_printf("%s-%05d", kind, count)}) : name;
-    std::string directory = clv_split_path_file(base).directory, part = base + ".part";
+    auto numbered = [&] { return gen_path({script.path, clv_strdup_printf("%s-%05d", kind, count)}); };
+    const std::string base = name.empty() ? numbered() : name;
+    const std::string directory = clv_split_path_file(base).directory, part = file_on_its_way(directory);
     if (cre_dir(nullptr, directory.c_str()) != CRE_DIR_OK)
         return DRX_API_ERR_FILE_OPEN;
     int result = to_file(*script.req, part.c_str());
-    if (!has_image(result))
+    if (!has_image(result)) {
+        clv_unlink(part.c_str());
         return result;
-
+    }
     const char *extension = clv_get_img_ext(script.req->image_type);
     std::string file = clv_add_file_ext(base, extension);
-    while (name.empty() && clv_exists(file.c_str()))
-        file = gen_path({script.path, clv_strdup_printf("%s-%05d.%s", kind, ++count, extension)});
+    const auto give_name = [&] {
+        return name.empty() ? rename_new(part.c_str(), file.c_str()) == 0
+                            : !write_protected(file.c_str()) && rename(part.c_str(), file.c_str()) == 0;
+    };
+    bool named;
+    while (!(named = give_name()) && name.empty() && errno == EEXIST) {
+        ++count;
+        file = numbered() + "." + extension;
+    }
     ++count;
-    std::error_code failed;
-    std::filesystem::rename(part, file, failed);
-    if (failed)
-        return DRX_API_ERR_WRITE_FILE;
-    if (script.verbose)
-        show("file", file);
-    return result;
+    if (script.verbose || !named)
+        show("file", named ? file : part);
+    return named ? result : int(DRX_API_ERR_WRITE_FILE);
 }
 
 int image(drx_script &script, const command &cmd)

@@ -21,7 +21,7 @@ bool is_hex(std::string_view digits)
     return digits.size() == 2 && digits.find_first_not_of("0123456789abcdefABCDEF") == digits.npos;
 }
 
-// "%XX" is that byte, "%%" a percent sign.
+// "%XX" is that byte, or a blank for a control character; "%%" is a percent sign.
 std::string decode(std::string_view text)
 {
     std::string out;
@@ -34,7 +34,7 @@ std::string decode(std::string_view text)
             at += text.substr(at, 2) == "%%";
         }
     }
-    return out;
+    return clv_str_one_line(out);
 }
 
 void drop(std::string_view &text, size_t count) { text.remove_prefix(std::min(count, text.size())); }
@@ -331,7 +331,10 @@ int clv_http_to_drx(drx_req &req, const clv_http_response &reply)
         {HTTP_ERR_PARSE_URL, DRX_API_ERR_UNKNOWN_HOST},
         {HTTP_ERR_INET_CLOSED, DRX_API_ERR_SOCKET_GRACEFULLY_CLOSED},
         {HTTP_ERR_INVALID_LOCATION, DRX_API_ERR_INVALID_LOCATION},
+        {HTTP_ERR_NO_CURL, DRX_API_ERR_CURL_NOT_IMPLEMENTED},
     };
+    if (reply.status != 200)
+        drx_set_status_str(req, reply.status_text);
     if (reply.error != HTTP_ERR_NONE) {
         auto found = std::find_if(std::begin(ERRORS), std::end(ERRORS),
                                   [&](auto &row) { return row.http == reply.error; });
@@ -339,7 +342,6 @@ int clv_http_to_drx(drx_req &req, const clv_http_response &reply)
     }
     if (reply.status == 200)
         return DRX_OK;
-    drx_set_status_str(req, reply.status_text);
     return reply.status == 408 ? DRX_HTTP_STAT_REQUEST_TIMEOUT : DRX_HTTP_STAT + reply.status;
 }
 

@@ -2,10 +2,12 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "platform/replace_file.h"
 #include "scanner/drx_receive.h"
 #include "scanner/drx_status.h"
 
 #include <cstdio>
+#include <optional>
 #include <sys/stat.h>
 
 namespace
@@ -95,10 +97,7 @@ int get_content(drx_req &req, drx_function_id kind, const std::string &path, std
                              .read = [&](clv_http_response &reply) {
                                  if (content_type)
                                      *content_type = reply.content_type;
-                                 return drx_receive_blocks(req, reply, [&](std::string_view block) {
-                                     content += block;
-                                     return true;
-                                 });
+                                 return drx_receive_text(req, reply, content);
                              }});
 }
 } // namespace
@@ -114,12 +113,16 @@ int drx_download_to_file(drx_req &req, const std::string &path, const std::strin
 {
     return download(req, "drx_download_to_file", DRX_FUNCTION_DOWNLOAD_TO_FILE, scanner_file,
                     [&](clv_http_response &reply) -> int {
-                        drx_file file(path.c_str());
-                        if (!file.is_open())
-                            return DRX_API_ERR_FILE_OPEN;
-                        int result = drx_receive_blocks(
-                            req, reply, [&](std::string_view block) { return file.write(block); });
-                        return !file.close() && result == DRX_OK ? int(DRX_API_ERR_WRITE_FILE) : result;
+                        std::optional<int> result; // none: the file cannot be written
+                        const replace_result written = replace_file(path.c_str(), [&](FILE *out) {
+                            result = drx_receive_blocks(req, reply, [&](std::string_view block) {
+                                return fwrite(block.data(), 1, block.size(), out) == block.size();
+                            });
+                            return *result;
+                        });
+                        if (result == DRX_OK && written != REPLACE_OK)
+                            return DRX_API_ERR_WRITE_FILE;
+                        return result.value_or(DRX_API_ERR_FILE_OPEN);
                     });
 }
 

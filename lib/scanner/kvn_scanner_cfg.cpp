@@ -65,7 +65,8 @@ std::string path_of(const char *directory, const char *id)
 
 int replace(const std::string &path, const std::string &text)
 {
-    if (clv_same_text(path.c_str(), text) || replace_file(path.c_str(), text) == REPLACE_OK)
+    if (clv_same_text(path.c_str(), text) ||
+        replace_file(path.c_str(), text, 0666, REPLACE_PROTECTED) == REPLACE_OK)
         return SCANNER_CFG_OK;
     LogPrint(LOG_TIME, "kvn_scanner_cfg: ERROR write >%s< %s\n", path.c_str(), strerror(errno));
     return SCANNER_CFG_NOT_WRITTEN;

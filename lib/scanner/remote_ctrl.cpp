@@ -1,6 +1,7 @@
 #include "scanner/remote_ctrl.h"
 
 #include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -56,6 +57,9 @@ constexpr name_id WORDS[] = {
     {"up", UP},         {"down", DOWN},   {"error", ERROR},   {"ok", OK},
     {"on", ON},         {"off", OFF},     {"nop", NOP},
 };
+
+constexpr std::string_view HTTP_METHODS[] = {"CONNECT", "DELETE", "GET", "HEAD", "OPTIONS",
+                                             "PATCH",   "POST",   "PUT", "TRACE"};
 
 // What the thread of a remote control shares with its holders.
 struct shared {
@@ -137,6 +141,11 @@ public:
 
     void run()
     {
+        // Any web page can have this machine's browser send statements here, but only behind such a word.
+        if (std::ranges::count(HTTP_METHODS, clv_token_look_ahead(*lex_).text)) {
+            LogPrint(LOG_TIME, "remote_ctrl: WARNING: a browser is no peer\n");
+            return;
+        }
         for (;; statement_size_ = 0) {
             const int begin = clv_token_look_ahead(*lex_).id;
             if (begin == LEX_END)
@@ -183,7 +192,7 @@ private:
         const auto code = text ? lex_get_int(*lex_) : std::nullopt;
         if (!code)
             return false;
-        LogPrint(LOG_TIME, "remote_ctrl: the peer reports >%s< %u\n", text->c_str(), *code);
+        LogPrint(LOG_TIME, "remote_ctrl: the peer reports >%s< %u\n", clv_str_one_line(*text).c_str(), *code);
         if (ctrl_.hooks.error)
             ctrl_.on_gui(stop_, [&] { ctrl_.hooks.error(static_cast<int>(*code), text->c_str()); });
         return true;

@@ -110,7 +110,7 @@ void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string 
     std::vector<file_filter> filters;
     if (!filter.empty())
         filters.push_back(file_filter_of(filter));
-    g_object_ref(entry); // the form may end while the user looks around
+    const widget_hold held = hold_widget(entry); // the form may end while the user looks around
     const std::string path =
         folder ? dir_sel(button, nullptr, now.c_str())
                : file_sel_read(button, nullptr,
@@ -118,7 +118,6 @@ void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string 
                                now.substr(slash + 1).c_str(), filters);
     if (!path.empty())
         gtk_entry_set_text(GTK_ENTRY(entry), path.c_str());
-    g_object_unref(entry);
 }
 
 GtkWidget *clv_cfg_entry_browser_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
@@ -230,8 +229,8 @@ GtkWidget *clv_cfg_combo_entry_script(kvn_script &script, kvn_script_item &item,
 GtkWidget *clv_cfg_tesseract_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *row = cfg_choice_new("ScrCfgTesseract", item);
-    if (KVN_ENV && !KVN_ENV->path_tesseract_tessdata.empty())
-        for (const auto &language : get_tesseract_key_val_list(KVN_ENV->path_tesseract_tessdata.c_str()))
+    if (const std::string tessdata = kvn_env_get_tools().path_tesseract_tessdata; !tessdata.empty())
+        for (const auto &language : get_tesseract_key_val_list(tessdata.c_str()))
             cfg_choice_add(
                 row, {language.name, language.code, language.code, kvn_script_get_str(item, "code", "")});
     return cfg_kind_finish(script, item, parent, row);

@@ -108,16 +108,18 @@ GtkWidget *clv_image_script(kvn_script &script, kvn_script_item &item, GtkWidget
 }
 
 // These ask for a file while the window is built; the answer goes to the log.
-template <auto choose, bool only_with_signal>
+template <bool save>
 GtkWidget *build_file_sel(kvn_script &, kvn_script_item &item, GtkWidget *parent)
 {
-    if (only_with_signal && !kvn_script_get_str(item, "signal"))
+    if (!save && !kvn_script_get_str(item, "signal"))
         return nullptr;
-    const char *filter = kvn_script_get_str(item, "filter");
-    const std::string path =
-        choose(parent, kvn_script_get_str(item, "entry", kvn_script_get_str(item, "title")),
-               kvn_script_get_str(item, "path"), nullptr,
-               filter ? std::vector<file_filter>{file_filter_of(filter)} : std::vector<file_filter>{});
+    const char *title = kvn_script_get_str(item, "entry", kvn_script_get_str(item, "title")),
+               *folder = kvn_script_get_str(item, "path"), *filter = kvn_script_get_str(item, "filter");
+    std::vector<file_filter> filters;
+    if (filter)
+        filters.push_back(file_filter_of(filter));
+    const std::string path = save ? file_sel_write(parent, title, folder, nullptr, filters)
+                                  : file_sel_read(parent, title, folder, nullptr, filters);
     if (!path.empty())
         LogPrint(LOG_TIME, "file >%s<\n", path.c_str());
     return nullptr;
@@ -176,8 +178,8 @@ std::span<const kvn_script_element> scr_layout_elements()
         {"vbox", build_box<gtk_vbox_new>},
         {"box_drx_par", clv_box_drx_par_script},
         {"image", clv_image_script},
-        {"file_sel_read", build_file_sel<file_sel_read, true>},
-        {"file_sel_write", build_file_sel<file_sel_write, false>},
+        {"file_sel_read", build_file_sel<false>},
+        {"file_sel_write", build_file_sel<true>},
         {"dir_sel", clv_dir_sel_script},
         {"check_update_list", clv_check_update_list_script},
         {"assistant", clv_assistant_script},

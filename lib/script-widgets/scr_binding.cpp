@@ -190,8 +190,7 @@ std::string press(GtkWidget *widget, int code)
 {
     if (!gtk_widget_is_sensitive(widget))
         return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
-    g_object_ref(widget);
-    gui_post([widget, code] {
+    gui_post([widget, held = hold_widget(widget), code] {
         if (is_switch(widget)) {
             scr_binding_get(widget).by_remote = true;
             g_object_set(widget, "active", code == REMOTE_SET_ON, nullptr);
@@ -201,7 +200,6 @@ std::string press(GtkWidget *widget, int code)
         } else if (GTK_IS_MENU_ITEM(widget)) {
             gtk_menu_item_activate(GTK_MENU_ITEM(widget));
         }
-        g_object_unref(widget);
     });
     return {};
 }

@@ -64,10 +64,9 @@ void tell_form(const scr_cfg &cfg, GtkWidget *changed)
     GtkWidget *box = cfg.box;
     if (!box)
         return;
-    g_object_ref(box);
+    const widget_hold held = hold_widget(box);
     scr_cfg_box_check_length(box, changed);
     scr_cfg_box_refresh(box);
-    g_object_unref(box);
 }
 
 // ---- the ids of its items ----

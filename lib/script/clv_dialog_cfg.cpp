@@ -18,7 +18,6 @@ struct clv_dialog_cfg {
 
     std::string name; // what its signals and its variable are called after
     kvn_script_ptr script;
-    std::shared_ptr<kvn_cfg> cfg;
 };
 
 clv_dialog_cfg &self_of(GtkWidget *dialog) { return members<clv_dialog_cfg>(dialog); }
@@ -35,36 +34,51 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
     kvn_script_signal_listen(dialog,
                              {{self.signal("-changed"), [dialog] { clv_dialog_set_changed(dialog, true); }}},
                              {.owner = script.get()});
-    clv_dialog_add_ok_cancel(dialog, [dialog] {
-        if (kvn_script_signal_send(self_of(dialog).signal("-set-cfg").c_str()) == 0)
-            clv_dialog_quit(dialog, 0); // else the form has told the user why not
-    });
     on_signal(dialog, "show", [dialog] {
-        kvn_script_signal_send(self_of(dialog).signal("-get-cfg").c_str());
+        clv_dialog_cfg_send(dialog, "-get-cfg");
         clv_dialog_set_changed(dialog, false);
     });
     clv_dialog_set_changed(dialog, false);
     return dialog;
 }
 
+GtkWidget *with_ok_cancel(GtkWidget *dialog)
+{
+    clv_dialog_add_ok_cancel(dialog, [dialog] {
+        if (clv_dialog_cfg_send(dialog, "-set-cfg"))
+            clv_dialog_quit(dialog, 0);
+    });
+    return dialog;
+}
+
 } // namespace
 
-GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name)
+GtkWidget *clv_dialog_cfg_new(const char *script, const char *name)
 {
     return new_from_script(kvn_script_load_from_mem(script, "dialog"), name);
 }
 
+GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name)
+{
+    return with_ok_cancel(clv_dialog_cfg_new(script, name));
+}
+
 GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name)
 {
-    return new_from_script(kvn_script_load_from_file(path), name);
+    return with_ok_cancel(new_from_script(kvn_script_load_from_file(path), name));
+}
+
+bool clv_dialog_cfg_send(GtkWidget *dialog, const char *what)
+{
+    const clv_dialog_cfg &self = self_of(dialog);
+    return kvn_script_signal_send({.name = self.signal(what).c_str(), .owner = self.script.get()}) == 0;
 }
 
 void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
 {
-    clv_dialog_cfg &self = self_of(dialog);
+    const clv_dialog_cfg &self = self_of(dialog);
     if (!self.script)
         return;
-    self.cfg = cfg;
     kvn_script_var_set(*self.script, "kvn-cfg-t", ("cfg-" + self.name).c_str(), std::move(cfg));
     clv_dialog_set_changed(dialog, false);
 }

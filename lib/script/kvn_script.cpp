@@ -1,6 +1,7 @@
 #include "script/kvn_script.h"
 
 #include "dialog/widget_class.h"
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 
 #include <algorithm>
@@ -246,7 +247,7 @@ void kvn_script_var_rem_update_func(kvn_script &script, const char *id, const vo
 
 void kvn_script_var_set_widget(kvn_script &script, const char *type, const char *id, GtkWidget *widget)
 {
-    const std::shared_ptr<GtkWidget> value(GTK_WIDGET(g_object_ref(widget)), g_object_unref);
+    const widget_hold value = hold_widget(widget);
     if (kvn_script_var_set(script, type, id, value) != 0)
         return;
     // Widgets keep their script: it must not keep them for ever.
@@ -275,7 +276,7 @@ void kvn_script_printf_error(kvn_script &script, const char *format, ...)
     va_start(arguments, format);
     gchar *text = g_strdup_vprintf(format, arguments);
     va_end(arguments);
-    LogPrint(LOG_TIME, "KVN_SCRIPT_ERROR: >%s<\n", text);
+    LogPrint(LOG_TIME, "KVN_SCRIPT_ERROR: >%s<\n", clv_str_one_line(text).c_str());
     script.errors.emplace_back(text);
     g_free(text);
 }

@@ -132,9 +132,8 @@ void tell(kvn_script &script, Wanted wanted, const std::function<int(const kvn_s
     for (const kvn_script_update_id &entry : all)
         for (const kvn_script_update_id &now : script.update_ids)
             if (now.widget == entry.widget && now.id == entry.id) {
-                g_object_ref(entry.widget); // the update still works on it when it has ended
+                const widget_hold held = hold_widget(entry.widget); // as long as its update works on it
                 entry.update(kinds(entry), value);
-                g_object_unref(entry.widget);
                 break;
             }
 }

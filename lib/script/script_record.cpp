@@ -15,7 +15,6 @@
 #include <cerrno>
 #include <cstring>
 #include <strings.h>
-#include <unistd.h>
 #include <utility>
 
 // ---- recording ----
@@ -76,21 +75,11 @@ int record_save(const script_signal_call &call)
 {
     if (recorded.empty())
         return 0;
-    std::string path =
+    const std::string path =
         file_sel_write(call.sender, lang_get_string("hotkey", "Select kvn signal file"), nullptr, nullptr,
                        {{"Korvane signal script (*.kvn-signal-script)", "*.kvn-signal-script"}});
     if (path.empty())
         return 0;
-    if (!path.ends_with(".kvn-signal-script")) {
-        path += ".kvn-signal-script"; // the chooser has asked only for the name without it
-        enum { OVERWRITE = 8, CANCEL = 6 };
-        if (access(path.c_str(), F_OK) == 0 &&
-            clv_status_ask(call.sender, icon_get("dlg_question"),
-                           lang_get_string("hotkey", "File exist: Overwrite ?"),
-                           {{lang_get_string("common", "Cancel"), CANCEL}, // Return presses the first
-                            {lang_get_string("common", "Overwrite"), OVERWRITE}}) != OVERWRITE)
-            return 0;
-    }
     if (replace_file(path.c_str(), program_of(recorded)) != REPLACE_OK) {
         clv_status_msg(call.sender, icon_get("dlg_error"), (path + "\n" + strerror(errno)).c_str());
         return 1;

@@ -1,6 +1,7 @@
 #include "script/script_signal.h"
 
 #include "config/global_prop.h"
+#include "dialog/widget_class.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
@@ -118,12 +119,11 @@ void each_slot(Change change)
 void update_widget(const entry &signal, const attachment &attached, int kinds, const char *message)
 {
     const signal_update update{kinds, message, *signal.properties, signal.sensitive};
-    g_object_ref(attached.widget); // GTK still works on it when it has ended with the update
+    const widget_hold held = hold_widget(attached.widget); // GTK works on it when the update has ended it
     if (attached.update)
         attached.update(attached.widget, update);
     else if (kinds & UPDATE_ON)
         kvn_script_update_states(attached.widget, update);
-    g_object_unref(attached.widget);
 }
 
 // Calls `act` with each attachment and the entry that has it now. It may end widgets, and attach others: each

@@ -3,6 +3,7 @@
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "platform/gui_call.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
@@ -61,12 +62,6 @@ const char *or_null(const std::string &text) { return text.empty() ? nullptr : t
 
 // ---- what the user changes ----
 
-gboolean let_go(gpointer widget)
-{
-    g_object_unref(widget);
-    return FALSE;
-}
-
 // Whoever hears of the change may end the row, bind it to another set, or make it need another editor.
 template <class Change>
 void put(clv_set &row, Change change)
@@ -75,17 +70,13 @@ void put(clv_set &row, Change change)
     drx_par_entry *entry = entry_of(row);
     if (row.showing || !entry)
         return;
-    GtkWidget *self = row.self, *editor = row.editor;
-    g_object_ref(self);
-    g_object_ref(editor);
+    GtkWidget *self = row.self;
+    const widget_hold held = hold_widget(self), editor = hold_widget(row.editor);
     change(*entry);
     drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
     g_signal_emit_by_name(self, "parameter_changed", nullptr);
-    if (row.editor == editor)
-        g_object_unref(editor);
-    else
-        g_idle_add(let_go, editor); // GTK goes on with the widget that has told of the change
-    g_object_unref(self);
+    if (row.editor != editor.get())
+        gui_post([editor] {}, G_PRIORITY_DEFAULT_IDLE); // GTK goes on with the widget that told of the change
 }
 
 std::string shown_value(const clv_set &row)

@@ -17,8 +17,8 @@ struct clv_set_tess_lang {
 
 clv_set_tess_lang::clv_set_tess_lang(GtkWidget *self)
 {
-    if (KVN_ENV && !KVN_ENV->path_tesseract_tessdata.empty())
-        languages = get_tesseract_key_val_list(KVN_ENV->path_tesseract_tessdata.c_str());
+    if (const std::string tessdata = kvn_env_get_tools().path_tesseract_tessdata; !tessdata.empty())
+        languages = get_tesseract_key_val_list(tessdata.c_str());
     const bool show_code = global_prop.debug_flags & DEBUG_SHOW_VALUES;
     for (const auto &[code, name] : languages)
         gtk_combo_box_append_text(combo, (show_code ? name + "  (" + code + ")" : name).c_str());

@@ -91,11 +91,9 @@ void set_editor_add_entry(GtkWidget *editor, GtkWidget *entry, const char *label
     gtk_widget_show(entry);
     on_signal(entry, "changed", [editor] { g_signal_emit_by_name(editor, "changed"); });
     GtkWidget *button = clv_box_add_button(editor, label, nullptr, [editor, entry, edit = std::move(edit)] {
-        for (GtkWidget *widget : {editor, entry}) // the settings may build their rows anew meanwhile
-            g_object_ref(widget);
+        // The settings may build their rows anew meanwhile.
+        const widget_hold held[] = {hold_widget(editor), hold_widget(entry)};
         edit();
-        for (GtkWidget *widget : {entry, editor})
-            g_object_unref(widget);
     });
     gtk_widget_set_size_request(button, -1, -1); // the rows are narrow
 }

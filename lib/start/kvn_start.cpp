@@ -119,15 +119,16 @@ void tell_naming_scripts()
 {
     name_get_host = [system = name_get_host] {
         const kvn_env &env = *KVN_ENV;
+        const kvn_tools tools = kvn_env_get_tools();
         name_host host = system();
         host.vendor_name = env.vendor_name;
         host.kvn_login_name = modes_get_user();
         host.dravex_tmp_dir = env.path_drx_tmp;
         host.dravex_dir = env.home;
-        host.tesseract_exe = env.path_tesseract_exe;
-        host.tesseract_tessdata = env.path_tesseract_tessdata;
-        host.exiftool_exe = env.path_exif_tool_exe;
-        host.pdftk_exe = env.path_pdftk_exe;
+        host.tesseract_exe = tools.path_tesseract_exe;
+        host.tesseract_tessdata = tools.path_tesseract_tessdata;
+        host.exiftool_exe = tools.path_exif_tool_exe;
+        host.pdftk_exe = tools.path_pdftk_exe;
         host.global_symbols_file = env.file_global_symbols;
         return host;
     };
@@ -149,15 +150,15 @@ bool kvn_read_env(const kvn_start_options &options)
     if (first_start && options.setup)
         options.setup();
     load_language();
-    kvn_env_read_global_symbols();
     tell_naming_scripts();
     open_log(options);
+    kvn_env_read_global_symbols(); // it may tell the log why a tool is not used
     copy_templates();
     update_list(KVN_ENV->file_src_user_list, KVN_ENV->file_dst_user_list);
     update_list(KVN_ENV->file_src_modes_list, KVN_ENV->file_dst_modes_list);
     kvn_env_log();
     start_user_modes();
-    kvn_scanner_cfg_create_virtual_rescan(nullptr, KVN_ENV->drx_srv_port);
+    kvn_scanner_cfg_create_virtual_rescan(nullptr, kvn_env_get_tools().drx_srv_port);
     kvn_env_log_paths();
     // Folders of somebody else, such as those of a job that an administrator has scanned.
     const auto missing = check_permissions_neg(0, false);

@@ -7,6 +7,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/log.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 
 #include <cerrno>
@@ -85,7 +86,7 @@ int log_collection_write(const char *log_file, const char *target, const char *j
             fputs("LOG_FILE_NAME: scan.log\n", out);
             append_file(out, log);
             fputs("\nLOG_FILE_NAME: scan.log.old\n", out);
-            append_file(out, log + ".old");
+            append_file(out, name_beside(log, "", ".old"));
             fputs("\nLOG_FILE_NAME: Dump file\n", out);
             append_file(out, clv_del_cmp_file_ext(log, "log") + ".dump");
             if (job_capture_path && *job_capture_path)

@@ -5,6 +5,7 @@
 #include "dialog/clv_show_file.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
+#include "dialog/record_table.h"
 #include "dialog/table_menu.h"
 #include "finalize/finalize_log.h"
 #include "finalize/finalize_marker.h"
@@ -24,31 +25,13 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
+#include <utility>
 
 namespace
 {
 
 constexpr char SHUT_DOWN[] = "signal-finalize-shutdown-after-finalize",
                HIBERNATE[] = "signal-finalize-hibernation-after-finalize";
-
-enum column {
-    ORDER, // of the queue
-    JOB_ID,
-    RANK,
-    RANK_TEXT,
-    JOB_NAME,
-    CREATE_TIME,
-    CREATE_DATE,
-    STATUS,
-    ICON,
-    IMAGE_PATH,
-    PROCESS,
-    ERRORS,
-    IMAGES,
-    PROGRESS,
-    COLUMNS
-};
 
 GdkPixbuf *square(guint32 colour)
 {
@@ -57,11 +40,11 @@ GdkPixbuf *square(guint32 colour)
     return pixbuf;
 }
 
-std::string date_of(int seconds)
+std::string date_of(const finalize_row &row)
 {
-    if (seconds <= 0)
+    if (row.create_time <= 0)
         return {};
-    const time_t time = seconds;
+    const time_t time = row.create_time;
     tm local = {};
     char text[32];
     strftime(text, sizeof text, "%Y-%m-%d %H:%M", localtime_r(&time, &local));
@@ -112,9 +95,7 @@ struct clv_finalize {
     explicit clv_finalize(GtkWidget *widget);
     ~clv_finalize();
 
-    void add_columns();
-    void add_column(const char *title, GtkCellRenderer *cell, const char *attribute, int column, int sort_by,
-                    int width);
+    std::vector<record_column<finalize_row>> columns() const;
     void add_action(finalize_action action, const char *button, const char *menu,
                     std::function<void(const std::string &job_id)> act);
     void add_actions();
@@ -125,10 +106,9 @@ struct clv_finalize {
     void listen(); // to signals
 
     std::string selected() const; // the job id; empty: none
-    void show_row(const finalize_row &row, int order);
     void show_rows();
     void update_actions();
-    void started(GtkTreeIter &place);
+    void started();
     void present();
 
     void show_log(const std::string &job_id);
@@ -136,36 +116,24 @@ struct clv_finalize {
     void open(const std::string &job_id);
 
     GtkWidget *const self;
-    GtkListStore *const store;
-    GtkWidget *const view, *const buttons, *const status;
     GdkPixbuf *const ready_icon = square(0x00ff00ff), *const error_icon = square(0xff0000ff);
+    record_table<finalize_row> table{columns(), &finalize_row::job_id, &finalize_row::job_name};
+    GtkWidget *const buttons, *const status;
     std::vector<std::pair<finalize_action, GtkAction *>> actions; // in the order of the buttons
     GtkWidget *log_window = nullptr;                              // null: none
     int policy = 0;
+    std::string running; // the job that ran when the list was last shown
 
-    struct shown_row {
-        GtkTreeIter place;
-        int order;
-        finalize_row row;
-    };
-    std::map<std::string, shown_row> shown; // by job id
-    std::unique_ptr<finalize_queue> queue;  // null: it is being made, or the widget has gone
+    std::unique_ptr<finalize_queue> queue; // null: it is being made, or the widget has gone
 };
 
 clv_finalize &self_of(GtkWidget *widget) { return members<clv_finalize>(widget); }
 
 clv_finalize::clv_finalize(GtkWidget *widget)
-    : self(widget),
-      store(gtk_list_store_new(COLUMNS, G_TYPE_INT, G_TYPE_STRING, G_TYPE_INT, G_TYPE_STRING, G_TYPE_STRING,
-                               G_TYPE_INT, G_TYPE_STRING, G_TYPE_STRING, GDK_TYPE_PIXBUF, G_TYPE_STRING,
-                               G_TYPE_STRING, G_TYPE_INT, G_TYPE_STRING, G_TYPE_INT)),
-      view(gtk_tree_view_new_with_model(GTK_TREE_MODEL(store))),
-      buttons(gtk_hbox_new(FALSE, 4)),
-      status(new_status())
+    : self(widget), buttons(gtk_hbox_new(FALSE, 4)), status(new_status())
 {
     clv_status_set_app(status, STATUS_APP_FINALIZE);
     clear_status();
-    add_columns();
     add_actions();
     arrange();
     follow_user();
@@ -190,35 +158,57 @@ clv_finalize::~clv_finalize()
 {
     for (auto &[bit, action] : actions)
         g_object_unref(action);
-    for (gpointer object : {gpointer(store), gpointer(ready_icon), gpointer(error_icon)})
-        g_object_unref(object);
+    for (GdkPixbuf *icon : {ready_icon, error_icon})
+        g_object_unref(icon);
 }
 
-void clv_finalize::add_columns()
+std::vector<record_column<finalize_row>> clv_finalize::columns() const
 {
-    gtk_tree_sortable_set_sort_column_id(GTK_TREE_SORTABLE(store), ORDER, GTK_SORT_ASCENDING);
-    gtk_tree_view_set_grid_lines(GTK_TREE_VIEW(view), GTK_TREE_VIEW_GRID_LINES_BOTH);
-    gtk_tree_view_set_search_column(GTK_TREE_VIEW(view), JOB_NAME);
-    const auto text = [](PangoEllipsizeMode shorten = PANGO_ELLIPSIZE_NONE) {
-        GtkCellRenderer *cell = gtk_cell_renderer_text_new();
-        g_object_set(cell, "ellipsize", shorten, nullptr);
-        return cell;
+    std::vector<record_column<finalize_row>> all = {
+        {.title = lang_get_string("finalize", "Rank"),
+         .width = 40,
+         .text = [](const finalize_row &row) { return row.rank ? std::to_string(row.rank) : ""; },
+         .number = &finalize_row::rank},
+        {.title = lang_get_string("finalize", "Job id"), .width = 90, .text = &finalize_row::job_id},
+        {.title = lang_get_string("finalize", "Job name"),
+         .width = 160,
+         .text = &finalize_row::job_name,
+         .expands = true},
+        {.title = lang_get_string("finalize", "Create date"),
+         .width = 130,
+         .text = date_of,
+         .number = &finalize_row::create_time},
+        {.title = lang_get_string("finalize", "Status"),
+         .width = 80,
+         .text = [](const finalize_row &row) { return finalize_get_status_str(row.status); }},
+        {.title = "",
+         .width = 24,
+         .icon =
+             [this](const finalize_row &row) {
+                 return row.status == FINALIZE_STATUS_READY   ? ready_icon
+                        : row.status == FINALIZE_STATUS_ERROR ? error_icon
+                                                              : nullptr;
+             }},
+        {.title = lang_get_string("finalize", "Image path"),
+         .width = 120,
+         .text = &finalize_row::image_path,
+         .expands = true,
+         .shorten = PANGO_ELLIPSIZE_START},
+        {.title = lang_get_string("finalize", "Process"), .width = 95, .text = process_of},
+        {.title = lang_get_string("finalize", "Image/Total"), .width = 95, .text = images_of},
+        {.title = lang_get_string("finalize", "Progress"),
+         .width = 100,
+         .number = &finalize_row::progress,
+         .cell = gtk_cell_renderer_progress_new(),
+         .show = [](GtkCellRenderer *cell,
+                    const finalize_row &row) { g_object_set(cell, "value", row.progress, nullptr); }},
     };
-    add_column(lang_get_string("finalize", "Rank"), text(), "text", RANK_TEXT, RANK, 40);
-    add_column(lang_get_string("finalize", "Job id"), text(), "text", JOB_ID, JOB_ID, 90);
-    add_column(lang_get_string("finalize", "Job name"), text(PANGO_ELLIPSIZE_END), "text", JOB_NAME, JOB_NAME,
-               160);
-    add_column(lang_get_string("finalize", "Create date"), text(), "text", CREATE_DATE, CREATE_TIME, 130);
-    add_column(lang_get_string("finalize", "Status"), text(), "text", STATUS, STATUS, 80);
-    add_column("", gtk_cell_renderer_pixbuf_new(), "pixbuf", ICON, -1, 24);
-    add_column(lang_get_string("finalize", "Image path"), text(PANGO_ELLIPSIZE_START), "text", IMAGE_PATH,
-               IMAGE_PATH, 120);
-    add_column(lang_get_string("finalize", "Process"), text(), "text", PROCESS, PROCESS, 95);
     if (global_prop.debug_flags & DEBUG_FINALIZE_ERRORS)
-        add_column(lang_get_string("finalize", "Errors"), text(), "text", ERRORS, ERRORS, 60);
-    add_column(lang_get_string("finalize", "Image/Total"), text(), "text", IMAGES, IMAGES, 95);
-    add_column(lang_get_string("finalize", "Progress"), gtk_cell_renderer_progress_new(), "value", PROGRESS,
-               PROGRESS, 130);
+        all.insert(all.end() - 2, {.title = lang_get_string("finalize", "Errors"),
+                                   .width = 60,
+                                   .text = [](const finalize_row &row) { return std::to_string(row.errors); },
+                                   .number = &finalize_row::errors});
+    return all;
 }
 
 // The menu, the buttons, the list and the status line, one below the other.
@@ -230,7 +220,7 @@ void clv_finalize::arrange()
     gtk_box_pack_start(column, clv_script_from_file(menu.c_str(), nullptr, "finalize-menu", keys), FALSE,
                        FALSE, 0);
     on_signal(self, "realize", [this, keys] {
-        gtk_widget_grab_focus(view); // or the first key press could clear the list
+        gtk_widget_grab_focus(GTK_WIDGET(table.view())); // or the first key press could clear the list
         if (GtkWidget *top = gtk_widget_get_toplevel(self); GTK_IS_WINDOW(top))
             gtk_window_add_accel_group(GTK_WINDOW(top), keys);
     });
@@ -238,11 +228,7 @@ void clv_finalize::arrange()
 
     gtk_container_set_border_width(GTK_CONTAINER(buttons), 4);
     gtk_box_pack_start(column, buttons, FALSE, FALSE, 0);
-    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
-    gtk_container_add(GTK_CONTAINER(scrolled), view);
-    gtk_box_pack_start(column, scrolled, TRUE, TRUE, 0);
+    gtk_box_pack_start(column, table.scrolled, TRUE, TRUE, 0);
     gtk_box_pack_start(column, status, FALSE, FALSE, 0);
     gtk_widget_show_all(self);
     gtk_widget_hide(self);
@@ -250,9 +236,9 @@ void clv_finalize::arrange()
 
 void clv_finalize::follow_user()
 {
-    on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), "changed", [this] { update_actions(); });
-    on_signal(view, "row-activated", [this] { open(selected()); });
-    on_table_menu(GTK_TREE_VIEW(view), [this](GtkMenuShell *menu) {
+    on_signal(table.selection(), "changed", [this] { update_actions(); });
+    on_signal(table.view(), "row-activated", [this] { open(selected()); });
+    on_table_menu(table.view(), [this](GtkMenuShell *menu) {
         constexpr int ORDER[] = {1, 0, -1, 2, 3, 4, 5, 6, -1, 7}; // -1: a separator
         for (int index : ORDER)
             gtk_menu_shell_append(
@@ -261,82 +247,33 @@ void clv_finalize::follow_user()
     });
 }
 
-void clv_finalize::add_column(const char *title, GtkCellRenderer *cell, const char *attribute, int column,
-                              int sort_by, int width)
-{
-    GtkTreeViewColumn *its =
-        gtk_tree_view_column_new_with_attributes(title, cell, attribute, column, nullptr);
-    gtk_tree_view_column_set_resizable(its, TRUE);
-    gtk_tree_view_column_set_min_width(its, width);
-    gtk_tree_view_column_set_expand(its, column == JOB_NAME || column == IMAGE_PATH);
-    if (sort_by >= 0)
-        gtk_tree_view_column_set_sort_column_id(its, sort_by);
-    gtk_tree_view_append_column(GTK_TREE_VIEW(view), its);
-}
-
 // ---- the rows ----
 
 std::string clv_finalize::selected() const
 {
-    GtkTreeModel *model;
-    GtkTreeIter place;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), &model, &place))
-        return {};
-    g_autofree char *job_id = nullptr;
-    gtk_tree_model_get(model, &place, JOB_ID, &job_id, -1);
-    return job_id;
-}
-
-void clv_finalize::show_row(const finalize_row &row, int order)
-{
-    auto [place, is_new] = shown.try_emplace(row.job_id);
-    shown_row &its = place->second;
-    if (is_new)
-        gtk_list_store_append(store, &its.place);
-    else if (its.order == order && its.row == row)
-        return;
-    const bool has_started = row.status == FINALIZE_STATUS_RUNNING && its.row.status != row.status;
-    its.order = order;
-    its.row = row;
-    gtk_list_store_set(store, &its.place, ORDER, order, JOB_ID, row.job_id.c_str(), RANK, row.rank, RANK_TEXT,
-                       row.rank ? std::to_string(row.rank).c_str() : "", JOB_NAME, row.job_name.c_str(),
-                       CREATE_TIME, row.create_time, CREATE_DATE, date_of(row.create_time).c_str(), STATUS,
-                       finalize_get_status_str(row.status), ICON,
-                       row.status == FINALIZE_STATUS_READY   ? ready_icon
-                       : row.status == FINALIZE_STATUS_ERROR ? error_icon
-                                                             : nullptr,
-                       IMAGE_PATH, row.image_path.c_str(), PROCESS, process_of(row), ERRORS, row.errors,
-                       IMAGES, images_of(row).c_str(), PROGRESS, row.progress, -1);
-    if (has_started)
-        started(its.place);
+    const finalize_row *row = table.selected();
+    return row ? row->job_id : "";
 }
 
 void clv_finalize::show_rows()
 {
     if (!queue)
         return;
-    int order = 0;
-    for (const finalize_row &row : queue->rows())
-        show_row(row, order++);
-    for (auto each = shown.begin(); shown.size() > queue->rows().size() && each != shown.end();)
-        if (queue->find(each->first)) {
-            ++each;
-        } else {
-            gtk_list_store_remove(store, &each->second.place);
-            each = shown.erase(each);
-        }
+    const std::vector<finalize_row> &rows = queue->rows();
+    table.set(rows);
     update_actions();
+    const auto runs = std::ranges::find(rows, FINALIZE_STATUS_RUNNING, &finalize_row::status);
+    const std::string before = std::exchange(running, runs == rows.end() ? "" : runs->job_id);
+    if (!running.empty() && running != before)
+        started();
 }
 
 // The running job is in sight, and its window, if it was only hidden, too: without taking the keys from
 // whatever the user is typing into.
-void clv_finalize::started(GtkTreeIter &place)
+void clv_finalize::started()
 {
-    if (selected().empty()) { // else the row that the user is about to click would move away
-        GtkTreePath *path = gtk_tree_model_get_path(GTK_TREE_MODEL(store), &place);
-        gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(view), path, nullptr, FALSE, 0, 0);
-        gtk_tree_path_free(path);
-    }
+    if (selected().empty()) // else the row that the user is about to click would move away
+        table.scroll_to(running);
     GtkWidget *top = gtk_widget_get_toplevel(self);
     if (!(policy & FINALIZE_SHOW_WINDOW) || !GTK_IS_WINDOW(top) || gtk_widget_get_visible(top))
         return;

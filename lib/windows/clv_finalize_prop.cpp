@@ -4,7 +4,6 @@
 #include "finalize/finalize_queue.h"
 #include "foundation/lang.h"
 #include "script/clv_dialog_cfg.h"
-#include "script/script_signal.h"
 
 namespace
 {
@@ -41,10 +40,9 @@ int clv_finalize_prop(GtkWidget *parent)
     GtkWidget *dialog = clv_dialog_new_from_cfg_script_data(SCRIPT, "finalize-properties");
     gtk_widget_set_name(dialog, "ClvFinalizeProp");
     clv_dialog_set_title(dialog, lang_get_string("finalize", "FINALIZE Properties"));
-    GtkWidget *button =
-        clv_dialog_add_button(dialog, nullptr, lang_get_string("finalize", "_Default"),
-                              lang_get_string("finalize", "Set default values"),
-                              [] { kvn_script_signal_send("signal-finalize-properties-default"); });
+    GtkWidget *button = clv_dialog_add_button(dialog, nullptr, lang_get_string("finalize", "_Default"),
+                                              lang_get_string("finalize", "Set default values"),
+                                              [dialog] { clv_dialog_cfg_send(dialog, "-default"); });
     gtk_box_reorder_child(GTK_BOX(gtk_widget_get_parent(button)), button, 1); // beside Ok
     clv_dialog_set_cfg_var(dialog, finalize_properties());
     return clv_dialog_run_with_toplevel(dialog, parent, true);

@@ -6,12 +6,9 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "script/clv_script.h"
-#include "script/signal_command.h"
+#include "script/clv_dialog_cfg.h"
 
 #include <string>
 
@@ -147,71 +144,44 @@ item vbox "script-global-vars" {
 }
 )";
 
-// A form around one settings file. When that cannot be read the form stays empty, and nothing is saved.
-struct settings_dialog {
-    GtkWidget *dialog, *form;
-    std::shared_ptr<kvn_cfg> cfg;
-    std::string name; // "global-vars": what the script's item, variable and signals are called after
-
-    // True: done. Else the form has told the user why not.
-    bool send(const char *what) const
-    {
-        return kvn_script_signal_send({.name = ("signal-" + name + what).c_str(),
-                                       .owner = clv_script_get_script(form).get()}) == 0;
-    }
-    void bind(std::shared_ptr<kvn_cfg> file) const
-    {
-        clv_script_var_set(form, "kvn-cfg-t", ("cfg-" + name).c_str(), std::move(file));
-    }
-};
-
-settings_dialog settings_dialog_new(const char *type, const char *title, const char *name, const char *script,
-                                    const std::string &file)
-{
-    GtkWidget *dialog = widget_new(widget_subclass(type, clv_dialog_get_type()));
-    clv_dialog_set_title(dialog, title);
-    GtkWidget *form = clv_script_from_mem(script, nullptr, ("script-" + std::string(name)).c_str(), nullptr);
-    gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), form, TRUE, TRUE, 0);
-    gtk_widget_show(form);
-    const settings_dialog made = {dialog, form, kvn_cfg_new(file.c_str(), LOCK_MODE_NONE), name};
-    kvn_script_signal_listen(
-        dialog, {{"signal-" + made.name + "-changed", [dialog] { clv_dialog_set_changed(dialog, true); }}},
-        {.owner = clv_script_get_script(form).get()});
-    if (made.cfg && !made.cfg->read_error) {
-        made.bind(made.cfg);
-        made.send("-get-cfg");
-        clv_dialog_set_changed(dialog, false);
-    }
-    return made;
-}
-
 std::string cannot_open(const std::string &path)
 {
     return lang_get_string("dialog", "ERROR: open cfg file") + (": " + clv_str_valid(path));
 }
 
-void add_save_button(const settings_dialog &settings, const char *label, const char *tooltip, void (*saved)())
+void show(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
 {
-    GtkWidget *save = clv_dialog_add_button(settings.dialog, nullptr, label, tooltip, [settings, saved] {
-        if (!settings.send("-set-cfg"))
+    clv_dialog_set_cfg_var(dialog, std::move(cfg));
+    clv_dialog_cfg_send(dialog, "-get-cfg");
+    clv_dialog_set_changed(dialog, false);
+}
+
+// When the file cannot be read the form stays empty, and nothing is saved.
+void add_save_button(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg, const char *label,
+                     const char *tooltip, void (*saved)() = nullptr)
+{
+    GtkWidget *save = clv_dialog_add_button(dialog, nullptr, label, tooltip, [dialog, saved] {
+        if (!clv_dialog_cfg_send(dialog, "-set-cfg"))
             return;
         kvn_env_cfg_write();
         kvn_env_read_properties();
         if (saved)
             saved();
-        clv_dialog_quit(settings.dialog, 0);
+        clv_dialog_quit(dialog, 0);
     });
     clv_dialog_set_default_button(save);
-    if (settings.cfg && !settings.cfg->read_error)
-        return;
+    if (cfg && !cfg->read_error)
+        return show(dialog, cfg);
     gtk_widget_set_sensitive(save, FALSE);
-    clv_dialog_set_status_line(settings.dialog, LINE_ERROR,
-                               cannot_open(settings.cfg ? settings.cfg->file->path() : "").c_str());
+    clv_dialog_set_status_line(dialog, LINE_ERROR, cannot_open(cfg ? cfg->file->path() : "").c_str());
+}
+
+void add_cancel_button(GtkWidget *dialog, const char *label, const char *tooltip)
+{
+    clv_dialog_add_button(dialog, nullptr, label, tooltip, [dialog] { clv_dialog_quit(dialog, 1); });
 }
 
 // ---- global variables in files of their own ----
-
-constexpr char EXTENSION[] = "kvn-global-vars";
 
 std::vector<file_filter> filters()
 {
@@ -220,68 +190,64 @@ std::vector<file_filter> filters()
 
 std::string folder() { return KVN_ENV ? KVN_ENV->path_custom_misc : ""; }
 
-void export_vars(const settings_dialog &settings)
+void export_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
 {
-    const std::string chosen = file_sel_write(settings.dialog, lang_get_string("common", "Export"),
-                                              folder().c_str(), nullptr, filters());
-    if (chosen.empty())
+    const std::string path =
+        file_sel_write(dialog, lang_get_string("common", "Export"), folder().c_str(), nullptr, filters());
+    if (path.empty())
         return;
-    const std::string path = clv_add_file_ext(chosen, EXTENSION);
-    // The chooser asked about the name without the extension.
-    if (path != chosen && clv_exists(path.c_str()) &&
-        clv_status_yes_no(settings.dialog, icon_get("dlg_question"),
-                          lang_get_string("common", "Overwrite?")) != ANSWER_YES)
-        return;
-    settings.bind(kvn_cfg_new(path.c_str(), LOCK_MODE_NONE));
-    settings.send("-set-cfg");
-    settings.bind(settings.cfg);
+    const bool changed = clv_dialog_get_changed(dialog);
+    clv_dialog_set_cfg_var(dialog, kvn_cfg_new(path.c_str(), LOCK_MODE_NONE));
+    clv_dialog_cfg_send(dialog, "-set-cfg");
+    clv_dialog_set_cfg_var(dialog, own);
+    clv_dialog_set_changed(dialog, changed);
 }
 
-void import_vars(const settings_dialog &settings)
+void import_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
 {
-    const std::string path = file_sel_read(settings.dialog, lang_get_string("common", "Import"),
-                                           folder().c_str(), nullptr, filters());
+    const std::string path =
+        file_sel_read(dialog, lang_get_string("common", "Import"), folder().c_str(), nullptr, filters());
     if (path.empty())
         return;
     const auto imported = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
     if (!imported || imported->read_error)
-        return clv_status_msg(settings.dialog, icon_get("dlg_error"), cannot_open(path).c_str());
-    settings.bind(imported);
-    settings.send("-get-cfg");
-    settings.bind(settings.cfg);
-    clv_dialog_set_changed(settings.dialog, true);
+        return clv_status_msg(dialog, icon_get("dlg_error"), cannot_open(path).c_str());
+    show(dialog, imported);
+    clv_dialog_set_cfg_var(dialog, own);
+    clv_dialog_set_changed(dialog, true);
 }
 
 } // namespace
 
 GtkWidget *clv_global_symbols_new()
 {
-    const settings_dialog settings =
-        settings_dialog_new("ClvGlobalSymbols", lang_get_string("global-symbols", "Global Symbols"),
-                            "global-symbols", GLOBAL_SYMBOLS, KVN_ENV ? KVN_ENV->file_global_symbols : "");
-    add_save_button(settings, lang_get_string("global-symbols", "_Save"),
-                    lang_get_string("global-symbols", "Save"), [] { kvn_env_read_global_symbols(); });
-    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("global-symbols", "_Default"),
+    GtkWidget *dialog = clv_dialog_cfg_new(GLOBAL_SYMBOLS, "global-symbols");
+    gtk_widget_set_name(dialog, "ClvGlobalSymbols");
+    clv_dialog_set_title(dialog, lang_get_string("global-symbols", "Global Symbols"));
+    add_save_button(dialog, kvn_cfg_new(KVN_ENV ? KVN_ENV->file_global_symbols.c_str() : "", LOCK_MODE_NONE),
+                    lang_get_string("global-symbols", "_Save"), lang_get_string("global-symbols", "Save"),
+                    [] { kvn_env_read_global_symbols(); });
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("global-symbols", "_Default"),
                           lang_get_string("global-symbols", "Set default values"),
-                          [settings] { settings.send("-default"); });
-    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("global-symbols", "_Cancel"),
-                          lang_get_string("global-symbols", "Close this window without changes"),
-                          [settings] { clv_dialog_quit(settings.dialog, 1); });
-    return settings.dialog;
+                          [dialog] { clv_dialog_cfg_send(dialog, "-default"); });
+    add_cancel_button(dialog, lang_get_string("global-symbols", "_Cancel"),
+                      lang_get_string("global-symbols", "Close this window without changes"));
+    return dialog;
 }
 
 GtkWidget *clv_global_vars_new()
 {
-    const settings_dialog settings =
-        settings_dialog_new("ClvGlobalVars", lang_get_string("global-vars", "Global Variables"),
-                            "global-vars", GLOBAL_VARS, KVN_ENV ? KVN_ENV->file_global_vars : "");
-    add_save_button(settings, lang_get_string("common", "_Save"), lang_get_string("common", "Save"), nullptr);
-    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("common", "_Export"), nullptr,
-                          [settings] { export_vars(settings); });
-    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("common", "_Import"), nullptr,
-                          [settings] { import_vars(settings); });
-    clv_dialog_add_button(settings.dialog, nullptr, lang_get_string("common", "_Cancel"),
-                          lang_get_string("common", "Close this window without changes"),
-                          [settings] { clv_dialog_quit(settings.dialog, 1); });
-    return settings.dialog;
+    GtkWidget *dialog = clv_dialog_cfg_new(GLOBAL_VARS, "global-vars");
+    gtk_widget_set_name(dialog, "ClvGlobalVars");
+    clv_dialog_set_title(dialog, lang_get_string("global-vars", "Global Variables"));
+    const std::shared_ptr<kvn_cfg> cfg =
+        kvn_cfg_new(KVN_ENV ? KVN_ENV->file_global_vars.c_str() : "", LOCK_MODE_NONE);
+    add_save_button(dialog, cfg, lang_get_string("common", "_Save"), lang_get_string("common", "Save"));
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Export"), nullptr,
+                          [dialog, cfg] { export_vars(dialog, cfg); });
+    clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Import"), nullptr,
+                          [dialog, cfg] { import_vars(dialog, cfg); });
+    add_cancel_button(dialog, lang_get_string("common", "_Cancel"),
+                      lang_get_string("common", "Close this window without changes"));
+    return dialog;
 }

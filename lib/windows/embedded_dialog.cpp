@@ -48,11 +48,7 @@ private:
 // Destroys the dialog on the GUI thread, if it is still there.
 void close_later(GtkWidget *dialog)
 {
-    g_object_ref(dialog);
-    gui_post([dialog] {
-        gtk_widget_destroy(dialog);
-        g_object_unref(dialog);
-    });
+    gui_post([held = hold_widget(dialog)] { gtk_widget_destroy(held.get()); });
 }
 
 } // namespace
@@ -74,7 +70,7 @@ std::optional<std::string> DialogRun(const char *message, const char *defaults, 
     std::optional<std::string> result;
     const auto run = [&] {
         GtkWidget *dialog = clv_dialog_parbox_new();
-        g_object_ref(dialog);
+        const widget_hold held = hold_widget(dialog);
         clv_dialog_parbox_set(dialog, definition, layout, check, translation);
         clv_dialog_parbox_set_msg_par_str(dialog, message);
         clv_dialog_parbox_set_msg_def_str(dialog, defaults);
@@ -84,7 +80,6 @@ std::optional<std::string> DialogRun(const char *message, const char *defaults, 
                 result = clv_dialog_parbox_get_msg_str(dialog);
         }
         gtk_widget_destroy(dialog);
-        g_object_unref(dialog);
     };
     if (g_main_context_is_owner(nullptr)) {
         run();

@@ -6,6 +6,7 @@
 #include "image/magick_limits.h"
 #include "pdf_document.h"
 #include "pdf_sign.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 
 #include <cerrno>
@@ -77,7 +78,12 @@ int main_pdfassemble(int argc, char **argv)
         fprintf(stderr, "\npasting %zu files together.\n==========================\n", options.pages.size());
 
     if (const int signer = active_signer(options)) {
-        const std::string document = options[OUTFILE] + ".tmp";
+        // The signer would not ask.
+        if (write_protected(options[OUTFILE].c_str())) {
+            fprintf(stderr, "pdfassemble: outfile no write access >%s<\n", options[OUTFILE].c_str());
+            return 1;
+        }
+        const std::string document = name_beside(options[OUTFILE], "", ".tmp");
         return save_document(options, document, nullptr, stop) &&
                        sign_document(options, signer, document, stop)
                    ? 0

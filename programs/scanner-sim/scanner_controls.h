@@ -16,6 +16,8 @@ constexpr scanner_fault SCANNER_FAULTS[] = {
     {"none", "all is well", "", nullptr},
     {"paperjam", "error 18", "scan",
      "ERROR 18 Paper%20jam Open%20the%20cover%20and%20take%20the%20sheet%20out"},
+    {"cover", "an error that only the scanner has a text for", "scan",
+     "ERROR 24 The%20cover%20is%20open Please%20close%20it"},
     {"nopaper", "error 15", "scan", "ERROR 15 No%20document Put%20a%20document%20on%20the%20glass"},
     {"warmup", "error 9", "scan", "ERROR 9 The%20lamp%20is%20warming%20up Please%20wait"},
     {"camera", "critical error 23", "scan", "CRITICAL 23 Camera%20failure Please%20call%20the%20service"},

@@ -1,4 +1,5 @@
 #include "config/kvn_cfg.h"
+#include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -279,6 +280,7 @@ int main_tiffassemble(int argc, char **argv)
 
 int main(int argc, char **argv)
 {
+    app_clean_on_signal();
     // One page's memory serves the next. Giving it back in between takes longer than copying the page.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
     mallopt(M_TRIM_THRESHOLD, 256 << 20);

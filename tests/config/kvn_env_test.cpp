@@ -7,6 +7,8 @@
 #include "foundation/clv_file.h"
 
 #include <gmock/gmock.h>
+#include <sys/prctl.h>
+#include <sys/stat.h>
 
 using testing::ElementsAre;
 using testing::ExitedWithCode;
@@ -140,7 +142,7 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     start();
     EXPECT_EQ(kvn_env_read_global_symbols(), 0);
     EXPECT_EQ(getenv("PYTHONHOME"), nullptr);
-    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "tesseract");
+    EXPECT_EQ(kvn_env_get_tools().path_tesseract_exe, "tesseract");
 
     put(folder / "tools/CommandLineInterface", "");
     std::filesystem::permissions(folder / "tools/CommandLineInterface", std::filesystem::perms::all);
@@ -157,11 +159,61 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     EXPECT_EQ(kvn_env_read_global_symbols(), 0);
     EXPECT_STREQ(getenv("PYTHONHOME"), folder.path().c_str());
     EXPECT_EQ(getenv("PYTHONPATH"), nullptr);
-    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "/opt/ocr/tesseract");
+    EXPECT_EQ(kvn_env_get_tools().path_tesseract_exe, "/opt/ocr/tesseract");
     EXPECT_STREQ(getenv("TESSDATA_PREFIX"), folder.path().c_str());
-    EXPECT_EQ(KVN_ENV->drx_srv_port, 8181);
-    EXPECT_EQ(KVN_ENV->path_exif_tool_exe, "exiftool");
-    EXPECT_TRUE(KVN_ENV->tool_present & TOOL_OCR_ALTERNATIVE);
+    EXPECT_EQ(kvn_env_get_tools().drx_srv_port, 8181);
+    EXPECT_EQ(kvn_env_get_tools().path_exif_tool_exe, "exiftool");
+    EXPECT_TRUE(kvn_env_get_tools().tool_present & TOOL_OCR_ALTERNATIVE);
+}
+
+TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)
+{
+    start();
+    chmod(folder.path().c_str(), 0755);
+    const std::string
+        file = KVN_ENV->file_global_symbols,
+        shared = std::filesystem::path(file).parent_path().string(),
+        text = "group GlobalSymbols {\n  int DrxSrvPort 8181\n  string tesseract_exe \"/tmp/mine\"\n"
+               "  string python_home \"" +
+               folder.path() + "\"\n}\n";
+    constexpr id_t DAEMON = 1, USERS = 100; // a user with a group of his own, and one for many
+    const uid_t me = geteuid(), user = me ? me : DAEMON;
+    struct {
+        const char *name;
+        uid_t owner;
+        mode_t mode, folder_mode;
+        bool is_used;
+        gid_t group = USERS;
+    } const cases[] = {
+        {"this user's", user, 0644, 0755, true},
+        {"this user's, open to all", user, 0666, 0755, false},
+        {"this user's, in a folder of all", user, 0644, 0777, false},
+        {"this user's, open to a group of his own", user, 0664, 0775, true, DAEMON},
+        {"this user's, open to another group", user, 0664, 0755, false},
+        {"another user's", 1234, 0644, 0755, false},
+        {"root's", 0, 0644, 0755, true},
+        {"root's, open to all", 0, 0666, 0755, false},
+        {"root's, in a folder of all", 0, 0644, 0777, true},
+    };
+    for (const auto &c : cases) {
+        if (me != 0 && (c.owner != me || c.group == DAEMON))
+            continue;
+        put(file, text.c_str());
+        chmod(file.c_str(), c.mode);
+        chmod(shared.c_str(), c.folder_mode);
+        ASSERT_TRUE(me != 0 || (chown(file.c_str(), c.owner, c.group) == 0 &&
+                                chown(shared.c_str(), user, c.group) == 0));
+        unsetenv("PYTHONHOME");
+        ASSERT_EQ(setresuid(user, user, me), 0);
+        prctl(PR_SET_DUMPABLE, 1); // as it is after a login
+        EXPECT_EQ(kvn_env_read_global_symbols(), 0) << c.name;
+        ASSERT_EQ(setresuid(me, me, me), 0);
+        EXPECT_EQ(kvn_env_get_tools().path_tesseract_exe, c.is_used ? "/tmp/mine" : "tesseract") << c.name;
+        EXPECT_EQ(getenv("PYTHONHOME") != nullptr, c.is_used) << c.name;
+        EXPECT_EQ(kvn_env_get_tools().drx_srv_port, 8181) << c.name;
+        EXPECT_EQ(read_text(file) == text, !c.is_used || c.owner != user)
+            << c.name << ": written anew, it would be this user's";
+    }
 }
 
 TEST_F(kvn_env_test, text_recognition_has_the_languages_of_the_system_unless_some_ship)
@@ -169,10 +221,10 @@ TEST_F(kvn_env_test, text_recognition_has_the_languages_of_the_system_unless_som
     std::filesystem::create_directory(folder / "languages");
     setenv("TESSDATA_PREFIX", (folder / "languages").c_str(), 1);
     start();
-    EXPECT_EQ(KVN_ENV->path_tesseract_tessdata, folder / "languages");
+    EXPECT_EQ(kvn_env_get_tools().path_tesseract_tessdata, folder / "languages");
     ship("tessdata/deu.traineddata");
     start();
-    EXPECT_EQ(KVN_ENV->path_tesseract_tessdata, folder / "program/share/korvane/tessdata");
+    EXPECT_EQ(kvn_env_get_tools().path_tesseract_tessdata, folder / "program/share/korvane/tessdata");
 }
 
 TEST_F(kvn_env_test, settings_of_an_older_release_are_taken_over_once)

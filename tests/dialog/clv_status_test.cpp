@@ -5,6 +5,9 @@
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
+#include "scan/scan_message.h"
+#include "scan/scan_request.h"
+#include "scanner_sim.h"
 #include "script/script_signal.h"
 #include "user.h"
 
@@ -90,6 +93,25 @@ TEST(clv_status, window_that_goes_answers_no)
     int answer = -1;
     with_worker([&] { answer = clv_status_put(nullptr, "Overwrite?", CLV_STATUS_POPUP_YES_NO); });
     EXPECT_EQ(answer, ANSWER_NO);
+}
+
+// The session ends while the user is told of a paper jam.
+TEST(clv_status, window_that_scans_can_go_while_its_message_is_read)
+{
+    const scanner_sim scanner;
+    scanner.press("fault:paperjam");
+    const temp_folder folder;
+    auto main = std::make_unique<status_window>();
+    auto engine = drx_scan_new(scanner.address().c_str(), nullptr);
+    scan_message_follow(*engine, [&](const scan_message &message) {
+        clv_status_put(main->status, message.text.c_str(), message.flags, message.stop);
+    });
+    user acts([&](GtkWidget *) {
+        engine = nullptr;
+        main = nullptr;
+    });
+    ASSERT_EQ(scan_start(*engine, {.directory = folder.path()}), 0);
+    EXPECT_TRUE(wait_until([&] { return !main; }));
 }
 
 TEST(clv_status, worker_that_only_tells_does_not_wait)

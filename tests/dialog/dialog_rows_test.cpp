@@ -8,7 +8,6 @@
 
 #include <gtest/gtest.h>
 
-#include <optional>
 
 TEST(dialog_rows, show_the_whole_of_a_long_translation)
 {
@@ -63,27 +62,21 @@ TEST(clv_dialog_combo, shows_and_selects_what_passes_the_filter)
     gtk_widget_destroy(dialog);
 }
 
-TEST(clv_dialog_entry_file_sel_write, asks_before_the_file_with_the_extension_is_replaced)
+TEST(clv_dialog_entry_file_sel_write, leaves_the_extension_to_the_file)
 {
     const temp_folder folder;
-    folder.file("page.csv", "x");
-    folder.file("page2.csv", "x"); // the chooser does not complete the name by itself
     GtkWidget *entry = GTK_WIDGET(g_object_ref_sink(gtk_entry_new()));
-    GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    for (const char *answer : {"No", "Yes"}) {
-        std::optional<user> answers;
-        const user saves([&](GtkWidget *chooser) {
-            choose_file(chooser, folder / "page");
-            answers.emplace([&](GtkWidget *question) { // only then it comes
-                gtk_button_clicked(GTK_BUTTON(find_button(question, answer)));
-            });
-        });
-        const std::string path =
-            clv_dialog_entry_file_sel_write(parent, entry, "Save", folder.path().c_str(), "csv", {});
-        EXPECT_EQ(path, *answer == 'Y' ? folder / "page.csv" : "");
+    gtk_entry_set_text(GTK_ENTRY(entry), "page");
+    const auto save = [&] {
+        return clv_dialog_entry_file_sel_write(nullptr, entry, "Save", folder.path().c_str(), "csv", {});
+    };
+    {
+        const user saves([](GtkWidget *chooser) { choose_file(chooser, {}); });
+        EXPECT_EQ(save(), folder / "page.csv");
     }
-    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "page");
-    gtk_widget_destroy(parent);
+    const user names([&](GtkWidget *chooser) { choose_file(chooser, folder / "list"); });
+    EXPECT_EQ(save(), folder / "list.csv");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "list");
     g_object_unref(entry);
 }
 

@@ -21,16 +21,19 @@ TEST(file_sel, gives_the_chosen_files)
 TEST(file_sel, asks_before_a_file_is_replaced)
 {
     const temp_folder folder;
-    const std::string existing = folder.file("scan.log", "x");
-    user saves([&](GtkWidget *chooser) {
-        user says_no([&](GtkWidget *question) {
-            gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
-            gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), "other.log");
-            gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
+    for (const char *name : {"scan.log", "scan2.log"}) // the chooser does not complete "scan" by itself
+        folder.file(name, "x");
+    for (const char *typed : {"scan.log", "scan", "scan.LOG"}) {
+        const user saves([&](GtkWidget *chooser) {
+            const user says_no(
+                [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "No"))); });
+            choose_file(chooser, folder / typed);
+            choose_file(chooser, folder / "other"); // it is still open
         });
-        choose_file(chooser, existing);
-    });
-    EXPECT_EQ(file_sel_write(nullptr, "Save", folder.path().c_str(), "scan.log"), folder / "other.log");
+        EXPECT_EQ(file_sel_write(nullptr, "Save", folder.path().c_str(), nullptr, {{"Log file", "*.log"}}),
+                  folder / "other.log")
+            << typed;
+    }
 }
 
 TEST(file_sel, a_name_alone_is_enough_to_save)

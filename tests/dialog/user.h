@@ -7,6 +7,7 @@
 #include <cstring>
 #include <filesystem>
 #include <functional>
+#include <string>
 #include <vector>
 
 // A user in front of the windows: acts once, on the next window that opens.
@@ -101,6 +102,37 @@ inline GtkWidget *find_button(GtkWidget *widget, const char *text)
 {
     GtkWidget *label = find_label(widget, text);
     return label ? gtk_widget_get_ancestor(label, GTK_TYPE_BUTTON) : nullptr;
+}
+
+// What a row of a table shows, a text for each column.
+inline std::vector<std::string> table_row(GtkTreeView *table, int number)
+{
+    GtkTreeModel *rows = gtk_tree_view_get_model(table);
+    GtkTreeIter place;
+    std::vector<std::string> texts;
+    if (!gtk_tree_model_iter_nth_child(rows, &place, nullptr, number))
+        return texts;
+    for (int i = 0; GtkTreeViewColumn *column = gtk_tree_view_get_column(table, i); ++i) {
+        gtk_tree_view_column_cell_set_cell_data(column, rows, &place, FALSE, FALSE);
+        texts.emplace_back();
+        g_autoptr(GList) cells = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(column));
+        for (GList *cell = cells; cell; cell = cell->next) {
+            g_autofree char *text = nullptr;
+            if (GTK_IS_CELL_RENDERER_TEXT(cell->data))
+                g_object_get(cell->data, "text", &text, nullptr);
+            texts.back() += text ? text : "";
+        }
+    }
+    return texts;
+}
+
+// What a column of it shows, from top to bottom.
+inline std::vector<std::string> table_column(GtkTreeView *table, size_t column)
+{
+    std::vector<std::string> texts;
+    for (int i = 0; i < gtk_tree_model_iter_n_children(gtk_tree_view_get_model(table), nullptr); ++i)
+        texts.push_back(table_row(table, i)[column]);
+    return texts;
 }
 
 // The main loop runs until the condition holds, at most some seconds.

@@ -40,20 +40,7 @@ struct clv_index_list_panel : testing::Test {
         clv_index_list_set_wise(panel, wise);
         clv_index_list_set_list(panel, std::make_shared<clv_index_list>(std::move(list)));
     }
-    std::vector<std::string> column(int number) const
-    {
-        GtkTreeModel *rows = gtk_tree_view_get_model(view());
-        std::vector<std::string> texts;
-        GtkTreeIter row;
-        for (gboolean more = gtk_tree_model_get_iter_first(rows, &row); more;
-             more = gtk_tree_model_iter_next(rows, &row)) {
-            g_autofree char *text = nullptr;
-            gtk_tree_model_get(rows, &row, number, &text, -1);
-            texts.emplace_back(text);
-        }
-        return texts;
-    }
-    std::vector<std::string> variables() const { return column(2); }
+    std::vector<std::string> variables() const { return table_column(view(), 2); }
     void select(int place) const
     {
         GtkTreePath *path = gtk_tree_path_new_from_indices(place, -1);
@@ -129,8 +116,8 @@ TEST_F(clv_index_list_panel, gives_the_escape_once)
 {
     clv_index_list_set_policy(panel, INDEX_LIST_ESCAPES);
     show({variable("a", "", 1), variable("b", "B", 1), variable("c", "", 1, INDEX_INT)});
-    gtk_tree_sortable_set_sort_column_id(GTK_TREE_SORTABLE(gtk_tree_view_get_model(view())), 2,
-                                         GTK_SORT_DESCENDING);
+    gtk_tree_view_column_clicked(gtk_tree_view_get_column(view(), 2));
+    EXPECT_THAT(variables(), ElementsAre("c", "b", "a"));
     GtkTreeViewColumn *escapes = gtk_tree_view_get_column(view(), 3);
     g_autoptr(GList) cells = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(escapes));
     g_signal_emit_by_name(cells->data, "edited", "1", "xml");

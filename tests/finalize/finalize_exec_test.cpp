@@ -466,6 +466,49 @@ TEST_F(finalize_exec_test, a_full_disk_below_the_requests_costs_neither_files_no
     EXPECT_TRUE(exists("c/images"));
 }
 
+TEST_F(finalize_exec_test, a_job_whose_pages_have_gone_has_ended_wherever_its_logs_are)
+{
+    for (const char *in_the_way :
+         {"t/7", ".7.finalize-job.tmp/x"}) { // of the logs, and of the request's new text
+        std::filesystem::create_directories(folder / "c/images");
+        std::filesystem::create_directories(std::filesystem::path(folder / in_the_way).parent_path());
+        folder.file(in_the_way, "");
+        EXPECT_EQ(run("text_file \"@/o/a\" \"x\" delete_dir \"@/c/images\" move_log_files_tmp delete_dir "
+                      "\"@/c\" finalized_deleted eof"),
+                  0)
+            << log();
+        EXPECT_EQ(result.status, FINALIZE_STATUS_FINALIZED_DELETED);
+        EXPECT_TRUE(exists("c/log/exec.log"));
+        EXPECT_FALSE(exists("c/images"));
+        std::filesystem::remove_all(folder / "c");
+        write_request();
+    }
+}
+
+TEST_F(finalize_exec_test, write_protected_files_are_refused)
+{
+    folder.file("in", "page");
+    if (geteuid() == 0) { // who may write them
+        constexpr uid_t NOBODY = 65534;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder.path()))
+            ASSERT_EQ(chown(entry.path().c_str(), NOBODY, NOBODY), 0);
+        ASSERT_TRUE(chown(folder.path().c_str(), NOBODY, NOBODY) == 0 && setresuid(NOBODY, NOBODY, 0) == 0);
+    }
+    for (const char *commands :
+         {"copy \"@/in\" \"@/o/x\" eof", "move \"@/in\" \"@/o/x\" eof", "text_file \"@/o/x\" \"1\" eof",
+          "callext dstfile=\"@/o/x\" prg=\"kvn-copy\" parh=\"@/in\" parh=\"@/o/x\"; eof",
+          "callext dstfile=\"@/o/x\" prg=\"cp\" parh=\"@/in\" parh=\"@/o/x\"; eof"}) {
+        std::filesystem::permissions(folder.file("o/x", "protected"), std::filesystem::perms::owner_read);
+        EXPECT_NE(run(commands), 0) << commands;
+        EXPECT_EQ(text("o/x"), "protected") << commands;
+        std::filesystem::remove(folder / "o/x");
+        std::filesystem::remove(folder / "c/finalize.job.pos");
+    }
+    EXPECT_EQ(run("copy \"@/in\" \"@/o/x\" eof"), 0) << log();
+    if (setresuid(0, 0, 0) == 0)
+        prctl(PR_SET_DUMPABLE, 1); // for the sanitizers
+}
+
 TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_goes_on)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
@@ -483,7 +526,7 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
 }
 
 // Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never
-// the same way twice. All of them share one temporary file.
+// the same way twice. All of them share one temporary file. "kvn-copy" is not there: finalize does it itself.
 class killed_finalize_test : public finalize_exec_test
 {
 protected:
@@ -525,7 +568,8 @@ protected:
         for (int i = 0; i < pages; ++i) {
             const std::string n = std::to_string(i);
             body += call(copy, "@/c/images/a" + n, "@/t/shared") + call(copy, "@/t/shared", "@/o/made-" + n) +
-                    "echo append \"" + n + " \" \"@/o/index\"\n";
+                    call("kvn-copy", "@/t/shared", "@/o/page-" + n) + "echo append \"" + n +
+                    " \" \"@/o/index\"\n";
         }
         commands(body + "deleted delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\"\neof");
         write_request();
@@ -539,7 +583,7 @@ protected:
             const std::string n = std::to_string(i);
             expected["copied-" + n] = page(i) + (i % 3 == 0 ? "stamped\n" : "");
             expected["moved-" + n] = page(1000 + i);
-            expected["made-" + n] = page(i);
+            expected["made-" + n] = expected["page-" + n] = page(i);
             index += n + ' ';
         }
         expected["index"] = index;

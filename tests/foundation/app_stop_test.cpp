@@ -1,8 +1,11 @@
 #include "foundation/app_stop.h"
+
+#include "foundation/app_signal.h"
 #include "platform/stop.h"
 
 #include <gtest/gtest.h>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 using namespace std::chrono_literals;
@@ -29,4 +32,22 @@ TEST(app_stop, a_shared_slot_is_free_when_its_last_holder_lets_go)
     EXPECT_TRUE(sharer->stop_requested());
     sharer.reset();
     EXPECT_FALSE(app_stop_new()->stop_requested());
+}
+
+static bool stops_at_the_very_end = false;
+[[gnu::destructor]] static void stop_at_the_very_end()
+{
+    if (stops_at_the_very_end)
+        app_stop_set();
+}
+
+TEST(app_stop, a_signal_may_come_when_the_program_has_all_but_ended)
+{
+    const auto end = [] {
+        alarm(20); // what is gone can also be waited for without end
+        app_stop_on_signal();
+        stops_at_the_very_end = true;
+        exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }

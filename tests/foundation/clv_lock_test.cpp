@@ -64,6 +64,20 @@ TEST(clv_lock, the_lock_of_a_killed_process_is_free)
     EXPECT_EQ(lock.take(file.c_str(), LOCK_MODE_WRITE), LOCK_ERR_NONE);
 }
 
+TEST(clv_lock, links_in_a_shared_folder_lead_into_no_file)
+{
+    temp_folder folder;
+    const std::string file = folder.file("a", "text"), mine = folder.file("mine", "old");
+    std::filesystem::create_symlink(mine, file + "-lock-ctrl");
+    clv_lock lock;
+    EXPECT_EQ(lock.take(file.c_str(), LOCK_MODE_WRITE), LOCK_ERR_NONE);
+    EXPECT_EQ(read_text(mine), "old");
+    lock.release();
+    std::filesystem::create_symlink(folder / "new", file + "-lock");
+    EXPECT_EQ(lock.take(file.c_str(), LOCK_MODE_WRITE), LOCK_ERR_CREATE_LOCK_FILE);
+    EXPECT_FALSE(exists(folder / "new"));
+}
+
 TEST(clv_lock, says_what_is_wrong_with_the_file)
 {
     temp_folder folder;

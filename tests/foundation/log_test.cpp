@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -35,6 +36,16 @@ TEST(log, begins_with_a_header_and_ends_with_its_marker)
     EXPECT_THAT(text, ContainsRegex("\n50%\nEnd logging [0-9-]{10} [0-9:]{12}\n________EOF________$"));
     EXPECT_FALSE(std::filesystem::exists(folder / "other"));
     EXPECT_FALSE(LogCheckCrash(path.c_str()));
+}
+
+TEST(log, only_files_are_put_aside)
+{
+    temp_folder folder;
+    const std::string device = folder / "device";
+    ASSERT_EQ(mkfifo(device.c_str(), 0600), 0);
+    LogOpen(device.c_str(), LOG_ROTATE, "");
+    LogClose();
+    EXPECT_TRUE(std::filesystem::is_fifo(device));
 }
 
 TEST(log, tells_a_crash)

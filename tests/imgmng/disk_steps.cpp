@@ -6,6 +6,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <mutex>
 #include <set>
 #include <sys/types.h>
 #include <unistd.h>
@@ -23,6 +24,7 @@ struct run {
     std::set<std::string> unsynced; // files, and folders in which a name has changed
 };
 run *now = nullptr;
+std::mutex mutex; // some files are synced at once
 
 std::string path_of(int fd)
 {
@@ -39,6 +41,7 @@ bool step(const std::string &path, bool fills)
 {
     if (!concerns(path))
         return false;
+    const std::lock_guard lock(mutex);
     const int number = ++now->steps;
     if (now->fault == FAULT_END && number == now->at)
         _exit(DISK_ENDED);
@@ -51,12 +54,20 @@ bool step(const std::string &path, bool fills)
 
 void changed(const std::string &path)
 {
+    const std::lock_guard lock(mutex);
     if (concerns(path))
         now->unsynced.insert(path);
 }
 
+void synced(const std::string &path)
+{
+    const std::lock_guard lock(mutex);
+    now->unsynced.erase(path);
+}
+
 void renamed(const std::string &from, const std::string &to)
 {
+    const std::lock_guard lock(mutex);
     if (!concerns(to))
         return;
     if (now->unsynced.erase(from))
@@ -155,7 +166,7 @@ int fsync(int fd)
     if (now && step(path_of(fd), false))
         return -1;
     if (now)
-        now->unsynced.erase(path_of(fd));
+        synced(path_of(fd));
     return real(fd);
 }
 
@@ -165,7 +176,7 @@ int fdatasync(int fd)
     if (now && step(path_of(fd), false))
         return -1;
     if (now)
-        now->unsynced.erase(path_of(fd));
+        synced(path_of(fd));
     return real(fd);
 }
 

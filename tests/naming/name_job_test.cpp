@@ -85,6 +85,19 @@ TEST(name_job, a_new_script_knows_its_variables)
     EXPECT_EQ(name_symtab_get(script->symtab, "__var_finalize_cmd_fp__")->value.type, NAME_PTR);
 }
 
+TEST(name_job, what_anybody_may_write_names_no_program)
+{
+    const temp_folder folder;
+    const std::string symbols =
+        folder.file("symbols", "group GlobalSymbols { string kvn_copy_exe \"/tmp/mine\" int images 3 }");
+    std::filesystem::permissions(symbols, std::filesystem::perms::others_write,
+                                 std::filesystem::perm_options::add);
+    host_in_test host({.global_symbols_file = symbols});
+    const auto script = name_new_from_file(folder.file("num-script", "exec { }").c_str());
+    EXPECT_EQ(text(*script, "kvn_copy_exe"), "kvn-copy");
+    EXPECT_EQ(number(*script, "images"), 3);
+}
+
 TEST(name_job, the_values_of_a_job_are_loaded)
 {
     temp_folder job;

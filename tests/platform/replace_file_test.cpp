@@ -1,10 +1,12 @@
 #include "platform/replace_file.h"
 
+#include "other_user.h"
 #include "temp_folder.h"
 
 #include <cerrno>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -38,6 +40,85 @@ TEST(replace_file, root_locks_nobody_out_of_a_private_file)
     stat(path.c_str(), &status);
     EXPECT_EQ(status.st_uid, 1234u);
     EXPECT_EQ(status.st_gid, 5678u);
+}
+
+TEST(replace_file, a_write_protected_file_is_refused_unless_it_is_the_programs_own)
+{
+    temp_folder folder;
+    const std::string path = folder.file("a", "old");
+    chmod(path.c_str(), 0444);
+    chmod(folder.path().c_str(), 0777);
+    const auto write = [&] {
+        if (replace_file(path.c_str(), "new") != REPLACE_NO_TEMPORARY || errno != EACCES ||
+            read_text(path) != "old")
+            return 1;
+        return replace_file(path.c_str(), "new", 0666, REPLACE_PROTECTED) == REPLACE_OK ? 0 : 2;
+    };
+    EXPECT_EQ(geteuid() == 0 ? as_other_user(write) : write(), 0);
+    EXPECT_EQ(read_text(path), "new");
+}
+
+// What another user's killed program has left, in a folder for all: once with one like /tmp, where only its
+// owner can remove it. He may go on holding its lock there.
+TEST(replace_file, what_another_user_left_is_in_nobodys_way)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can be somebody else";
+    for (const mode_t mode : {0777, 01777}) {
+        temp_folder folder;
+        const std::string path = folder / "a", left = folder.file(".a.tmp", "half");
+        ASSERT_EQ(chown(left.c_str(), 1234, 1234), 0);
+        chmod(left.c_str(), 0644);
+        chmod(folder.path().c_str(), mode);
+        const int holder = open(left.c_str(), O_RDONLY | O_CLOEXEC);
+        ASSERT_EQ(flock(holder, mode == 01777 ? LOCK_EX : LOCK_UN), 0);
+        EXPECT_EQ(as_other_user([&] {
+                      alarm(20);
+                      return replace_file(path.c_str(), "new");
+                  }),
+                  REPLACE_OK)
+            << std::oct << mode;
+        EXPECT_EQ(read_text(path), "new");
+        EXPECT_EQ(std::filesystem::exists(left), mode == 01777);
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}),
+                  mode == 01777 ? 2 : 1);
+        close(holder);
+    }
+}
+
+TEST(replace_file, any_name_that_the_disk_takes_can_be_written)
+{
+    temp_folder folder;
+    for (size_t length = 230; length <= 255; ++length) {
+        const std::string path = folder / std::string(length, 'n');
+        ASSERT_EQ(replace_file(path.c_str(), "old"), REPLACE_OK) << length;
+        ASSERT_EQ(replace_files({{path, "new"}}), REPLACE_OK) << length;
+        EXPECT_EQ(read_text(path), "new");
+        EXPECT_EQ(read_text(replaced_text(path)), "old");
+    }
+}
+
+TEST(replace_file, a_name_that_has_to_be_free_is_never_taken_from_another)
+{
+    temp_folder folder;
+    const std::string path = folder / "a";
+    const auto write = [&](const char *text, bool meets_another) {
+        return replace_file(
+            path.c_str(),
+            [&](FILE *out) {
+                if (meets_another)
+                    folder.file("a", "another's");
+                return fputs(text, out) < 0;
+            },
+            0666, REPLACE_NONE);
+    };
+    EXPECT_EQ(write("one", true), REPLACE_NO_RENAME);
+    EXPECT_EQ(errno, EEXIST);
+    EXPECT_EQ(write("two", false), REPLACE_NO_RENAME);
+    EXPECT_EQ(read_text(path), "another's");
+    unlink(path.c_str());
+    EXPECT_EQ(write("three", false), REPLACE_OK);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
 }
 
 TEST(replace_file, a_failure_leaves_the_old_file)
@@ -106,6 +187,23 @@ TEST(replace_file, follows_a_symbolic_link)
     EXPECT_EQ(replace_file(link.c_str(), "new"), REPLACE_OK);
     EXPECT_TRUE(std::filesystem::is_symlink(link));
     EXPECT_EQ(read_text(real), "new");
+}
+
+TEST(replace_file, another_users_link_leads_into_no_file)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs root";
+    temp_folder folder;
+    const std::string mine = folder.file("mine", "old"), theirs = folder / "theirs", chain = folder / "chain";
+    std::filesystem::create_symlink(mine, theirs);
+    std::filesystem::create_symlink("theirs", chain); // ours, but what it leads to is not
+    ASSERT_EQ(lchown(theirs.c_str(), 1234, 1234), 0);
+    for (const std::string &link : {theirs, chain}) {
+        EXPECT_EQ(replace_file(link.c_str(), "new"), REPLACE_NO_TEMPORARY);
+        EXPECT_EQ(errno, EACCES);
+        EXPECT_TRUE(std::filesystem::is_symlink(link));
+    }
+    EXPECT_EQ(read_text(mine), "old");
 }
 
 TEST(replace_file, may_read_any_page_beside_the_target)

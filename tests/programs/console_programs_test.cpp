@@ -4,6 +4,8 @@
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <thread>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -22,13 +24,40 @@ static std::string output_of(const std::vector<std::string> &command)
     return read_text(options.log_file);
 }
 
-TEST(console_programs, link_no_gtk)
+TEST(console_programs, load_only_what_all_of_them_need)
 {
     for (std::string program : PROGRAMS) {
         std::string libraries = output_of({"ldd", bin_path(program)});
         EXPECT_THAT(libraries, HasSubstr("libc.so")) << program;
-        for (const char *graphical : {"libgtk", "libgdk"})
-            EXPECT_THAT(libraries, Not(HasSubstr(graphical))) << program;
+        for (const char *other : {"libgtk", "libgdk", "libcurl"})
+            EXPECT_THAT(libraries, Not(HasSubstr(other))) << program;
+    }
+}
+
+// Where ImageMagick has no memory, it keeps the pixels in files, and those can be gigabytes.
+TEST(console_programs, what_a_signal_ends_leaves_no_temporary_files)
+{
+    temp_folder folder, temporary;
+    const std::string picture = folder.file("a.pgm", "P5 4000 4000 255\n" + std::string(16000000, 'x'));
+    const std::string never_ends = folder / "pipe";
+    mkfifo(never_ends.c_str(), 0600);
+    setenv("MAGICK_MEMORY_LIMIT", "1", 1);
+    setenv("MAGICK_MAP_LIMIT", "1", 1);
+    setenv("TMPDIR", temporary.path().c_str(), 1);
+    const std::vector<std::string> commands[] = {
+        {bin_path("joinfiles"), "-dst-file", temporary / "out", picture, never_ends},
+        {bin_path("kvn-convert"), picture, "-resample", "1200", temporary / "out.tif"},
+    };
+    for (const std::vector<std::string> &command : commands) {
+        std::stop_source stop;
+        const auto is_clean = [&] { return std::filesystem::is_empty(temporary.path()); };
+        std::jthread user([&](const std::stop_token &end) {
+            while (is_clean() && !end.stop_requested())
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            stop.request_stop();
+        });
+        EXPECT_EQ(process_run(command, {"", "/dev/null", stop.get_token()}).end, process_end::stopped);
+        EXPECT_TRUE(is_clean()) << command[0];
     }
 }
 

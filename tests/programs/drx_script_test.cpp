@@ -3,8 +3,11 @@
 #include "scanner/reply_server.h"
 #include "scanner_sim.h"
 
+#include <latch>
 #include <pty.h>
+#include <set>
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
@@ -135,6 +138,15 @@ TEST_F(drx_script_program, tells_every_failure)
     EXPECT_EQ(run("drx-script", {"-drx-script"}), 1);
 }
 
+TEST_F(drx_script_program, says_what_https_needs)
+{
+    folder.file("libcurl.so.4", "is damaged");
+    setenv("LD_LIBRARY_PATH", folder.path().c_str(), 1);
+    EXPECT_EQ(run_script("127.0.0.1:1", "curl on https on open"), 1);
+    EXPECT_THAT(said, HasSubstr("ERROR 1057"));
+    EXPECT_THAT(said, HasSubstr("libcurl.so.4: "));
+}
+
 TEST_F(drx_script_program, no_command_takes_the_next_one_for_its_argument)
 {
     scanner_sim sim;
@@ -175,6 +187,33 @@ TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
     reply_server warns(scanner({{"/image", "Status: WARNING 99 Dust\n"}}));
     EXPECT_EQ(run_script(warns.address(), "open scan image \"a/page.jpg\""), 1) << said;
     EXPECT_EQ(read_text("a/page.jpg"), page);
+}
+
+TEST_F(drx_script_program, runs_that_scan_into_one_folder_keep_all_pages)
+{
+    std::latch both_are_asked(2);
+    const auto scan = [&](char pixels) {
+        reply_server server([&, answer = scanner({})](const std::string &request) mutable {
+            if (request.find("/image") == request.npos)
+                return answer(request);
+            both_are_asked.arrive_and_wait();
+            return reply(PICTURE + std::string(3000000, pixels), "image/jpeg");
+        });
+        EXPECT_TRUE(process_run({bin_path("drx-script"), "-ip", server.address(), "-drx-script", "script"},
+                                {.directory = "", .log_file = "/dev/null", .timeout = 60s})
+                        .ok());
+    };
+    folder.file("script", "open scan path \"d\" image close");
+    std::thread other(scan, 'a');
+    scan('b');
+    other.join();
+    std::set<char> pages;
+    for (const auto &page : std::filesystem::directory_iterator("d")) {
+        const std::string text = read_text(page.path());
+        pages.insert(text.back());
+        EXPECT_EQ(text, PICTURE + std::string(3000000, text.back())) << page.path();
+    }
+    EXPECT_THAT(pages, ElementsAre('a', 'b'));
 }
 
 TEST_F(drx_script_program, the_shell_runs_lines_until_a_key_stops_them)

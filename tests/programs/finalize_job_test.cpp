@@ -127,6 +127,44 @@ TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
     EXPECT_TRUE(exists("tmp/17/log/exec.log"));
 }
 
+TEST_F(finalize_job, a_job_that_makes_nothing_keeps_its_pages)
+{
+    make_pages(2);
+    activate({});
+    build();
+    global_prop.no_ask = true;
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("the job makes no files"));
+    EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
+}
+
+TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    global_prop.no_ask = true;
+    for (bool empties : {false, true}) {
+        std::filesystem::create_directories(home / "out/Deeds");
+        home.file("out/Deeds/Deeds-0001.jpg", "there before"); // to be written over
+        ASSERT_EQ(empties ? clv_finalize_job(job().c_str(), 0, true)
+                          : clv_finalize_delete_job(job().c_str(), 0),
+                  FINALIZE_JOB_QUEUED);
+        const std::string others = empties ? "out/Deeds/other.jpg" : "out/Deeds/Deeds-0002.jpg";
+        g_usleep(10'000); // files know the time to some milliseconds
+        home.file(others, "of another job");
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+        EXPECT_THAT(logs(), HasSubstr("exist since the job was asked for"));
+        EXPECT_EQ(read_text(home / others), "of another job");
+        EXPECT_TRUE(exists("c/images/0000/0002"));
+        std::filesystem::remove(home / others);
+    }
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_FINALIZED_DELETED);
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 2u);
+}
+
 TEST_F(finalize_job, a_deletion_asks_first)
 {
     make_pages(1);

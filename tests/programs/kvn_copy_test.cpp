@@ -78,6 +78,30 @@ TEST_F(kvn_copy, a_jpeg_file_gets_the_packet_after_its_app0_segments)
     EXPECT_EQ(read_text("out.jpg"), read_text("in.jpg"));
 }
 
+// Readers show what the first packet says.
+TEST_F(kvn_copy, the_packet_of_a_jpeg_file_takes_the_place_of_the_one_that_it_had)
+{
+    const std::string page = read_text("a.jpg"), soi = page.substr(0, 2), app0 = page.substr(2, 18),
+                      rest = page.substr(20);
+    const std::string old("\xFF\xE1\x00\x22http://ns.adobe.com/xap/1.0/\0old", 36);
+    const std::string more("\xFF\xE1\x00\x28http://ns.adobe.com/xmp/extension/\0old", 42);
+    const std::string exif("\xFF\xE1\x00\x08"
+                           "Exif\0\0",
+                           10);
+    folder.file("new.xmp", "new");
+    const std::string packet("\xFF\xE1\x00\x22http://ns.adobe.com/xap/1.0/\0new", 36);
+    const std::pair<std::string, std::string> CASES[] = {
+        {soi + app0 + old + rest, soi + app0 + packet + rest},
+        {soi + app0 + exif + old + more + more + rest, soi + app0 + packet + exif + rest},
+        {soi + exif + old + rest, soi + exif + packet + rest},
+    };
+    for (const auto &[before, after] : CASES) {
+        folder.file("in.jpg", before);
+        ASSERT_EQ(copy({"-xmp-file", "new.xmp", "in.jpg", "out.jpg"}), 0) << said;
+        EXPECT_EQ(read_text("out.jpg"), after);
+    }
+}
+
 TEST_F(kvn_copy, a_packet_that_cannot_be_put_in_is_named)
 {
     folder.file("long.xmp", std::string(65505, 'x'));
@@ -91,6 +115,12 @@ TEST_F(kvn_copy, a_packet_that_cannot_be_put_in_is_named)
     write_png("a.png", {});
     EXPECT_EQ(copy({"-xmp-file", "packet.xmp", "a.png", "b.png"}), 0);
     EXPECT_EQ(read_text("b.png"), read_text("a.png"));
+}
+
+TEST_F(kvn_copy, explains_itself_without_a_complaint)
+{
+    EXPECT_EQ(copy({"-h"}), 1);
+    EXPECT_THAT(said, testing::AllOf(HasSubstr("Usage:"), Not(HasSubstr("ERROR"))));
 }
 
 TEST_F(kvn_copy, wrong_arguments_copy_nothing)

@@ -103,6 +103,10 @@ TEST(file_list, thousands_of_random_changes_leave_what_they_should)
                 ASSERT_EQ(file_list_set_data(*list, some, data), static_cast<int>(data.size()));
                 old.replace(0, data.size(), data.substr(0, old.size()));
             }
+            // Positions known from before a change.
+            const int position = up_to(now.order.size());
+            ASSERT_EQ(file_list_nth(*list, position),
+                      position ? now.order[static_cast<size_t>(position) - 1] : 0);
         }
         // Inside the transaction, after its end, and through a handle that was not there.
         ASSERT_EQ(slots_of(*list), now.order);
@@ -124,6 +128,20 @@ TEST(file_list, thousands_of_random_changes_leave_what_they_should)
     }
     ASSERT_EQ(clv_file_list_re_construct(path + "-trace", folder / "rebuilt"), 0);
     EXPECT_EQ(read_text(folder / "rebuilt"), read_text(path));
+}
+
+TEST(file_list, a_long_transaction_is_whole_in_its_trace)
+{
+    temp_folder folder;
+    const std::string path = folder / "L";
+    auto list = file_list_create(path.c_str(), 0, 1000);
+    file_list_begin(*list);
+    for (int i = 0; i < 5000; ++i)
+        file_list_append(*list, std::string(static_cast<size_t>(i % 1001), static_cast<char>('a' + i % 26)));
+    ASSERT_EQ(file_list_commit(*list), FILE_LIST_COMMITTED);
+    ASSERT_EQ(clv_file_list_re_construct(path + "-trace", folder / "rebuilt"), 0);
+    EXPECT_TRUE(read_text(folder / "rebuilt") == read_text(path));
+    EXPECT_EQ(slots_of(*list).size(), 5000u);
 }
 
 TEST(file_list, a_change_outside_a_transaction_is_in_the_file_at_once)
@@ -243,8 +261,20 @@ TEST(file_list, positions_are_remembered_and_each_entry_passed_once)
     EXPECT_EQ(passed.size(), 6u);
     EXPECT_EQ(file_list_nth(*list, 1), 6);
 
-    // Another handle takes away the last entry known, and its slot ends up elsewhere.
+    // Entries behind a change pass again: their names may depend on it.
+    passed.clear();
+    file_list_del(*list, file_list_insert(*list, 2, false, "x"));
+    EXPECT_EQ(file_list_nth(*list, 6), 5);
+    EXPECT_EQ(passed.size(), 6u);
+
+    // Another handle's page in the middle moves those behind it.
     auto other = file_list_open(path.c_str());
+    const int between = file_list_insert(*other, 1, false, "x");
+    EXPECT_EQ(file_list_nth(*list, 3), between);
+    file_list_del(*other, between);
+    EXPECT_EQ(file_list_nth(*list, 6), 5);
+
+    // Another handle takes away the last entry known, and its slot ends up elsewhere.
     file_list_set_nth_by_pos(*list, 5);
     file_list_del(*other, 4);
     file_list_append(*other, "7");

@@ -160,6 +160,25 @@ TEST_P(drx_requests, end_at_once_when_stopped)
     }
 }
 
+// Whoever looks for scanners asks one after the other.
+TEST_P(drx_requests, for_information_end_soon_however_slowly_a_scanner_speaks)
+{
+    std::stop_source end;
+    clv_inet server("", 0, end.get_token());
+    clv_inet_listen(server, 0);
+    std::jthread slow([&] {
+        clv_inet_accept(server);
+        clv_inet_rec(server);
+        clv_inet_snd(server, "HTTP/1.0 200 OK\r\n\r\nhostname: ");
+        for (int i = 0; i < 100 && clv_inet_snd(server, "x") == CLV_INET_OK; ++i)
+            stop_wait(end.get_token(), 100ms);
+        server.data.reset();
+    });
+    connect("127.0.0.1:" + std::to_string(server.port));
+    EXPECT_EQ(drx_info(req), DRX_API_ERR_TCPIP_READ_TIMEOUT);
+    end.request_stop();
+}
+
 TEST_P(drx_requests, tell_what_went_wrong)
 {
     struct {

@@ -1,6 +1,7 @@
 #include "scanner/drx_script.h"
 
 #include "foundation/log.h"
+#include "reply_server.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_par_req.h"
 #include "scanner_sim.h"
@@ -38,4 +39,23 @@ TEST(drx_script, repeats_what_a_log_shows)
     EXPECT_EQ(script->commands[2].argument, text);
     EXPECT_EQ(drx_script_exec(*script), 0);
     EXPECT_EQ(sim.requests().size(), before + 5);
+}
+
+TEST(drx_script, no_scanner_puts_commands_into_a_script)
+{
+    temp_folder folder;
+    reply_server scanner([](const std::string &) {
+        return reply("Status: ERROR 18 DRX_SCRIPT%3A%20shutdown Jam%0ADRX_SCRIPT%3A%20reboot\n");
+    });
+    LogOpen((folder / "log").c_str(), LOG_ROTATE, "test");
+    drx_req req;
+    drx_set_host(req, scanner.address().c_str());
+    EXPECT_EQ(drx_open(req), DRX_ERR_PAPERJAM);
+    LogClose();
+    ASSERT_EQ(drx_script_gen((folder / "log").c_str(), (folder / "script").c_str()), 0);
+    EXPECT_EQ(read_text(folder / "script"), "  host  \"" + scanner.address() + "\"\n  open\n");
+
+    const std::string by_hand = folder.file("by hand", "DRX_SCRIPT: open\nand DRX_SCRIPT: close\n");
+    ASSERT_EQ(drx_script_gen(by_hand.c_str(), (folder / "script").c_str()), 0);
+    EXPECT_EQ(read_text(folder / "script"), "  open\n");
 }

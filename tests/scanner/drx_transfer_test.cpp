@@ -156,6 +156,13 @@ TEST(drx_transfer, files_go_to_the_scanner_and_come_back)
     EXPECT_THAT(content, HasSubstr("<title>"));
 }
 
+TEST(drx_transfer, a_text_without_end_does_not_fill_the_memory)
+{
+    connection scanner(reply(std::string(65 << 20, 'x')));
+    std::string content;
+    EXPECT_EQ(drx_get_content(scanner.req, "/", content), DRX_API_ERR_MEMORY);
+}
+
 TEST(drx_transfer, an_upload_is_the_form_that_scanners_know)
 {
     std::string sent;
@@ -176,4 +183,15 @@ TEST(drx_transfer, an_upload_is_the_form_that_scanners_know)
                 HasSubstr("Content-Type: multipart/form-data; boundary=KestrelMoor\r\nContent-Length: " +
                           std::to_string(start.size() + 4 + end.size()) + "\r\n\r\n"));
     EXPECT_THAT(sent, EndsWith(start + "data\r\n" + end));
+}
+
+TEST(drx_download, one_that_breaks_off_leaves_the_older_file_whole)
+{
+    const std::string whole = reply("all of the new file", "application/octet-stream");
+    for (const bool breaks_off : {true, false}) {
+        connection scanner(whole.substr(0, whole.size() - (breaks_off ? 5 : 0)));
+        scanner.folder.file("image", "older");
+        EXPECT_EQ(drx_download_to_file(scanner.req, scanner.path, "file") != 0, breaks_off);
+        EXPECT_EQ(read_text(scanner.path), breaks_off ? "older" : "all of the new file");
+    }
 }

@@ -139,6 +139,24 @@ TEST_F(remote_ctrl_test, statements_work_the_registered_objects)
     EXPECT_EQ(remote_ctrl_rem_obj(*server, this), 1);
 }
 
+// The browser sends what any page wants it to, behind a head of its own.
+TEST_F(remote_ctrl_test, no_web_page_works_the_windows)
+{
+    auto server = remote_ctrl_server_new(port, {});
+    remote_ctrl_add_obj(*server, object("b", REMOTE_BUTTON));
+    remote_ctrl_start(*server);
+    for (const char *head : {"POST / HTTP/1.1\r\nHost: localhost\r\nContent-Type: text/plain\r\n\r\n",
+                             "GET /?;stop; HTTP/1.1\r\n\r\n", "PUT /a HTTP/1.1\r\n\r\n"}) {
+        peer browser(port);
+        browser.say(std::string(head) + "set button \"b\";");
+        EXPECT_EQ(browser.hear(16), "") << head; // hung up
+    }
+    EXPECT_THAT(called, ElementsAre());
+    peer with(port);
+    with.say("set button \"b\";");
+    EXPECT_EQ(with.hear(16), "bRET default OK;");
+}
+
 TEST_F(remote_ctrl_test, no_peer_brings_the_program_down)
 {
     auto server = remote_ctrl_server_new(port, {});

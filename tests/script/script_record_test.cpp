@@ -126,12 +126,10 @@ TEST(recording, is_saved_under_the_name_that_the_user_gives)
 {
     const temp_folder folder;
     const auto save = [&] {
-        std::optional<user> replaces;
         const user names([&](GtkWidget *chooser) {
+            const user replaces(
+                [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });
             choose_file(chooser, folder / "day");
-            replaces.emplace([](GtkWidget *question) {
-                gtk_button_clicked(GTK_BUTTON(find_button(question, "Overwrite")));
-            });
         });
         kvn_script_signal_send("signal-script-record-save");
         return read_text(folder / "day.kvn-signal-script");

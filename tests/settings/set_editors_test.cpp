@@ -77,15 +77,13 @@ TEST(set_editors, languages_are_those_installed)
     const temp_folder tessdata;
     for (const char *code : {"deu", "eng", "fra"})
         tessdata.file(std::string(code) + ".traineddata", "");
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_tesseract_tessdata = tessdata.path();
+    kvn_env_set_tools({.path_tesseract_tessdata = tessdata.path()});
     edited editor(clv_set_tess_lang_new());
     for (const auto &[set, shown] : std::initializer_list<std::pair<const char *, const char *>>{
              {"fra", "fra"}, {nullptr, "eng"}, {"", ""}, {"deu", "deu"}, {"xyz", ""}}) {
         editor.set(set);
         EXPECT_EQ(editor.get(), shown);
     }
-    KVN_ENV = nullptr;
 }
 
 TEST(set_editors, index_strings_are_checked_and_built_with_the_variables_of_the_job)

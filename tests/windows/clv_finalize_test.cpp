@@ -34,18 +34,10 @@ protected:
     // All texts of the row, as the user reads them.
     static std::string row(GtkWidget *top, int number)
     {
-        GtkTreeModel *model = gtk_tree_view_get_model(GTK_TREE_VIEW(list_of(top)));
-        GtkTreeIter place;
         std::string all;
-        if (!gtk_tree_model_iter_nth_child(model, &place, nullptr, number))
-            return all;
-        for (int column = 0; column < gtk_tree_model_get_n_columns(model); ++column)
-            if (gtk_tree_model_get_column_type(model, column) == G_TYPE_STRING) {
-                g_autofree char *text = nullptr;
-                gtk_tree_model_get(model, &place, column, &text, -1);
-                all += std::string(text) + "|";
-            }
-        return all;
+        for (const std::string &text : table_row(GTK_TREE_VIEW(list_of(top)), number))
+            all += "|" + text;
+        return all + "|";
     }
     static bool wait_for_text(GtkWidget *top, int number, const char *text)
     {

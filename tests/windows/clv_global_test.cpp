@@ -42,9 +42,9 @@ TEST(clv_global_symbols, a_saved_tool_is_used_at_once)
         return result;
     };
     EXPECT_EQ(change("Cancel"), 1);
-    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "tesseract");
+    EXPECT_EQ(kvn_env_get_tools().path_tesseract_exe, "tesseract");
     EXPECT_EQ(change("Save"), 0);
-    EXPECT_EQ(KVN_ENV->path_tesseract_exe, "/opt/ocr/tesseract");
+    EXPECT_EQ(kvn_env_get_tools().path_tesseract_exe, "/opt/ocr/tesseract");
 
     GtkWidget *dialog = clv_global_symbols_new();
     GtkEntry *path = GTK_ENTRY(entry_beside(dialog, "Path to Tesseract"));

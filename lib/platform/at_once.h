@@ -1,0 +1,8 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+
+// Calls `work` for every number below `count`, some at once, and returns when all are done. For what waits for
+// a disk: that answers many almost as fast as one.
+void at_once(size_t count, const std::function<void(size_t)> &work);
