@@ -6,7 +6,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
-#include <mutex>
+#include <pthread.h>
 #include <set>
 #include <sys/types.h>
 #include <unistd.h>
@@ -22,9 +22,9 @@ struct run {
     int at;
     int &steps;
     std::set<std::string> unsynced; // files, and folders in which a name has changed
+    bool syncs = false;             // and has changed nothing since
 };
 run *now = nullptr;
-std::mutex mutex; // some files are synced at once
 
 std::string path_of(int fd)
 {
@@ -41,7 +41,7 @@ bool step(const std::string &path, bool fills)
 {
     if (!concerns(path))
         return false;
-    const std::lock_guard lock(mutex);
+    now->syncs = false;
     const int number = ++now->steps;
     if (now->fault == FAULT_END && number == now->at)
         _exit(DISK_ENDED);
@@ -52,22 +52,24 @@ bool step(const std::string &path, bool fills)
     return true;
 }
 
+// One sync after the other is one step: an end or a fault in between leaves the same.
+bool sync_step(int fd)
+{
+    if (now->syncs || !concerns(path_of(fd)))
+        return false;
+    const bool fails = step(path_of(fd), false);
+    now->syncs = true;
+    return fails;
+}
+
 void changed(const std::string &path)
 {
-    const std::lock_guard lock(mutex);
     if (concerns(path))
         now->unsynced.insert(path);
 }
 
-void synced(const std::string &path)
-{
-    const std::lock_guard lock(mutex);
-    now->unsynced.erase(path);
-}
-
 void renamed(const std::string &from, const std::string &to)
 {
-    const std::lock_guard lock(mutex);
     if (!concerns(to))
         return;
     if (now->unsynced.erase(from))
@@ -91,6 +93,8 @@ Function next(const char *name)
 
 } // namespace
 
+bool disk_steps_alone = false;
+
 void disk_steps_begin(const std::string &folder, disk_fault fault, int at, int &steps)
 {
     now = new run{folder, fault, at, steps, {}};
@@ -99,6 +103,13 @@ void disk_steps_begin(const std::string &folder, disk_fault fault, int at, int &
 #define REAL(name) static const auto real = next<decltype(&::name)>(#name)
 
 extern "C" {
+
+int pthread_create(pthread_t *thread, const pthread_attr_t *how, void *(*function)(void *),
+                   void *data) noexcept
+{
+    REAL(pthread_create);
+    return disk_steps_alone ? EAGAIN : real(thread, how, function, data);
+}
 
 int rename(const char *from, const char *to) noexcept
 {
@@ -163,27 +174,27 @@ ssize_t copy_file_range(int in, off64_t *from, int out, off64_t *to, size_t size
 int fsync(int fd)
 {
     REAL(fsync);
-    if (now && step(path_of(fd), false))
+    if (now && sync_step(fd))
         return -1;
     if (now)
-        synced(path_of(fd));
+        now->unsynced.erase(path_of(fd));
     return real(fd);
 }
 
 int fdatasync(int fd)
 {
     REAL(fdatasync);
-    if (now && step(path_of(fd), false))
+    if (now && sync_step(fd))
         return -1;
     if (now)
-        synced(path_of(fd));
+        now->unsynced.erase(path_of(fd));
     return real(fd);
 }
 
 int syncfs(int fd) noexcept
 {
     REAL(syncfs);
-    if (now && step(path_of(fd), false))
+    if (now && sync_step(fd))
         return -1;
     if (now)
         now->unsynced.clear();

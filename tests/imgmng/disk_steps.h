@@ -13,5 +13,8 @@ enum disk_fault {
 };
 constexpr int DISK_ENDED = 77, DISK_UNSYNCED = 78; // what the program ends with
 
+// No thread can be started while this is set. Then the steps have one order, and cost less.
+extern bool disk_steps_alone;
+
 // Counts into `steps`, from 1. The `at`-th step has the fault.
 void disk_steps_begin(const std::string &folder, disk_fault fault, int at, int &steps);

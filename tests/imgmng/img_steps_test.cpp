@@ -92,6 +92,7 @@ protected:
     img_steps()
     {
         files = &folder;
+        disk_steps_alone = true;
         const job start = open("start");
         for (const char *text : {"a", "b", "c"})
             EXPECT_TRUE(put_all(start, PUT_APPEND, 0, {text}));
@@ -101,6 +102,8 @@ protected:
         EXPECT_EQ(img_mng_del(start, nth(start, 3)), 0);
         EXPECT_TRUE(put_all(start, PUT_APPEND, 0, {"d", ""}));
     }
+
+    ~img_steps() override { disk_steps_alone = false; }
 
     job open(const char *name) const
     {
