@@ -12,6 +12,7 @@
 #include <cstdio>
 #include <cstring>
 #include <fcntl.h>
+#include <ranges>
 #include <unistd.h>
 #include <utility>
 
@@ -27,13 +28,23 @@ bool failed(const char *what, const std::string &path)
     return false;
 }
 
-// The same file under a second name, which is free, or a copy where the disk has no links.
-bool link_or_copy(const std::string &file, const std::string &to)
+// To a name that nobody else uses. It is synced later, with all others.
+bool copy_file(const std::string &file, const std::string &to)
 {
-    return ::link(file.c_str(), to.c_str()) == 0 || clv_copy_file(file.c_str(), to.c_str()) == 0;
+    FILE *out = fopen(to.c_str(), "we");
+    const bool copied = out && clv_copy_to_stream(file.c_str(), out) == 0;
+    return out && fclose(out) == 0 && copied;
 }
 
 bool exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
+
+// The producer may have written its next page there.
+bool is_still(const std::string &path, const struct stat &old)
+{
+    struct stat now;
+    return stat(path.c_str(), &now) == 0 && now.st_ino == old.st_ino && now.st_size == old.st_size &&
+           now.st_mtim.tv_sec == old.st_mtim.tv_sec && now.st_mtim.tv_nsec == old.st_mtim.tv_nsec;
+}
 
 // Every old file goes back to its place, and what was new there goes. It may be cut off and begun again.
 bool put_back(const std::string &capture, const std::string &undo)
@@ -68,21 +79,23 @@ std::string img_change::work_file(const char *name) { return *work_files_.insert
 
 void img_change::give_up()
 {
+    if (std::exchange(open_, false)) {
+        for (const taken_file &taken :
+             taken_ | std::views::reverse) // a producer may use one name for all pages
+            if (!exists(taken.file))
+                ::rename(taken.place.c_str(), taken.file.c_str());
+        for (const std::string &place : added_)
+            clv_unlink(place.c_str());
+        if (!saved_.empty())
+            put_back(capture_, undo_);
+    }
     for (const std::string &file : std::exchange(work_files_, {}))
         clv_unlink(file.c_str());
-    if (!std::exchange(open_, false))
-        return;
-    for (const auto &[file, place] : taken_)
-        if (!exists(file)) // else it is a copy, or the producer has written there since
-            ::rename(place.c_str(), file.c_str());
-    for (const std::string &place : added_)
-        clv_unlink(place.c_str());
-    if (!saved_.empty())
-        put_back(capture_, undo_);
 }
 
 bool img_change::save(const std::vector<std::string> &places)
 {
+    const size_t known = saved_.size();
     std::set<std::string> written = {undo_};
     for (const std::string &place : places) {
         if (saved_.contains(place) || added_.contains(place))
@@ -95,8 +108,7 @@ bool img_change::save(const std::vector<std::string> &places)
             // A copy cut off half way must not be taken for the old file.
             clv_unlink(new_.c_str());
             if (::link(place.c_str(), kept.c_str()) != 0 &&
-                (clv_copy_file(place.c_str(), new_.c_str()) != 0 || !sync_files({new_}) ||
-                 ::rename(new_.c_str(), kept.c_str()) != 0))
+                (!copy_file(place, new_) || !sync_files({new_}) || ::rename(new_.c_str(), kept.c_str()) != 0))
                 return failed("save", place);
         } else {
             kept += FREE;
@@ -108,13 +120,14 @@ bool img_change::save(const std::vector<std::string> &places)
         written.insert(kept);
         saved_.insert(place);
     }
-    return sync_files({written.begin(), written.end()}) || failed("save", undo_);
+    return saved_.size() == known || sync_files({written.begin(), written.end()}) || failed("save", undo_);
 }
 
 bool img_change::make_folder_of(const std::string &place)
 {
     const std::string folder = clv_split_path_file(place).directory;
-    return exists(folder) || img_mng_cre_dir_and_warn(folder, true) == 0 || failed("create", folder);
+    return exists(folder) || (img_mng_cre_dir_and_warn(folder, true) == 0 && sync_files({folder})) ||
+           failed("create", folder);
 }
 
 bool img_change::put(const std::string &file, const std::string &place, bool as_link)
@@ -123,7 +136,8 @@ bool img_change::put(const std::string &file, const std::string &place, bool as_
         return false;
     written(place);
     clv_unlink(new_.c_str());
-    if (!(as_link ? link_or_copy(file, new_) : clv_copy_file(file.c_str(), new_.c_str()) == 0))
+    if (!(as_link && ::link(file.c_str(), new_.c_str()) == 0) &&
+        !copy_file(file, new_)) // some disks have none
         return failed("copy", file);
     const bool placed = ::rename(new_.c_str(), place.c_str()) == 0 ||
                         (errno == EXDEV && clv_copy_file(new_.c_str(), place.c_str()) == 0);
@@ -142,9 +156,14 @@ bool img_change::take(const std::string &file, const std::string &place)
     if (!make_folder_of(place))
         return false;
     written(place);
-    if (::rename(file.c_str(), place.c_str()) != 0 && !(errno == EXDEV && copy(file, place)))
-        return failed("move", file);
-    taken_.emplace_back(file, place);
+    taken_file taken = {file, place, {}};
+    if (::rename(file.c_str(), place.c_str()) != 0) {
+        struct stat status;
+        if (errno != EXDEV || stat(file.c_str(), &status) != 0 || !copy(file, place))
+            return failed("move", file);
+        taken.copied = status;
+    }
+    taken_.push_back(std::move(taken));
     return true;
 }
 
@@ -183,8 +202,9 @@ void img_change::keep()
     open_ = false;
     for (const std::string &file : std::exchange(work_files_, {}))
         clv_unlink(file.c_str());
-    for (const auto &[file, place] : taken_)
-        clv_unlink(file.c_str()); // from another disk
+    for (const taken_file &taken : taken_)
+        if (taken.copied && is_still(taken.file, *taken.copied))
+            clv_unlink(taken.file.c_str());
     if (!saved_.empty())
         del_dir(undo_.c_str());
 }

@@ -1,9 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
-#include <utility>
+#include <sys/stat.h>
 #include <vector>
 
 // Changes of a job's files that come into force with the commit of its page list, whatever stops the program:
@@ -52,8 +53,12 @@ private:
     bool put(const std::string &file, const std::string &place, bool as_link);
 
     const std::string capture_, undo_, new_;
-    std::set<std::string> saved_, added_;                    // added: where nothing was
-    std::vector<std::pair<std::string, std::string>> taken_; // files, and the places they took
+    struct taken_file {
+        std::string file, place;
+        std::optional<struct stat> copied; // from another disk, where it still is
+    };
+    std::set<std::string> saved_, added_; // added: where nothing was
+    std::vector<taken_file> taken_;
     std::set<std::string> work_files_;
     bool open_ = true;
 };

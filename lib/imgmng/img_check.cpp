@@ -8,6 +8,11 @@
 #include "foundation/log.h"
 #include "imgmng/img_work.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <set>
+
 namespace
 {
 
@@ -16,47 +21,85 @@ constexpr uint32_t NEEDED = IMAGE_PRESENT | PREVIEW_PRESENT | INFO_PRESENT;
 
 bool exists(const std::string &path) { return clv_exists(path.c_str()); }
 
-// Writes into the info files of a job what older versions kept in the list.
-void convert(img_work &work, const std::stop_token &stop)
+// The info file of a page that lacks what older versions kept in the list. Empty: it has it, or there is
+// none.
+std::string to_convert(const img_paths &paths, int slot, const img_list_entry &entry)
 {
-    file_list_foreach(work.list, 0, [&](int, const std::string &data) {
-        const auto entry = img_list_record<img_list_entry>(data);
-        const std::string path = gen_path({work.paths.folder(FOLDER_INFO), img_list_text(entry.image)});
-        if (const auto info = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE); info && !info->read_error) {
+    const std::string path = paths.file(INFO_FILE, img_page_id(slot, entry));
+    const auto info = exists(path) ? kvn_cfg_read(path.c_str()) : nullptr;
+    return info && !info->root.child("format_id") ? path : "";
+}
+
+// Writes into the info files of a job what older versions kept in the list. Scans go on meanwhile.
+void convert(const std::shared_ptr<img_store> &store, const std::stop_token &stop)
+{
+    constexpr size_t AT_ONCE = 32; // keep others waiting for some 50 ms
+    std::vector<int> slots;
+    if (file_list_foreach(*store->list, 0, [&](int slot, const std::string &data) {
+            if (!to_convert(store->paths, slot, img_list_record<img_list_entry>(data)).empty())
+                slots.push_back(slot);
+            return stop.stop_requested() ? 1 : 0;
+        }) != 0)
+        return;
+    for (size_t done = 0;;) {
+        const auto work = img_work::begin(store, stop);
+        if (!work)
+            return;
+        for (const size_t end = std::min(done + AT_ONCE, slots.size()); done < end; ++done) {
+            const img_list_entry entry = work->entry(slots[done]);
+            const std::string path = to_convert(work->paths, slots[done], entry);
+            const auto info = path.empty() ? nullptr : kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
+            if (!info || info->read_error)
+                continue;
             kvn_cfg_id_set_int(info->root, "format_id", entry.format);
             kvn_cfg_write(*info);
         }
-        return stop.stop_requested() ? 1 : 0;
-    });
-    if (!stop.stop_requested())
-        work.head.version = CURRENT_VERSION;
-}
-
-// The newest version above or at `count` that an interrupted rescan has left, or, where a file is missing,
-// the newest of all; -1: none.
-int version_to_restore(const img_paths &paths, const std::string &id, const img_list_entry &entry)
-{
-    bool whole = true;
-    int left = -1, newest = -1;
-    for (const img_file_kind &kind : IMG_FILE_KINDS) {
-        if (!(kind.flag & NEEDED))
+        if (done < slots.size())
             continue;
-        whole = whole && (exists(paths.file(kind, id)) || !(entry.flags & kind.flag));
-        for (int version = 0; version < IMG_VERSIONS; ++version)
-            if (exists(paths.file(kind, id, version))) {
-                newest = std::max(newest, version);
-                if (version >= entry.version && (left < 0 || version < left))
-                    left = version;
-            }
+        work->head.version = CURRENT_VERSION;
+        work->commit(0);
+        return;
     }
-    return left >= 0 ? left : whole ? -1 : newest;
 }
 
+// The numbers of the versions that pages have files of, by their ids.
+std::map<std::string, std::set<int>> versions_on_disk(const img_paths &paths)
+{
+    std::map<std::string, std::set<int>> versions;
+    for (const img_file_kind &kind : IMG_FILE_KINDS)
+        if (kind.flag & NEEDED)
+            for (const std::string &name : dir_list_rec(paths.folder(kind.folder).c_str()))
+                if (const size_t minus = name.find('-'); minus != name.npos && name.size() == minus + 3)
+                    versions[name.substr(0, minus)].insert(atoi(name.c_str() + minus + 1));
+    return versions;
+}
+
+// The first version above or at the entry's count, which an interrupted rescan has left; or, where a file is
+// missing, the newest of all; -1: none.
+int version_to_restore(const img_paths &paths, const std::string &id, const img_list_entry &entry,
+                       const std::set<int> &versions)
+{
+    if (versions.empty())
+        return -1;
+    const auto left = versions.lower_bound(entry.version);
+    if (left != versions.end())
+        return *left;
+    for (const img_file_kind &kind : IMG_FILE_KINDS)
+        if (kind.flag & NEEDED & entry.flags && !exists(paths.file(kind, id)))
+            return *versions.rbegin();
+    return -1;
+}
+
+// What the page has now stays beside it: in jobs of older versions it may be a page that took the place of
+// another one, whose versions were left.
 bool restore(img_work &work, const std::string &id, int version)
 {
     for (const img_file_kind &kind : IMG_FILE_KINDS) {
         const std::string old = work.paths.file(kind, id, version), now = work.paths.file(kind, id);
-        if (kind.has_versions && exists(old) && !(work.files.save({old, now}) && work.files.rename(old, now)))
+        if (!kind.has_versions || !exists(old))
+            continue;
+        if (!work.files.save({old, now}) ||
+            (exists(now) && !work.files.rename(now, old + ".before-repair")) || !work.files.rename(old, now))
             return false;
     }
     return true;
@@ -69,26 +112,23 @@ std::vector<img_check_entry> img_list_check(const std::shared_ptr<img_store> &st
 {
     std::vector<img_check_entry> problems;
     const img_list_head head = store->head();
-    const bool repairs = force || head.flags & VIRTUAL_RESCAN_RUNNING;
-    if (!repairs && head.version >= CURRENT_VERSION)
-        return problems;
-    const auto work = img_work::begin(store, stop);
+    if (head.version < CURRENT_VERSION)
+        convert(store, stop);
+    const auto work = force || head.flags & VIRTUAL_RESCAN_RUNNING ? img_work::begin(store, stop) : nullptr;
     if (!work)
         return problems;
-    if (work->head.version < CURRENT_VERSION)
-        convert(*work, stop);
+    auto versions = versions_on_disk(work->paths);
     std::vector<int> slots;
-    if (repairs)
-        file_list_foreach(work->list, 0, [&](int slot, const std::string &) {
-            slots.push_back(slot);
-            return 0;
-        });
+    file_list_foreach(work->list, 0, [&](int slot, const std::string &) {
+        slots.push_back(slot);
+        return 0;
+    });
     for (const int slot : slots) {
         if (stop.stop_requested())
             return problems;
         img_list_entry entry = work->entry(slot);
-        const std::string id = img_list_text(entry.image);
-        const int version = version_to_restore(work->paths, id, entry);
+        const std::string id = img_page_id(slot, entry);
+        const int version = version_to_restore(work->paths, id, entry, versions[id]);
         if (version >= 0) {
             LogPrint(LOG_TIME, "img_list_check: page %d comes back from version %d\n", slot, version);
             if (!restore(*work, id, version))
@@ -127,9 +167,9 @@ std::vector<dir_check_entry> file_list_check_files_presence(file_list &list, con
     std::vector<dir_check_entry> missing;
     const bool repairs_names = file_list_get_head(list).head_version < CURRENT_HEAD_VERSION;
     int position = 0;
-    file_list_foreach(list, 0, [&](int, const std::string &data) {
+    file_list_foreach(list, 0, [&](int slot, const std::string &data) {
         const auto entry = img_list_record<img_list_entry>(data);
-        const std::string image = img_list_text(entry.image);
+        const std::string image = img_page_id(slot, entry);
         ++position;
         for (const auto &[flag, folder] : FOLDERS) {
             const std::string path = gen_path({capture, folder, image});

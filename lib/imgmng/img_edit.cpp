@@ -70,7 +70,7 @@ int img_mng_del(const std::shared_ptr<img_store> &store, int slot)
     if (!work || file_list_get_data(work->list, slot).empty())
         return 1;
     const img_list_entry entry = work->entry(slot);
-    const std::string id = img_mng_gen_file_id(slot), record = work->paths.deleted_entry();
+    const std::string id = img_page_id(slot, entry), record = work->paths.deleted_entry();
     file_moves moves;
     add_deleted(moves, work->paths, id, false);
     for (const img_file_kind &kind : IMG_FILE_KINDS)
@@ -100,13 +100,13 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
     if (!data)
         return 1;
     img_list_entry entry = img_list_record<img_list_entry>(*data);
-    const int slot =
-        beside ? file_list_insert(work->list, beside, before, *data) : file_list_append(work->list, *data);
+    img_list_set_id(entry, "");
+    const int slot = work->add_entry(img_list_data(entry), beside, before);
     if (slot <= 0)
         return 1;
     const std::string id = img_mng_gen_file_id(slot);
     file_moves moves;
-    for (const std::string &file : work->paths.all(id))
+    for (const std::string &file : work->paths.all(id, true))
         if (exists(file))
             moves.removed.push_back(file);
     if (!moves.carry_out(work->files))
@@ -161,18 +161,26 @@ int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot
     if (store->entry(slot).version == 0)
         return 0;
     return change_entry(store, slot, [slot](img_work &work, img_list_entry &entry) {
-        const std::string id = img_mng_gen_file_id(slot);
+        const std::string id = img_page_id(slot, entry);
         if (entry.version == 0)
             return false;
         const int version = --entry.version;
         if (version == 0)
             entry.flags &= ~uint32_t{VIRTUAL_RESCAN_PRESENT};
         file_moves moves;
-        for (const img_file_kind &kind : IMG_FILE_KINDS)
-            if (kind.has_versions)
-                moves.add(work.paths.file(kind, id, version), work.paths.file(kind, id));
-        return moves.moved.empty() ||
-               moves.carry_out(work.files); // without such files the page stays as it is
+        uint32_t present = 0, all = 0;
+        for (const img_file_kind &kind : IMG_FILE_KINDS) {
+            if (!kind.has_versions)
+                continue;
+            const std::string old = work.paths.file(kind, id, version);
+            moves.add(old, work.paths.file(kind, id));
+            all |= kind.flag;
+            present |= exists(old) ? kind.flag : 0;
+        }
+        if (moves.moved.empty())
+            return true; // without such files the page stays as it is
+        entry.flags = (entry.flags & ~all) | present;
+        return moves.carry_out(work.files);
     });
 }
 
@@ -181,10 +189,11 @@ int img_mng_purge_version_files(const std::shared_ptr<img_store> &store, int slo
     if (store->entry(slot).version == 0)
         return 0;
     return change_entry(store, slot, [slot](img_work &work, img_list_entry &entry) {
-        const std::string id = img_mng_gen_file_id(slot);
+        const std::string id = img_page_id(slot, entry);
+        const int versions = std::min(entry.version, IMG_VERSIONS);
         file_moves moves;
         for (const img_file_kind &kind : IMG_FILE_KINDS)
-            for (int version = 1; kind.has_versions && version < entry.version; ++version)
+            for (int version = 1; kind.has_versions && version < versions; ++version)
                 if (const std::string file = work.paths.file(kind, id, version); exists(file))
                     moves.removed.push_back(file);
         entry.flags &= ~uint32_t{VIRTUAL_RESCAN_PRESENT};

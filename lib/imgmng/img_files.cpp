@@ -16,13 +16,26 @@ std::string img_mng_gen_file_id(int slot)
     return clv_strdup_printf("%04d/%04d", slot / 1000, slot % 1000);
 }
 
+std::string img_page_id(int slot, const img_list_entry &entry)
+{
+    const std::string id = img_list_text(entry.image);
+    return img_list_is_id(id) ? id : img_mng_gen_file_id(slot);
+}
+
+std::string img_paths::folder_name(const char (&field)[128], const char *usual)
+{
+    const std::string name = img_list_text(field);
+    return name.empty() || name[0] == '.' || name.find('/') != name.npos ? usual : name;
+}
+
 img_paths::img_paths(std::string capture_directory, const img_list_head &head)
-    : capture(std::move(capture_directory)), folders{img_list_text(head.thumbnail_dir),
-                                                     img_list_text(head.preview_dir),
-                                                     img_list_text(head.image_dir),
-                                                     img_list_text(head.special_dir),
-                                                     img_list_text(head.info_dir),
-                                                     "cmd"}
+    : capture(std::move(capture_directory)),
+      folders{folder_name(head.thumbnail_dir, "thumbnails"),
+              folder_name(head.preview_dir, "previews"),
+              folder_name(head.image_dir, "images"),
+              folder_name(head.special_dir, "special"),
+              folder_name(head.info_dir, "info"),
+              "cmd"}
 {
 }
 
@@ -43,11 +56,11 @@ std::string img_paths::deleted(const img_file_kind &kind, bool original) const
 
 std::string img_paths::deleted_entry() const { return gen_path({capture, "tmp", "entry-0000.deleted"}); }
 
-std::vector<std::string> img_paths::all(const std::string &id) const
+std::vector<std::string> img_paths::all(const std::string &id, bool versions) const
 {
     std::vector<std::string> places;
     for (const img_file_kind &kind : IMG_FILE_KINDS)
-        for (int version = -1; version < (kind.has_versions ? IMG_VERSIONS : 0); ++version)
+        for (int version = -1; version < (versions && kind.has_versions ? IMG_VERSIONS : 0); ++version)
             places.push_back(file(kind, id, version));
     return places;
 }

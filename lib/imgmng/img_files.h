@@ -11,6 +11,8 @@
 // such paths.
 
 std::string img_mng_gen_file_id(int slot);
+// Of a page that the list has. A list that an older version made anew may have given it another slot.
+std::string img_page_id(int slot, const img_list_entry &entry);
 
 enum img_folder {
     FOLDER_THUMBNAILS,
@@ -52,6 +54,8 @@ struct img_paths {
         folders; // their names in the capture directory, as the list has them
 
     img_paths(std::string capture_directory, const img_list_head &head);
+    // A folder's name from the list's head, and the usual one in place of what leads out of the job.
+    static std::string folder_name(const char (&field)[128], const char *usual);
 
     std::string folder(img_folder which) const;
     // Of the page as it is; `version`: of an earlier one.
@@ -60,8 +64,8 @@ struct img_paths {
     std::string deleted(const img_file_kind &kind, bool original) const;
     // The record of that page in the list, which goes there with its files.
     std::string deleted_entry() const;
-    // Every place that a page of this id may have a file in, its earlier versions included.
-    std::vector<std::string> all(const std::string &id) const;
+    // Every place that a page of this id may have a file in; `versions`: also those of earlier versions.
+    std::vector<std::string> all(const std::string &id, bool versions) const;
 };
 
 // Creates a folder that nobody may tidy up, and says so in it: in one that lists `pages`, before the first

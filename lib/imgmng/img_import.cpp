@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_text.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
 #include "config/signal_hook.h"
@@ -18,10 +19,11 @@
 #include "image/tiff_page.h"
 #include "imgmng/img_package.h"
 #include "job/modes.h"
-#include "naming/name_settings.h"
 
+#include <chrono>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 #include <glib.h>
 #include <vector>
 
@@ -116,7 +118,8 @@ bool write_info(const std::string &path, const std::string &file, const picture 
     text("settings",
          clv_strdup_printf("fileformat:%s+colormode:%s+tiff_compr:%s+dpi:%d", format_text(from.header.format),
                            color_text(from.header), from.tiff_compression, x_dpi));
-    return name_settings_write(*cfg, path) == 0;
+    std::ofstream out(path, std::ios::binary); // to be synced with the page
+    return !(out << kvn_cfg_write_text(*cfg) << std::flush).fail();
 }
 
 // ---- one run ----
@@ -135,14 +138,17 @@ public:
 private:
     std::unique_ptr<img_transaction> begin()
     {
-        return img_transaction::begin(store_, job_.mode, slot_, stop_);
+        // What has arrived is not replaced by what follows.
+        const bool is_next = job_.mode == PUT_REPLACE && result.pages > 0;
+        return img_transaction::begin(store_, job_.mode,
+                                      is_next ? file_list_next(*store_->list, slot_) : slot_, stop_);
     }
-    bool finish(img_transaction &page)
+    bool finish(img_transaction &pages, int count = 1)
     {
-        if (page.commit() != 0)
+        if (pages.commit() != 0)
             return false;
-        ++result.pages;
-        result.last = slot_ = page.slot();
+        result.pages += count;
+        result.last = slot_ = pages.slot();
         return true;
     }
     bool add_picture(const std::string &file, const picture &from);
@@ -192,51 +198,50 @@ const char *compression_text(TIFF *tiff)
     }
 }
 
-// A damaged file must not claim all memory.
-bool fits_its_file(TIFF *tiff, uint64_t file_size)
+// The current page of the source as it is coded, with all its tags, in a file of its own.
+bool split_page(TIFF *source, const std::string &file)
 {
-    uint64_t *sizes = nullptr;
-    if (!TIFFGetField(tiff, TIFFIsTiled(tiff) ? TIFFTAG_TILEBYTECOUNTS : TIFFTAG_STRIPBYTECOUNTS, &sizes))
-        return false;
-    const uint32_t count = TIFFIsTiled(tiff) ? TIFFNumberOfTiles(tiff) : TIFFNumberOfStrips(tiff);
-    for (uint32_t i = 0; i < count; ++i)
-        if (sizes[i] > file_size)
-            return false;
-    return true;
+    const clv_tiff output = clv_TIFFOpen(file.c_str(), TIFFIsBigEndian(source) ? "wb" : "wl");
+    int page_number = -1;
+    return output && copy_directory(source, output.get(), {}, page_number) &&
+           TIFFWriteDirectory(output.get());
 }
 
-// Each page of the file as it is coded, with all its tags.
+// Some pages wait for the disk together; whoever else wants to change the job does not wait long.
 bool import_run::add_tiff(const std::string &file)
 {
+    constexpr int AT_ONCE = 64;
+    constexpr std::chrono::milliseconds LONGEST{250};
     const clv_tiff source = clv_TIFFOpen(file.c_str(), "r");
     if (!source)
         return true; // as other files that are no pictures
-    std::error_code error;
-    const uint64_t size = std::filesystem::file_size(file, error);
     const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
-    const char *mode = TIFFIsBigEndian(source.get()) ? "wb" : "wl";
     int number = 0;
-    do {
-        if (stop_.stop_requested())
+    for (bool is_last = false; !is_last;) {
+        const auto pages = begin();
+        if (!pages)
             return false;
-        const auto page = begin();
-        if (!page || !fits_its_file(source.get(), size) ||
-            page->new_image(IMG_TYPE_TIFF, IMPORTED_IMAGE_PRESENT) != 0)
-            return false;
-        const std::string one = page->work_file("tif");
-        {
-            const clv_tiff output = clv_TIFFOpen(one.c_str(), mode);
-            int page_number = -1;
-            if (!output || !copy_directory(source.get(), output.get(), {}, page_number) ||
-                !TIFFWriteDirectory(output.get()))
+        const std::string one = pages->work_file("tif");
+        const auto end = std::chrono::steady_clock::now() + LONGEST;
+        int count = 0;
+        bool is_whole = true;
+        while (is_whole && !is_last && count < AT_ONCE && std::chrono::steady_clock::now() < end) {
+            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source.get())) &&
+                       split_page(source.get(), one);
+            if (!is_whole)
+                break; // what came before it has arrived
+            ++number;
+            if (pages->new_image(IMG_TYPE_TIFF, IMPORTED_IMAGE_PRESENT) != 0 ||
+                !put(*pages, one, ACTION_MOVE,
+                     {clv_img_check_get_wh(one.c_str()), clv_strdup_printf("%s-%05d", name.c_str(), number),
+                      compression_text(source.get())}))
                 return false;
+            ++count;
+            is_last = TIFFLastDirectory(source.get());
         }
-        if (!put(*page, one, ACTION_MOVE,
-                 {clv_img_check_get_wh(one.c_str()), clv_strdup_printf("%s-%05d", name.c_str(), ++number),
-                  compression_text(source.get())}) ||
-            !finish(*page))
+        if ((count > 0 && !finish(*pages, count)) || !is_whole)
             return false;
-    } while (TIFFReadDirectory(source.get()));
+    }
     return true;
 }
 
@@ -258,9 +263,11 @@ bool import_run::add_package(const std::string &file)
         if (page->put_data({.typ = part.typ, .file = work, .format = format}) != 0)
             return false;
     }
-    if (const auto info = kvn_cfg_open(page->place(PUT_INFO).c_str(), LOCK_MODE_NONE)) {
+    if (const auto info = kvn_cfg_open(page->place(PUT_INFO).c_str(), LOCK_MODE_NONE);
+        info && !info->read_error) {
         kvn_cfg_id_set_int(info->root, "format_id", format);
-        kvn_cfg_write(*info);
+        if (kvn_cfg_write(*info) != 0)
+            return false;
     }
     return finish(*page);
 }
@@ -308,12 +315,13 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
         const std::string &file = job.files[i];
         g_autofree char *name = g_uri_escape_string(file.c_str(), "/ ", TRUE);
         tell(clv_strdup_printf("msg=%4zu%%25 %s&flags=65", 100 * (i + 1) / job.files.size(), name));
+        const int before = run.result.pages;
         if (!run.add(file)) {
             if (!stop.stop_requested())
                 run.result.failed = file;
             break;
         }
-        if (job.move)
+        if (job.move && run.result.pages > before) // what is no picture stays where it is
             clv_unlink(file.c_str());
     }
     return run.result;
@@ -322,10 +330,11 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
 int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::stop_token &stop)
 {
     const active_import active;
+    const auto page = img_transaction::begin(store, PUT_INSERT, slot, stop);
     const img_list_entry old = store->entry(slot);
-    const std::string id = img_list_text(old.image);
-    const auto page = id.empty() ? nullptr : img_transaction::begin(store, PUT_INSERT, slot, stop);
-    if (!page || page->new_image(old.format, IMPORTED_IMAGE_PRESENT) != 0)
+    const std::string id = img_page_id(slot, old);
+    if (!page || file_list_get_data(*store->list, slot).empty() ||
+        page->new_image(old.format, IMPORTED_IMAGE_PRESENT) != 0)
         return 0;
     for (const int typ : {PUT_PREVIEW, PUT_IMAGE, PUT_INFO, PUT_SPECIAL, PUT_THUMBNAIL}) {
         const std::string file = img_put_place(store->paths, typ, id);

@@ -8,7 +8,7 @@
 #include <vector>
 
 // Pages from files: pictures, TIFF files with a page for each of theirs, and packages that another job has
-// sent. Each page is a transaction of its own, so what has arrived stays, whatever happens to the next.
+// sent. What has been counted stays, whatever happens to the next pages.
 
 struct img_import_job {
     std::vector<std::string> files;

@@ -7,13 +7,18 @@
 #include "foundation/log.h"
 #include "image/img_type.h"
 #include "imgmng/img_files.h"
+#include "platform/file_lock.h"
+#include "platform/replace_file.h"
 #include "scan/clv_log_file.h"
 #include "scan/file_list.h"
 #include "scan/file_list_files.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <set>
+#include <thread>
 
 namespace
 {
@@ -63,9 +68,14 @@ bool add_pages(file_list &list, const img_paths &paths, const std::vector<std::s
         if (known.contains(id))
             continue;
         const int wanted = atoi(id.c_str()) * 1000 + atoi(id.c_str() + id.find('/') + 1);
-        const img_list_entry entry = entry_of(paths, id);
-        if (wanted < 1)
+        if (wanted < 1 || img_mng_gen_file_id(wanted) != id)
             continue; // no list has ever had it
+        const img_list_entry entry = entry_of(paths, id);
+        if (!between.contains(wanted) && !file_list_get_data(list, wanted).empty()) {
+            if (file_list_append(list, img_list_data(entry)) < 0) // another page has that slot
+                return false;
+            continue;
+        }
         if (between.contains(wanted)) {
             file_list_move(list, wanted, file_list_last(list), false);
             file_list_set_data(list, wanted, img_list_data(entry));
@@ -80,6 +90,26 @@ bool add_pages(file_list &list, const img_paths &paths, const std::vector<std::s
         }
     }
     return std::ranges::all_of(between, [&](int slot) { return file_list_del(list, slot) == 0; });
+}
+
+// A trace that only had what comes from now on could not bring the list back once more.
+bool begin_trace(const std::string &list)
+{
+    const auto text = clv_read_file(list.c_str());
+    const int64_t now = time(nullptr);
+    return text && replace_file(clv_log_file_trace(list).c_str(), [&](FILE *out) {
+                       return clv_log_file_put(out, {{LOG_HEAD, 0, *text}},
+                                               {reinterpret_cast<const char *>(&now), sizeof now})
+                                  ? 0
+                                  : 1;
+                   }) == REPLACE_OK;
+}
+
+// Its head came with its pages.
+bool is_whole(const std::string &path)
+{
+    const auto list = clv_exists(path.c_str()) ? file_list_open(path.c_str()) : nullptr;
+    return list && !file_list_get_head_data(*list).empty();
 }
 
 } // namespace
@@ -100,10 +130,17 @@ std::vector<std::string> dir_list_image_top(const std::string &directory)
     return ids;
 }
 
-img_rebuild_result img_list_rebuild(const std::string &capture)
+img_rebuild_result img_list_rebuild(const std::string &capture, bool if_missing)
 {
+    constexpr std::chrono::milliseconds PAUSE{5};
     const std::string path = gen_path({capture, "file-list"}), made = path + "-new",
                       trace = clv_log_file_trace(path);
+    file_lock lock; // the one that clv_lock takes, which needs a list
+    while (lock.take(path + "-lock") == file_lock::HELD_BY_ANOTHER &&
+           !(if_missing && clv_exists(path.c_str())))
+        std::this_thread::sleep_for(PAUSE);
+    if (if_missing && clv_exists(path.c_str()))
+        return {};
     const auto failed = [&](const char *error) {
         LogPrint(LOG_TIME, "img_list_rebuild: %s >%s<\n", error, path.c_str());
         file_list_unlink(made.c_str());
@@ -111,11 +148,16 @@ img_rebuild_result img_list_rebuild(const std::string &capture)
     };
     const std::vector<std::string> ids = dir_list_image_top(gen_path({capture, "images"}));
 
+    // A program that ended here had put the old list and its trace aside already.
+    const bool goes_on = !clv_exists(path.c_str()) && !clv_exists(trace.c_str()) && is_whole(made);
     std::shared_ptr<file_list> list =
-        file_list_create(made.c_str(), sizeof(img_list_head), sizeof(img_list_entry));
+        goes_on ? file_list_open(made.c_str())
+                : file_list_create(made.c_str(), sizeof(img_list_head), sizeof(img_list_entry));
     if (!list)
         return failed(lang_get_string("img_mng", "ERROR: create Image list"));
     const bool traced = clv_exists(trace.c_str()) && clv_file_list_re_construct(trace, made) == 0;
+    if (traced && !begin_trace(made))
+        return failed(lang_get_string("img_mng", "ERROR: create Image list"));
     list = file_list_open(made.c_str());
     if (list && traced && file_list_get_head_data(*list).empty()) // a trace of nothing
         list = file_list_create(made.c_str(), sizeof(img_list_head), sizeof(img_list_entry));
@@ -132,9 +174,13 @@ img_rebuild_result img_list_rebuild(const std::string &capture)
     list.reset();
 
     // A trace without its list is kept as well.
+    std::string kept = trace + "-bak";
+    for (int number = 2; clv_exists(kept.c_str()); ++number)
+        kept = trace + "-bak-" + std::to_string(number);
     if (file_list_backup(path.c_str(), false) != 0 ||
-        (clv_exists(trace.c_str()) && clv_rename(trace.c_str(), (trace + "-bak").c_str()) != 0) ||
+        (clv_exists(trace.c_str()) && clv_rename(trace.c_str(), kept.c_str()) != 0) ||
         file_list_rename(made.c_str(), path.c_str()) != 0)
-        return failed(lang_get_string("img_mng", "ERROR: Create file list bakup"));
+        return {
+            lang_get_string("img_mng", "ERROR: Create file list bakup")}; // the next call goes on from here
     return {nullptr, pages};
 }

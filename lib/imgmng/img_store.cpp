@@ -10,6 +10,8 @@
 #include "imgmng/img_rebuild.h"
 #include "scan/file_list_files.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -49,7 +51,9 @@ img_list_head img_store::head() const { return head_of(*list); }
 
 img_list_entry img_store::entry(int slot) const
 {
-    return img_list_record<img_list_entry>(file_list_get_data(*list, slot));
+    auto entry = img_list_record<img_list_entry>(file_list_get_data(*list, slot));
+    entry.version = std::max(entry.version, 0); // of a damaged one
+    return entry;
 }
 
 img_store_result img_store_open(const std::string &capture)
@@ -63,7 +67,7 @@ img_store_result img_store_open(const std::string &capture)
 
     img_store_result result;
     if (!clv_exists(list_path.c_str())) {
-        const img_rebuild_result made = img_list_rebuild(capture);
+        const img_rebuild_result made = img_list_rebuild(capture, true);
         if (made.error)
             return failed(made.error, list_path);
         if (made.pages > 0)
@@ -85,7 +89,8 @@ img_store_result img_store_open(const std::string &capture)
     const img_paths &paths = result.store->paths;
     for (int folder = 0; folder < IMG_FOLDERS; ++folder)
         img_mng_cre_dir_and_warn(paths.folder(img_folder(folder)), true);
-    img_mng_cre_dir_and_warn(gen_path({capture, img_list_text(result.store->head().script_dir)}), false);
+    const std::string scripts = img_paths::folder_name(result.store->head().script_dir, "script");
+    img_mng_cre_dir_and_warn(gen_path({capture, scripts}), false);
     img_mng_cre_dir_and_warn(result.store->job_files, true);
     img_mng_cre_dir_and_warn(gen_path({capture, "log"}), true);
     return result;

@@ -77,27 +77,33 @@ std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_stor
 // The slot of the next page, or -1.
 int img_transaction::find_place(bool before)
 {
-    file_list &list = work_->list;
-    const std::string_view data = img_list_data(entry_);
     if (mode_ == PUT_REPLACE) {
-        const int replaced = images_ == 0 ? current_ : current_ ? file_list_next(list, current_) : 0;
+        const int replaced = images_ == 0 ? current_ : current_ ? file_list_next(work_->list, current_) : 0;
         if (replaced > 0)
             return replace(replaced) ? replaced : -1;
     }
-    if (mode_ == PUT_APPEND || mode_ == PUT_REPLACE || current_ == 0)
-        return file_list_append(list, data);
-    return file_list_insert(list, current_, before, data);
+    const bool at_the_end = mode_ == PUT_APPEND || mode_ == PUT_REPLACE;
+    const int slots = file_list_get_head(work_->list).count;
+    const int slot = work_->add_entry(img_list_data(entry_), at_the_end ? 0 : current_, before);
+    id_ = img_mng_gen_file_id(slot);
+    is_new_ = true;
+    // The slot's last owner may have left something; in a new slot only a page that never came into the list.
+    for (const std::string &file : work_->paths.all(id_, slot <= slots))
+        if (slot > 0 && clv_unlink(file.c_str()) != 0)
+            return -1;
+    return slot;
 }
 
 // The page goes with all its versions; its index values stay, and what was said about it.
 bool img_transaction::replace(int slot)
 {
-    const std::string id = img_mng_gen_file_id(slot);
+    id_ = work_->id(slot);
+    is_new_ = false;
     std::vector<std::string> old;
     for (const img_file_kind &kind : IMG_FILE_KINDS)
         if (!(kind.flag & OF_THE_PAGE) && strcmp(kind.suffix, ".img-msg") != 0)
             for (int version = -1; version < (kind.has_versions ? IMG_VERSIONS : 0); ++version)
-                if (const std::string file = work_->paths.file(kind, id, version);
+                if (const std::string file = work_->paths.file(kind, id_, version);
                     version < 0 || clv_exists(file.c_str()))
                     old.push_back(file);
     entry_.flags = work_->entry(slot).flags & OF_THE_PAGE;
@@ -114,18 +120,19 @@ bool img_transaction::new_version()
 {
     slot_ = current_;
     entry_ = work_->entry(slot_);
-    const std::string id = img_mng_gen_file_id(slot_);
+    id_ = work_->id(slot_);
     const int version = entry_.version;
     std::vector<std::string> places;
     for (const img_file_kind &kind : IMG_FILE_KINDS)
         if (kind.has_versions)
-            places.insert(places.end(), {work_->paths.file(kind, id), work_->paths.file(kind, id, version)});
+            places.insert(places.end(),
+                          {work_->paths.file(kind, id_), work_->paths.file(kind, id_, version)});
         else if (strcmp(kind.suffix, ".vr") == 0)
-            places.push_back(work_->paths.file(kind, id));
+            places.push_back(work_->paths.file(kind, id_));
     if (!work_->files.save(places))
         return false;
     for (const img_file_kind &kind : IMG_FILE_KINDS) {
-        const std::string now = work_->paths.file(kind, id), old = work_->paths.file(kind, id, version);
+        const std::string now = work_->paths.file(kind, id_), old = work_->paths.file(kind, id_, version);
         if (!kind.has_versions)
             continue;
         if (!(clv_exists(now.c_str()) ? work_->files.rename(now, old) : work_->files.remove(old)))
@@ -146,22 +153,18 @@ int img_transaction::new_image(int format, uint32_t flags, bool before)
         if (current_ == 0 || !new_version())
             return 1;
     } else {
-        entry_ = {};
-        if (mode_ == PUT_VIRTUAL_RESCAN)
+        if (mode_ == PUT_VIRTUAL_RESCAN) {
             flags |= MASKED_IMAGE_PRESENT;
-        const int used = file_list_used(work_->list);
+            format = entry_.format; // a rescan leaves it as it was scanned
+        }
+        entry_ = {};
         const int slot = find_place(before);
         if (slot <= 0) {
             LogPrint(LOG_TIME, "img_transaction: ERROR no place for a page behind %d\n", current_);
             return 1;
         }
         slot_ = slot;
-        const std::string id = img_mng_gen_file_id(slot);
-        if (file_list_used(work_->list) > used) // the slot's last owner may have left something
-            for (const std::string &file : work_->paths.all(id))
-                if (clv_unlink(file.c_str()) != 0)
-                    return 1;
-        img_list_set_id(entry_, id);
+        img_list_set_id(entry_, id_);
         entry_.format = format;
         current_ = slot;
     }
@@ -188,7 +191,7 @@ void img_transaction::count(bool placeholder)
 }
 
 // A rescanned page keeps its name, its texts, and what only the scanner knew.
-void img_transaction::take_over(const std::string &info_file) const
+bool img_transaction::take_over(const std::string &info_file) const
 {
     static constexpr const char *KEPT[] = {
         "user_name",       "settings",        "user_text",         "format",        "format_id",
@@ -198,7 +201,7 @@ void img_transaction::take_over(const std::string &info_file) const
     const auto before = kvn_cfg_read(info_before_.c_str()),
                now = kvn_cfg_open(info_file.c_str(), LOCK_MODE_NONE);
     if (!before || !now || now->read_error)
-        return;
+        return true;
     for (const char *name : KEPT)
         if (const kvn_cfg_item *item = before->root.child(name)) {
             kvn_cfg_item *own = now->root.child(name);
@@ -207,13 +210,15 @@ void img_transaction::take_over(const std::string &info_file) const
             own->type = item->type;
             own->value = item->value;
         }
-    kvn_cfg_write(*now);
+    return kvn_cfg_write(*now) == 0;
 }
 
 bool img_transaction::place_file(const img_put &put, const std::string &place)
 {
     img_change &files = work_->files;
     bool placed = false;
+    if (!is_new_ && !files.save({place})) // its index values, and what was said about it
+        return false;
     switch (put.action) {
     case ACTION_MOVE: placed = files.take(put.file, place); break;
     case ACTION_COPY: placed = files.copy(put.file, place); break;
@@ -224,7 +229,7 @@ bool img_transaction::place_file(const img_put &put, const std::string &place)
         break;
     }
     if (placed && put.typ == PUT_INFO && mode_ == PUT_VIRTUAL_RESCAN) {
-        take_over(place);
+        placed = take_over(place);
         info_before_ = place;
     }
     return placed;

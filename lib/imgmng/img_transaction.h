@@ -64,7 +64,7 @@ public:
     int commit();
 
     int slot() const { return slot_; } // of the page that was announced last
-    std::string place(int typ) const { return img_put_place(work_->paths, typ, img_mng_gen_file_id(slot_)); }
+    std::string place(int typ) const { return img_put_place(work_->paths, typ, id_); }
     // For a file on its way into the page. It goes with the transaction.
     std::string work_file(const char *name) const { return work_->files.work_file(name); }
 
@@ -77,13 +77,15 @@ private:
     bool replace(int slot);
     bool new_version();
     bool place_file(const img_put &put, const std::string &place);
-    void take_over(const std::string &info_file) const;
+    bool take_over(const std::string &info_file) const;
     void count(bool placeholder);
 
     std::unique_ptr<img_work> work_;
     const int mode_;
     int current_; // beside or in place of which the next page goes
     int slot_ = 0, images_ = 0;
+    std::string id_;            // of the slot's files
+    bool is_new_ = false;       // nobody had a file there
     img_list_entry entry_ = {}; // of the slot
     std::string info_before_;   // a rescan: where the new info file takes the user's texts from
 };

@@ -1,5 +1,7 @@
 #include "imgmng/img_work.h"
 
+#include "config/global_prop.h"
+#include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "platform/stop.h"
 
@@ -53,6 +55,37 @@ img_work::~img_work()
 bool img_work::set_entry(int slot, const img_list_entry &entry)
 {
     return file_list_set_data(list, slot, img_list_data(entry)) == sizeof entry;
+}
+
+bool img_work::is_taken(const std::string &id)
+{
+    // Mostly there is nothing, or what the slot's last owner left.
+    if (global_prop.test_scan ||
+        !(clv_exists(paths.file(IMAGE_FILE, id).c_str()) || clv_exists(paths.file(PREVIEW_FILE, id).c_str())))
+        return false;
+    if (!ids_) {
+        ids_.emplace();
+        file_list_foreach(list, 0, [this](int, const std::string &data) {
+            ids_->insert(img_list_text(img_list_record<img_list_entry>(data).image));
+            return 0;
+        });
+    }
+    return ids_->contains(id);
+}
+
+int img_work::add_entry(std::string_view data, int beside, bool before)
+{
+    std::vector<int> unusable;
+    for (;;) {
+        const int slot = beside ? file_list_insert(list, beside, before, data) : file_list_append(list, data);
+        if (slot > 0 && is_taken(img_mng_gen_file_id(slot))) {
+            unusable.push_back(slot);
+            continue;
+        }
+        for (const int other : unusable)
+            file_list_del(list, other);
+        return slot;
+    }
 }
 
 bool img_work::commit(int slot)

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <stop_token>
 
 // One change of a job, of its list and of its files: all of it or nothing, whatever stops the program. One at
@@ -20,12 +21,15 @@ public:
     img_work(const img_work &) = delete;
     img_work &operator=(const img_work &) = delete;
 
-    // False: the disk would not take it, or it is committed already. `slot`: the page that has changed; 0:
+    // False: the disk would not take it, or it is committed already. `slot`: the page that has changed, 0:
     // many.
     bool commit(int slot);
 
     img_list_entry entry(int slot) const { return store->entry(slot); }
     bool set_entry(int slot, const img_list_entry &entry);
+    std::string id(int slot) const { return img_page_id(slot, entry(slot)); }
+    // The slot of a new page beside another one, with 0 at the end; or -1. No other page's files have its id.
+    int add_entry(std::string_view data, int beside, bool before);
 
     const std::shared_ptr<img_store> store;
     file_list &list;
@@ -35,6 +39,9 @@ public:
 
 private:
     img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<clv_lock> lock);
+    bool is_taken(const std::string &id);
+
     std::unique_ptr<clv_lock> lock_;
+    std::optional<std::set<std::string>> ids_; // of all pages, once somebody had to ask
     bool open_ = true;
 };

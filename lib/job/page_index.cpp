@@ -1,6 +1,7 @@
 #include "job/page_index.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_text.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -15,9 +16,11 @@
 namespace
 {
 
-std::string image_of(file_list &list, int slot)
+std::string image_of(file_list &list, int slot) // empty: none
 {
-    return img_list_text(img_list_record<img_list_entry>(file_list_get_data(list, slot)).image);
+    const std::string id =
+        img_list_text(img_list_record<img_list_entry>(file_list_get_data(list, slot)).image);
+    return img_list_is_id(id) ? id : "";
 }
 
 // Empty settings when there is no such file. Null: it is damaged.
@@ -69,6 +72,8 @@ int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, f
 
     auto values = kvn_cfg_from_mem("");
     kvn_cfg_values_from_symtab_all(*values, group, script);
+    if (clv_same_text(path.c_str(), kvn_cfg_write_text(*values)))
+        return 0;
     cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
     if (name_settings_write(*values, path) == 0)
         return 0;

@@ -101,6 +101,15 @@ inline void img_list_set_id(img_list_entry &entry, const std::string &id)
         strncpy(entry.*field, id.c_str(), sizeof(entry.*field) - 1);
 }
 
+// Such an id, "0000/0001", and not the path to something else that a damaged list may hold.
+inline bool img_list_is_id(std::string_view id)
+{
+    constexpr const char *DIGITS = "0123456789";
+    const size_t slash = id.find_first_not_of(DIGITS);
+    return slash != id.npos && slash > 0 && id[slash] == '/' && slash + 1 < id.size() &&
+           id.find_first_not_of(DIGITS, slash + 1) == id.npos;
+}
+
 // A record from the list's data; what a shorter one lacks is 0.
 template <typename record>
 record img_list_record(std::string_view data)

@@ -44,7 +44,7 @@ int put(run &now, int mode, int slot)
 {
     const std::string file = now.text();
     const int format = clv_read_img_format(file.c_str());
-    const auto page = img_transaction::begin(now.store, mode, slot);
+    const auto page = img_transaction::begin(now.store, mode, slot, std::stop_token());
     if (!page || page->new_image(format, SCANNED_IMAGE_PRESENT) != 0)
         return 1;
     for (const int typ : {PUT_PREVIEW, PUT_IMAGE})

@@ -97,7 +97,7 @@ constexpr test_row ROWS[] = {
     {"file-list", CONSOLE, main_file_list},
     {"img-list", CONSOLE, main_img_list},
     {"img-msg", CONSOLE, main_img_msg},
-    {"img-store", CONSOLE, main_img_store},
+    {"img-store", SHARED, main_img_store},
     {"recover-file-list", CONSOLE, main_list_recovery},
     {"file-list-check", CONSOLE, main_file_list_check},
     {"name", CONSOLE, main_name_row},

@@ -171,7 +171,8 @@ int main(int argc, char **argv)
     }
     if (!kvn_read_env(options))
         return 1;
-    kvn_env_cfg_open("KVN_TEST_CFG_FILE");
+    if (!test || test->kind != SHARED)
+        kvn_env_cfg_open("KVN_TEST_CFG_FILE");
     drx_init("KVN_TEST");
 
     const std::optional<int> status = run(argc - first, argv + first);

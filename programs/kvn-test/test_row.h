@@ -7,6 +7,7 @@
 
 enum test_kind {
     CONSOLE, // runs without a display
+    SHARED,  // the same without settings, which only one program at a time can have open
     WINDOW,  // GTK has been started
     OPTION,  // the next word is looked at too
 };

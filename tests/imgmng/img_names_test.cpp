@@ -42,7 +42,11 @@ TEST(img_names, names_pages_and_tells_what_is_wrong)
     }
     EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "deed-0002");
     EXPECT_EQ(file_list_nth(*store->list, 2), 2);
-    EXPECT_TRUE(std::filesystem::exists(folder / "job/cmd/0000/0002")) << "its index values";
+    const std::string values = folder / "job/cmd/0000/0002", link = folder / "link";
+    ASSERT_TRUE(std::filesystem::exists(values)) << "its index values";
+    std::filesystem::create_hard_link(values, link);
+    EXPECT_EQ(file_list_calc_nth(*store->list), 2);
+    EXPECT_TRUE(std::filesystem::equivalent(values, link)) << "written again, but nothing has changed";
 
     std::ofstream(path) << "function {";
     EXPECT_NE(names.load(store, "17"), "");

@@ -67,6 +67,59 @@ TEST_F(lost_list, comes_back_from_the_pages_alone)
     EXPECT_EQ(page->slot(), 2) << "nobody else's files";
 }
 
+TEST_F(lost_list, comes_back_as_often_as_it_is_lost)
+{
+    for (const char *more : {"0000/scan", "9999/9999"}) { // no page of ours
+        std::filesystem::create_directories(folder / "job/images/9999");
+        folder.file(std::string("job/images/") + more, "x");
+        std::filesystem::remove(folder / "job/file-list");
+        reopen();
+        EXPECT_THAT(images(), ElementsAre("3", "4", "1"));
+    }
+}
+
+// Older versions numbered the pages anew, whatever files they had.
+TEST_F(lost_list, pages_keep_their_files_in_a_list_that_an_older_version_made)
+{
+    const std::string path = folder / "job/file-list";
+    const std::string head = file_list_get_head_data(*store->list);
+    {
+        const auto list = file_list_create(path.c_str(), sizeof(img_list_head), sizeof(img_list_entry));
+        file_list_begin(*list);
+        file_list_set_head_data(*list, head);
+        for (const char *id : {"0000/0003", "0000/0004"}) {
+            img_list_entry entry = {};
+            img_list_set_id(entry, id);
+            file_list_append(*list, img_list_data(entry));
+        }
+        file_list_commit(*list);
+    }
+    store = img_store_open(folder / "job").store;
+    const auto files = [this] {
+        std::vector<std::string> all;
+        file_list_foreach(*store->list, 0, [&](int, const std::string &data) {
+            const auto entry = img_list_record<img_list_entry>(data);
+            all.push_back(read_text(folder / "job/images/" + img_list_text(entry.image)));
+            return 0;
+        });
+        return all;
+    };
+    {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
+        ASSERT_EQ(page->put_data({.typ = PUT_IMAGE, .file = folder.file("new", "5")}), 0);
+        ASSERT_EQ(page->commit(), 0);
+    }
+    EXPECT_THAT(files(), ElementsAre("3", "4", "5"));
+    EXPECT_EQ(img_mng_del(store, 1), 0);
+    EXPECT_THAT(files(), ElementsAre("4", "5"));
+
+    folder.file("job/images/0000/0002", "2"); // its slot is that of page 4
+    std::filesystem::remove(path);
+    reopen();
+    EXPECT_THAT(files(), testing::UnorderedElementsAre("1", "2", "4", "5"));
+}
+
 TEST_F(lost_list, a_damaged_one_is_never_taken_for_a_new_job)
 {
     std::filesystem::resize_file(folder / "job/file-list", 20);
@@ -82,6 +135,9 @@ TEST_F(lost_list, a_half_rescan_of_an_older_version_is_undone)
     for (const img_file_kind &kind : {PREVIEW_FILE, IMAGE_FILE})
         std::filesystem::rename(store->paths.file(kind, id), store->paths.file(kind, id, 0));
     std::ofstream(store->paths.file(IMAGE_FILE, id)) << "half a result";
+    const std::string info = store->paths.file(INFO_FILE, id);
+    std::filesystem::create_directories(folder / "job/info/0000");
+    std::ofstream(info) << "version=2\nstring user_name \"a\"\n";
     img_list_head head = store->head();
     head.flags |= VIRTUAL_RESCAN_RUNNING;
     file_list_set_head_data(*store->list, img_list_data(head));
@@ -90,6 +146,8 @@ TEST_F(lost_list, a_half_rescan_of_an_older_version_is_undone)
     EXPECT_THAT(images(), ElementsAre("3", "4", "1"));
     EXPECT_EQ(store->head().flags & VIRTUAL_RESCAN_RUNNING, 0u);
     EXPECT_EQ(store->head().version, 600);
+    EXPECT_EQ(read_text(store->paths.file(IMAGE_FILE, id, 0) + ".before-repair"), "half a result");
+    EXPECT_THAT(read_text(info), testing::HasSubstr("format_id"));
 }
 
 TEST_F(lost_list, names_what_is_missing)

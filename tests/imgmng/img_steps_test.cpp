@@ -1,9 +1,12 @@
-#include "bin_path.h"
+#include "disk_steps.h"
+#include "imgmng/img_edit.h"
+#include "imgmng/img_import.h"
 #include "job_folder.h"
-#include "platform/data_path.h"
-#include "platform/process.h"
 
 #include <gmock/gmock.h>
+
+#include <sys/mman.h>
+#include <sys/wait.h>
 
 // Whatever ends a program, or fills the disk, at whatever moment: the next one finds each page with all its
 // old files or all its new ones.
@@ -11,54 +14,136 @@
 namespace
 {
 
-using words = std::vector<std::string>;
+using job = std::shared_ptr<img_store>;
 
-// Thousands of programs run, and nothing here depends on a real disk.
+// Thousands of jobs are copied, and nothing here depends on a real disk.
 const int IN_MEMORY = std::filesystem::exists("/dev/shm") && setenv("TMPDIR", "/dev/shm", 1);
 
-class img_steps : public testing::TestWithParam<words>
+const temp_folder *files = nullptr;
+
+// Every kind of file that a producer may give to a page; one without a text is a place holder. Each comes
+// under the name of the last.
+bool put(img_transaction &page, const std::string &text)
+{
+    if (page.new_image(IMG_TYPE_JPEG, SCANNED_IMAGE_PRESENT) != 0)
+        return false;
+    if (text.empty())
+        return page.put_data({.typ = PUT_PLACEHOLDER}) == 0;
+    for (const int typ : {PUT_INFO, PUT_PREVIEW, PUT_IMAGE, PUT_CMD, PUT_MESSAGE, PUT_VIRTUAL_RESCAN_FILE})
+        if (page.put_data(
+                {.typ = typ,
+                 .file = files->file("new", typ == PUT_INFO ? "version=2\nstring a \"" + text + "\"\n"
+                                                            : text + std::to_string(typ))}) != 0)
+            return false;
+    return true;
+}
+
+bool put_all(const job &store, int mode, int position, const std::vector<std::string> &texts)
+{
+    const auto pages =
+        img_transaction::begin(store, mode, position ? file_list_nth(*store->list, position) : 0);
+    return pages && std::ranges::all_of(texts, [&](const std::string &text) { return put(*pages, text); }) &&
+           pages->commit() == 0;
+}
+
+int nth(const job &store, int position) { return file_list_nth(*store->list, position); }
+
+struct action {
+    const char *name;
+    bool (*act)(const job &store);
+};
+void PrintTo(const action &row, std::ostream *out) { *out << row.name; }
+constexpr action ACTIONS[] = {
+    {"append", [](const job &store) { return put_all(store, PUT_APPEND, 0, {"x"}); }},
+    {"insert_several",
+     [](const job &store) {
+         return put_all(store, PUT_INSERT, 1, {"x", "", "y"});
+     }},
+    {"replace", [](const job &store) { return put_all(store, PUT_REPLACE, 2, {"x"}); }},
+    {"replace_to_behind_the_end",
+     [](const job &store) {
+         return put_all(store, PUT_REPLACE, 3, {"", "x", "y"});
+     }},
+    {"rescan", [](const job &store) { return put_all(store, PUT_VIRTUAL_RESCAN, 2, {"x"}); }},
+    {"rescan_into_several",
+     [](const job &store) {
+         return put_all(store, PUT_VIRTUAL_RESCAN, 1, {"x", "y"});
+     }},
+    {"duplicate", [](const job &store) { return img_duplicate(store, nth(store, 2)) > 0; }},
+    {"delete", [](const job &store) { return img_mng_del(store, nth(store, 2)) == 0; }},
+    {"delete_a_place_holder", [](const job &store) { return img_mng_del(store, nth(store, 4)) == 0; }},
+    {"insert_deleted",
+     [](const job &store) { return img_mng_insert_deleted(store, nth(store, 1), false) == 0; }},
+    {"undo", [](const job &store) { return img_mng_undo_version_files(store, nth(store, 2)) == 0; }},
+    {"purge", [](const job &store) { return img_mng_purge_version_files(store, nth(store, 2)) == 0; }},
+    {"move",
+     [](const job &store) {
+         return img_mng_move(store, {nth(store, 1), nth(store, 3)}, nth(store, 4), false) == 0;
+     }},
+    {"import",
+     [](const job &store) {
+         return img_import(store, {.files = {files->file("letter.pgm", "P5 2 2 255 aaaa")}}).pages == 1;
+     }},
+};
+
+class img_steps : public testing::TestWithParam<action>
 {
 protected:
-    img_steps() : library(std::filesystem::path(program_path()).parent_path() / "end-at.so")
+    img_steps()
     {
-        folder.file("a", "P5 2 2 255 aaaa");
-        folder.file("b", "P5 2 2 255 bbbb");
-        folder.file("c", "P5 2 2 255 cccc");
-        std::filesystem::current_path(folder.path());
-        setenv("KVN_HOME", (folder / "home").c_str(), 1);
-        setenv("KVN_DATA", (folder / "data").c_str(), 1);
-        EXPECT_EQ(run("start", {"append", "a", "append", "b", "append", "c", "rescan", "2", "a", "delete",
-                                "3", "append", "c"}),
-                  0);
+        files = &folder;
+        disk_steps_alone = true;
+        const job start = open("start");
+        for (const char *text : {"a", "b", "c"})
+            EXPECT_TRUE(put_all(start, PUT_APPEND, 0, {text}));
+        EXPECT_TRUE(put_all(start, PUT_VIRTUAL_RESCAN, 2, {"b1"}) &&
+                    put_all(start, PUT_VIRTUAL_RESCAN, 2, {"b2"}) &&
+                    put_all(start, PUT_VIRTUAL_RESCAN, 3, {"c1"}));
+        EXPECT_EQ(img_mng_del(start, nth(start, 3)), 0);
+        EXPECT_TRUE(put_all(start, PUT_APPEND, 0, {"d", ""}));
     }
-    ~img_steps() override { std::filesystem::current_path("/"); }
 
-    int run(const std::string &job, const words &what, const words &environment = {})
+    ~img_steps() override { disk_steps_alone = false; }
+
+    job open(const char *name) const
     {
-        words line = {"env"};
-        line.insert(line.end(), environment.begin(), environment.end());
-        line.insert(line.end(), {bin_path("kvn-test"), "img-store", job});
-        line.insert(line.end(), what.begin(), what.end());
-        return process_run(line, {"", "said"}).status;
-    }
-    std::map<std::string, std::string> pages(const std::string &job)
-    {
-        const img_store_result opened = img_store_open(job);
+        const img_store_result opened = img_store_open(folder / name);
         EXPECT_EQ(opened.error, "");
-        auto all = opened.store ? pages_of(*opened.store) : std::map<std::string, std::string>();
-        for (auto &[name, text] : all)
-            if (name.find(" info") != name.npos) // of an import, with the time of day
+        return opened.store;
+    }
+    // In a program of its own. What it ended with, and how many steps it made.
+    std::pair<int, int> run(disk_fault fault, int at) const
+    {
+        void *shared = mmap(nullptr, sizeof(int), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+        int &steps = *new (shared) int(0);
+        const pid_t program = fork();
+        if (program == 0) {
+            disk_steps_begin(folder / "job", fault, at, steps);
+            const img_store_result opened = img_store_open(folder / "job");
+            _exit(opened.store && GetParam().act(opened.store) ? 0 : 1);
+        }
+        int status = 0;
+        waitpid(program, &status, 0);
+        const std::pair result(WIFEXITED(status) ? WEXITSTATUS(status) : -1, steps);
+        munmap(shared, sizeof(int));
+        return result;
+    }
+    std::map<std::string, std::string> pages(const char *name) const
+    {
+        const job opened = open(name);
+        auto all = opened ? pages_of(*opened) : std::map<std::string, std::string>();
+        for (auto &[file, text] : all)
+            if (file.find(" info") != file.npos) // of an import, with the time of day
                 text = text.substr(0, 20);
         return all;
     }
-    void copy(const char *to)
+    void copy_start() const
     {
-        std::filesystem::remove_all(to);
-        std::filesystem::copy("start", to, std::filesystem::copy_options::recursive);
+        std::filesystem::remove_all(folder / "job");
+        std::filesystem::copy(folder / "start", folder / "job", std::filesystem::copy_options::recursive);
     }
 
     const temp_folder folder;
-    const std::string library;
 };
 
 } // namespace
@@ -66,45 +151,34 @@ protected:
 TEST_P(img_steps, leave_the_old_pages_or_the_new_ones)
 {
     const auto before = pages("start");
-    copy("whole");
-    ASSERT_EQ(run("whole", GetParam()), 0) << read_text("said");
-    const auto after = pages("whole");
+    copy_start();
+    const auto [result, steps] = run(FAULT_NONE, 0);
+    ASSERT_EQ(result, 0);
+    const auto after = pages("job");
     ASSERT_NE(before, after);
 
-    for (const char *fault : {"KVN_END_AT=", "KVN_FAIL_AT="}) {
-        int steps = 0, old = 0;
-        for (bool got_through = false; !got_through; ++steps) {
-            ASSERT_LT(steps, 1000);
-            copy("job");
-            const int status = run("job", GetParam(),
-                                   {"LD_PRELOAD=" + library, "ASAN_OPTIONS=verify_asan_link_order=0",
-                                    "KVN_STEPS_IN=job", fault + std::to_string(steps + 1)});
-            const bool done = status == 0;
+    for (const disk_fault fault : {FAULT_END, FAULT_STEP, FAULT_FULL}) {
+        int old = 0;
+        for (int at = 1; at <= steps; ++at) {
+            copy_start();
+            const int ended = run(fault, at).first;
             const auto found = pages("job");
-            const std::string when = fault + std::to_string(steps + 1) + ": " + read_text("said");
-            if (done)
+            const std::string when = "fault " + std::to_string(fault) + " at " + std::to_string(at);
+            if (ended == 0)
                 ASSERT_EQ(found, after) << when;
+            else if (ended == 1 && fault != FAULT_END)
+                ASSERT_EQ(found, before) << when;
             else
-                ASSERT_TRUE(found == before || found == after) << when;
+                ASSERT_TRUE(ended == DISK_ENDED && (found == before || found == after)) << when;
             old += found == before;
-            for (const auto &left : std::filesystem::directory_iterator("job/tmp")) {
+            for (const auto &left : std::filesystem::directory_iterator(folder / "job/tmp")) {
                 const std::string name = left.path().filename();
                 ASSERT_TRUE(name.ends_with(".deleted") || name.starts_with("capture")) << name << ' ' << when;
             }
-            got_through = done && found == after && (fault[4] == 'E' || steps > 60);
         }
-        EXPECT_TRUE(old > 0 || fault[4] == 'F') << "a full disk may be too late to prevent it";
+        EXPECT_TRUE(old > 0 || fault == FAULT_STEP) << "some changes get around any one of them";
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(actions, img_steps,
-                         testing::Values(words{"append", "a"}, words{"insert", "1", "b"},
-                                         words{"replace", "2", "c"}, words{"rescan", "2", "c"},
-                                         words{"duplicate", "1"}, words{"delete", "2"},
-                                         words{"insert-deleted", "1"}, words{"undo", "2"},
-                                         words{"move", "1", "3"}, words{"import", "b"}),
-                         [](const auto &row) {
-                             std::string name = row.param[0];
-                             std::ranges::replace(name, '-', '_');
-                             return name;
-                         });
+INSTANTIATE_TEST_SUITE_P(actions, img_steps, testing::ValuesIn(ACTIONS),
+                         [](const auto &row) { return std::string(row.param.name); });

@@ -1,9 +1,13 @@
+#include "bin_path.h"
+#include "image/img_files.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "job_folder.h"
+#include "platform/process.h"
 
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <thread>
 
 using testing::ElementsAre;
@@ -92,6 +96,15 @@ TEST_F(img_job, what_is_not_committed_never_happened)
 TEST_F(img_job, a_rescan_can_be_taken_back)
 {
     const int slot = put(PUT_APPEND, 0, "as scanned");
+    {
+        const auto page = img_transaction::begin(store, PUT_VIRTUAL_RESCAN, slot);
+        ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
+        ASSERT_EQ(page->put_data({.typ = PUT_SPECIAL, .file = folder.file("new", "only one file")}), 0);
+        ASSERT_EQ(page->commit(), 0);
+    }
+    EXPECT_EQ(img_mng_undo_version_files(store, slot), 0);
+    constexpr uint32_t FILES = IMAGE_PRESENT | PREVIEW_PRESENT | INFO_PRESENT | SPECIAL_PRESENT;
+    EXPECT_EQ(store->entry(slot).flags & FILES, FILES & ~SPECIAL_PRESENT) << "what there is";
     put(PUT_VIRTUAL_RESCAN, slot, "turned");
     put(PUT_VIRTUAL_RESCAN, slot, "cut");
     EXPECT_EQ(store->entry(slot).version, 2);
@@ -155,6 +168,102 @@ TEST_F(img_job, two_programs_take_turns)
     EXPECT_FALSE(img_transaction::begin(store, PUT_APPEND)) << "busy";
     EXPECT_FALSE(img_transaction::begin(open(), PUT_APPEND)) << "another program";
     EXPECT_EQ(img_mng_del(store, 1), 1);
+}
+
+TEST_F(img_job, is_made_once_however_many_programs_open_it)
+{
+    constexpr int PROGRAMS = 4;
+    for (int round = 0; round < 10; ++round) {
+        const std::string path = folder / std::to_string(round);
+        std::vector<std::jthread> programs;
+        for (int i = 0; i < PROGRAMS; ++i)
+            programs.emplace_back([&path] {
+                const img_store_result opened = img_store_open(path);
+                ASSERT_EQ(opened.error, "");
+                const auto page = img_transaction::begin(opened.store, PUT_APPEND, 0, std::stop_token());
+                ASSERT_TRUE(page);
+                ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
+                ASSERT_EQ(page->commit(), 0);
+            });
+        programs.clear();
+        EXPECT_EQ(file_list_used(*img_store_open(path).store->list), PROGRAMS);
+    }
+}
+
+TEST_F(img_job, programs_of_one_user_fill_a_job_together)
+{
+    constexpr int PAGES = 10;
+    setenv("KVN_HOME", (folder / "home").c_str(), 1);
+    const std::string page = folder.file("page", "P5 2 2 255 aaaa");
+    std::vector<std::string> command = {bin_path("kvn-test"), "img-store", folder / "new"};
+    for (int i = 0; i < PAGES; ++i)
+        command.insert(command.end(), {"append", page});
+    {
+        const auto run = [&] { EXPECT_TRUE(process_run(command, {"", folder / "said"}).ok()); };
+        std::jthread one(run), other(run);
+    }
+    EXPECT_EQ(file_list_used(*img_store_open(folder / "new").store->list), 2 * PAGES)
+        << read_text(folder / "said");
+}
+
+// Scanners go on while a page is committed, and some give every page the same file name.
+TEST_F(img_job, leaves_the_next_page_of_a_producer_alone)
+{
+    setenv("TMPDIR", "/var/tmp", 1);
+    const temp_folder other_disk;
+    for (const temp_folder *producer : {&folder, &other_disk}) {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
+        ASSERT_EQ(page->put_data({.typ = PUT_IMAGE, .file = producer->file("scan", "this page")}), 0);
+        producer->file("scan", "the next page");
+        ASSERT_EQ(page->commit(), 0);
+        EXPECT_EQ(image(page->slot()), "this page");
+        EXPECT_EQ(read_text(*producer / "scan"), "the next page");
+    }
+}
+
+TEST_F(img_job, a_damaged_list_leads_nowhere_else)
+{
+    const std::string other = folder.file("other", "not of this job");
+    const int slot = put(PUT_APPEND, 0, "1");
+    img_list_entry entry = store->entry(slot);
+    img_list_set_id(entry, "../../other");
+    entry.version = INT32_MAX;
+    file_list_set_data(*store->list, slot, img_list_data(entry));
+    img_list_head head = store->head();
+    strcpy(head.preview_dir, "../elsewhere");
+    file_list_set_head_data(*store->list, img_list_data(head));
+
+    store = open();
+    EXPECT_FALSE(std::filesystem::exists(folder / "elsewhere"));
+    EXPECT_EQ(img_mng_purge_version_files(store, slot), 0);
+    EXPECT_EQ(img_mng_del(store, slot), 0);
+    EXPECT_EQ(read_text(other), "not of this job");
+}
+
+TEST_F(img_job, a_moved_file_goes_only_when_all_of_it_has_arrived)
+{
+    const std::string text = folder.file("text.txt", "no picture"), scan = folder / "scan.tif";
+    uintmax_t size = 0;
+    for (const char *mode : {"w", "a", "a"}) {
+        size = std::string(mode) == "w" ? 0 : std::filesystem::file_size(scan);
+        write_tiff(scan, {.width = 8, .height = 8}, {.mode = mode});
+    }
+    const std::string whole = read_text(scan);
+    std::filesystem::resize_file(scan, size); // the last page is missing
+    const img_import_result result = img_import(store, {.files = {text, scan}, .move = true});
+    EXPECT_EQ(result.pages, 2);
+    EXPECT_EQ(result.failed, scan);
+    EXPECT_TRUE(std::filesystem::exists(text));
+    EXPECT_TRUE(std::filesystem::exists(scan));
+
+    std::ofstream(scan) << whole;
+    const std::string other = folder.file("other.pgm", "P5 2 2 255 aaaa");
+    EXPECT_EQ(img_import(store, {.files = {other, scan}, .mode = PUT_REPLACE, .slot = 1, .move = true}).pages,
+              4);
+    EXPECT_FALSE(std::filesystem::exists(scan));
+    EXPECT_EQ(file_list_used(*store->list), 4) << "two replaced, two behind them";
+    EXPECT_EQ(images()[0], "P5 2 2 255 aaaa");
 }
 
 TEST_F(img_job, imports_what_it_can)

@@ -1,0 +1,161 @@
+#include "a4_pages.h"
+#include "imgmng/img_check.h"
+#include "imgmng/img_import.h"
+#include "platform/process.h"
+
+#include <benchmark/benchmark.h>
+
+// The pages of a job on disk, beside what copies the same files and waits for the disk.
+
+namespace
+{
+
+constexpr int MANY = 100000, FAX_PAGES = 1000;
+constexpr char INFO[] = "format_id = 6\nuser_name = \"page\"\n";
+
+// A job of that many pages; with their files, or as if it had them.
+std::shared_ptr<img_store> job_of(const std::string &folder, int pages, bool with_files)
+{
+    const auto store = img_store_open(folder).store;
+    file_list_begin(*store->list);
+    for (int i = 0; i < pages; ++i) {
+        img_list_entry entry = {};
+        entry.flags = IMAGE_PRESENT | PREVIEW_PRESENT | INFO_PRESENT;
+        entry.format = IMG_TYPE_JPEG;
+        const int slot = file_list_append(*store->list, img_list_data(entry));
+        const std::string id = img_mng_gen_file_id(slot);
+        img_list_set_id(entry, id);
+        file_list_set_data(*store->list, slot, img_list_data(entry));
+        for (const img_file_kind &kind : {IMAGE_FILE, PREVIEW_FILE, INFO_FILE}) {
+            const std::string file = store->paths.file(kind, id);
+            if (!with_files)
+                continue;
+            if (slot == 1 || slot % 1000 == 0)
+                std::filesystem::create_directories(std::filesystem::path(file).parent_path());
+            std::ofstream(file) << INFO;
+        }
+    }
+    file_list_commit(*store->list);
+    return store;
+}
+
+void place_and_commit_a_page(benchmark::State &state)
+{
+    const temp_folder folder;
+    const auto store = job_of(folder / "job", static_cast<int>(state.range(0)), false);
+    const std::string image = folder.file("image", std::string(1 << 20, 'i')),
+                      preview = folder.file("preview", std::string(1 << 16, 'p')),
+                      info = folder.file("info", INFO);
+    for (auto _ : state) {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        if (!page || page->new_image(IMG_TYPE_JPEG) != 0 ||
+            page->put_data({.typ = PUT_INFO, .file = info, .action = ACTION_COPY}) != 0 ||
+            page->put_data({.typ = PUT_PREVIEW, .file = preview, .action = ACTION_COPY}) != 0 ||
+            page->put_data({.typ = PUT_IMAGE, .file = image, .action = ACTION_COPY}) != 0 ||
+            page->commit() != 0)
+            abort();
+    }
+}
+
+void place_a_page_with_cp_and_sync(benchmark::State &state)
+{
+    const temp_folder folder;
+    for (const auto &[name, size] : {std::pair("image", 1 << 20), {"preview", 1 << 16}, {"info", 50}})
+        folder.file(name, std::string(static_cast<size_t>(size), 'x'));
+    int number = 0;
+    for (auto _ : state) {
+        const std::string to = folder / std::to_string(++number);
+        std::filesystem::create_directory(to);
+        if (!process_run({"cp", "image", "preview", "info", to}, {folder.path(), ""}).ok() ||
+            !process_run({"sync", to + "/image", to + "/preview", to + "/info", to}, {folder.path(), ""})
+                 .ok())
+            abort();
+    }
+}
+
+const std::string &many_pages()
+{
+    static const temp_folder folder;
+    static const std::string path = job_of(folder / "job", MANY, true)->paths.capture;
+    return path;
+}
+
+void open_100000_pages_and_find_the_first(benchmark::State &state)
+{
+    const std::string &path = many_pages();
+    for (auto _ : state)
+        if (const auto store = img_store_open(path).store; !store || file_list_nth(*store->list, 1) != 1)
+            abort();
+}
+
+void check_100000_pages(benchmark::State &state, bool older_version)
+{
+    const auto store = img_store_open(many_pages()).store;
+    for (auto _ : state) {
+        if (older_version) {
+            img_list_head head = store->head();
+            head.version = 0;
+            head.flags |= VIRTUAL_RESCAN_RUNNING;
+            file_list_set_head_data(*store->list, img_list_data(head));
+        }
+        if (!img_list_check(store).empty() ||
+            !file_list_check_files_presence(*store->list, store->paths.capture,
+                                            IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT)
+                 .empty())
+            abort();
+    }
+}
+
+// 1,000 Group 4 pages in one file.
+struct fax_file {
+    a4_pages pages;
+    std::string all = pages.folder / "all.tif";
+
+    fax_file()
+    {
+        std::vector<std::string> command = {"tiffcp"};
+        command.insert(command.end(), FAX_PAGES, pages.fax);
+        command.push_back(all);
+        if (!process_run(command, {"", ""}).ok())
+            abort(); // tiffcp is in the package libtiff-tools
+    }
+};
+
+const fax_file &fax()
+{
+    static const fax_file file;
+    return file;
+}
+
+void import_1000_fax_pages(benchmark::State &state)
+{
+    const std::string &file = fax().all;
+    for (auto _ : state) {
+        const temp_folder folder;
+        if (img_import(img_store_open(folder / "job").store, {.files = {file}}).pages != FAX_PAGES)
+            abort();
+    }
+}
+
+void split_1000_fax_pages_and_sync(benchmark::State &state)
+{
+    const std::string &file = fax().all;
+    for (auto _ : state) {
+        const temp_folder folder;
+        if (!process_run({"tiffsplit", file}, {folder.path(), ""}).ok() ||
+            !process_run({"sync", "-f", folder.path()}, {"", ""}).ok())
+            abort();
+    }
+}
+
+} // namespace
+
+BENCHMARK(place_a_page_with_cp_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(place_and_commit_a_page)->Arg(0)->Arg(MANY)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(open_100000_pages_and_find_the_first)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(check_100000_pages, as_usual, false)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(check_100000_pages, of_an_older_version, true)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK(split_1000_fax_pages_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(import_1000_fax_pages)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
