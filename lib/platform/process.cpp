@@ -13,7 +13,9 @@
 #include <poll.h>
 #include <spawn.h>
 #include <sys/eventfd.h>
+#include <sys/socket.h>
 #include <sys/syscall.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -28,6 +30,20 @@ constexpr std::chrono::seconds TERM_TO_KILL{2};
 
 // Whatever a program starts inherits this variable, and nobody has to write down what runs before it does.
 std::string owner_variable(const std::string &owner) { return "KVN_PROCESS_OWNER=" + owner; }
+
+// A name that is taken while a program starts, which does not carry the variable until then: should we be
+// killed meanwhile, its process still holds the name. -1: somebody has it.
+int start_mark(const std::string &owner)
+{
+    sockaddr_un address = {AF_UNIX, ""}; // an abstract name begins with a 0
+    snprintf(address.sun_path + 1, sizeof address.sun_path - 1, "kvn-start-%016zx",
+             std::hash<std::string>()(owner));
+    const int mark = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    if (mark < 0 || bind(mark, reinterpret_cast<sockaddr *>(&address), sizeof address) == 0)
+        return mark;
+    close(mark);
+    return -1;
+}
 
 // The child gets a group of its own, no input, default signals and, when asked for, a log.
 int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid,
@@ -100,11 +116,21 @@ woken wait_child(int child, int stopped, std::optional<clock_type::time_point> u
     }
 }
 
-// While a process starts another program, it shows no environment for a moment.
+bool is_running(const std::filesystem::path &process)
+{
+    std::ifstream file(process / "stat");
+    std::string stat;
+    std::getline(file, stat);
+    const size_t name_end = stat.rfind(") ");
+    return name_end != stat.npos && (stat[name_end + 2] == 'R' || stat[name_end + 2] == 'D');
+}
+
+// While a process starts another program, it shows no environment for a moment, which is long when the
+// machine is busy. Some have none at all.
 bool has_variable(const std::filesystem::path &process, const std::string &variable)
 {
     std::error_code error;
-    for (int tries = 20; tries > 0; --tries) {
+    for (int tries = 0; tries < 20 || (tries < 2000 && is_running(process)); ++tries) {
         std::ifstream environment(process / "environ");
         bool is_empty = true;
         for (std::string each; std::getline(environment, each, '\0'); is_empty = false)
@@ -130,8 +156,11 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
             return {process_end::not_started, errno};
     }
     pid_t pid = 0;
-    if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, options.owner))
-        return {process_end::not_started, error};
+    {
+        const descriptor mark(options.owner.empty() ? -1 : start_mark(options.owner));
+        if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, options.owner))
+            return {process_end::not_started, error};
+    }
 
     descriptor child(static_cast<int>(syscall(SYS_pidfd_open, pid, 0)));
     descriptor stopped(eventfd(0, EFD_CLOEXEC));
@@ -164,6 +193,8 @@ bool process_end_owned(const std::string &owner)
 {
     constexpr int LONGEST_END = 10'000; // ms; a program that waits for a dead server's disk cannot be ended
     const std::string variable = owner_variable(owner);
+    for (int wait = LONGEST_END; wait > 0 && descriptor(start_mark(owner)).fd < 0; --wait)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     constexpr int LOOKS = 3; // one may have started another meanwhile, or changed under our eyes
     for (int left = LOOKS; left > 0; --left) {
         std::error_code error;
