@@ -2,6 +2,7 @@
 #include "image/img_files.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "imgmng/img_page.h"
 #include "job_folder.h"
 #include "platform/process.h"
 
@@ -264,6 +265,35 @@ TEST_F(img_job, a_moved_file_goes_only_when_all_of_it_has_arrived)
     EXPECT_FALSE(std::filesystem::exists(scan));
     EXPECT_EQ(file_list_used(*store->list), 4) << "two replaced, two behind them";
     EXPECT_EQ(images()[0], "P5 2 2 255 aaaa");
+}
+
+TEST_F(img_job, keeps_what_is_written_at_a_page)
+{
+    const int first = put(PUT_APPEND, 0, "1"), last = put(PUT_APPEND, 0, "2");
+    EXPECT_EQ(img_page_set_texts(*store, first, {"Deeds \"A\"", "torn", ""}), 0);
+    EXPECT_EQ(img_page_get_texts(*store, first).user_name, "Deeds \"A\"");
+    EXPECT_EQ(img_page_set_texts(*store, 99, {"nobody", "", ""}), 1);
+    EXPECT_EQ(img_page_next_user_name(*store, PUT_REPLACE, first, false), "Deeds \"A\"");
+    EXPECT_EQ(img_page_next_user_name(*store, PUT_INSERT, first, true), "Deeds \"A\"");
+    EXPECT_EQ(img_page_next_user_name(*store, PUT_APPEND, first, true), "") << "the last page has none";
+
+    EXPECT_EQ(img_page_set_mask(*store, last, 0, "tool crop;"), 0);
+    EXPECT_EQ(img_page_set_mask(*store, last, 1, "tool fill;"), 0);
+    EXPECT_EQ(img_page_get_mask(*store, last, 0), "tool crop;");
+    EXPECT_EQ(img_job_set_after_scan_mask(*store, "letter"), 0);
+    EXPECT_EQ(img_job_get_after_scan_mask(*store), "letter");
+
+    EXPECT_EQ(img_page_set_results(*store, last, {{"code", "4711"}}), 1) << "no index values yet";
+    const std::string values = store->paths.folder(FOLDER_CMD) + "/0000/0002";
+    std::filesystem::create_directories(std::filesystem::path(values).parent_path());
+    std::ofstream(values) << "version=1\ngroup \"default\" { group \"local\" { string code \"\" } }\n";
+    EXPECT_EQ(img_page_set_results(*store, last, {{"code", "4711"}, {"", "x"}}), 0);
+    EXPECT_THAT(read_text(values), testing::HasSubstr("4711"));
+
+    const std::string message = img_put_place(store->paths, PUT_MESSAGE, img_mng_gen_file_id(last));
+    std::ofstream(message) << "version=1\n";
+    img_job_delete_messages(*store);
+    EXPECT_FALSE(std::filesystem::exists(message));
 }
 
 TEST_F(img_job, imports_what_it_can)

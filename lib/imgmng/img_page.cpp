@@ -1,0 +1,115 @@
+#include "imgmng/img_page.h"
+
+#include "config/kvn_cfg.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "imgmng/img_transaction.h"
+
+namespace
+{
+
+constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName";
+
+std::string file_of(const img_store &store, int slot, int typ)
+{
+    const img_list_entry entry = store.entry(slot);
+    return *entry.image ? img_put_place(store.paths, typ, img_page_id(slot, entry)) : "";
+}
+
+std::string read(const std::string &file, const std::string &id)
+{
+    const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
+    return cfg ? kvn_cfg_id_get_str(cfg->root, id, "") : "";
+}
+
+// Writes only what has changed.
+int write(const std::string &file, const std::vector<std::pair<std::string, std::string>> &values)
+{
+    if (file.empty())
+        return 1;
+    cre_dir(nullptr, clv_split_path_file(file).directory.c_str());
+    const auto cfg = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error)
+        return 1;
+    bool changed = false;
+    for (const auto &[id, value] : values)
+        if (kvn_cfg_id_get_str(cfg->root, id, "") != value) {
+            kvn_cfg_id_set_str(cfg->root, id, value.c_str());
+            changed = true;
+        }
+    return changed && kvn_cfg_write(*cfg) != 0;
+}
+
+std::string mask_id(int version) { return clv_strdup_printf("RedoList.%02d.masking", version); }
+
+std::string job_settings(const img_store &store) { return gen_path({store.job_files, "img-mng"}); }
+
+} // namespace
+
+img_page_texts img_page_get_texts(const img_store &store, int slot)
+{
+    const std::string info = file_of(store, slot, PUT_INFO);
+    return {read(info, "user_name"), read(info, "user_text"), read(info, "masking_name")};
+}
+
+int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts)
+{
+    return write(file_of(store, slot, PUT_INFO), {{"user_name", texts.user_name},
+                                                  {"user_text", texts.user_text},
+                                                  {"masking_name", texts.masking_name}});
+}
+
+std::string img_page_next_user_name(const img_store &store, int mode, int current, bool copies_names)
+{
+    const bool stays = mode == PUT_REPLACE || mode == PUT_VIRTUAL_RESCAN;
+    if (!stays && !copies_names)
+        return {};
+    const int source = stays || mode == PUT_INSERT ? current : file_list_last(*store.list);
+    return read(file_of(store, source, PUT_INFO), "user_name");
+}
+
+std::string img_page_get_mask(const img_store &store, int slot, int version)
+{
+    return read(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), mask_id(version));
+}
+
+int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask)
+{
+    return write(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), {{mask_id(version), mask}});
+}
+
+int img_page_set_results(const img_store &store, int slot,
+                         const std::vector<std::pair<std::string, std::string>> &results)
+{
+    const std::string file = file_of(store, slot, PUT_CMD);
+    const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_open(file.c_str(), LOCK_MODE_NONE) : nullptr;
+    if (!cfg || cfg->read_error)
+        return 1;
+    const std::string active = clv_split_path_file(store.job_files).file;
+    for (const char *storage : {"local", "persistent"})
+        if (kvn_cfg_item *group = kvn_cfg_search_item(cfg->root, active + '.' + storage))
+            for (const auto &[name, value] : results)
+                if (!name.empty() && !value.empty())
+                    kvn_cfg_id_set_str(*group, name, value.c_str());
+    return kvn_cfg_write(*cfg) != 0;
+}
+
+std::string img_job_get_after_scan_mask(const img_store &store)
+{
+    return read(job_settings(store), AFTER_SCAN_MASK);
+}
+
+int img_job_set_after_scan_mask(const img_store &store, const std::string &name)
+{
+    return write(job_settings(store), {{AFTER_SCAN_MASK, name}});
+}
+
+void img_job_delete_messages(const img_store &store)
+{
+    file_list_foreach(*store.list, 0, [&](int slot, const std::string &) {
+        clv_unlink(file_of(store, slot, PUT_MESSAGE).c_str());
+        return 0;
+    });
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "imgmng/img_store.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+// What people and programs write at a page, beside its pictures. Functions that write return 0, or 1 with the
+// reason in the log.
+
+struct img_page_texts {
+    std::string user_name, user_text, masking_name;
+};
+img_page_texts img_page_get_texts(const img_store &store, int slot);
+int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts);
+
+// The name that the next page goes on from: of the current page where that is replaced, else of the one
+// before it, if the naming script copies names. Empty: none. `mode` is an img_mng_put_mode.
+std::string img_page_next_user_name(const img_store &store, int mode, int current, bool copies_names);
+
+// The tools that lay on an earlier version of the page, as masks are saved.
+std::string img_page_get_mask(const img_store &store, int slot, int version);
+int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
+
+// Index values that were read from the page after its scan, such as bar codes. 1 also for a page that has
+// none yet.
+int img_page_set_results(const img_store &store, int slot,
+                         const std::vector<std::pair<std::string, std::string>> &results);
+
+// Of the whole job: the mask that is put on each new page, and all that programs had to say about its pages.
+std::string img_job_get_after_scan_mask(const img_store &store);
+int img_job_set_after_scan_mask(const img_store &store, const std::string &name);
+void img_job_delete_messages(const img_store &store);
