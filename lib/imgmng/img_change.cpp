@@ -33,7 +33,12 @@ bool copy_file(const std::string &file, const std::string &to)
 {
     FILE *out = fopen(to.c_str(), "we");
     const bool copied = out && clv_copy_to_stream(file.c_str(), out) == 0;
-    return out && fclose(out) == 0 && copied;
+    if (out && fclose(out) == 0 && copied)
+        return true;
+    const int error = errno;
+    clv_unlink(to.c_str()); // it takes room that others may need
+    errno = error;
+    return false;
 }
 
 bool exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
