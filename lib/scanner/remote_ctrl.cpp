@@ -60,6 +60,7 @@ constexpr name_id WORDS[] = {
 
 constexpr std::string_view HTTP_METHODS[] = {"CONNECT", "DELETE", "GET", "HEAD", "OPTIONS",
                                              "PATCH",   "POST",   "PUT", "TRACE"};
+constexpr char TLS_HANDSHAKE = 0x16;
 
 // What the thread of a remote control shares with its holders.
 struct shared {
@@ -141,8 +142,10 @@ public:
 
     void run()
     {
-        // Any web page can have this machine's browser send statements here, but only behind such a word.
-        if (std::ranges::count(HTTP_METHODS, clv_token_look_ahead(*lex_).text)) {
+        // Any web page can have this machine's browser send statements here, but only behind such a word, or
+        // behind the binary head of an encrypted connection.
+        const std::string_view first = clv_token_look_ahead(*lex_).text;
+        if (std::ranges::count(HTTP_METHODS, first) || first.starts_with(TLS_HANDSHAKE)) {
             LogPrint(LOG_TIME, "remote_ctrl: WARNING: a browser is no peer\n");
             return;
         }
