@@ -87,6 +87,7 @@ int search(const char *name, file_list &list, std::optional<int> position)
     int slot = attempt(name, list, -1, [&](list_operation &op) {
         if (!position)
             list.order.resize(1);
+        op.check_order();
         int n = position.value_or(op.head.used);
         if (n < 1 || n > std::min(op.head.used, op.head.count))
             return 0;
@@ -94,14 +95,9 @@ int search(const char *name, file_list &list, std::optional<int> position)
         known = list.order.size() - 1;
         if (wanted <= known)
             return list.order[wanted];
-        // Another handle may have changed the order since: then all is found anew.
-        if (!find_positions(op, wanted)) {
-            known = 0;
+        if (!find_positions(op, wanted)) { // a damaged chain
             list.order.resize(1);
-            if (!find_positions(op, wanted)) {
-                list.order.resize(1);
-                return 0;
-            }
+            return 0;
         }
         passing = list.nth_func;
         if (passing)
@@ -186,9 +182,12 @@ file_list_commit_result file_list_commit(file_list &list)
     file_list_commit_result result = FILE_LIST_COMMITTED;
     if (list.in_transaction && !list.pending.records().empty()) {
         list_file file(list.path); // keeps others out
+        list.look_for_changes(file);
         bool fits = !file.is_open() || list.pending.fits(file);
         result = file.whole() && fits ? journal_commit(list.path, list.pending.records(), true)
                                       : FILE_LIST_UNWRITTEN;
+        if (result == FILE_LIST_COMMITTED)
+            list.changed = file.stamp();
     }
     if (result == FILE_LIST_UNWRITTEN) {
         LogPrint(LOG_TIME, "file_list_commit: ERROR %s is not written, the transaction stays open\n",
@@ -324,6 +323,7 @@ int file_list_write_entry(file_list &list, int slot, const file_list_entry &entr
             throw list_error(clv_strdup_printf("entry %d never exist", slot));
         op.put(LOG_ENTRY, op.offset_of(slot), bytes_of(entry));
         op.commit();
+        list.order_holds = false;
         return static_cast<int>(sizeof entry);
     });
 }
@@ -351,7 +351,7 @@ int file_list_nth(file_list &list, int n)
 {
     {
         std::lock_guard lock(list.mutex);
-        if (n > 0 && static_cast<size_t>(n) == list.order.size() - 1)
+        if (n > 0 && list.order_holds && static_cast<size_t>(n) == list.order.size() - 1)
             return list.order.back();
     }
     return search("file_list_nth", list, n);
@@ -363,6 +363,8 @@ void file_list_set_nth_func(file_list &list, file_list_nth_func function)
 {
     std::lock_guard lock(list.mutex);
     list.nth_func = std::move(function);
+    if (list.nth_func)
+        list.order.resize(1); // it has seen no entry yet
 }
 
 void file_list_set_nth_by_pos(file_list &list, int slot)

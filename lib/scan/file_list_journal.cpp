@@ -137,8 +137,24 @@ list_file::list_file(const std::string &path) : file_(open_locked(path))
 {
     if (!clv_exists(clv_log_file_journal(path).c_str()))
         return;
-    replayed_ = is_open() && replay(path);
-    whole_ = replayed_;
+    whole_ = is_open() && replay(path);
+}
+
+file_time list_file::changed() const
+{
+    struct stat status;
+    if (fstat(file_.fd, &status) != 0)
+        return {};
+    return file_time(std::chrono::seconds(status.st_mtim.tv_sec) +
+                     std::chrono::nanoseconds(status.st_mtim.tv_nsec));
+}
+
+file_time list_file::stamp()
+{
+    timespec times[2] = {{0, UTIME_OMIT}, {}};
+    clock_gettime(CLOCK_REALTIME, &times[1]);
+    futimens(file_.fd, times); // only its owner may: the others have the tick
+    return changed();
 }
 
 size_t list_file::fetch(int64_t offset, char *to, size_t length)

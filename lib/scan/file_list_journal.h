@@ -4,6 +4,7 @@
 #include "scan/clv_log_file.h"
 #include "scan/file_list.h"
 
+#include <chrono>
 #include <string>
 #include <vector>
 
@@ -33,6 +34,8 @@
 file_list_commit_result journal_commit(const std::string &list, const std::vector<log_record> &writes,
                                        bool traced);
 
+using file_time = std::chrono::sys_time<std::chrono::nanoseconds>;
+
 // The list file while one operation lasts, locked, with a journal that was left behind applied.
 class list_file
 {
@@ -41,7 +44,11 @@ public:
 
     bool is_open() const { return file_.fd >= 0; }
     bool whole() const { return whole_; } // false: the journal cannot be applied, nothing may be changed
-    bool replayed() const { return replayed_; }
+
+    // When it was last changed. Two changes within one tick of the system's clock have the same time: who
+    // remembers it after a change of his own stamps the file first.
+    file_time changed() const;
+    file_time stamp();
 
     // Gives how many of the bytes there are.
     size_t read(int64_t offset, void *to, size_t length);
@@ -50,7 +57,7 @@ private:
     size_t fetch(int64_t offset, char *to, size_t length);
 
     descriptor file_;
-    bool whole_ = true, replayed_ = false;
+    bool whole_ = true;
     // What lies behind the last place read: the data of an entry, and mostly the next entries.
     char block_[8192];
     int64_t block_start_ = 0, block_end_ = 0;

@@ -47,9 +47,8 @@ list_operation::list_operation(file_list &of) : list(of), lock_(of.mutex)
 {
     if (read(0, &head, sizeof head) != sizeof head || !sound())
         throw list_error("no list in " + list.path);
-    // Another handle's change, unless all that came is behind the end.
-    if (head.first != list.head.first || (head.used != list.head.used && head.last == list.head.last))
-        list.order.resize(1);
+    // Some drives know the time of a change to two seconds only.
+    list.order_holds &= bytes_of(head) == bytes_of(list.head);
     list.head = head;
 }
 
@@ -65,8 +64,7 @@ list_file &list_operation::file()
 {
     if (!file_) {
         file_.emplace(list.path);
-        if (file_->replayed())
-            list.order.resize(1);
+        list.look_for_changes(*file_);
     }
     if (!file_->is_open())
         throw list_error("open " + list.path);
@@ -104,6 +102,18 @@ int list_operation::next(int slot)
         return head.first;
     auto found = living(slot);
     return found ? found->next : 0;
+}
+
+void list_operation::check_order()
+{
+    file();
+    if (list.order_holds)
+        return;
+    size_t same = 1;
+    for (int slot = head.first; same < list.order.size() && list.order[same] == slot; ++same)
+        slot = next(slot);
+    list.order.resize(same);
+    list.order_holds = true;
 }
 
 std::vector<int> list_operation::chain(int slot)
@@ -223,5 +233,7 @@ void list_operation::commit()
         }
     else if (!writes_.empty() && journal_commit(list.path, writes_, false) != FILE_LIST_COMMITTED)
         throw list_error("write " + list.path);
+    else if (!writes_.empty())
+        list.changed = file().stamp();
     list.head = head;
 }

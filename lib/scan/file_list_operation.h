@@ -38,6 +38,13 @@ private:
 struct file_list {
     explicit file_list(const char *list_path) : path(list_path ? list_path : "") {}
 
+    // Whether another handle has written the file since this one last looked.
+    void look_for_changes(const list_file &file)
+    {
+        order_holds &= file.changed() == changed;
+        changed = file.changed();
+    }
+
     const std::string path;
     std::mutex mutex; // guards everything below
     file_list_head head{};
@@ -45,6 +52,8 @@ struct file_list {
     bool in_transaction = false;
     pending_writes pending;
     std::vector<int> order{0}; // order[n]: slot of the n-th entry, as far as somebody asked
+    bool order_holds = true;   // false: another handle has changed the list since
+    file_time changed{};       // when this handle last saw it change
     file_list_nth_func nth_func;
     bool verbose = false;
 };
@@ -66,6 +75,8 @@ class list_operation
 public:
     explicit list_operation(file_list &of); // locks the handle, reads the head
 
+    // Leaves of the positions known those that still hold.
+    void check_order();
     // Any slot; nothing for one that was never written.
     std::optional<file_list_entry> look(int slot);
     std::optional<file_list_entry> living(int slot);

@@ -287,6 +287,59 @@ TEST(file_list, positions_are_remembered_and_each_entry_passed_once)
     EXPECT_EQ(file_list_nth(*list, 5), -1);
 }
 
+// Two programs that work on one job, each with positions from before the other's change.
+TEST(file_list, positions_hold_whatever_another_handle_does)
+{
+    temp_folder folder;
+    const std::string path = folder / "L";
+    const auto first = file_list_create(path.c_str(), 0, 8), second = file_list_open(path.c_str());
+    for (int i = 0; i < 8; ++i)
+        file_list_append(*first, "x");
+    std::mt19937 random(7);
+    std::map<int, int> value; // of each page, as the first handle's search works it out
+    for (int round = 0; round < 600; ++round) {
+        const bool counts = round / 10 % 2;
+        if (round % 10 == 0)
+            file_list_set_nth_func(*first,
+                                   counts ? [&](file_list &, int previous, int slot,
+                                                int) { value[slot] = previous ? value[previous] + 1 : 1; }
+                                          : file_list_nth_func());
+        if (round % 20 == 10)
+            value.clear();
+        file_list &list = random() % 2 ? *first : *second;
+        const bool together = random() % 3 == 0;
+        if (together)
+            file_list_begin(list);
+        for (size_t change = random() % 3; change < 3; ++change) {
+            const std::vector<int> order = slots_of(list);
+            const int some = order[random() % order.size()], other = order[random() % order.size()];
+            const size_t kind = random() % 4;
+            if (order.size() < 4 || (kind == 0 && order.size() < 20))
+                file_list_insert(list, some, random() % 2, "x");
+            else if (kind == 1)
+                file_list_append(list, "x");
+            else if (kind == 2)
+                file_list_del(list, some);
+            else
+                file_list_move(list, some, other, random() % 2);
+            file_list_nth(list, static_cast<int>(random() % order.size()));
+        }
+        if (together && random() % 2)
+            file_list_abort(list);
+        else
+            ASSERT_EQ(file_list_commit(list), FILE_LIST_COMMITTED);
+
+        const std::vector<int> order = slots_of(*first);
+        const size_t position = 1 + random() % order.size();
+        for (file_list *each : {first.get(), second.get()}) {
+            file_list_first(*each); // reads the file, which the last position known does not need
+            ASSERT_EQ(file_list_nth(*each, static_cast<int>(position)), order[position - 1]) << round;
+        }
+        for (size_t i = 0; counts && i < position; ++i)
+            ASSERT_EQ(value[order[i]], static_cast<int>(i + 1)) << round;
+    }
+}
+
 TEST(file_list, threads_share_a_handle)
 {
     temp_folder folder;
