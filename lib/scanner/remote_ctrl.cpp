@@ -11,9 +11,11 @@
 #include <algorithm>
 #include <arpa/inet.h>
 #include <atomic>
+#include <glib.h>
 #include <mutex>
 #include <optional>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace
@@ -58,9 +60,13 @@ constexpr name_id WORDS[] = {
     {"on", ON},         {"off", OFF},     {"nop", NOP},
 };
 
+// Any web page can have this machine's browser send statements here, but only behind such a word, or behind a
+// binary head.
 constexpr std::string_view HTTP_METHODS[] = {"CONNECT", "DELETE", "GET", "HEAD", "OPTIONS",
                                              "PATCH",   "POST",   "PUT", "TRACE"};
-constexpr char TLS_HANDSHAKE = 0x16;
+
+// How encrypted connections and calls between browsers begin.
+bool is_binary(char first) { return g_ascii_iscntrl(first) && !g_ascii_isspace(first); }
 
 // What the thread of a remote control shares with its holders.
 struct shared {
@@ -128,9 +134,13 @@ class conversation
 public:
     conversation(shared &its_ctrl, clv_inet &inet) : ctrl_(its_ctrl), stop_(inet.stop)
     {
-        auto next_byte = [this, &inet, block = std::string_view()]() mutable {
+        auto next_byte = [this, &inet, block = std::string_view(), begins = true]() mutable {
             if (block.empty())
                 block = clv_inet_rec(inet);
+            if (std::exchange(begins, false) && !block.empty() && is_binary(block.front())) {
+                LogPrint(LOG_TIME, "remote_ctrl: WARNING: no peer begins like this\n");
+                return -1;
+            }
             if (block.empty() || ++statement_size_ > LONGEST_STATEMENT)
                 return -1;
             const int byte = static_cast<unsigned char>(block.front());
@@ -142,10 +152,7 @@ public:
 
     void run()
     {
-        // Any web page can have this machine's browser send statements here, but only behind such a word, or
-        // behind the binary head of an encrypted connection.
-        const std::string_view first = clv_token_look_ahead(*lex_).text;
-        if (std::ranges::count(HTTP_METHODS, first) || first.starts_with(TLS_HANDSHAKE)) {
+        if (std::ranges::count(HTTP_METHODS, clv_token_look_ahead(*lex_).text)) {
             LogPrint(LOG_TIME, "remote_ctrl: WARNING: a browser is no peer\n");
             return;
         }

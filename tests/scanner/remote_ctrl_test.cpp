@@ -13,6 +13,7 @@
 #include <thread>
 
 using namespace std::chrono_literals;
+using namespace std::string_literals;
 using testing::ElementsAre;
 
 namespace
@@ -151,10 +152,12 @@ TEST_F(remote_ctrl_test, no_web_page_works_the_windows)
         browser.say(std::string(head) + "set button \"b\";");
         EXPECT_EQ(browser.hear(16), "") << head; // hung up
     }
-    // To an address with "https" it sends what that server gave it before: any bytes, behind a binary head.
-    peer secure(port);
-    secure.say(std::string("\x16\x03\x01\x02\0\x01\0\x01\xfc\x03\x03", 11) + ";set button \"b\";");
-    EXPECT_EQ(secure.hear(16), "");
+    // Behind a binary head it sends what another server gave it, or the name of another browser.
+    for (const std::string &head : {"\x16\x03\x01\x02"s, "\0\x60\0\x01"s}) {
+        peer browser(port);
+        browser.say(head + ";set button \"b\";");
+        EXPECT_EQ(browser.hear(16), "");
+    }
     EXPECT_THAT(called, ElementsAre());
     peer with(port);
     with.say("set button \"b\";");
