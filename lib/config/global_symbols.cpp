@@ -44,9 +44,10 @@ global_symbols global_symbols_read(const std::string &path)
 {
     const auto [directory, name] = clv_split_path_file(path);
     const descriptor folder(open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    const descriptor file(openat(folder.fd, name.c_str(), O_RDONLY | O_CLOEXEC));
+    const descriptor file(
+        openat(folder.fd, name.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)); // no pipe may hold us
     struct stat its, folders;
-    if (file.fd < 0 || fstat(file.fd, &its) != 0 || fstat(folder.fd, &folders) != 0)
+    if (file.fd < 0 || fstat(file.fd, &its) != 0 || !S_ISREG(its.st_mode) || fstat(folder.fd, &folders) != 0)
         return {};
     // The file that is open here, whatever has its name by now.
     const auto cfg = kvn_cfg_read(("/proc/self/fd/" + std::to_string(file.fd)).c_str());
