@@ -72,14 +72,31 @@ int finalize_journal::start()
     int of = 0, path_at = 0;
     long long length = 0;
     const std::string record = clv_read_file(record_file.c_str()).value_or("");
-    const char *path = record.c_str();
-    struct stat status;
-    if (sscanf(path, "%d %lld %n", &of, &length, &path_at) == 2 && of == recorded_ &&
-        stat(path += path_at, &status) == 0 && status.st_size > length &&
-        (truncate(path, length) != 0 || !sync_files({path})))
-        return FINALIZE_ERR_OPEN_FILE;
-    unlink(record_file.c_str());
+    if (sscanf(record.c_str(), "%d %lld %n", &of, &length, &path_at) == 2 && of == recorded_) {
+        appended_ = again_ = record.substr(static_cast<size_t>(path_at));
+        again_at_ = length;
+    } else {
+        unlink(record_file.c_str());
+    }
     return 0;
+}
+
+// Other jobs may have added to the file since then: nothing of it is taken back but half a text at its end.
+bool finalize_journal::is_appended(int file, std::string_view text)
+{
+    std::string there(text.size(), '\0');
+    const ssize_t size = pread(file, there.data(), there.size(), again_at_);
+    there.resize(static_cast<size_t>(std::max<ssize_t>(size, 0)));
+    if (there == text) {
+        again_at_ += size;
+        if (lseek(file, 0, SEEK_END) == again_at_)
+            again_.clear();
+        return true;
+    }
+    again_.clear(); // the run before did not come further
+    if (size > 0 && text.starts_with(there))
+        (void)!ftruncate(file, again_at_);
+    return false;
 }
 
 int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
@@ -184,7 +201,11 @@ int finalize_journal::append(const std::string &path, std::string_view text)
     if (int error = appended_ != path && !appended_.empty() ? settle() : begin(CREATE))
         return error;
     kind_ = CREATE;
-    descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    if (again_ == path && file.fd >= 0 && is_appended(file.fd, text)) {
+        changed(path);
+        return 0;
+    }
     struct stat before;
     if (file.fd < 0 || fstat(file.fd, &before) != 0)
         return FINALIZE_ERR_OPEN_FILE;
@@ -196,15 +217,23 @@ int finalize_journal::append(const std::string &path, std::string_view text)
         appended_ = path;
     }
     changed(path);
-    return ::write(file.fd, text.data(), text.size()) == static_cast<ssize_t>(text.size())
-               ? 0
-               : FINALIZE_ERR_OPEN_FILE;
+    const ssize_t written = ::write(file.fd, text.data(), text.size());
+    if (written == static_cast<ssize_t>(text.size()))
+        return 0;
+    const int error = written < 0 ? errno : ENOSPC;
+    struct stat after; // half a text goes, unless others have added to it
+    if (written > 0 && fstat(file.fd, &after) == 0 && after.st_size == before.st_size + written)
+        (void)!ftruncate(file.fd, before.st_size);
+    errno = error;
+    return FINALIZE_ERR_OPEN_FILE;
 }
 
 int finalize_journal::done(int position)
 {
     done_ = std::max(done_, position);
-    return clock_type::now() >= due_ ? settle() : 0;
+    // While texts may be there from the run before, their record has to stay, and it goes with the group.
+    const bool looks_back = !again_.empty() && appended_ == again_;
+    return clock_type::now() >= due_ && !looks_back ? settle() : 0;
 }
 
 int finalize_journal::settle()

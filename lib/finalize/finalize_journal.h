@@ -37,7 +37,7 @@ public:
 
     // These return 0 or a finalize_err, with the reason in errno.
 
-    // Finds out how far the job came, and takes back what was appended since then. Comes first.
+    // Finds out how far the job came. Comes first.
     int start();
     // Before a command of that kind, unless it copies or moves; `outputs` are the files that it writes.
     int begin(kind next, const std::vector<std::string> &outputs = {});
@@ -72,6 +72,7 @@ private:
     int begin_file(kind next, const std::string &from, const std::string &to);
     int wait_with_copy(const kvn_copy &page, bool then_remove);
     void find_new_files(const std::string &directory);
+    bool is_appended(int file, std::string_view text);
     int end_group();
     int give_names();
     void drop_copies();
@@ -88,6 +89,8 @@ private:
     std::unordered_set<std::string> waiting_names_;
     std::unordered_set<std::string> used_; // by any command so far
     std::string appended_;                 // the file that this group appends to
+    std::string again_;                    // the same, while its texts may be there from the run before
+    off_t again_at_ = 0;                   // where the next of them is
     std::chrono::steady_clock::time_point due_ = std::chrono::steady_clock::now();
 };
 

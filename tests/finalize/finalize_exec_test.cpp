@@ -358,6 +358,24 @@ TEST_F(finalize_exec_test, what_could_not_be_brought_to_the_disk_is_done_again)
     EXPECT_EQ(text("o/x"), "page");
 }
 
+// Killed before its commands counted; another job has added to the same file since.
+TEST_F(finalize_exec_test, what_others_appended_stays_when_a_killed_job_goes_on)
+{
+    for (const auto &[there, expected] :
+         std::map<std::string, std::string>{{"0\n1\n2\nother\n", "0\n1\n2\nother\n3\n"},
+                                            {"0\n1\n2", "0\n1\n2\n3\n"},
+                                            {"0\n", "0\n1\n2\n3\n"}}) {
+        commands("echo append \"1\\n\" \"@/o/index\" echo append \"2\\n\" \"@/o/index\" "
+                 "echo append \"3\\n\" \"@/o/index\" eof");
+        folder.file("o/index", there);
+        folder.file("c/finalize.job.append", "0 2 " + folder / "o/index");
+        ASSERT_EQ(finalize_write_pos((folder / "c/finalize.job").c_str(), 0), 0);
+        EXPECT_EQ(run(), 0) << log();
+        EXPECT_EQ(text("o/index"), expected);
+        write_request();
+    }
+}
+
 // The job was done, and the program killed before it could say so.
 TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
 {
