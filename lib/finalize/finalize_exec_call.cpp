@@ -24,6 +24,8 @@ namespace
 
 constexpr int64_t MOST_OF_A_LOG = 1 << 20; // bytes of a program's output that are kept
 
+const std::string ANOTHERS = "another job has made ";
+
 // For the job's log, which goes to whoever helps.
 std::string output_of(const std::string &log_file)
 {
@@ -54,31 +56,36 @@ void run::log_parameters(const finalize_call &call)
             clv_log_print(log_, "callext: %s        >%s<\n", name, hide_secrets().text(text).c_str());
 }
 
-// A copy of a page needs no program: the journal makes it, with thousands of others. False: the program is to
+// A copy of a page needs no program: the journal makes it, with thousands of others. None: the program is to
 // do it, or to tell why it cannot.
-bool run::copy_page(const finalize_call &call)
+std::optional<int> run::copy_page(const finalize_command &command)
 {
+    const finalize_call &call = command.call;
     const std::vector<std::string> &arguments = call.arguments;
     const bool is_plain = call.delete_dst && call.outputs.size() == 1 && call.source_copy.empty() &&
                           call.parameter_file.empty() && call.test_regex.empty();
     static const std::string program = tool_path("", "kvn-copy");
     const std::string name = clv_del_cmp_file_ext(arguments[0], "exe");
     if (!is_plain || (name != "kvn-copy" && name != program))
-        return false;
+        return {};
     if (std::ranges::any_of(arguments, [this](const std::string &path) { return journal_.awaits(path); }) &&
         journal_.settle() != 0)
-        return false;
+        return {};
     std::string said;
     const auto page = kvn_copy_read(arg_cursor({arguments.begin() + 1, arguments.end()}), said);
     std::error_code error;
     if (!page || page->destination != call.outputs[0] ||
-        (call.check_len && std::filesystem::is_empty(page->source, error)) || journal_.copy(*page) != 0)
-        return false;
+        (call.check_len && std::filesystem::is_empty(page->source, error)))
+        return {};
+    if (is_anothers(*page))
+        return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + page->destination);
+    if (journal_.copy(*page) != 0)
+        return {};
     for (const std::string &argument : arguments)
         journal_.used(argument);
     is_repeating_ = false;
     clv_log_print(log_, "copy >%s<->%s<\n", page->source.c_str(), page->destination.c_str());
-    return true;
+    return 0;
 }
 
 int run::call(finalize_command &command)
@@ -90,8 +97,12 @@ int run::call(finalize_command &command)
     for (const std::string &output : call.outputs)
         if (create_directory_of(output, 1))
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
-    if (copy_page(call))
-        return 0;
+    if (const auto copied = copy_page(command))
+        return *copied;
+    if (!in_place && !journal_.in_doubt()) // else an output may be from the run before
+        for (const std::string &output : call.outputs)
+            if (is_anothers(output))
+                return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
     if (int error = begin(finalize_journal::CREATE, call.outputs))
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)

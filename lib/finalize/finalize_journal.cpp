@@ -32,6 +32,12 @@ bool on_one_disk(const std::string &a, const std::string &b)
     return stat(a.c_str(), &first) == 0 && stat(b.c_str(), &second) == 0 && first.st_dev == second.st_dev;
 }
 
+bool is_free(const std::string &path)
+{
+    struct stat status;
+    return lstat(path.c_str(), &status) != 0 && errno == ENOENT;
+}
+
 // A copy without its name, not yet synced.
 bool write_copy(const kvn_copy &page, const std::string &copy)
 {
@@ -65,6 +71,10 @@ int finalize_journal::start()
     // The first command must not move a page before the next run can know that there was this one.
     if (!resumed_)
         return finalize_write_pos(command_file_.c_str(), 0);
+    const std::string settled = finalize_settled_file(command_file_.c_str());
+    in_doubt_ = unlink(settled.c_str()) != 0;
+    if (!in_doubt_ && !sync_files({settled}))
+        return FINALIZE_ERR_WRITE_POS;
 
     const std::string record_file = finalize_append_file(command_file_.c_str());
     if (!clv_exists(record_file.c_str()))
@@ -97,6 +107,13 @@ bool finalize_journal::is_appended(int file, std::string_view text)
     if (size > 0 && text.starts_with(there))
         (void)!ftruncate(file, again_at_);
     return false;
+}
+
+void finalize_journal::end()
+{
+    if (!failed_) // without it, the next run looks twice
+        descriptor(
+            open(finalize_settled_file(command_file_.c_str()).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
 }
 
 int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
@@ -165,7 +182,7 @@ int finalize_journal::move(const std::string &from, const std::string &to)
     if (!on_one_disk(from, directory_of(to)))
         return wait_with_copy({from, to}, true);
     waiting_names_.insert(to);
-    waiting_.push_back({from, to, false, ""});
+    waiting_.push_back({from, to, false, is_free(to), ""});
     return 0;
 }
 
@@ -176,7 +193,8 @@ int finalize_journal::wait_with_copy(const kvn_copy &page, bool then_remove)
     if (page.source == copy || !write_copy(page, copy))
         return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     waiting_names_.insert(page.destination);
-    waiting_.push_back({copy, page.destination, true, then_remove ? page.source : ""});
+    waiting_.push_back(
+        {copy, page.destination, true, is_free(page.destination), then_remove ? page.source : ""});
     return 0;
 }
 
@@ -278,8 +296,9 @@ int finalize_journal::give_names()
     const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     std::vector<std::string> directories, sources;
     for (const waiting &entry : waiting_) {
-        if (rename(entry.file.c_str(), entry.to.c_str()) != 0)
-            return failed;
+        // What has taken a free name meanwhile is another job's.
+        if ((entry.is_new ? rename_new : rename)(entry.file.c_str(), entry.to.c_str()) != 0)
+            return errno == EEXIST ? FINALIZE_ERR_DOUBLE_NAME : failed;
         directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
     }
     if (!sync_files(directories))

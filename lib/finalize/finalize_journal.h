@@ -32,8 +32,9 @@ public:
     finalize_journal(const finalize_journal &) = delete;
     finalize_journal &operator=(const finalize_journal &) = delete;
 
-    bool resumed() const { return resumed_; }  // the command file was begun by an earlier run
-    int recorded() const { return recorded_; } // the last command that need not run again; 0: none
+    bool resumed() const { return resumed_; }   // the command file was begun by an earlier run
+    bool in_doubt() const { return in_doubt_; } // that run was killed: it may have done more than it recorded
+    int recorded() const { return recorded_; }  // the last command that need not run again; 0: none
 
     // These return 0 or a finalize_err, with the reason in errno.
 
@@ -59,6 +60,9 @@ public:
     int done(int position); // the command is complete
     int settle();           // ends the group; once that has failed, every call gives the same error
 
+    // The run has come to its end, and will go on from there.
+    void end();
+    bool has_used(const std::string &path) const { return used_.contains(path); }
     // The file gets this name only when the group ends.
     bool awaits(const std::string &path) const { return waiting_names_.contains(path); }
 
@@ -67,6 +71,7 @@ private:
         std::string file; // the copy, or the source itself when a rename is enough
         std::string to;
         bool is_copy;
+        bool is_new;        // the name was free
         std::string remove; // a source on another disk; empty: none
     };
     int begin_file(kind next, const std::string &from, const std::string &to);
@@ -78,7 +83,7 @@ private:
     void drop_copies();
 
     const std::string command_file_;
-    bool resumed_ = false;
+    bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     kind kind_ = NONE;

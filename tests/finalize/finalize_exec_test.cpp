@@ -1,6 +1,7 @@
 #include "finalize/finalize_exec.h"
 
 #include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_journal.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "temp_folder.h"
@@ -34,11 +35,11 @@ protected:
         write_request();
     }
 
-    void write_request() const
+    void write_request(const std::string &more = "") const
     {
         folder.file("7.finalize-job",
                     "version=1\ngroup \"FinalizeJob\" { string JobId \"7\" string JobCapturePath \"" +
-                        folder / "c" + "\" }\n");
+                        folder / "c" + "\" " + more + " }\n");
     }
 
     // "@" in the commands is the job's folder.
@@ -376,6 +377,43 @@ TEST_F(finalize_exec_test, what_others_appended_stays_when_a_killed_job_goes_on)
     }
 }
 
+// Two jobs, perhaps of two users, with one name and destination: neither may lose its pages to the other.
+TEST_F(finalize_exec_test, files_that_another_job_made_meanwhile_are_not_replaced)
+{
+    const std::string program = "callext dstfile=\"@/o/x\" parh=\"@/in\" parh=\"@/o/x\" prg=";
+    for (const std::string &body :
+         {std::string("copy \"@/in\" \"@/o/x\""), std::string("move \"@/in\" \"@/o/x\""),
+          program + "\"kvn-copy\";", program + "\"cp\";"}) {
+        SCOPED_TRACE(body);
+        folder.file("in", "page");
+        write_request("int Asked " + std::to_string(time(nullptr) - 1));
+        commands(body + " eof");
+        folder.file("o/x", "another's");
+        for (const char *start : {"first", "again"}) {
+            EXPECT_EQ(run(), FINALIZE_ERR_DOUBLE_NAME) << start << log();
+            EXPECT_EQ(text("o/x"), "another's");
+            EXPECT_EQ(text("in"), "page");
+        }
+        std::filesystem::remove(folder / "o/x");
+        EXPECT_EQ(run(), 0) << log();
+        EXPECT_EQ(text("o/x"), "page");
+        std::filesystem::remove(folder / "o/x");
+    }
+    for (const bool moves : {false, true}) { // while a page waits for its name
+        folder.file("in", "page");
+        finalize_journal journal(folder / "c/finalize.job");
+        ASSERT_EQ(journal.start(), 0);
+        EXPECT_EQ(moves ? journal.move(folder / "in", folder / "o/x")
+                        : journal.copy({folder / "in", folder / "o/x"}),
+                  0);
+        folder.file("o/x", "another's");
+        EXPECT_EQ(journal.settle(), FINALIZE_ERR_DOUBLE_NAME);
+        EXPECT_EQ(text("o/x"), "another's");
+        EXPECT_EQ(text("in"), "page");
+        std::filesystem::remove(folder / "o/x");
+    }
+}
+
 // The job was done, and the program killed before it could say so.
 TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
 {
@@ -590,7 +628,7 @@ protected:
                     " \" \"@/o/index\"\n";
         }
         commands(body + "deleted delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\"\neof");
-        write_request();
+        write_request("int Asked " + std::to_string(time(nullptr)));
     }
 
     void check_job()
