@@ -12,9 +12,11 @@
 #include "platform/sync_files.h"
 
 #include <algorithm>
+#include <climits>
 #include <fcntl.h>
 #include <memory>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <utility>
 
 namespace
@@ -51,6 +53,15 @@ bool write_copy(const kvn_copy &page, const std::string &copy)
     return false;
 }
 
+// The same in every run of a job, and never another job's: several may copy to one name at once, from several
+// computers too.
+std::string temporary_end(const std::string &command_file)
+{
+    char computer[HOST_NAME_MAX + 1] = "";
+    gethostname(computer, sizeof computer - 1);
+    return clv_strdup_printf(".tmp-%016zx", std::hash<std::string>()(computer + (':' + command_file)));
+}
+
 std::timespec file_time()
 {
     std::timespec now;
@@ -60,7 +71,17 @@ std::timespec file_time()
 
 } // namespace
 
+finalize_journal::finalize_journal(std::string command_file)
+    : command_file_(std::move(command_file)), temporary_end_(temporary_end(command_file_))
+{
+}
+
 std::string finalize_temporary(const std::string &path) { return name_beside(path, ".", ".tmp"); }
+
+std::string finalize_journal::temporary_of(const std::string &path) const
+{
+    return name_beside(path, ".", temporary_end_);
+}
 
 int finalize_journal::start()
 {
@@ -188,7 +209,7 @@ int finalize_journal::move(const std::string &from, const std::string &to)
 
 int finalize_journal::wait_with_copy(const kvn_copy &page, bool then_remove)
 {
-    const std::string copy = finalize_temporary(page.destination);
+    const std::string copy = temporary_of(page.destination);
     errno = EINVAL;
     if (page.source == copy || !write_copy(page, copy))
         return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
@@ -200,7 +221,7 @@ int finalize_journal::wait_with_copy(const kvn_copy &page, bool then_remove)
 
 int finalize_journal::write(const std::string &path, std::string_view text)
 {
-    const std::string temporary = finalize_temporary(path);
+    const std::string temporary = temporary_of(path);
     unlink(temporary.c_str());
     std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(temporary.c_str(), "wxe"), fclose);
     if (!out || fwrite(text.data(), 1, text.size(), out.get()) != text.size() || fclose(out.release()) != 0 ||

@@ -27,7 +27,7 @@ class finalize_journal
 public:
     enum kind { NONE, CREATE, MOVE, REMOVE };
 
-    explicit finalize_journal(std::string command_file) : command_file_(std::move(command_file)) {}
+    explicit finalize_journal(std::string command_file);
     ~finalize_journal() { drop_copies(); } // what was not settled will run again
     finalize_journal(const finalize_journal &) = delete;
     finalize_journal &operator=(const finalize_journal &) = delete;
@@ -74,6 +74,7 @@ private:
         bool is_new;        // the name was free
         std::string remove; // a source on another disk; empty: none
     };
+    std::string temporary_of(const std::string &path) const; // holds it until it is whole
     int begin_file(kind next, const std::string &from, const std::string &to);
     int wait_with_copy(const kvn_copy &page, bool then_remove);
     void find_new_files(const std::string &directory);
@@ -82,7 +83,7 @@ private:
     int give_names();
     void drop_copies();
 
-    const std::string command_file_;
+    const std::string command_file_, temporary_end_;
     bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
@@ -99,6 +100,5 @@ private:
     std::chrono::steady_clock::time_point due_ = std::chrono::steady_clock::now();
 };
 
-// The hidden file beside `path` that holds it until it is whole. Programs that use replace_file leave it
-// behind when they are killed.
+// The hidden file beside `path` that programs which use replace_file leave behind when they are killed.
 std::string finalize_temporary(const std::string &path);

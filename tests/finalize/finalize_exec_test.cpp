@@ -414,6 +414,21 @@ TEST_F(finalize_exec_test, files_that_another_job_made_meanwhile_are_not_replace
     }
 }
 
+TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
+{
+    finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
+    for (finalize_journal *journal : {&first, &second}) {
+        const std::string page =
+            folder.file(journal == &first ? "1" : "2", journal == &first ? "first" : "second");
+        ASSERT_EQ(journal->start(), 0);
+        ASSERT_EQ(journal->copy({page, folder / "o/x"}), 0);
+    }
+    EXPECT_EQ(first.settle(), 0);
+    EXPECT_EQ(text("o/x"), "first");
+    EXPECT_EQ(second.settle(), FINALIZE_ERR_DOUBLE_NAME);
+    EXPECT_EQ(text("o/x"), "first");
+}
+
 // The job was done, and the program killed before it could say so.
 TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
 {
