@@ -7,13 +7,16 @@
 #include "foundation/clv_str.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
+#include "platform/file_lock.h"
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
 #include <algorithm>
+#include <deque>
 #include <filesystem>
 #include <glib.h>
+#include <set>
 
 // The commands that run programs: the suite's own tools, outside programs and the job's batch file.
 
@@ -24,7 +27,7 @@ namespace
 
 constexpr int64_t MOST_OF_A_LOG = 1 << 20; // bytes of a program's output that are kept
 
-const std::string ANOTHERS = "another job has made ";
+const std::string ANOTHERS = "another job makes or has made ";
 
 // For the job's log, which goes to whoever helps.
 std::string output_of(const std::string &log_file)
@@ -99,10 +102,16 @@ int run::call(finalize_command &command)
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
     if (const auto copied = copy_page(command))
         return *copied;
-    if (!in_place && !journal_.in_doubt()) // else an output may be from the run before
-        for (const std::string &output : call.outputs)
-            if (is_anothers(output))
-                return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
+    std::deque<file_lock> claims; // until the program has ended
+    const std::set<std::string> outputs(call.outputs.begin(), call.outputs.end());
+    for (const std::string &output : in_place ? std::set<std::string>() : outputs) {
+        const std::string claim = name_beside(output, ".", ".lock");
+        const bool is_claimed =
+            is_shared(output) && claims.emplace_back().take(claim) == file_lock::HELD_BY_ANOTHER;
+        // After a run that was killed, an output may be its own.
+        if (is_claimed || (!journal_.in_doubt() && is_anothers(output)))
+            return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
+    }
     if (int error = begin(finalize_journal::CREATE, call.outputs))
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)

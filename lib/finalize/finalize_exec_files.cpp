@@ -33,13 +33,22 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
     return error;
 }
 
+// A file, not a device or a folder, where other jobs may write too.
+bool run::is_shared(const std::string &file) const
+{
+    std::error_code error;
+    const bool is_file =
+        !std::filesystem::exists(file, error) || std::filesystem::is_regular_file(file, error);
+    return is_file && job_.request.asked && !finalize_path_holds(job_.capture_path, file) &&
+           !finalize_path_holds(head_.kvn_tmp_dir, file);
+}
+
 // Another job, perhaps another user's, has written this file since our one was asked for, and may have
 // deleted its pages since.
 bool run::is_anothers(const std::string &file) const
 {
     std::error_code error;
-    return !journal_.has_used(file) && std::filesystem::is_regular_file(file, error) &&
-           !finalize_path_holds(job_.capture_path, file) && !finalize_path_holds(head_.kvn_tmp_dir, file) &&
+    return !journal_.has_used(file) && std::filesystem::is_regular_file(file, error) && is_shared(file) &&
            finalize_request_is_older(job_.request, file);
 }
 

@@ -114,6 +114,7 @@ private:
     int create_directory_of(const std::string &path, int error);
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {});
+    bool is_shared(const std::string &file) const;
     bool is_anothers(const std::string &file) const;
     bool is_anothers(const kvn_copy &page) const;
     int may_give_up_pages(const finalize_command &command);

@@ -429,6 +429,27 @@ TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
     EXPECT_EQ(text("o/x"), "first");
 }
 
+// The second job begins and ends while the first one's program still writes.
+TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both_succeed)
+{
+    script("slow.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
+    script("fast.sh", "echo second >\"$1\"\n");
+    const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
+    commands("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof");
+    std::filesystem::create_directory(folder / "c2");
+    std::filesystem::rename(folder / "c/finalize.job", folder / "c2/finalize.job");
+    folder.file("8.finalize-job",
+                "version=1\ngroup \"FinalizeJob\" { string JobId \"8\" string JobCapturePath \"" +
+                    folder / "c2" + "\" " + asked + " }\n");
+    write_request(asked);
+    EXPECT_EQ(
+        run("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" parh=\"@/8.finalize-job\"; eof"), 0)
+        << log();
+    EXPECT_EQ(text("o/x"), "first\n");
+    EXPECT_THAT(text("8.finalize-job.said"), testing::StartsWith("73 "));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1) << "something is left";
+}
+
 // The job was done, and the program killed before it could say so.
 TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
 {
