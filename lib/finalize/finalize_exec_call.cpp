@@ -7,13 +7,16 @@
 #include "foundation/clv_str.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
+#include "platform/file_lock.h"
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
 #include <algorithm>
+#include <deque>
 #include <filesystem>
 #include <glib.h>
+#include <set>
 
 // The commands that run programs: the suite's own tools, outside programs and the job's batch file.
 
@@ -23,6 +26,8 @@ namespace
 {
 
 constexpr int64_t MOST_OF_A_LOG = 1 << 20; // bytes of a program's output that are kept
+
+const std::string ANOTHERS = "another job makes or has made ";
 
 // For the job's log, which goes to whoever helps.
 std::string output_of(const std::string &log_file)
@@ -54,31 +59,36 @@ void run::log_parameters(const finalize_call &call)
             clv_log_print(log_, "callext: %s        >%s<\n", name, hide_secrets().text(text).c_str());
 }
 
-// A copy of a page needs no program: the journal makes it, with thousands of others. False: the program is to
+// A copy of a page needs no program: the journal makes it, with thousands of others. None: the program is to
 // do it, or to tell why it cannot.
-bool run::copy_page(const finalize_call &call)
+std::optional<int> run::copy_page(const finalize_command &command)
 {
+    const finalize_call &call = command.call;
     const std::vector<std::string> &arguments = call.arguments;
     const bool is_plain = call.delete_dst && call.outputs.size() == 1 && call.source_copy.empty() &&
                           call.parameter_file.empty() && call.test_regex.empty();
     static const std::string program = tool_path("", "kvn-copy");
     const std::string name = clv_del_cmp_file_ext(arguments[0], "exe");
     if (!is_plain || (name != "kvn-copy" && name != program))
-        return false;
+        return {};
     if (std::ranges::any_of(arguments, [this](const std::string &path) { return journal_.awaits(path); }) &&
         journal_.settle() != 0)
-        return false;
+        return {};
     std::string said;
     const auto page = kvn_copy_read(arg_cursor({arguments.begin() + 1, arguments.end()}), said);
     std::error_code error;
     if (!page || page->destination != call.outputs[0] ||
-        (call.check_len && std::filesystem::is_empty(page->source, error)) || journal_.copy(*page) != 0)
-        return false;
+        (call.check_len && std::filesystem::is_empty(page->source, error)))
+        return {};
+    if (is_anothers(*page))
+        return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + page->destination);
+    if (journal_.copy(*page) != 0)
+        return {};
     for (const std::string &argument : arguments)
         journal_.used(argument);
     is_repeating_ = false;
     clv_log_print(log_, "copy >%s<->%s<\n", page->source.c_str(), page->destination.c_str());
-    return true;
+    return 0;
 }
 
 int run::call(finalize_command &command)
@@ -90,8 +100,18 @@ int run::call(finalize_command &command)
     for (const std::string &output : call.outputs)
         if (create_directory_of(output, 1))
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
-    if (copy_page(call))
-        return 0;
+    if (const auto copied = copy_page(command))
+        return *copied;
+    std::deque<file_lock> claims; // until the program has ended
+    const std::set<std::string> outputs(call.outputs.begin(), call.outputs.end());
+    for (const std::string &output : in_place ? std::set<std::string>() : outputs) {
+        const std::string claim = name_beside(output, ".", ".lock");
+        const bool is_claimed =
+            is_shared(output) && claims.emplace_back().take(claim) == file_lock::HELD_BY_ANOTHER;
+        // After a run that was killed, an output may be its own.
+        if (is_claimed || (!journal_.in_doubt() && is_anothers(output)))
+            return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
+    }
     if (int error = begin(finalize_journal::CREATE, call.outputs))
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)

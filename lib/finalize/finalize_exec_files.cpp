@@ -33,6 +33,31 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
     return error;
 }
 
+// A file, not a device or a folder, where other jobs may write too.
+bool run::is_shared(const std::string &file) const
+{
+    std::error_code error;
+    const bool is_file =
+        !std::filesystem::exists(file, error) || std::filesystem::is_regular_file(file, error);
+    return is_file && job_.request.asked && !finalize_path_holds(job_.capture_path, file) &&
+           !finalize_path_holds(head_.kvn_tmp_dir, file);
+}
+
+// Another job, perhaps another user's, has written this file since our one was asked for, and may have
+// deleted its pages since.
+bool run::is_anothers(const std::string &file) const
+{
+    std::error_code error;
+    return !journal_.has_used(file) && std::filesystem::is_regular_file(file, error) && is_shared(file) &&
+           finalize_request_is_older(job_.request, file);
+}
+
+// Our own run before, when it was killed, may have made the same copy.
+bool run::is_anothers(const kvn_copy &page) const
+{
+    return is_anothers(page.destination) && !(journal_.in_doubt() && page.is_done());
+}
+
 int run::create_directory_of(const std::string &path, int error)
 {
     const std::string directory = clv_split_path_file(path).directory;
@@ -67,6 +92,8 @@ int run::copy_or_move(finalize_command &command)
     }
     if (int error = create_directory_of(to, FINALIZE_ERR_IMAGE_DIR))
         return fail(error, command, "create dir");
+    if (is_anothers(kvn_copy{from, to}))
+        return fail(FINALIZE_ERR_DOUBLE_NAME, command, "another job has made the file");
     if (is_copy)
         is_repeating_ = false;
     if (int error = is_copy ? journal_.copy({from, to}) : journal_.move(from, to))

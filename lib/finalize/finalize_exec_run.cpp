@@ -230,6 +230,8 @@ int run::perform()
     const int unsettled = journal_.settle();
     if (!error && unsettled)
         clv_log_print(log_, "ERROR(%d): the results could not be written: %s\n", unsettled, strerror(errno));
+    if (error || unsettled || errors_)
+        journal_.end();
     if (error || unsettled)
         return error ? error : unsettled;
     if (errors_)

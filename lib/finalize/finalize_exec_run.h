@@ -3,6 +3,7 @@
 #include "finalize/finalize_command.h"
 #include "finalize/finalize_control.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_job_request.h"
 #include "finalize/finalize_journal.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
@@ -16,6 +17,7 @@ struct finalize_exec_job {
     std::string job_id;
     std::string capture_path;
     bool error_collection = false;
+    finalize_job_request request = {}; // when it was asked for
 };
 
 // One run of the executor over a command file. finalize_exec_run.cpp has the table of the commands and the
@@ -112,11 +114,14 @@ private:
     int create_directory_of(const std::string &path, int error);
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {});
+    bool is_shared(const std::string &file) const;
+    bool is_anothers(const std::string &file) const;
+    bool is_anothers(const kvn_copy &page) const;
     int may_give_up_pages(const finalize_command &command);
 
     // ---- commands: programs (finalize_exec_call.cpp) ----
     int call(finalize_command &);
-    bool copy_page(const finalize_call &);
+    std::optional<int> copy_page(const finalize_command &);
     int call_builtin(finalize_command &);
     int finalize_batch(finalize_command &);
     int keep(const std::vector<std::string> &outputs, int at);

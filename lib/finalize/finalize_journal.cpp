@@ -12,9 +12,11 @@
 #include "platform/sync_files.h"
 
 #include <algorithm>
+#include <climits>
 #include <fcntl.h>
 #include <memory>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <utility>
 
 namespace
@@ -32,6 +34,12 @@ bool on_one_disk(const std::string &a, const std::string &b)
     return stat(a.c_str(), &first) == 0 && stat(b.c_str(), &second) == 0 && first.st_dev == second.st_dev;
 }
 
+bool is_free(const std::string &path)
+{
+    struct stat status;
+    return lstat(path.c_str(), &status) != 0 && errno == ENOENT;
+}
+
 // A copy without its name, not yet synced.
 bool write_copy(const kvn_copy &page, const std::string &copy)
 {
@@ -45,6 +53,15 @@ bool write_copy(const kvn_copy &page, const std::string &copy)
     return false;
 }
 
+// The same in every run of a job, and never another job's: several may copy to one name at once, from several
+// computers too.
+std::string temporary_end(const std::string &command_file)
+{
+    char computer[HOST_NAME_MAX + 1] = "";
+    gethostname(computer, sizeof computer - 1);
+    return clv_strdup_printf(".tmp-%016zx", std::hash<std::string>()(computer + (':' + command_file)));
+}
+
 std::timespec file_time()
 {
     std::timespec now;
@@ -54,7 +71,17 @@ std::timespec file_time()
 
 } // namespace
 
+finalize_journal::finalize_journal(std::string command_file)
+    : command_file_(std::move(command_file)), temporary_end_(temporary_end(command_file_))
+{
+}
+
 std::string finalize_temporary(const std::string &path) { return name_beside(path, ".", ".tmp"); }
+
+std::string finalize_journal::temporary_of(const std::string &path) const
+{
+    return name_beside(path, ".", temporary_end_);
+}
 
 int finalize_journal::start()
 {
@@ -65,6 +92,10 @@ int finalize_journal::start()
     // The first command must not move a page before the next run can know that there was this one.
     if (!resumed_)
         return finalize_write_pos(command_file_.c_str(), 0);
+    const std::string settled = finalize_settled_file(command_file_.c_str());
+    in_doubt_ = unlink(settled.c_str()) != 0;
+    if (!in_doubt_ && !sync_files({settled}))
+        return FINALIZE_ERR_WRITE_POS;
 
     const std::string record_file = finalize_append_file(command_file_.c_str());
     if (!clv_exists(record_file.c_str()))
@@ -72,14 +103,38 @@ int finalize_journal::start()
     int of = 0, path_at = 0;
     long long length = 0;
     const std::string record = clv_read_file(record_file.c_str()).value_or("");
-    const char *path = record.c_str();
-    struct stat status;
-    if (sscanf(path, "%d %lld %n", &of, &length, &path_at) == 2 && of == recorded_ &&
-        stat(path += path_at, &status) == 0 && status.st_size > length &&
-        (truncate(path, length) != 0 || !sync_files({path})))
-        return FINALIZE_ERR_OPEN_FILE;
-    unlink(record_file.c_str());
+    if (sscanf(record.c_str(), "%d %lld %n", &of, &length, &path_at) == 2 && of == recorded_) {
+        appended_ = again_ = record.substr(static_cast<size_t>(path_at));
+        again_at_ = length;
+    } else {
+        unlink(record_file.c_str());
+    }
     return 0;
+}
+
+// Other jobs may have added to the file since then: nothing of it is taken back but half a text at its end.
+bool finalize_journal::is_appended(int file, std::string_view text)
+{
+    std::string there(text.size(), '\0');
+    const ssize_t size = pread(file, there.data(), there.size(), again_at_);
+    there.resize(static_cast<size_t>(std::max<ssize_t>(size, 0)));
+    if (there == text) {
+        again_at_ += size;
+        if (lseek(file, 0, SEEK_END) == again_at_)
+            again_.clear();
+        return true;
+    }
+    again_.clear(); // the run before did not come further
+    if (size > 0 && text.starts_with(there))
+        (void)!ftruncate(file, again_at_);
+    return false;
+}
+
+void finalize_journal::end()
+{
+    if (!failed_) // without it, the next run looks twice
+        descriptor(
+            open(finalize_settled_file(command_file_.c_str()).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
 }
 
 int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
@@ -148,24 +203,25 @@ int finalize_journal::move(const std::string &from, const std::string &to)
     if (!on_one_disk(from, directory_of(to)))
         return wait_with_copy({from, to}, true);
     waiting_names_.insert(to);
-    waiting_.push_back({from, to, false, ""});
+    waiting_.push_back({from, to, false, is_free(to), ""});
     return 0;
 }
 
 int finalize_journal::wait_with_copy(const kvn_copy &page, bool then_remove)
 {
-    const std::string copy = finalize_temporary(page.destination);
+    const std::string copy = temporary_of(page.destination);
     errno = EINVAL;
     if (page.source == copy || !write_copy(page, copy))
         return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     waiting_names_.insert(page.destination);
-    waiting_.push_back({copy, page.destination, true, then_remove ? page.source : ""});
+    waiting_.push_back(
+        {copy, page.destination, true, is_free(page.destination), then_remove ? page.source : ""});
     return 0;
 }
 
 int finalize_journal::write(const std::string &path, std::string_view text)
 {
-    const std::string temporary = finalize_temporary(path);
+    const std::string temporary = temporary_of(path);
     unlink(temporary.c_str());
     std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(temporary.c_str(), "wxe"), fclose);
     if (!out || fwrite(text.data(), 1, text.size(), out.get()) != text.size() || fclose(out.release()) != 0 ||
@@ -184,7 +240,11 @@ int finalize_journal::append(const std::string &path, std::string_view text)
     if (int error = appended_ != path && !appended_.empty() ? settle() : begin(CREATE))
         return error;
     kind_ = CREATE;
-    descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    if (again_ == path && file.fd >= 0 && is_appended(file.fd, text)) {
+        changed(path);
+        return 0;
+    }
     struct stat before;
     if (file.fd < 0 || fstat(file.fd, &before) != 0)
         return FINALIZE_ERR_OPEN_FILE;
@@ -196,15 +256,23 @@ int finalize_journal::append(const std::string &path, std::string_view text)
         appended_ = path;
     }
     changed(path);
-    return ::write(file.fd, text.data(), text.size()) == static_cast<ssize_t>(text.size())
-               ? 0
-               : FINALIZE_ERR_OPEN_FILE;
+    const ssize_t written = ::write(file.fd, text.data(), text.size());
+    if (written == static_cast<ssize_t>(text.size()))
+        return 0;
+    const int error = written < 0 ? errno : ENOSPC;
+    struct stat after; // half a text goes, unless others have added to it
+    if (written > 0 && fstat(file.fd, &after) == 0 && after.st_size == before.st_size + written)
+        (void)!ftruncate(file.fd, before.st_size);
+    errno = error;
+    return FINALIZE_ERR_OPEN_FILE;
 }
 
 int finalize_journal::done(int position)
 {
     done_ = std::max(done_, position);
-    return clock_type::now() >= due_ ? settle() : 0;
+    // While texts may be there from the run before, their record has to stay, and it goes with the group.
+    const bool looks_back = !again_.empty() && appended_ == again_;
+    return clock_type::now() >= due_ && !looks_back ? settle() : 0;
 }
 
 int finalize_journal::settle()
@@ -249,8 +317,9 @@ int finalize_journal::give_names()
     const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     std::vector<std::string> directories, sources;
     for (const waiting &entry : waiting_) {
-        if (rename(entry.file.c_str(), entry.to.c_str()) != 0)
-            return failed;
+        // What has taken a free name meanwhile is another job's.
+        if ((entry.is_new ? rename_new : rename)(entry.file.c_str(), entry.to.c_str()) != 0)
+            return errno == EEXIST ? FINALIZE_ERR_DOUBLE_NAME : failed;
         directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
     }
     if (!sync_files(directories))

@@ -27,17 +27,18 @@ class finalize_journal
 public:
     enum kind { NONE, CREATE, MOVE, REMOVE };
 
-    explicit finalize_journal(std::string command_file) : command_file_(std::move(command_file)) {}
+    explicit finalize_journal(std::string command_file);
     ~finalize_journal() { drop_copies(); } // what was not settled will run again
     finalize_journal(const finalize_journal &) = delete;
     finalize_journal &operator=(const finalize_journal &) = delete;
 
-    bool resumed() const { return resumed_; }  // the command file was begun by an earlier run
-    int recorded() const { return recorded_; } // the last command that need not run again; 0: none
+    bool resumed() const { return resumed_; }   // the command file was begun by an earlier run
+    bool in_doubt() const { return in_doubt_; } // that run was killed: it may have done more than it recorded
+    int recorded() const { return recorded_; }  // the last command that need not run again; 0: none
 
     // These return 0 or a finalize_err, with the reason in errno.
 
-    // Finds out how far the job came, and takes back what was appended since then. Comes first.
+    // Finds out how far the job came. Comes first.
     int start();
     // Before a command of that kind, unless it copies or moves; `outputs` are the files that it writes.
     int begin(kind next, const std::vector<std::string> &outputs = {});
@@ -59,6 +60,9 @@ public:
     int done(int position); // the command is complete
     int settle();           // ends the group; once that has failed, every call gives the same error
 
+    // The run has come to its end, and will go on from there.
+    void end();
+    bool has_used(const std::string &path) const { return used_.contains(path); }
     // The file gets this name only when the group ends.
     bool awaits(const std::string &path) const { return waiting_names_.contains(path); }
 
@@ -67,17 +71,20 @@ private:
         std::string file; // the copy, or the source itself when a rename is enough
         std::string to;
         bool is_copy;
+        bool is_new;        // the name was free
         std::string remove; // a source on another disk; empty: none
     };
+    std::string temporary_of(const std::string &path) const; // holds it until it is whole
     int begin_file(kind next, const std::string &from, const std::string &to);
     int wait_with_copy(const kvn_copy &page, bool then_remove);
     void find_new_files(const std::string &directory);
+    bool is_appended(int file, std::string_view text);
     int end_group();
     int give_names();
     void drop_copies();
 
-    const std::string command_file_;
-    bool resumed_ = false;
+    const std::string command_file_, temporary_end_;
+    bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     kind kind_ = NONE;
@@ -88,9 +95,10 @@ private:
     std::unordered_set<std::string> waiting_names_;
     std::unordered_set<std::string> used_; // by any command so far
     std::string appended_;                 // the file that this group appends to
+    std::string again_;                    // the same, while its texts may be there from the run before
+    off_t again_at_ = 0;                   // where the next of them is
     std::chrono::steady_clock::time_point due_ = std::chrono::steady_clock::now();
 };
 
-// The hidden file beside `path` that holds it until it is whole. Programs that use replace_file leave it
-// behind when they are killed.
+// The hidden file beside `path` that programs which use replace_file leave behind when they are killed.
 std::string finalize_temporary(const std::string &path);

@@ -7,9 +7,12 @@
 #include "image/img_type.h"
 #include "platform/replace_file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <memory>
 
 namespace
@@ -303,6 +306,15 @@ int kvn_copy::write(FILE *out) const
     return fwrite(head.data(), 1, head.size(), out) == head.size()
                ? clv_copy_to_stream(source.c_str(), out, head_size)
                : 1;
+}
+
+bool kvn_copy::is_done() const
+{
+    std::ifstream from(source, std::ios::binary), to(destination, std::ios::binary);
+    from.seekg(head_size);
+    to.seekg(static_cast<std::streamoff>(head.size()));
+    using bytes = std::istreambuf_iterator<char>;
+    return from && to && std::equal(bytes(from), bytes(), bytes(to), bytes());
 }
 
 std::optional<kvn_copy> kvn_copy_read(arg_cursor arguments, std::string &said)

@@ -108,7 +108,7 @@ public:
     {
         int error = errno;
         at_end_.reset();
-        if (file_.fd >= 0 && !renamed_)
+        if (file_.fd >= 0 && !renamed_ && is_named(file_.fd, path_))
             unlink(path_.c_str());
         errno = error;
     }
@@ -117,7 +117,11 @@ public:
     const std::string &path() const { return path_; }
     bool rename_to(const std::string &target, replace_over over)
     {
-        at_end_.reset(); // from here on the name can be another writer's
+        at_end_.reset();                  // from here on the name can be another writer's
+        if (!is_named(file_.fd, path_)) { // somebody removed ours, and it is so already
+            errno = ENOENT;
+            return false;
+        }
         renamed_ = (over == REPLACE_NONE ? rename_new : rename)(path_.c_str(), target.c_str()) == 0;
         return renamed_;
     }

@@ -1,6 +1,7 @@
 #include "finalize/finalize_exec.h"
 
 #include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_journal.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "temp_folder.h"
@@ -34,11 +35,11 @@ protected:
         write_request();
     }
 
-    void write_request() const
+    void write_request(const std::string &more = "") const
     {
         folder.file("7.finalize-job",
                     "version=1\ngroup \"FinalizeJob\" { string JobId \"7\" string JobCapturePath \"" +
-                        folder / "c" + "\" }\n");
+                        folder / "c" + "\" " + more + " }\n");
     }
 
     // "@" in the commands is the job's folder.
@@ -358,6 +359,97 @@ TEST_F(finalize_exec_test, what_could_not_be_brought_to_the_disk_is_done_again)
     EXPECT_EQ(text("o/x"), "page");
 }
 
+// Killed before its commands counted; another job has added to the same file since.
+TEST_F(finalize_exec_test, what_others_appended_stays_when_a_killed_job_goes_on)
+{
+    for (const auto &[there, expected] :
+         std::map<std::string, std::string>{{"0\n1\n2\nother\n", "0\n1\n2\nother\n3\n"},
+                                            {"0\n1\n2", "0\n1\n2\n3\n"},
+                                            {"0\n", "0\n1\n2\n3\n"}}) {
+        commands("echo append \"1\\n\" \"@/o/index\" echo append \"2\\n\" \"@/o/index\" "
+                 "echo append \"3\\n\" \"@/o/index\" eof");
+        folder.file("o/index", there);
+        folder.file("c/finalize.job.append", "0 2 " + folder / "o/index");
+        ASSERT_EQ(finalize_write_pos((folder / "c/finalize.job").c_str(), 0), 0);
+        EXPECT_EQ(run(), 0) << log();
+        EXPECT_EQ(text("o/index"), expected);
+        write_request();
+    }
+}
+
+// Two jobs, perhaps of two users, with one name and destination: neither may lose its pages to the other.
+TEST_F(finalize_exec_test, files_that_another_job_made_meanwhile_are_not_replaced)
+{
+    const std::string program = "callext dstfile=\"@/o/x\" parh=\"@/in\" parh=\"@/o/x\" prg=";
+    for (const std::string &body :
+         {std::string("copy \"@/in\" \"@/o/x\""), std::string("move \"@/in\" \"@/o/x\""),
+          program + "\"kvn-copy\";", program + "\"cp\";"}) {
+        SCOPED_TRACE(body);
+        folder.file("in", "page");
+        write_request("int Asked " + std::to_string(time(nullptr) - 1));
+        commands(body + " eof");
+        folder.file("o/x", "another's");
+        for (const char *start : {"first", "again"}) {
+            EXPECT_EQ(run(), FINALIZE_ERR_DOUBLE_NAME) << start << log();
+            EXPECT_EQ(text("o/x"), "another's");
+            EXPECT_EQ(text("in"), "page");
+        }
+        std::filesystem::remove(folder / "o/x");
+        EXPECT_EQ(run(), 0) << log();
+        EXPECT_EQ(text("o/x"), "page");
+        std::filesystem::remove(folder / "o/x");
+    }
+    for (const bool moves : {false, true}) { // while a page waits for its name
+        folder.file("in", "page");
+        finalize_journal journal(folder / "c/finalize.job");
+        ASSERT_EQ(journal.start(), 0);
+        EXPECT_EQ(moves ? journal.move(folder / "in", folder / "o/x")
+                        : journal.copy({folder / "in", folder / "o/x"}),
+                  0);
+        folder.file("o/x", "another's");
+        EXPECT_EQ(journal.settle(), FINALIZE_ERR_DOUBLE_NAME);
+        EXPECT_EQ(text("o/x"), "another's");
+        EXPECT_EQ(text("in"), "page");
+        std::filesystem::remove(folder / "o/x");
+    }
+}
+
+TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
+{
+    finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
+    for (finalize_journal *journal : {&first, &second}) {
+        const std::string page =
+            folder.file(journal == &first ? "1" : "2", journal == &first ? "first" : "second");
+        ASSERT_EQ(journal->start(), 0);
+        ASSERT_EQ(journal->copy({page, folder / "o/x"}), 0);
+    }
+    EXPECT_EQ(first.settle(), 0);
+    EXPECT_EQ(text("o/x"), "first");
+    EXPECT_EQ(second.settle(), FINALIZE_ERR_DOUBLE_NAME);
+    EXPECT_EQ(text("o/x"), "first");
+}
+
+// The second job begins and ends while the first one's program still writes.
+TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both_succeed)
+{
+    script("slow.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
+    script("fast.sh", "echo second >\"$1\"\n");
+    const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
+    commands("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof");
+    std::filesystem::create_directory(folder / "c2");
+    std::filesystem::rename(folder / "c/finalize.job", folder / "c2/finalize.job");
+    folder.file("8.finalize-job",
+                "version=1\ngroup \"FinalizeJob\" { string JobId \"8\" string JobCapturePath \"" +
+                    folder / "c2" + "\" " + asked + " }\n");
+    write_request(asked);
+    EXPECT_EQ(
+        run("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" parh=\"@/8.finalize-job\"; eof"), 0)
+        << log();
+    EXPECT_EQ(text("o/x"), "first\n");
+    EXPECT_THAT(text("8.finalize-job.said"), testing::StartsWith("73 "));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1) << "something is left";
+}
+
 // The job was done, and the program killed before it could say so.
 TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
 {
@@ -572,7 +664,7 @@ protected:
                     " \" \"@/o/index\"\n";
         }
         commands(body + "deleted delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\"\neof");
-        write_request();
+        write_request("int Asked " + std::to_string(time(nullptr)));
     }
 
     void check_job()

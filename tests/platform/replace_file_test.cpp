@@ -13,6 +13,20 @@
 #include <thread>
 #include <unistd.h>
 
+TEST(replace_file, a_temporary_file_that_another_took_over_does_not_become_the_target)
+{
+    temp_folder folder;
+    const std::string path = folder.file("page", "old");
+    const auto write = [&](FILE *) {
+        std::filesystem::remove(folder / ".page.tmp");
+        folder.file(".page.tmp", "half of another");
+        return 0;
+    };
+    EXPECT_EQ(replace_file(path.c_str(), write), REPLACE_NO_RENAME);
+    EXPECT_EQ(read_text(path), "old");
+    EXPECT_EQ(read_text(folder / ".page.tmp"), "half of another");
+}
+
 TEST(replace_file, writes_new_and_replaces_old)
 {
     temp_folder folder;
