@@ -53,6 +53,10 @@ any_record_table::any_record_table(std::vector<column> columns,
     for (const column &each : columns_)
         add_column(each);
 
+    on_signal(selection(), "changed", [this] { // before all others that listen
+        if (is_moving_cursor_)
+            g_signal_stop_emission_by_name(selection(), "changed");
+    });
     gtk_tree_view_set_search_column(view(), 0);
     gtk_tree_view_set_search_equal_func(
         view(),
@@ -291,16 +295,22 @@ void any_record_table::arrange()
 }
 
 // The arrow keys go on where they were, also when that record has gone. The next one is not selected: a key
-// that was meant for the other must not act on it.
+// that was meant for the other must not act on it. What else is selected stays.
 void any_record_table::keep_cursor(GtkTreePath *old)
 {
     GtkTreePath *now;
     gtk_tree_view_get_cursor(view(), &now, nullptr);
     if (old && !now && !shown_.empty()) {
+        is_moving_cursor_ = true; // which selects in between
+        GList *chosen = gtk_tree_selection_get_selected_rows(selection(), nullptr);
         const int place = std::min(gtk_tree_path_get_indices(old)[0], static_cast<int>(shown_.size()) - 1);
         now = gtk_tree_path_new_from_indices(place, -1);
         gtk_tree_view_set_cursor(view(), now, nullptr, FALSE);
         gtk_tree_selection_unselect_path(selection(), now);
+        for (GList *path = chosen; path; path = path->next)
+            gtk_tree_selection_select_path(selection(), static_cast<GtkTreePath *>(path->data));
+        g_list_free_full(chosen, [](gpointer path) { gtk_tree_path_free(static_cast<GtkTreePath *>(path)); });
+        is_moving_cursor_ = false;
     }
     gtk_tree_path_free(now);
     gtk_tree_path_free(old);

@@ -102,6 +102,7 @@ private:
     std::unordered_map<std::string, row> rows_; // by key
     std::vector<row *> given_, shown_;          // in their orders
     std::string searched_for_;                  // in small letters
+    bool is_moving_cursor_ = false;
     int sorted_by_ = -1;
     GtkSortType order_ = GTK_SORT_ASCENDING;
 };

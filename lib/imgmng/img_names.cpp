@@ -32,6 +32,9 @@ img_names::~img_names()
 {
     if (const auto store = store_.lock())
         file_list_set_nth_func(*store->list, {});
+    naming_->is_closed = true;
+    std::lock_guard lock(naming_->mutex);
+    naming_->script = nullptr; // it has the list, which has it
 }
 
 std::string img_names::compile(const std::shared_ptr<img_store> &store)
@@ -66,31 +69,33 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
                                       {"job_files_path", &store->job_files}})
         if (name_symtab_get(script.symtab, name))
             name_symtab_put_val(script.symtab, name, *value);
-    script_ = made.script;
+    naming_->script = made.script;
     return {};
 }
 
 std::string img_names::load(const std::shared_ptr<img_store> &store, const std::string &job_id)
 {
-    std::lock_guard lock(mutex_);
-    script_ = nullptr;
+    std::lock_guard lock(naming_->mutex);
+    naming_->script = nullptr;
     store_ = store;
     has_page_index_ = false;
     max_images_ = 10000;
     const std::string error = compile(store);
-    if (!script_ || !has_page_index_)
+    if (!naming_->script || !has_page_index_)
         file_list_set_nth_func(*store->list, {});
     else
-        file_list_set_nth_func(
-            *store->list, [this, job_id](file_list &list, int previous, int slot, int position) {
-                std::lock_guard its_turn(mutex_);
-                if (script_)
-                    img_mng_file_list_nth_func(*script_, job_id, list, previous, slot, position);
-            });
-    if (!script_)
+        file_list_set_nth_func(*store->list, [naming = naming_, its = std::weak_ptr(naming_->script),
+                                              job_id](file_list &list, int previous, int slot, int position) {
+            if (naming->is_closed)
+                return;
+            std::lock_guard its_turn(naming->mutex);
+            if (const auto script = its.lock(); script && script == naming->script)
+                img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
+        });
+    if (!naming_->script)
         return error;
-    if (defines(*script_, "__func_generate_multi_page_names__"))
-        name_exec(*script_, "__func_generate_multi_page_names__");
+    if (defines(*naming_->script, "__func_generate_multi_page_names__"))
+        name_exec(*naming_->script, "__func_generate_multi_page_names__");
     set_counters(store->head());
     return {};
 }
@@ -98,13 +103,13 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
 img_names::page_name img_names::name(int position, const img_list_entry &entry, const char *user_name)
 {
     page_name result = {img_list_text(entry.image)};
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(naming_->mutex);
     const auto store = store_.lock();
-    if (!script_ || !store)
+    if (!naming_->script || !store)
         return result;
     const char *function = "__func_image_name__";
     for (const char *better : {"__func_generate_display_names__", "__name_func_user_display_name__"})
-        if (defines(*script_, better))
+        if (defines(*naming_->script, better))
             function = better;
     const bool old_list =
         file_list_get_head(*store->list).head_version < 2; // newer ones have it in the info file
@@ -115,22 +120,22 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
                             .split_count = entry.split_count,
                             .split_group = entry.split_group,
                             .user_name = old_list ? user_name : nullptr};
-    if (name_exec_script(*script_, function, page).error)
+    if (name_exec_script(*naming_->script, function, page).error)
         return result;
-    const std::string single = name_get_first_display_name(script_.get(), ""),
-                      document = name_get_first_mpage_display_name(script_.get(), "");
+    const std::string single = name_get_first_display_name(naming_->script.get(), ""),
+                      document = name_get_first_mpage_display_name(naming_->script.get(), "");
     if (!single.empty() || !document.empty())
         result.name = single.empty() ? document : single;
-    result.page_number = number_of(*script_, "page_number", 0);
-    result.page_number_reverse = number_of(*script_, "page_number_reverse", 0);
+    result.page_number = number_of(*naming_->script, "page_number", 0);
+    result.page_number_reverse = number_of(*naming_->script, "page_number_reverse", 0);
     return result;
 }
 
 void img_names::set_counters(const img_list_head &head)
 {
-    std::lock_guard lock(mutex_);
-    if (script_)
+    std::lock_guard lock(naming_->mutex);
+    if (naming_->script)
         for (const img_list_counter &counter : IMG_LIST_COUNTERS)
-            if (name_symtab_get(script_->symtab, counter.name))
-                name_symtab_put_val(script_->symtab, counter.name, head.*counter.count);
+            if (name_symtab_get(naming_->script->symtab, counter.name))
+                name_symtab_put_val(naming_->script->symtab, counter.name, head.*counter.count);
 }

@@ -3,6 +3,7 @@
 #include "imgmng/img_store.h"
 #include "naming/name_script.h"
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -37,8 +38,14 @@ public:
 private:
     std::string compile(const std::shared_ptr<img_store> &store);
 
-    std::recursive_mutex mutex_; // the script may ask the list for positions, which runs it for index values
-    std::shared_ptr<name_script> script_;
+    // The page list has it too: on another thread it may still pass pages when the job is closed.
+    struct naming {
+        std::atomic<bool> is_closed = false; // or closing would wait for all pages that a search still passes
+        // The script may ask the list for positions, which runs it for index values
+        std::recursive_mutex mutex;
+        std::shared_ptr<name_script> script; // null: none
+    };
+    const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;
     bool has_page_index_ = false;
     int max_images_ = 10000, user_name_copy_ = 0;

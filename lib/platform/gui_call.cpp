@@ -29,11 +29,17 @@ std::recursive_mutex without_gui;
 
 void run_call(const std::shared_ptr<waiting_call> &call)
 {
+    // Widgets that the work holds on to are let go on this thread, and without the lock.
+    std::function<void()> dropped;
     {
         std::lock_guard lock(mutex);
         std::erase(waiting, call);
-        if (call->state != waiting_call::WAITING || ended) // then it has given up, or is about to
+        if (call->state != waiting_call::WAITING) // it has given up
             return;
+        if (ended) { // it is about to
+            dropped.swap(call->work);
+            return;
+        }
         call->state = waiting_call::RUNNING;
     }
     try {
@@ -41,7 +47,7 @@ void run_call(const std::shared_ptr<waiting_call> &call)
     } catch (...) {
         call->thrown = std::current_exception();
     }
-    call->work = nullptr; // widgets that it held on to are let go on this thread
+    call->work = nullptr;
     std::lock_guard lock(mutex);
     call->state = waiting_call::DONE;
     changed.notify_all();

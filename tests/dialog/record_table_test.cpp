@@ -120,6 +120,30 @@ TEST_F(record_tables, stay_where_the_user_is_while_records_come_and_go)
     EXPECT_FALSE(table.select("500"));
 }
 
+TEST_F(record_tables, keep_what_is_selected_when_the_record_at_the_cursor_goes)
+{
+    gtk_tree_selection_set_mode(table.selection(), GTK_SELECTION_MULTIPLE);
+    table.set(pages(1, 9));
+    table.select("2");
+    press(window, GDK_KEY_Down, GDK_SHIFT_MASK);
+    press(window, GDK_KEY_Down, GDK_SHIFT_MASK);
+    std::vector<std::string> chosen; // whenever it changes
+    on_signal(table.selection(), "changed", [&] {
+        chosen.emplace_back();
+        for (const page &one : table.all_selected())
+            chosen.back() += one.id;
+    });
+    table.set(pages(1, 9, 4));
+    EXPECT_THAT(chosen, testing::Each("23"));
+    EXPECT_THAT(table.all_selected(), testing::SizeIs(2));
+
+    gtk_tree_selection_set_mode(table.selection(), GTK_SELECTION_SINGLE);
+    table.select("7");
+    chosen.clear();
+    table.set(pages(1, 9, 7));
+    EXPECT_THAT(chosen, testing::Each("")) << "a record that nobody has chosen";
+}
+
 TEST_F(record_tables, at_the_top_show_what_comes_first)
 {
     table.set(pages(100, 999));

@@ -4,7 +4,9 @@
 #include "imgmng/img_transaction.h"
 #include "job_folder.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace
 {
@@ -52,4 +54,28 @@ TEST(img_names, names_pages_and_tells_what_is_wrong)
     EXPECT_NE(names.load(store, "17"), "");
     EXPECT_NE(read_text(folder / "job/log/name.log"), "");
     EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "0000/0002") << "the job goes on without";
+}
+
+TEST(img_names, a_job_can_be_closed_while_its_list_is_searched)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    ASSERT_TRUE(store);
+    std::ofstream(store->job_files + "/num-script") << SCRIPT;
+    for (int i = 0; i < 100; ++i) {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        page->new_image(IMG_TYPE_JPEG);
+        ASSERT_EQ(page->commit(), 0);
+    }
+    alignas(img_names) std::byte memory[sizeof(img_names)];
+    auto *names = new (memory) img_names;
+    ASSERT_EQ(names->load(store, "17"), "");
+    std::filesystem::remove_all(folder / "job/cmd/0000");
+    std::thread search([&] { EXPECT_EQ(file_list_calc_nth(*store->list), 100); });
+    while (!std::filesystem::exists(folder / "job/cmd/0000/0001"))
+        std::this_thread::yield();
+    names->~img_names();
+    std::ranges::fill(memory, std::byte{0xff}); // somebody else has it now
+    search.join();
+    EXPECT_FALSE(std::filesystem::exists(folder / "job/cmd/0000/0100")) << "it went on without the job";
 }

@@ -96,3 +96,22 @@ TEST(gui_call, a_gui_thread_that_waits_for_a_worker_serves_its_calls)
     EXPECT_EQ(served, 100); // what GLib has of them is over
     EXPECT_TRUE(clicked);
 }
+
+TEST(gui_call, what_a_question_holds_on_to_is_let_go_on_the_gui_thread)
+{
+    const auto gui = std::this_thread::get_id();
+    for (int i = 0; i < 200; ++i) {
+        gui_call_begin();
+        std::thread::id let_go;
+        std::shared_ptr<void> widget(nullptr, [&](void *) { let_go = std::this_thread::get_id(); });
+        std::thread asking(
+            [held = std::move(widget)]() mutable { EXPECT_FALSE(gui_ask([its = std::move(held)] {}, {})); });
+        while (!g_main_context_pending(nullptr))
+            std::this_thread::yield();
+        gui_call_end();
+        while (g_main_context_iteration(nullptr, FALSE)) {
+        }
+        asking.join();
+        ASSERT_EQ(let_go, gui) << i;
+    }
+}

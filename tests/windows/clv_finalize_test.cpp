@@ -144,6 +144,26 @@ TEST_F(finalize_windows, the_settings_decide_whether_jobs_start_by_themselves)
     gtk_widget_destroy(top);
 }
 
+TEST_F(finalize_windows, the_window_can_end_while_a_folder_for_logs_is_chosen)
+{
+    job("1", "info \"z\"", 2);
+    GtkWidget *top = finalize_window_new();
+    gtk_widget_show(top);
+    ASSERT_TRUE(wait_for_text(top, 0, "|Error|"));
+    choose(top, 0);
+    bool is_freed = false;
+    g_object_set_data_full(G_OBJECT(finalize_window_queue(top)), "freed", &is_freed,
+                           [](gpointer freed) { *static_cast<bool *>(freed) = true; });
+    bool was_freed = true;
+    user ends_it([&](GtkWidget *) {
+        gtk_widget_destroy(top);
+        was_freed = is_freed;
+    });
+    click(top, "Save log files");
+    EXPECT_FALSE(was_freed) << "its action goes on after the choice";
+    EXPECT_TRUE(wait_for([&] { return is_freed; }));
+}
+
 TEST_F(finalize_windows, the_menu_shows_what_follows_the_last_job)
 {
     std::string can = "no";
