@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -48,6 +49,7 @@ std::string temporary_of(const std::string &target, int number)
 
 // Never destroyed: a signal can still arrive while the program ends.
 auto &abandoned = *new std::stop_source;
+auto &making = *new std::mutex; // held until a new file is known to go with `abandoned`
 
 bool is_named(int fd, const std::string &path)
 {
@@ -88,7 +90,7 @@ public:
     {
         for (int number = 0; file_.fd < 0;) {
             path_ = temporary_of(target, number);
-            descriptor made(open(path_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+            descriptor made(make(mode));
             if (made.fd < 0) {
                 if (errno != EEXIST)
                     return;
@@ -99,10 +101,11 @@ public:
                 continue;
             }
             file_lock_wait(made.fd);
-            if (is_named(made.fd, path_)) // else somebody took it for a leftover before it was locked
+            if (is_named(made.fd, path_))
                 std::swap(file_.fd, made.fd);
+            else // somebody took it for a leftover before it was locked
+                at_end_.reset();
         }
-        at_end_.emplace(abandoned.get_token(), [this] { unlink(path_.c_str()); });
     }
     ~temporary_file()
     {
@@ -127,6 +130,17 @@ public:
     }
 
 private:
+    int make(mode_t mode)
+    {
+        std::lock_guard lock(making);
+        const int made = open(path_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        const int error = errno;
+        if (made >= 0)
+            at_end_.emplace(abandoned.get_token(), [this] { unlink(path_.c_str()); });
+        errno = error;
+        return made;
+    }
+
     std::string path_;
     descriptor file_;
     bool renamed_ = false;
@@ -288,4 +302,8 @@ int rename_new(const char *from, const char *to)
     return -1;
 }
 
-void replace_file_abandon() { abandoned.request_stop(); }
+void replace_file_abandon()
+{
+    making.lock(); // for good: no other file begins
+    abandoned.request_stop();
+}

@@ -51,8 +51,16 @@ TEST(console_programs, what_a_signal_ends_leaves_no_temporary_files)
     for (const std::vector<std::string> &command : commands) {
         std::stop_source stop;
         const auto is_clean = [&] { return std::filesystem::is_empty(temporary.path()); };
+        const auto has_much = [&] {
+            const std::filesystem::directory_iterator files(temporary.path());
+            return std::any_of(begin(files), end(files), [](const auto &file) {
+                std::error_code gone;
+                const auto size = file.file_size(gone);
+                return !gone && size > 1'000'000;
+            });
+        };
         std::jthread user([&](const std::stop_token &end) {
-            while (is_clean() && !end.stop_requested())
+            while (!has_much() && !end.stop_requested())
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             stop.request_stop();
         });
