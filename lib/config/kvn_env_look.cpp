@@ -6,6 +6,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/tool_path.h"
+#include "platform/process.h"
 #include "platform/replace_file.h"
 
 #include <cstdlib>
@@ -42,7 +43,7 @@ std::string active(const kvn_share_path &share, const std::string &chosen, const
 void set_environment(const char *name, const std::string &directory)
 {
     if (clv_is_dir(directory.c_str()))
-        setenv(name, directory.c_str(), 1);
+        process_setenv(name, directory);
 }
 
 void set_color(kvn_color &color, const std::string &name)

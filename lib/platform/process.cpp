@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <optional>
 #include <poll.h>
 #include <spawn.h>
@@ -27,6 +28,8 @@ namespace
 
 using clock_type = std::chrono::steady_clock;
 constexpr std::chrono::seconds TERM_TO_KILL{2};
+
+std::mutex environment_mutex;
 
 // Whatever a program starts inherits this variable, and nobody has to write down what runs before it does.
 std::string owner_variable(const std::string &owner) { return "KVN_PROCESS_OWNER=" + owner; }
@@ -61,6 +64,7 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
         argv.push_back(const_cast<char *>(argument.c_str()));
     argv.push_back(nullptr);
     std::string owned = owner_variable(owner);
+    const std::lock_guard lock(environment_mutex); // until the program has its copy
     std::vector<char *> environment;
     if (!owner.empty())
         environment.push_back(owned.data()); // the first of a name counts
@@ -144,6 +148,12 @@ bool has_variable(const std::filesystem::path &process, const std::string &varia
 }
 
 } // namespace
+
+void process_setenv(const char *name, const std::string &value)
+{
+    const std::lock_guard lock(environment_mutex);
+    setenv(name, value.c_str(), 1);
+}
 
 process_result process_run(const std::vector<std::string> &arguments, const process_options &options)
 {

@@ -23,6 +23,9 @@ struct process_result {
     bool ok() const { return end == process_end::exited && status == 0; }
 };
 
+// Sets a variable of this program and of those that it starts from now on, while other threads start some.
+void process_setenv(const char *name, const std::string &value);
+
 // Runs a program, found on the PATH, and waits for its end. It gets a process group of its own, which
 // a stop or the time-out ends with SIGTERM and, two seconds later, with SIGKILL.
 process_result process_run(const std::vector<std::string> &arguments, const process_options &options = {});
