@@ -99,6 +99,7 @@ bool img_transaction::replace(int slot)
 {
     id_ = work_->id(slot);
     is_new_ = false;
+    renewed_.push_back(id_);
     std::vector<std::string> old;
     for (const img_file_kind &kind : IMG_FILE_KINDS)
         if (!(kind.flag & OF_THE_PAGE) && strcmp(kind.suffix, ".img-msg") != 0)
@@ -121,6 +122,7 @@ bool img_transaction::new_version()
     slot_ = current_;
     entry_ = work_->entry(slot_);
     id_ = work_->id(slot_);
+    renewed_.push_back(id_);
     const int version = entry_.version;
     std::vector<std::string> places;
     for (const img_file_kind &kind : IMG_FILE_KINDS)
@@ -269,5 +271,9 @@ int img_transaction::commit()
     if (!work_)
         return 1;
     const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
-    return work->commit(images_ == 1 ? slot_ : 0) ? 0 : 1;
+    if (!work->commit(images_ == 1 ? slot_ : 0))
+        return 1;
+    for (const std::string &id : renewed_) // what finalize had to say was about the old picture
+        img_msg_delete(work->paths.capture, id, "FinalizeExec");
+    return 0;
 }

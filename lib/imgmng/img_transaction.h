@@ -7,6 +7,7 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <vector>
 
 // Where the next pages go.
 enum img_mng_put_mode {
@@ -84,8 +85,9 @@ private:
     const int mode_;
     int current_; // beside or in place of which the next page goes
     int slot_ = 0, images_ = 0;
-    std::string id_;            // of the slot's files
-    bool is_new_ = false;       // nobody had a file there
-    img_list_entry entry_ = {}; // of the slot
-    std::string info_before_;   // a rescan: where the new info file takes the user's texts from
+    std::string id_;                   // of the slot's files
+    bool is_new_ = false;              // nobody had a file there
+    img_list_entry entry_ = {};        // of the slot
+    std::vector<std::string> renewed_; // pages that have other pictures now, by their ids
+    std::string info_before_;          // a rescan: where the new info file takes the user's texts from
 };

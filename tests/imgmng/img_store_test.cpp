@@ -5,6 +5,7 @@
 #include "imgmng/img_page.h"
 #include "job_folder.h"
 #include "platform/process.h"
+#include "scan/img_msg.h"
 
 #include <gmock/gmock.h>
 
@@ -265,6 +266,19 @@ TEST_F(img_job, a_moved_file_goes_only_when_all_of_it_has_arrived)
     EXPECT_FALSE(std::filesystem::exists(scan));
     EXPECT_EQ(file_list_used(*store->list), 4) << "two replaced, two behind them";
     EXPECT_EQ(images()[0], "P5 2 2 255 aaaa");
+}
+
+TEST_F(img_job, what_finalize_had_to_say_goes_with_the_old_picture)
+{
+    const int slot = put(PUT_APPEND, 0, "1");
+    const std::string id = img_mng_gen_file_id(slot), message = img_put_place(store->paths, PUT_MESSAGE, id);
+    for (const int mode : {PUT_REPLACE, PUT_VIRTUAL_RESCAN}) {
+        img_msg_create(store->paths.capture, id, "FinalizeExec", 6, "finalize_exec_call", "failed");
+        img_msg_create(store->paths.capture, id, "Check", 1, "test", "torn");
+        ASSERT_EQ(put(mode, slot, "2"), slot);
+        EXPECT_THAT(read_text(message), testing::AllOf(testing::HasSubstr("Check"),
+                                                       testing::Not(testing::HasSubstr("FinalizeExec"))));
+    }
 }
 
 TEST_F(img_job, keeps_what_is_written_at_a_page)
