@@ -7,12 +7,12 @@
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
-#include "job/modes.h"
 #include "naming/name_predefined.h"
 #include "platform/process.h"
 #include "scanner/clv_inet.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
+#include "users/modes.h"
 
 #include <csignal>
 #include <glib.h>

@@ -1,4 +1,4 @@
-#include "job/modes.h"
+#include "users/modes.h"
 
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
