@@ -1,11 +1,11 @@
 #include "user-windows/clv_login.h"
 
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
+#include "dialog/search_table.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -13,20 +13,16 @@
 #include "platform/gui_call.h"
 #include "users/user_list.h"
 
+#include <algorithm>
+
 namespace
 {
-
-// Who may write the user list could as well take the password out of it; nobody else goes without one.
-bool needs_no_password()
-{
-    return global_prop.debug_flags & DEBUG_NO_LOGIN &&
-           clv_access(KVN_ENV->file_dst_user_list.c_str()) == (CLV_READ | CLV_WRITE);
-}
 
 struct clv_login_dialog {
     explicit clv_login_dialog(GtkWidget *self_) : self(self_) {}
     void build(int policy);
     void read_users();
+    bool find_typed(const GdkEventKey &key);
     void focus_next() const;
     const user_record *chosen() const;
     void ok();
@@ -38,6 +34,9 @@ struct clv_login_dialog {
 
     GtkWidget *const self;
     GtkWidget *name = nullptr, *password = nullptr, *ok_button = nullptr;
+    std::vector<std::string> names; // of the combo's rows, as they are compared with
+    std::string typed;              // on the combo, of the name that is looked for
+    guint32 typed_at = 0;
     std::optional<login_result> result; // nothing: the window or the program has ended
 };
 
@@ -72,6 +71,7 @@ void clv_login_dialog::build(int policy)
     read_users();
     for (GtkWidget *widget : {name, password})
         on_signal(widget, "changed", [this] { clv_dialog_set_status_line(self, LINE_DEFAULT, nullptr); });
+    on_event(name, "key-press-event", [this](GdkEvent *event) { return find_typed(event->key); });
     // The menu closes before the name in it is taken.
     on_signal(name, "notify::popup-shown", [this] {
         gui_post(
@@ -94,10 +94,12 @@ void clv_login_dialog::read_users()
     if (!list)
         LogPrint(LOG_TIME, "clv_login: ERROR: can't read >%s<\n", file);
     for (const user_record &user : list.value_or(user_list()).users)
-        if (user.enabled)
+        if (user.enabled) {
             clv_dialog_combo_add_entry(name, {.display = clv_str_valid(user.name),
                                               .string = user.name,
                                               .data = std::make_shared<user_record>(user)});
+            names.push_back(search_text(user.name));
+        }
     clv_dialog_combo_set_active(name, 0);
     if (!chosen())
         clv_dialog_set_status_line(self, LINE_ERROR,
@@ -111,6 +113,26 @@ const user_record *clv_login_dialog::chosen() const
     return row ? static_cast<const user_record *>(row->data.get()) : nullptr;
 }
 
+// The first letters of a name lead to it: a menu of hundreds is no way to find oneself.
+bool clv_login_dialog::find_typed(const GdkEventKey &key)
+{
+    constexpr guint32 PAUSE = 1000; // ms, after which another name begins
+    char letter[7] = {};
+    g_unichar_to_utf8(gdk_keyval_to_unicode(key.keyval), letter);
+    if (key.time - typed_at > PAUSE)
+        typed.clear();
+    if (g_ascii_iscntrl(letter[0]) || (letter[0] == ' ' && typed.empty()) ||
+        key.state & gtk_accelerator_get_default_mod_mask() & ~GDK_SHIFT_MASK)
+        return false;
+    typed += search_text(letter);
+    typed_at = key.time;
+    const auto found =
+        std::ranges::find_if(names, [this](const std::string &one) { return one.starts_with(typed); });
+    if (found != names.end())
+        clv_dialog_combo_set_active(name, static_cast<int>(found - names.begin()));
+    return true;
+}
+
 void clv_login_dialog::focus_next() const
 {
     const user_record *user = chosen();
@@ -121,7 +143,7 @@ void clv_login_dialog::ok()
 {
     const user_record *user = chosen();
     const user_record anybody{.name = "Supervisor", .mode = MODE_SUPERVISOR};
-    if (needs_no_password()) {
+    if (user_login_is_off(KVN_ENV->file_dst_user_list.c_str())) {
         user = user ? user : &anybody;
     } else if (!user) {
         LogPrint(LOG_TIME, "clv_login: there is no user who may log in\n");

@@ -66,6 +66,7 @@ void clv_user_edit_dialog::build(user_edit_mode mode, const user_list &all, cons
     enabled = clv_dialog_add_check_button(self, clv_dialog_get_user_area(self),
                                           lang_get_string("user-edit", "Enable user"));
     group = clv_dialog_add_combo_box(self, nullptr, lang_get_string("user-edit", "Group"));
+    widget_at_least(group, dialog_get_combo_x_size());
     if (mode != USER_NEW && !modes_is_supervisor())
         old_password = add_password(lang_get_string("user-edit", "Old password"));
     if (mode != USER_EDIT) {

@@ -1,7 +1,9 @@
 #include "users/user_list.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_cfg_merge.h"
 #include "config/kvn_env.h"
+#include "foundation/clv_file.h"
 #include "foundation/kvn_crypt.h"
 
 #include <algorithm>
@@ -128,4 +130,9 @@ std::string user_password_hash(std::string_view password)
         salt = {SALTS[random() % SALTS.size()], SALTS[random() % SALTS.size()]};
     }
     return kvn_crypt(password, salt);
+}
+
+bool user_login_is_off(const char *path)
+{
+    return global_prop.debug_flags & DEBUG_NO_LOGIN && clv_access(path) == (CLV_READ | CLV_WRITE);
 }
