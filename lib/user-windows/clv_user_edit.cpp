@@ -15,7 +15,6 @@ struct clv_user_edit_dialog {
     void build(user_edit_mode mode, const user_list &all, const user_record &edited);
     GtkWidget *add_password(const char *caption);
     void add_groups();
-    void show_user();
     const char *wrong_name() const; // null: nothing is wrong
     const char *wrong_new_password() const;
     const char *wrong_old_password() const;
@@ -41,17 +40,18 @@ GtkWidget *clv_user_edit_dialog::add_password(const char *caption)
 
 void clv_user_edit_dialog::add_groups()
 {
-    for (const uint32_t mode : {MODE_SUPERVISOR, MODE_OFFICER, MODE_OPERATOR})
-        clv_dialog_combo_add_entry(group, {user_group_label(mode), "", "", static_cast<int>(mode)});
-    if (user.mode != MODE_SUPERVISOR && user.mode != MODE_OFFICER && user.mode != MODE_OPERATOR) {
-        std::string
-            several; // groups, or none of those with a name: as the file has it, until another is chosen
-        for (const uint32_t mode : {MODE_SUPERVISOR, MODE_OFFICER, MODE_OPERATOR})
-            if (user.mode & mode)
-                several += (several.empty() ? "" : " + ") + std::string(user_group_label(mode));
-        clv_dialog_combo_add_entry(group, {several.empty() ? lang_get_string("common", "None") : several, "",
-                                           "", static_cast<int>(user.mode)});
+    const auto add = [this](const std::string &label, uint32_t mode) {
+        clv_dialog_combo_add_entry(group, {label, "", "", static_cast<int>(mode)});
+    };
+    std::string all; // that the user is in
+    for (const uint32_t mode : {MODE_SUPERVISOR, MODE_OFFICER, MODE_OPERATOR}) {
+        add(user_group_label(mode), mode);
+        if (user.mode & mode)
+            all += (all.empty() ? "" : " + ") + std::string(user_group_label(mode));
     }
+    // Several, none or one without a name stay until another is chosen.
+    if (user.mode != MODE_SUPERVISOR && user.mode != MODE_OFFICER && user.mode != MODE_OPERATOR)
+        add(all.empty() ? lang_get_string("common", "None") : all, user.mode);
     clv_dialog_combo_set_entry_by_id(group, static_cast<int>(user.mode));
 }
 

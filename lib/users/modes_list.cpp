@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg_merge.h"
 #include "foundation/clv_file.h"
+#include "platform/replace_file.h"
 #include "users/modes.h"
 
 namespace
@@ -17,7 +18,7 @@ void modes_list_update(const char *shipped, const char *path)
         return;
     if (!clv_exists(path))
         clv_copy_file(shipped, path, CLV_COPY_KEEP_EXISTING);
-    else
+    else if (!write_protected(path))
         kvn_cfg_write(*kvn_cfg_new_merge_files_if_new(shipped, path, LOCK_MODE_NONE));
 }
 
@@ -39,6 +40,8 @@ std::optional<std::vector<mode_record>> modes_list_read(const char *path)
 
 int modes_list_write(const char *path, const std::vector<mode_record> &rights)
 {
+    if (write_protected(path))
+        return CFG_REFUSED;
     const auto file = kvn_cfg_new(path, LOCK_MODE_WRITE);
     if (file->read_error)
         return file->read_error;

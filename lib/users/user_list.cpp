@@ -5,6 +5,7 @@
 #include "config/kvn_env.h"
 #include "foundation/clv_file.h"
 #include "foundation/kvn_crypt.h"
+#include "platform/replace_file.h"
 
 #include <algorithm>
 #include <random>
@@ -68,6 +69,8 @@ std::optional<user_list> user_list_read(const char *path, const user_record &oth
 
 int user_list_write(const char *path, const user_list &before, const user_list &now)
 {
+    if (write_protected(path)) // kvn_cfg_write would replace it
+        return CFG_REFUSED;
     const auto file = kvn_cfg_new(path, LOCK_MODE_WRITE);
     if (file->read_error)
         return file->read_error;

@@ -8,7 +8,7 @@
 #include <vector>
 
 // Who may log in, and whether users are managed here at all: the user list, a settings file that all programs
-// and machines of an installation share.
+// and machines of an installation share. It may be write-protected: then only its owner manages the users.
 
 struct user_record {
     std::string name = {};

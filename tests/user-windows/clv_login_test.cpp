@@ -72,7 +72,6 @@ TEST_F(clv_logins, leave_everything_as_it_is_when_they_are_cancelled)
 TEST_F(clv_logins, end_with_their_window)
 {
     const user closes_all([this](GtkWidget *) { gtk_widget_destroy(window); });
-    const widget_hold held = hold_widget(window);
     EXPECT_EQ(clv_login(window, LOGIN_MAY_EXIT), LOGIN_CANCELLED);
     EXPECT_EQ(modes_get_mode(), MODE_NOBODY);
 }

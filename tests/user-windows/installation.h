@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "dialog/user.h"
+#include "dialog/widget_class.h"
 #include "temp_folder.h"
 #include "users/user_list.h"
 
@@ -38,6 +39,7 @@ struct installation : testing::Test {
 
     const temp_folder folder;
     GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    const widget_hold held = hold_widget(window); // a test may close it
 };
 
 inline void click(GtkWidget *window, const char *label)

@@ -1,11 +1,13 @@
 #include "users/modes_list.h"
 
+#include "other_user.h"
 #include "temp_folder.h"
 
 #include "config/kvn_cfg.h"
 #include "users/modes.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace
 {
@@ -58,4 +60,24 @@ TEST_F(modes_lists, a_newer_release_adds_its_rights_and_changes_none)
     modes_list_update(shipped.c_str(), path.c_str());
     EXPECT_EQ(mask("Scan"), 1u);
     EXPECT_EQ(mask("New"), 3u);
+}
+
+TEST_F(modes_lists, a_write_protected_one_is_its_owners)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can be another user";
+    const std::string own = "version=1 group UserMode { group Scan { uint mask 1 } }",
+                      shipped =
+                          folder.file("shipped", "version=1 group UserMode { group Added { uint mask 7 } }");
+    folder.file("modes-list", own);
+    std::filesystem::last_write_time(shipped,
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+    chmod(folder.path().c_str(), 0777);
+    EXPECT_EQ(as_other_user([&] {
+                  modes_list_update(shipped.c_str(), path.c_str());
+                  const auto rights = modes_list_read(path.c_str());
+                  return rights && modes_list_write(path.c_str(), *rights) != 0 ? 0 : 1;
+              }),
+              0);
+    EXPECT_EQ(read_text(path), own);
 }

@@ -115,15 +115,21 @@ TEST(user_password, fits_whatever_salt_it_was_stored_with)
     KVN_ENV = nullptr;
 }
 
-TEST_F(user_lists, a_login_without_password_is_for_who_may_write_the_list)
+TEST_F(user_lists, a_write_protected_list_is_read_and_nothing_else)
 {
     EXPECT_FALSE(user_login_is_off(path.c_str()));
     global_prop.debug_flags = DEBUG_NO_LOGIN;
     EXPECT_TRUE(user_login_is_off(path.c_str()));
     if (geteuid() != 0)
         GTEST_SKIP() << "only root can be another user";
-    chmod(folder.path().c_str(), 0755);
-    EXPECT_EQ(as_other_user(
-                  [&] { return user_list_read(path.c_str()) && !user_login_is_off(path.c_str()) ? 0 : 1; }),
+    chmod(folder.path().c_str(), 0777); // where others could put a list of their own in its place
+    EXPECT_EQ(as_other_user([&] {
+                  const auto list = user_list_read(path.c_str());
+                  return !list                                           ? 1
+                         : user_login_is_off(path.c_str())               ? 2
+                         : user_list_write(path.c_str(), *list, {}) == 0 ? 3
+                                                                         : 0;
+              }),
               0);
+    EXPECT_TRUE(read().find("Ann"));
 }
