@@ -171,8 +171,8 @@ login_result clv_login(GtkWidget *window, int policy)
     for (;;) {
         GtkWidget *dialog = widget_new(type);
         const widget_hold held = hold_widget(dialog); // it may go with its parent
-        const clv_login_dialog &self = members<clv_login_dialog>(dialog);
-        members<clv_login_dialog>(dialog).build(policy);
+        clv_login_dialog &self = members<clv_login_dialog>(dialog);
+        self.build(policy);
         clv_dialog_run_with_toplevel(dialog, window, true);
         if (!self.result)
             return LOGIN_CANCELLED;
