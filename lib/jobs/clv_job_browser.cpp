@@ -15,8 +15,9 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
-#include "job/job_store.h"
+#include "job/convert_job.h"
 #include "job/modes.h"
+#include "jobs/job_make.h"
 #include "platform/worker.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -29,7 +30,9 @@
 namespace
 {
 
-constexpr unsigned LOCATE = 0x100; // an action only, for a job whose capture directory has gone elsewhere
+// For jobs of version 4, and for those whose capture directory has gone elsewhere: shown when they are
+// selected.
+constexpr unsigned CONVERT = 0x80, LOCATE = 0x100;
 constexpr unsigned OPEN = CLV_JOB_BROWSER_BUTTON_OPEN, EDIT = CLV_JOB_BROWSER_BUTTON_EDIT,
                    FINALIZE = CLV_JOB_BROWSER_BUTTON_FINALIZE,
                    FINALIZE_DELETE = CLV_JOB_BROWSER_BUTTON_FINALIZE_DELETE,
@@ -122,6 +125,7 @@ struct clv_job_browser {
     bool act_on(unsigned action, const listed_job &row); // false: no other one
     void remove(const listed_job &row);
     void locate(const listed_job &row);
+    void convert(const listed_job &row);
     void tell(const char *icon, const char *text) { clv_status_msg(self, icon_get(icon), text); }
 };
 
@@ -162,6 +166,8 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
             fill();
         });
     add(EDIT, lang_get_string("job-browser", "_Edit"), lang_get_string("job-browser", "Edit job"));
+    add(CONVERT, lang_get_string("job-browser", "Co_nvert"),
+        lang_get_string("job-browser", "Convert old KVN job to KVN 5"));
     add(LOCATE, lang_get_string("job-browser", "_Locate"),
         lang_get_string("job-browser", "Locate capture directory"));
     add(FINALIZE, lang_get_string("job-browser", "_Finalize"),
@@ -191,7 +197,7 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
         return true;
     });
     on_table_menu(table.view(), [this](GtkMenuShell *menu) {
-        for (const unsigned action : {OPEN, EDIT, FINALIZE, FINALIZE_DELETE, DELETE, LOCATE}) {
+        for (const unsigned action : {OPEN, EDIT, FINALIZE, FINALIZE_DELETE, DELETE, CONVERT, LOCATE}) {
             GtkWidget *const button = buttons[action];
             if (!gtk_widget_get_visible(button) || !gtk_widget_get_sensitive(button))
                 continue;
@@ -301,7 +307,7 @@ unsigned clv_job_browser::find_actions(const listed_job &row) const
     if (row.job.state == JOB_NO_FILES || row.job.state == JOB_NEWER)
         actions = DELETE;
     if (row.job.state == JOB_OLD_FORMAT)
-        actions = 0;
+        actions = CONVERT;
     for (const unsigned action : {EDIT, FINALIZE, FINALIZE_DELETE, DELETE})
         if ((actions & action) && !modes_check(right_of(action)))
             actions &= ~action;
@@ -311,7 +317,7 @@ unsigned clv_job_browser::find_actions(const listed_job &row) const
 void clv_job_browser::apply_policy()
 {
     for (const auto &[action, button] : buttons)
-        if (action != LOCATE)
+        if (action != LOCATE && action != CONVERT)
             gtk_widget_set_visible(button,
                                    action == CLV_JOB_BROWSER_BUTTON_CLOSE ? policy & action : wants(action));
     gtk_widget_set_visible(show_all, policy & CLV_JOB_BROWSER_SEVERAL);
@@ -327,7 +333,8 @@ void clv_job_browser::update()
         actions |= find_actions(row);
     for (const unsigned action : {OPEN, EDIT, FINALIZE, FINALIZE_DELETE, DELETE})
         gtk_widget_set_sensitive(buttons[action], (actions & action) != 0);
-    gtk_widget_set_visible(buttons[LOCATE], (actions & LOCATE) && !(policy & CLV_JOB_BROWSER_SEVERAL));
+    for (const unsigned action : {CONVERT, LOCATE})
+        gtk_widget_set_visible(buttons[action], (actions & action) && !(policy & CLV_JOB_BROWSER_SEVERAL));
 }
 
 // ---- doing it ----
@@ -388,6 +395,7 @@ bool clv_job_browser::act_on(unsigned action, const listed_job &row)
         return false;
     }
     case DELETE: remove(row); return true;
+    case CONVERT: convert(row); return false;
     default: locate(row); return false;
     }
 }
@@ -406,6 +414,19 @@ void clv_job_browser::remove(const listed_job &row)
     std::erase_if(jobs,
                   [&](const listed_job &other) { return other.job.place.pointer == row.job.place.pointer; });
     fill();
+}
+
+void clv_job_browser::convert(const listed_job &row)
+{
+    std::string error;
+    if (convert_job(row.job.place.pointer) != 0)
+        error = lang_get_string("job-browser", "ERROR: Open job file");
+    else
+        error = job_make_change(chosen = job_place_of(convert_job_new_file(row.job.place.pointer)), {});
+    if (error.empty())
+        clv_dialog_quit(self, JOB_BROWSER_EDIT);
+    else
+        tell("dlg_error", error.c_str());
 }
 
 // The capture directory lies somewhere else now.
