@@ -5,7 +5,10 @@
 #include "foundation/sprintf_date.h"
 #include "image/img_files.h"
 #include "imgmng/img_transaction.h"
+#include "job/convert_job.h"
+#include "job/job_template.h"
 #include "jobs_home.h"
+#include "naming/name_job.h"
 
 #include <atomic>
 #include <chrono>
@@ -176,6 +179,52 @@ TEST_F(job_store, a_template_of_the_users_own_is_used_again)
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(next.capture.c_str(), "image-names")),
                 HasSubstr("pdfassemble"));
     EXPECT_EQ(job_store_read(make("none of that name", "x").pointer, 600).template_id, "default");
+}
+
+TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
+{
+    const job_place pages = make("default", "x"); // the pages are as they were
+    add_pages(pages, home, 2);
+    std::filesystem::create_directory(home / "old");
+    std::filesystem::copy(pages.capture + "/file-list", home / "old/Deeds.file-list");
+    const std::string script =
+        home.file("names.drx-num-script", "def { int step = 1; }\ninit { int count = 7; }\n"
+                                          "exec { sprintf(image_name, \"p%d\", count + step * image_pos); }");
+    const std::string old =
+        home.file("jobs/17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\npath JOB_PATH = \"" +
+                                             home / "old" + "\"\npath NUM_SCRIPT = \"" + script + "\"\n");
+    ASSERT_EQ(convert_job(old), 0);
+    const job_place now = job_place_of(convert_job_new_file(old));
+    EXPECT_EQ(job_make_change(now, {}), "");
+    const job_row row = job_store_read(now.pointer, 510);
+    EXPECT_EQ(row.name, "Deeds");
+    EXPECT_EQ(row.state, JOB_READABLE);
+    const auto names = name_new_from_file(kvn_gen_num_script_path(now.capture.c_str()).c_str());
+    ASSERT_EQ(names->error, NAME_ERR_NONE) << name_get_error_str(*names, "");
+    name_exec_script(*names, "converted_image_name", {.image_pos = 2, .images = 3});
+    EXPECT_EQ(name_symtab_get(names->symtab, "image_name")->text, "p9");
+
+    std::filesystem::remove(now.pointer);
+    EXPECT_EQ(convert_job(old), 0); // it was before
+    EXPECT_FALSE(std::filesystem::exists(now.pointer));
+}
+
+TEST_F(job_store, a_removed_template_comes_back_as_it_was)
+{
+    const auto names = [] {
+        std::vector<std::string> all;
+        for (const job_template &row : job_template_list())
+            all.push_back(row.id + (row.quick_select ? "+" : "-"));
+        return all;
+    };
+    ASSERT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF+"));
+    const auto all = job_template_list();
+    const job_template pdf = *std::ranges::find(all, "PDF", &job_template::id);
+    EXPECT_TRUE(job_template_set_quick_select(pdf, false));
+    EXPECT_TRUE(job_template_remove(pdf));
+    EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+"));
+    EXPECT_TRUE(job_template_bring_back(pdf));
+    EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF-"));
 }
 
 TEST_F(job_store, what_is_wrong_with_a_job_is_said_in_its_row)
