@@ -297,7 +297,7 @@ GdkRectangle clv_draw::find_place(const tool &which) const
 
 void clv_draw::on_tool(tool_event event, tool *which)
 {
-    if (event == TOOL_UNDO || event == TOOL_ORDER)
+    if (event == TOOL_UNDO || event == TOOL_ORDER || event == TOOL_ROOT_ENDS)
         return;
     if (!which || event == TOOL_SELECTED) {
         gtk_widget_queue_draw(self);
@@ -340,7 +340,7 @@ void clv_draw::show_mode()
 
 bool clv_draw::press(const GdkEventButton &event)
 {
-    if (event.type != GDK_BUTTON_PRESS || !picture)
+    if (event.type != GDK_BUTTON_PRESS || !picture || shares)
         return false;
     const screen_point at{event.x, event.y};
     const unsigned mode = find_mode(event.state);
