@@ -181,8 +181,9 @@ void clv_draw::expose(GdkRegion *region)
                 space.top = std::max(static_cast<int>((height - now->size.height / space.scale) / 2), 0);
             }
             view_picture_paint(*now, space, *window, {0, 0, width, height}, BACKGROUND);
-            if (coarse && picture && view_picture_is_coarse(*picture, space))
-                coarse();
+            const auto &ask = shares ? get(shares).coarse : coarse;
+            if (ask && picture && view_picture_is_coarse(*picture, space))
+                ask();
         }
         is_painted = window != nullptr;
     }

@@ -40,6 +40,9 @@ struct clv_tool {
 clv_tool::clv_tool(GtkWidget *its_self) : self(its_self)
 {
     gtk_widget_set_has_window(self, TRUE);
+    on_signal(self, "realize", [this] { // it stands out from light and dark pages
+        gtk_widget_modify_bg(self, GTK_STATE_NORMAL, &self->style->bg[GTK_STATE_SELECTED]);
+    });
     gtk_widget_add_events(self, GDK_POINTER_MOTION_MASK | GDK_POINTER_MOTION_HINT_MASK |
                                     GDK_BUTTON_MOTION_MASK | GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK |
                                     GDK_ENTER_NOTIFY_MASK | GDK_LEAVE_NOTIFY_MASK);

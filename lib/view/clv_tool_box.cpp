@@ -46,19 +46,36 @@ tool *tool_at(GtkTreeModel *rows, GtkTreeIter &row)
     return static_cast<tool *>(which);
 }
 
+const char *kind_of(const tool &which) { return lang_get_string("tool", which.info.row); }
+
+gboolean show_whole(GtkWidget *view, int x, int y, gboolean by_key, GtkTooltip *tooltip, gpointer)
+{
+    GtkTreeModel *rows = nullptr;
+    GtkTreePath *path = nullptr;
+    GtkTreeIter row;
+    if (!gtk_tree_view_get_tooltip_context(GTK_TREE_VIEW(view), &x, &y, by_key, &rows, &path, &row))
+        return FALSE;
+    const tool &which = *tool_at(rows, row);
+    const std::string name = which.name.empty() ? "" : "\n" + which.name;
+    gtk_tooltip_set_text(tooltip, (kind_of(which) + name).c_str());
+    gtk_tree_view_set_tooltip_row(GTK_TREE_VIEW(view), tooltip, path);
+    gtk_tree_path_free(path);
+    return TRUE;
+}
+
 clv_tool_box::clv_tool_box(GtkWidget *its_self) : self(its_self)
 {
     view = gtk_tree_view_new_with_model(GTK_TREE_MODEL(rows));
     g_object_unref(rows);
     gtk_tree_view_set_enable_search(GTK_TREE_VIEW(view), FALSE); // its keys are commands of the window
-    add_column(
-        lang_get_string("tool", "Tools"),
-        [](const tool &which) { return lang_get_string("tool", which.info.row); }, false);
+    add_column(lang_get_string("tool", "Tools"), kind_of, false);
     add_column(
         lang_get_string("tool", "Masking name"), [](const tool &which) { return which.name.c_str(); }, true);
     gtk_box_pack_start(GTK_BOX(self), view, TRUE, TRUE, 0);
     gtk_widget_show(view);
 
+    gtk_widget_set_has_tooltip(view, TRUE); // for what is too long
+    g_signal_connect(view, "query-tooltip", G_CALLBACK(+show_whole), nullptr);
     on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), "changed", [this] {
         if (!showing && root)
             tool_root_set_selected(*root, selected());
@@ -78,7 +95,7 @@ clv_tool_box::clv_tool_box(GtkWidget *its_self) : self(its_self)
 void clv_tool_box::add_column(const char *title, const char *(*text)(const tool &which), bool can_edit)
 {
     GtkCellRenderer *const cell = gtk_cell_renderer_text_new();
-    g_object_set(cell, "ellipsize", PANGO_ELLIPSIZE_END, nullptr);
+    g_object_set(cell, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", 13, nullptr);
     GtkTreeViewColumn *const column = gtk_tree_view_column_new();
     gtk_tree_view_column_set_title(column, title);
     gtk_tree_view_column_set_expand(column, TRUE);

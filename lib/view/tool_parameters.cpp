@@ -3,6 +3,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/scrolled.h"
 #include "dialog/widget_class.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "scanner/drx_par.h"
 #include "settings/clv_set.h"
@@ -15,7 +16,7 @@
 namespace
 {
 
-constexpr int LABEL = 100, EDITOR = 140; // pixels, at least
+constexpr int LABEL = 100, EDITOR = 160; // pixels, at least
 
 // The automatic splits have settings of the scanner in place of numbers.
 constexpr struct {
@@ -70,6 +71,10 @@ struct tool_parameters {
         return calc_unit_to_unit(UNIT_PIXEL, range.unit, range.dpi, pixels);
     }
     double to_pixels(double shown, double upper) const;
+    std::string to_text(double pixels) const // "18 mm"
+    {
+        return clv_strdup_printf("%.*f %s", range.digits, to_shown(pixels), unit_sign(range.unit));
+    }
 
     GtkWidget *self, *units;
     GtkSizeGroup *labels = gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL);
@@ -304,15 +309,13 @@ double tool_parameters::to_pixels(double shown, double upper) const
 void tool_parameters::add_range(const tool_number &number, size_t index)
 {
     const char *label = lang_get_string("tool", number.label);
-    GtkWidget *slider = add_row("ClvToolRange", label, set_slider_new([label] {
-                                    return settings_label{label, {}};
-                                }));
-    gtk_scale_set_value_pos(GTK_SCALE(slider), GTK_POS_RIGHT);
-    const auto text = [](GtkScale *, double value, gpointer panel) {
-        const set_range &shown = static_cast<tool_parameters *>(panel)->range;
-        return g_strdup_printf("%.*f %s", shown.digits, value, unit_sign(shown.unit));
-    };
-    g_signal_connect(slider, "format-value", G_CALLBACK(+text), this);
+    GtkWidget *slider = set_slider_new([label] { return settings_label{label, {}}; });
+    gtk_scale_set_draw_value(GTK_SCALE(slider), FALSE); // it has its own width in each row
+    GtkWidget *text = gtk_label_new(nullptr), *editor = gtk_hbox_new(FALSE, 4);
+    gtk_misc_set_alignment(GTK_MISC(text), 1, 0.5);
+    gtk_box_pack_start(GTK_BOX(editor), slider, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(editor), text, FALSE, FALSE, 0);
+    add_row("ClvToolRange", label, editor);
     on_signal(slider, "value-changed", [=, this] {
         change([=, this](tool &which) {
             const double upper = which.numbers()[index].upper;
@@ -322,6 +325,10 @@ void tool_parameters::add_range(const tool_number &number, size_t index)
     values.emplace_back([=, this](const tool &which) {
         const tool_number now = which.numbers()[index];
         set_slider_show_number(slider, to_shown(now.value), 0, to_shown(std::max(now.upper, 0.0)), range);
+        const view_size page = which.root.space.full;
+        gtk_label_set_width_chars(GTK_LABEL(text),
+                                  static_cast<int>(to_text(std::max(page.width, page.height)).size()));
+        gtk_label_set_text(GTK_LABEL(text), to_text(now.value).c_str());
     });
 }
 

@@ -77,7 +77,7 @@ int main_draw(int argc, char **argv)
     return 0;
 }
 
-// The list of tools, and the values of the chosen one, beside the page.
+// The list of tools, and the values of the chosen one, beside the page. The right button opens a magnifier.
 int main_tool_box(int argc, char **argv)
 {
     GtkWidget *draw = draw_new(argc, argv), *layer = gtk_fixed_new(), *list = clv_tool_box_new();
@@ -94,8 +94,11 @@ int main_tool_box(int argc, char **argv)
     GtkWidget *dialog = clv_dialog_new(), *panes = gtk_hbox_new(FALSE, 6), *side = gtk_vbox_new(FALSE, 6);
     gtk_fixed_put(GTK_FIXED(layer), draw, 0, 0);
     gtk_widget_set_size_request(draw, 600, 700);
-    clv_draw_set_magnifier_func(draw, [layer, draw](screen_point at) {
-        tool_magnifier_new(layer, draw, static_cast<int>(at.x), static_cast<int>(at.y));
+    on_event(draw, "button-press-event", [layer, draw](GdkEvent *event) {
+        if (event->button.button == 3)
+            tool_magnifier_new(layer, draw, static_cast<int>(event->button.x),
+                               static_cast<int>(event->button.y));
+        return false;
     });
     gtk_box_pack_start(GTK_BOX(panes), layer, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(side), scrolled_new(list, 300), TRUE, TRUE, 0);
