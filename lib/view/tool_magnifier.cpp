@@ -18,10 +18,11 @@ struct magnifier {
     magnifier(GtkWidget *layer, GtkWidget *below, std::function<bool()> its_may_zoom);
     void follow();
     void zoom(double to);
-    void pop_up(const GdkEventButton &event);
+    void make_menu();
 
     const widget_hold below; // the view's own drawing area
     GtkWidget *const box = clv_tool_new(), *const draw = clv_draw_new_sharing(below.get());
+    GtkWidget *menu = nullptr; // null: not needed yet
     const std::function<bool()> may_zoom;
     double scale = 1;
     gulong handler; // of `below`
@@ -39,33 +40,36 @@ magnifier::magnifier(GtkWidget *layer, GtkWidget *its_below, std::function<bool(
     on_event(draw, "button-press-event", [this](GdkEvent *event) {
         if (event->type != GDK_BUTTON_PRESS || event->button.button != 3)
             return false;
-        pop_up(event->button);
+        if (!menu)
+            make_menu();
+        gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, 3, event->button.time);
         return true;
     });
     on_signal(box, "destroy", [this] {
-        if (const gulong connected = std::exchange(handler, 0))
-            g_signal_handler_disconnect(below.get(), connected);
+        if (g_signal_handler_is_connected(below.get(), handler))
+            g_signal_handler_disconnect(below.get(), handler);
     });
     gtk_widget_show(draw);
 }
 
-// A point of the page that lies below the box is shown where it is. It is the box's left edge at the left end
-// of the page, its right edge at the right end, and between them what lies between: so every corner can be
-// reached.
+// One point of the page that lies below the box is shown where it is: at the left end of the page that at the
+// box's left edge, at the right end that at its right edge, and between them one in proportion. So every
+// corner can be reached.
 void magnifier::follow()
 {
     const view_space &space = clv_draw_get_space(below.get());
-    const auto part = [](double at, double length, double page) {
-        return page > length ? std::clamp(at / (page - length), 0.0, 1.0) * length : length / 2;
-    };
     const GdkRectangle &at = box->allocation, &view = below->allocation;
+    const auto share = [](double begin, double length, double page) {
+        return page > length ? std::clamp(begin / (page - length), 0.0, 1.0) : 0.5;
+    };
     const double left = at.x - view.x, top = at.y - view.y;
-    const double page_width = std::min<double>(view.width, space.full.width / space.scale);
-    const double page_height = std::min<double>(view.height, space.full.height / space.scale);
-    const double x = part(left - space.left, at.width, page_width);
-    const double y = part(top - space.top, at.height, page_height);
-    const full_point there = space.to_full(screen_point{left + x, top + y});
-    clv_draw_set_offset(draw, std::max(there.x - x * scale, 0.0), std::max(there.y - y * scale, 0.0));
+    const double x =
+        share(left - space.left, at.width, std::min<double>(view.width, space.full.width / space.scale));
+    const double y =
+        share(top - space.top, at.height, std::min<double>(view.height, space.full.height / space.scale));
+    const full_point there = space.to_full(screen_point{left + x * at.width, top + y * at.height});
+    clv_draw_set_offset(draw, std::max(there.x - x * draw->allocation.width * scale, 0.0),
+                        std::max(there.y - y * draw->allocation.height * scale, 0.0));
 }
 
 void magnifier::zoom(double to)
@@ -78,9 +82,9 @@ void magnifier::zoom(double to)
     follow();
 }
 
-void magnifier::pop_up(const GdkEventButton &event)
+void magnifier::make_menu()
 {
-    GtkWidget *const menu = gtk_menu_new();
+    menu = gtk_menu_new();
     gtk_menu_attach_to_widget(GTK_MENU(menu), box, nullptr);
     const auto add = [&](const char *label, const char *icon, std::function<void()> chosen) {
         GtkWidget *const item = gtk_image_menu_item_new_with_label(label);
@@ -94,7 +98,6 @@ void magnifier::pop_up(const GdkEventButton &event)
     gtk_menu_shell_append(GTK_MENU_SHELL(menu), gtk_separator_menu_item_new());
     add(lang_get_string("common", "Close"), "stop", [this] { gtk_widget_destroy(box); });
     gtk_widget_show_all(menu);
-    gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, event.button, event.time);
 }
 
 } // namespace
