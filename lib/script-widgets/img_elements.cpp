@@ -26,7 +26,6 @@ GtkWidget *clv_img_select_script(kvn_script &script, kvn_script_item &item, GtkW
 GtkWidget *clv_mask_combo_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *combo = scr_mask_combo_new();
-    gtk_widget_set_size_request(combo, 120, -1);
     gtk_widget_set_tooltip_text(combo, kvn_script_get_str(item, "tooltip"));
     clv_scr_mask_combo_set_app(combo, clv_str_same(kvn_script_get_str(item, "typ", ""), "tool") ? APP_TOOL
                                                                                                 : APP_KVN);

@@ -23,6 +23,7 @@ struct scr_mask_combo {
     void tell_activity() { g_signal_emit_by_name(self, "activity"); }
 
     GtkWidget *self, *combo = gtk_combo_box_new_text();
+    GtkWidget *save_button = gtk_button_new_with_label(lang_get_string("common", "Save"));
     int typ = MASK_MAIN;
     std::vector<std::string> names; // of the rows, as commands know them
     bool filling = false;
@@ -33,17 +34,15 @@ scr_mask_combo &get(GtkWidget *widget) { return members<scr_mask_combo>(widget);
 scr_mask_combo::scr_mask_combo(GtkWidget *its_self) : self(its_self)
 {
     gtk_box_set_spacing(GTK_BOX(self), 4);
-    g_autoptr(GList) cells = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(combo));
-    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END, nullptr); // a long name makes no window wider
+    gtk_widget_set_size_request(combo, 120, -1); // a long name widens only the list that opens
     gtk_box_pack_start(GTK_BOX(self), combo, TRUE, TRUE, 0);
-    GtkWidget *const button = gtk_button_new_with_label(lang_get_string("common", "Save"));
-    gtk_box_pack_start(GTK_BOX(self), button, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(self), save_button, FALSE, FALSE, 0);
     gtk_widget_show(combo);
-    gtk_widget_show(button);
+    gtk_widget_show(save_button);
 
     on_signal(combo, "changed", [this] { choose(); });
     on_signal(combo, "notify::popup-shown", [this] { tell_activity(); });
-    on_signal(button, "clicked", [this] { save(); });
+    on_signal(save_button, "clicked", [this] { save(); });
     on_signal(self, "show", [this] { fill(); });
     listen(nullptr);
 }
@@ -73,6 +72,7 @@ void scr_mask_combo::fill()
                 add(name, name.c_str());
     }
     gtk_combo_box_set_active(GTK_COMBO_BOX(combo), 0);
+    gtk_widget_set_sensitive(save_button, !names.empty()); // a job keeps them
     filling = false;
 }
 
