@@ -45,6 +45,14 @@ public:
         GTK_TREE_VIEW(find_widget(box, [](GtkWidget *one) { return bool(GTK_IS_TREE_VIEW(one)); }));
 };
 
+constexpr char MENU[] =
+    R"(item menu "view-tool-box-menu" { item check_update_list {
+       check_par = "\"tool-menu:active_tool\": none [string]\n\"tool-menu:image_avail\": no [enum] yes no\n)"
+    R"(\"tool-menu:image_version\": no [enum] yes no\n\"tool-menu:double\": [update]\n";
+       check_prg = "version 2 if (\"tool-menu:image_avail\" == yes && \"tool-menu:active_tool\" == rectangle) )"
+    R"({ sensitive \"tool-menu:double\" } else { insensitive \"tool-menu:double\" }"; }
+       item menu_item "double" { label = "Duplicate"; update_list_id = "tool-menu:double"; } })";
+
 } // namespace
 
 TEST(clv_tool_box, the_order_of_the_list_is_that_of_the_mask)
@@ -89,28 +97,17 @@ TEST(clv_tool_box, tools_are_chosen_and_named_in_it)
     EXPECT_THAT(list.names(), ElementsAre());
 }
 
-TEST(clv_tool_box, its_menu_knows_the_chosen_tool)
+TEST(clv_tool_box, its_menu_offers_what_suits_the_chosen_tool)
 {
     user_talk_set({});
     tool_list list;
-    clv_tool_box_set_kvn_script(list.box, true, R"(item menu "view-tool-box-menu" {
-        check_par = "\"tool-menu:active_tool\": none [string]\n\"tool-menu:image_avail\": no [enum] yes no\n";
-        item menu_item "up" { label = "Move mask upwards"; } })",
-                                "one view");
-    list.rect({0, 0, 100, 100}, "a");
+    clv_tool_box_set_kvn_script(list.box, true, MENU, "one view");
+    GtkWidget *menu = GTK_WIDGET(gtk_menu_get_for_attach_widget(GTK_WIDGET(list.view))->data);
+    GtkWidget *entry = gtk_widget_get_parent(find_label(menu, "Duplicate"));
     clv_tool_box_set_image_avail(list.box, true);
-    GtkWidget *menu = nullptr;
-    const auto opened = g_signal_add_emission_hook(
-        g_signal_lookup("show", GTK_TYPE_WIDGET), 0,
-        [](GSignalInvocationHint *, guint, const GValue *values, gpointer found) -> gboolean {
-            if (GTK_IS_MENU(g_value_get_object(values)))
-                *static_cast<GtkWidget **>(found) = GTK_WIDGET(g_value_get_object(values));
-            return TRUE;
-        },
-        &menu, nullptr);
-    gboolean done;
-    g_signal_emit_by_name(list.view, "popup-menu", &done);
-    g_signal_remove_emission_hook(g_signal_lookup("show", GTK_TYPE_WIDGET), opened);
-    ASSERT_TRUE(menu);
-    EXPECT_TRUE(find_label(menu, "Move mask upwards"));
+    EXPECT_FALSE(gtk_widget_get_sensitive(entry));
+    list.rect({0, 0, 100, 100}, "a");
+    EXPECT_TRUE(gtk_widget_get_sensitive(entry));
+    tool_entire_image_new(*list.root);
+    EXPECT_FALSE(gtk_widget_get_sensitive(entry));
 }
