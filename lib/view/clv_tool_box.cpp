@@ -166,6 +166,7 @@ void clv_tool_box::show_order()
     if (root)
         for (const auto &which : root->tools)
             gtk_list_store_insert_with_values(rows, nullptr, -1, 0, which.get(), -1);
+    gtk_widget_set_can_focus(view, root && !root->tools.empty()); // else it is one large focus frame
     showing = false;
     show_selected();
 }
