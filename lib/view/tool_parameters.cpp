@@ -207,7 +207,8 @@ void tool_parameters::show()
         return;
     showing = true;
     if (std::exchange(range.dpi, root->dpi) != root->dpi)
-        bind_settings();
+        for (GtkWidget *set : settings)
+            clv_set_set_dpi(set, root->dpi);
     range.set_unit(root->unit);
     for (const auto &value : values)
         value(*root->selected);
