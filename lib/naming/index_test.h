@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// What a job's naming script makes of its pages, before one is scanned. Every file has its whole path.
+struct index_test {
+    bool compiled = false; // else nothing else is there; the log tells why
+    std::string image_path;
+    std::vector<std::string> images, documents;       // of one page each, and of several
+    bool trace_log_on = false, text_files_on = false; // as the job has them set
+    std::string trace_log;                            // the file; empty: there will be none
+    std::vector<std::string> trace_log_lines;
+    std::string text_path;               // empty: there will be no text files
+    std::vector<std::string> text_lines; // each file and its text
+    std::string double_name;             // the first file that would be written twice; empty: none
+};
+
+index_test index_test_run(const std::string &directory, int images = 20); // "num-script" in it
