@@ -228,7 +228,10 @@ void clv_function::take(std::optional<size_t> &place, clv_index_entry function)
     functions[*place] = std::move(function);
     set_changed();
     fill();
-    table.select(name);
+    if (!table.select(name)) { // it is not what was searched for
+        table.clear_search();
+        table.select(name);
+    }
 }
 
 void clv_function::remove()

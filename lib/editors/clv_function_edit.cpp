@@ -76,6 +76,7 @@ struct function_edit {
     void check();
     std::string error() const;
     void insert() const;
+    void write_on() const { gtk_widget_child_focus(body, GTK_DIR_TAB_FORWARD); }
     bool save();
 
     GtkWidget *self;
@@ -111,7 +112,7 @@ function_edit::function_edit(GtkWidget *self_) : self(self_)
 {
     clv_dialog_set_title(self, lang_get_string("function-edit", "Function Editor"));
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
-    gtk_window_set_default_size(GTK_WINDOW(self), 1240, 760);
+    gtk_window_set_default_size(GTK_WINDOW(self), 1240, 880);
     clv_dialog_set_policy(self, DIALOG_ASK_ON_DELETE);
 
     GtkWidget *paned = gtk_hpaned_new(), *editing = gtk_hbox_new(FALSE, 10), *column = gtk_vbox_new(FALSE, 6);
@@ -219,7 +220,10 @@ void function_edit::add_buttons()
                           [this] { clv_dialog_cancel(self); });
     on_signal(self, "accel-save-function", [this] { save(); });
     on_signal(self, "accel-save-close-function", save_and_close);
-    on_signal(self, "show", [this] { gtk_widget_grab_focus(mode == FUNCTION_NEW ? name : body); });
+    on_signal(self, "show", [this] {
+        if (mode != FUNCTION_NEW)
+            write_on();
+    });
 }
 
 // ---- what the function is for ----
@@ -312,8 +316,11 @@ void function_edit::insert() const
 {
     if (!is_editable())
         return; // before the panel gives away the escape that was chosen
-    if (const auto variable = clv_index_list_get_entry(variables))
-        clv_index_text_insert_at_cursor(body, is_text() ? clv_index_gen_string(*variable) : variable->var);
+    const auto variable = clv_index_list_get_entry(variables);
+    if (!variable)
+        return;
+    clv_index_text_insert_at_cursor(body, is_text() ? clv_index_gen_string(*variable) : variable->var);
+    write_on();
 }
 
 // False: it cannot be saved as it is.
