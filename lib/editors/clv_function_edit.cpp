@@ -260,6 +260,7 @@ void function_edit::set_use(int chosen)
 void function_edit::show()
 {
     showing = true;
+    const bool was_changed = clv_dialog_get_changed(self); // the rows mark it
     const bool editable = is_editable(), numbers = function.wise & INDEX_COMBO_NUMBERING_ORDER;
     clv_dialog_combo_set_entry_by_id(type, is_text() ? 0 : 1);
     clv_dialog_combo_box_refilter(use, is_text() ? TEXT : SCRIPT);
@@ -273,6 +274,7 @@ void function_edit::show()
     gtk_widget_set_sensitive(row_of(file_names),
                              editable && mode != FUNCTION_IN_USE && (is_text() || numbers));
     gtk_editable_set_editable(GTK_EDITABLE(name), mode == FUNCTION_NEW);
+    clv_dialog_set_changed(self, was_changed);
     showing = false;
 }
 

@@ -36,7 +36,15 @@ job -file-name-select        - Select file name
 job -function-edit           - Function editor
 )";
 
-enum job_option { HELP = 1, LOG, PARSE_INDEX = 10, VAR_LIST = 15, EXTERNAL = 19, FUNCTION_EDIT = 21, TO_COME };
+enum job_option {
+    HELP = 1,
+    LOG,
+    PARSE_INDEX = 10,
+    VAR_LIST = 15,
+    EXTERNAL = 19,
+    FUNCTION_EDIT = 21,
+    TO_COME
+};
 
 constexpr name_id OPTIONS[] = {
     {"-help", HELP},

@@ -212,7 +212,10 @@ TEST_F(function_editor, puts_a_function_into_the_choosers_of_its_use)
     shown.choose("Function typ", TEXT); // which has no numbering order
     EXPECT_EQ(clv_function_edit_get_entry(dialog).wise, 0x406dffffu);
 
+    clv_dialog_set_changed(dialog, false);
+    clv_function_edit_set_wise(dialog, INDEX_COMBO_PDF_META_DATA_SET);
     clv_function_edit_set_wise(dialog, FUNCTION_NEW_WISE);
+    EXPECT_FALSE(clv_dialog_get_changed(dialog)) << "the user did nothing";
     GtkWidget *names = find_widget(gtk_widget_get_parent(find_label(dialog, "Use for File names")),
                                    [](GtkWidget *one) { return GTK_IS_CHECK_BUTTON(one); });
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(names), TRUE);
