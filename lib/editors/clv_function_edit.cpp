@@ -12,6 +12,7 @@
 #include "foundation/lang.h"
 #include "naming/clv_index_string.h"
 #include "naming/function_file.h"
+#include "naming/name_job.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -301,7 +302,11 @@ std::string function_edit::error() const
         if (!wrong.empty())
             return wrong;
     }
-    return mode == FUNCTION_NEW ? clv_function_name_get_error_text(name) : "";
+    if (mode != FUNCTION_NEW)
+        return "";
+    if (name_check_predefined(gtk_entry_get_text(GTK_ENTRY(name))))
+        return lang_get_string("function-name", "ERROR: Variable already defined");
+    return clv_function_name_get_error_text(name);
 }
 
 void function_edit::check()

@@ -117,7 +117,8 @@ void clv_index_test::show(const index_test &test) const
     clv_source_view_set_text(trace_log_page, joined(test.trace_log_lines).c_str());
     clv_source_view_set_text(text_page, joined(test.text_lines).c_str());
     for (const auto &[page, has] :
-         {std::pair(trace_log_page, !test.trace_log_lines.empty()), {text_page, !test.text_lines.empty()}}) {
+         {std::pair(trace_log_page, test.trace_log_on && !test.trace_log_lines.empty()),
+          {text_page, test.text_files_on && !test.text_lines.empty()}}) {
         gtk_widget_set_sensitive(gtk_widget_get_parent(page), has);
         gtk_widget_set_sensitive(gtk_notebook_get_tab_label(GTK_NOTEBOOK(book), gtk_widget_get_parent(page)),
                                  has);

@@ -19,6 +19,9 @@ public:
     }
     void run()
     {
+        for (const char *function : {"__format_init__", "__custom_format_init__"}) // as finalize begins
+            if (name_symtab_get(script_.symtab, function))
+                exec(function);
         find_paths();
         exec("__func_generate_multi_page_names__");
         for (const std::string &name : script_.mpage_display_list)
@@ -65,10 +68,10 @@ private:
         const std::string path = made_by(function, variable, "");
         return path.empty() ? result_.image_path : path;
     }
-    std::string add_file(const std::string &folder, const std::string &name)
+    std::string add_file(const std::string &folder, const std::string &name, bool is_written = true)
     {
         const std::string path = folder.empty() ? name : gen_path({folder, name});
-        if (!files_.insert(path).second && result_.double_name.empty())
+        if (is_written && !files_.insert(path).second && result_.double_name.empty())
             result_.double_name = path;
         return path;
     }
@@ -76,7 +79,6 @@ private:
     void find_paths()
     {
         result_.trace_log_on = number("__var_trace_log_on__") != 0;
-        result_.text_files_on = number("__var_text_file_on__") != 0;
         if (result_.trace_log_on)
             pages_in_block_ = number("__var_trace_log_entry_schema__");
         if (exec("__func_image_path__"))
@@ -86,14 +88,16 @@ private:
         const std::string trace_log = made_by("__func_trace_log_file__", "__var_trace_log_file__", "");
         has_trace_log_ = !trace_log.empty();
         if (has_trace_log_) {
-            result_.trace_log =
-                add_file(path_made_by("__func_trace_log_path__", "__var_trace_log_path__"), trace_log);
+            result_.trace_log = add_file(path_made_by("__func_trace_log_path__", "__var_trace_log_path__"),
+                                         trace_log, result_.trace_log_on);
             if (exec("__func_trace_log_prefix__"))
                 result_.trace_log_lines.push_back(text("__var_trace_log_prefix__", ""));
         }
         has_text_files_ = !made_by("__func_text_file__", "__var_text_file__", "").empty();
         if (has_text_files_)
             result_.text_path = texts;
+        constexpr char SWITCH[] = "__var_text_file_on__"; // not every script has it
+        result_.text_files_on = name_symtab_get(script_.symtab, SWITCH) ? number(SWITCH) : has_text_files_;
     }
 
     // Some logs have texts before and after so many pages.
@@ -126,7 +130,7 @@ private:
         has_text_files_ = has_text_files_ && has_entry;
         if (!has_text_files_)
             result_.text_path.clear();
-        result_.text_lines.push_back(add_file(folder, name));
+        result_.text_lines.push_back(add_file(folder, name, result_.text_files_on));
         result_.text_lines.push_back(has_entry ? text("__var_text_entry__", UNKNOWN_TEXT) : UNKNOWN_TEXT);
     }
 

@@ -7,11 +7,12 @@
 struct index_test {
     bool compiled = false; // else nothing else is there; the log tells why
     std::string image_path;
-    std::vector<std::string> images, documents;       // of one page each, and of several
-    bool trace_log_on = false, text_files_on = false; // as the job has them set
-    std::string trace_log;                            // the file; empty: there will be none
+    std::vector<std::string> images, documents; // of one page each, and of several
+    // What the job has switched off is here, too, as it would be.
+    bool trace_log_on = false, text_files_on = false;
+    std::string trace_log; // the file; empty: there is none
     std::vector<std::string> trace_log_lines;
-    std::string text_path;               // empty: there will be no text files
+    std::string text_path;               // empty: there are no text files
     std::vector<std::string> text_lines; // each file and its text
     std::string double_name;             // the first file that would be written twice; empty: none
 };

@@ -167,6 +167,7 @@ TEST_F(function_editor, tells_what_is_wrong_while_it_is_typed)
         {"if", "x", "ERROR: Reserved word"},
         {"a b", "x", "ERROR: Illegal character -> <-"},
         {"Job_Name", "x", "ERROR: Variable already defined"},
+        {"side", "x", "ERROR: Variable already defined"}, // of every script
         {"if", "%d(page_nu)", "ERROR: at pos 1:0 unknown variable"},
         {"folio", "%d(page_number", "ERROR: at pos 1:14 missing ')'"},
     };
@@ -178,7 +179,7 @@ TEST_F(function_editor, tells_what_is_wrong_while_it_is_typed)
     }
     shown.body("%d(page_number)");
     EXPECT_TRUE(shown.can_save());
-    EXPECT_FALSE(shown.shows(cases[6].error));
+    EXPECT_FALSE(shown.shows(cases[7].error));
 
     shown.choose("Function typ", 1);
     shown.body("return(\"%d(\");"); // statements are not read as an index string

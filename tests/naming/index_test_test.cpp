@@ -68,6 +68,8 @@ TEST(index_test, finds_files_that_would_be_written_twice)
     EXPECT_THAT(texts.text_lines,
                 ElementsAre("/deeds/0.txt", "text", "/deeds/0.txt", "text", "/deeds/1.txt", "text"));
     EXPECT_EQ(texts.double_name, "/deeds/0.txt");
+    const index_test off = run(std::string("init { int __var_text_file_on__ = 0; }") + NAMES + TEXTS);
+    EXPECT_EQ(off.double_name, "") << "they are not written";
 
     const index_test names =
         run("function __func_generate_display_names__ { __append_display_list__(\"a\"); }");
