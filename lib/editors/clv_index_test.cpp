@@ -88,6 +88,7 @@ GtkWidget *clv_index_test::add_page(const char *title) const
 {
     GtkWidget *view = clv_source_view_new(), *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_text_view_set_editable(GTK_TEXT_VIEW(view), FALSE);
+    gtk_text_view_set_cursor_visible(GTK_TEXT_VIEW(view), FALSE);
     gtk_text_view_set_accepts_tab(GTK_TEXT_VIEW(view), FALSE);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
     gtk_container_set_border_width(GTK_CONTAINER(scrolled), 4);
@@ -124,11 +125,10 @@ void clv_index_test::show(const index_test &test) const
                                  has);
     }
 
-    const std::string twice =
-        test.double_name.empty()
-            ? ""
-            : std::string(lang_get_string("index-test", "ERROR double filenames")) + ": " + test.double_name;
-    clv_dialog_set_status_line(self, twice.empty() ? LINE_DEFAULT : LINE_ERROR, clv_str_valid(twice).c_str());
+    std::string wrong = test.why_not;
+    if (!test.double_name.empty())
+        wrong = lang_get_string("index-test", "ERROR double filenames") + (": " + test.double_name);
+    clv_dialog_set_status_line(self, wrong.empty() ? LINE_DEFAULT : LINE_ERROR, clv_str_valid(wrong).c_str());
 }
 
 void clv_index_test::warn()

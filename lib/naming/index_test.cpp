@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
 
@@ -150,8 +151,11 @@ index_test index_test_run(const std::string &directory, int images)
     index_test result;
     // Without a job's directory: the values of its pages would come into the names.
     const auto [error, script] = name_init_script(gen_path({directory, "num-script"}).c_str(), {});
-    if (error)
+    if (error) {
+        if (!script->messages.empty())
+            result.why_not = clv_str_trim(clv_str_one_line(script->messages.back()));
         return result;
+    }
     result.compiled = true;
     if (const std::string path = kvn_env_get("DEFAULT_FINALIZED_IMAGES_PATH"); !path.empty())
         name_symtab_put_val(script->symtab, "image_path", path);

@@ -5,7 +5,8 @@
 
 // What a job's naming script makes of its pages, before one is scanned. Every file has its whole path.
 struct index_test {
-    bool compiled = false; // else nothing else is there; the log tells why
+    bool compiled = false; // else there is only
+    std::string why_not;   // what the compiler said last; empty: there is no script
     std::string image_path;
     std::vector<std::string> images, documents; // of one page each, and of several
     // What the job has switched off is here, too, as it would be.

@@ -83,6 +83,8 @@ TEST(index_test, a_script_that_does_not_compile_gives_nothing)
         const temp_folder folder;
         if (*script)
             folder.file("num-script", script);
-        EXPECT_FALSE(index_test_run(folder.path()).compiled);
+        const index_test test = index_test_run(folder.path());
+        EXPECT_FALSE(test.compiled);
+        EXPECT_EQ(test.why_not, *script ? "ERROR syntax: 1:9 expected  identifier" : "");
     }
 }
