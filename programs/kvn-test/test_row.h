@@ -28,5 +28,6 @@ int main_kvn_job(int argc, char **argv);
 int main_img_list(int argc, char **argv);
 int main_img_store(int argc, char **argv);
 int main_tools(int argc, char **argv);
+int main_job_store(int argc, char **argv);
 int main_list_recovery(int argc, char **argv);
 int main_file_list_check(int argc, char **argv);
