@@ -118,6 +118,15 @@ GtkWidget *clv_frame_new(const char *title, GtkWidget *content)
 
 // ---- in a dialog ----
 
+int text_width(GtkWidget *widget, const char *text)
+{
+    PangoLayout *layout = gtk_widget_create_pango_layout(widget, text);
+    int width;
+    pango_layout_get_pixel_size(layout, &width, nullptr);
+    g_object_unref(layout);
+    return width;
+}
+
 GtkWidget *clv_dialog_add_widget(GtkWidget *dialog, GtkWidget *box, GtkWidget *widget, const char *caption)
 {
     return clv_box_add_widget(content_of(dialog, box), caption, widget);
