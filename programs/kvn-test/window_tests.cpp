@@ -223,7 +223,7 @@ constexpr test_row ROWS[] = {
     {"font-sel", WINDOW, main_font_select},
     {"file-sel-multiple-win", WINDOW, main_file_sel_multiple},
     {"file-sel-multiple-unix", WINDOW, main_file_sel_multiple},
-    {"job", WINDOW},
+    {"job", WINDOW, main_kvn_job},
     {"job-browser", WINDOW},
     {"custom-format", WINDOW},
     {"shipyard", WINDOW},
