@@ -1,0 +1,88 @@
+#pragma once
+
+#include "platform/worker_pool.h"
+#include "scanner/ip_range.h"
+#include "scanner/kvn_scanner_cfg.h"
+
+#include <functional>
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+// The scanners that this user knows, and what is done with them: they are searched for on the network, asked,
+// woken, switched off and updated, many at once. The window of it is settings/clv_device_finder.h.
+//
+// All calls come from the GUI thread and return at once; what the scanners answer goes into the list, and
+// into their definitions, later.
+
+enum device_action : int {
+    DEVICE_REFRESH = 1, // asks it for its information
+    DEVICE_WAKE_UP = 2,
+    DEVICE_SHUTDOWN = 3,
+    DEVICE_REBOOT = 4,
+    DEVICE_UPDATE_REBOOT = 5,
+    DEVICE_UPDATE_SHUTDOWN = 11,
+};
+
+struct device_task; // an action that runs
+
+struct found_device {
+    kvn_scanner_cfg scanner;
+    enum { NOT_ASKED, OFF, ON } power = NOT_ASKED;
+    std::string status;                // of its last action
+    std::shared_ptr<device_task> task; // null: nothing runs
+
+    std::string status_text() const; // with the progress of an upload
+    bool is_uploading() const;
+};
+
+class device_finder
+{
+public:
+    // `undo_file` keeps the definition removed last.
+    device_finder(std::string directory, std::string undo_file, std::function<void()> changed);
+    ~device_finder(); // ends all that runs, within moments
+    device_finder(const device_finder &) = delete;
+    device_finder &operator=(const device_finder &) = delete;
+
+    const std::vector<found_device> &devices() const { return devices_; }
+    void load(); // reads the definitions; who is there stays as he is
+
+    // ---- with the scanners of these ids ----
+
+    // Scanners that are busy are left as they are. Gives the number of those that were left out because they
+    // have to be on for it, and are not known to be.
+    int start(const std::vector<std::string> &ids, device_action action, const std::string &firmware = {});
+    void stop(const std::vector<std::string> &ids);
+    void set_quick_select(const std::string &id, bool on);
+    // The name by which Windows networks know it becomes its address: the user's, or the scanner's own.
+    void copy_name(const std::vector<std::string> &ids, std::string kvn_scanner_cfg::*name);
+    bool remove(const std::string &id); // false: its definition could not be moved away, and it stays
+    bool can_undo() const;
+    std::string undo(); // its new id; empty: nothing came back
+    bool save_quick_list() const;
+
+    // ---- on the network ----
+
+    // Adds the scanners that are not listed yet; `refresh` brings the others up to date.
+    void search(std::vector<ip_range> ranges, bool refresh);
+    bool is_searching() const { return search_ != nullptr; }
+    void stop_search();
+
+private:
+    struct running_search;
+
+    found_device *device_of(const std::string &id);
+    void end_task(const std::shared_ptr<device_task> &task, const std::function<void(found_device &)> &show);
+    void take_answer(found_device &device, const struct scanner_answer &answer);
+    void take_found(const std::string &host, const scanner_answer &answer, bool refresh);
+    void write(const found_device &device) const;
+
+    const std::string directory_, undo_file_;
+    const std::function<void()> changed_;
+    std::vector<found_device> devices_;
+    std::stop_source gone_; // nobody looks at the results any more
+    std::unique_ptr<running_search> search_;
+    worker_pool workers_; // the last member: what runs uses the others
+};
