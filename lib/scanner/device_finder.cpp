@@ -390,7 +390,9 @@ void device_finder::take_found(const std::string &host, const scanner_answer &an
         changed_();
 }
 
-device_finder::~device_finder()
+device_finder::~device_finder() { end(); }
+
+void device_finder::end()
 {
     gone_.request_stop();
     stop_search();

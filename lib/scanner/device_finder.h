@@ -42,11 +42,12 @@ class device_finder
 public:
     // `undo_file` keeps the definition removed last.
     device_finder(std::string directory, std::string undo_file, std::function<void()> changed);
-    ~device_finder(); // ends all that runs, within moments
+    ~device_finder(); // waits for the end of all that runs, which is a matter of moments
     device_finder(const device_finder &) = delete;
     device_finder &operator=(const device_finder &) = delete;
 
     const std::vector<found_device> &devices() const { return devices_; }
+    void end();  // stops all, and changes nothing any more: the window goes
     void load(); // reads the definitions; who is there stays as he is
 
     // ---- with the scanners of these ids ----
