@@ -115,7 +115,7 @@ clv_device_finder::clv_device_finder(GtkWidget *its)
     gtk_widget_set_name(self, "DeviceFinder");
     clv_dialog_set_title(self, lang_get_string("device-finder", "Device Finder"));
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
-    gtk_window_set_default_size(GTK_WINDOW(self), is_extended ? 1240 : 1000, is_extended ? 640 : 480);
+    gtk_window_set_default_size(GTK_WINDOW(self), is_extended ? 1240 : 1120, is_extended ? 640 : 480);
     GtkWidget *area = clv_dialog_get_user_area(self);
     gtk_box_pack_start(GTK_BOX(area), table.scrolled, TRUE, TRUE, 0);
     if (is_extended) {
@@ -170,14 +170,14 @@ std::vector<record_column<found_device>> clv_device_finder::columns()
     };
     std::vector<column> all = {
         of(lang_get_string("device-finder", "Scanner ID"), 110, &kvn_scanner_cfg::id),
-        of(lang_get_string("device-finder", "Scanner name"), 130, &kvn_scanner_cfg::name),
-        of(lang_get_string("device-finder", "Address"), 130, &kvn_scanner_cfg::host),
+        of(lang_get_string("device-finder", "Scanner name"), 170, &kvn_scanner_cfg::name),
+        of(lang_get_string("device-finder", "Address"), 150, &kvn_scanner_cfg::host),
         of(lang_get_string("device-finder", "Proxy"), 50, &kvn_scanner_cfg::proxy),
         of(lang_get_string("device-finder", "Devicename"), 80, &kvn_scanner_cfg::device_name),
         of(lang_get_string("device-finder", "Firmware"), 60, &kvn_scanner_cfg::firmware_version),
         {.title = lang_get_string("device-finder", "On/off"), .width = 50, .text = power_text},
         {.title = lang_get_string("device-finder", "Status"),
-         .width = 230,
+         .width = is_extended ? 230 : 150, // "Upload firmware 123456789"
          .text = &found_device::status_text},
         {.title = lang_get_string("device-finder", "Quick select"),
          .width = 60,
@@ -188,6 +188,8 @@ std::vector<record_column<found_device>> clv_device_finder::columns()
                  finder.set_quick_select(each.scanner.id, !each.scanner.quick_select_combo);
              }},
     };
+    for (const size_t long_text : {1, 2}) // never pushes the others out of sight
+        all[long_text].expands = true;
     if (!is_extended)
         return all;
     // Behind the others, which stay in sight.

@@ -17,6 +17,7 @@ namespace
 {
 
 bool standalone = false, auto_close = false;
+constexpr int WIDTH = 540; // room for three buttons, so that it does not grow with them
 
 enum button { OK, RETRY, CLOSE, ABORT, YES, NO, CHANGE_MAC, BUTTON_COUNT };
 constexpr unsigned bit(button its) { return 1u << its; }
@@ -79,14 +80,14 @@ struct clv_drx_connect {
 
 clv_drx_connect::clv_drx_connect(GtkWidget *its) : self(its)
 {
-    gtk_widget_set_size_request(self, 450, 200);
+    widget_at_least(self, WIDTH, 200);
     clv_dialog_set_policy(self, DIALOG_CENTER);
     GtkWidget *area = clv_dialog_get_user_area(self);
     for (GtkWidget **label : {&title, &detail}) {
         *label = gtk_label_new(nullptr);
         gtk_misc_set_alignment(GTK_MISC(*label), 0, 0);
         gtk_label_set_line_wrap(GTK_LABEL(*label), TRUE);
-        gtk_widget_set_size_request(*label, 420, -1);
+        gtk_widget_set_size_request(*label, WIDTH - 40, -1);
         gtk_box_pack_start(GTK_BOX(area), *label, FALSE, FALSE, 2);
     }
     PangoAttrList *bold = pango_attr_list_new();

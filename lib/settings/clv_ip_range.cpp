@@ -4,8 +4,10 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
+#include "dialog/scrolled.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "platform/gui_call.h"
 
 namespace
 {
@@ -57,15 +59,16 @@ clv_ip_range::clv_ip_range(GtkWidget *self)
     add_cell(titles, title_new(lang_get_string("ip-range", "IP Address range")), ADDRESS_WIDTH);
     add_cell(titles, title_new(lang_get_string("ip-range", "Port")), PORT_WIDTH);
     gtk_box_pack_start(GTK_BOX(box), titles, FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), box, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), scrolled_new(box, 400), TRUE, TRUE, 0);
 
     clv_dialog_set_default_button(clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Ok"),
                                                         nullptr, [self] { clv_dialog_quit(self, 0); }));
     clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Add"), nullptr, [this, self] {
         if (rows.size() == MOST_ROWS)
-            clv_status_msg(self, icon_get("dlg_info"), lang_get_string("ip-range", "To much entries"));
-        else
-            add_row("", "80");
+            return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("ip-range", "To much entries"));
+        add_row("", "80");
+        const auto go_there = [added = hold_widget(rows.back().ip)] { gtk_widget_grab_focus(added.get()); };
+        gui_post(go_there, G_PRIORITY_DEFAULT_IDLE); // once it has its place: the rows scroll to it
     });
     clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Cancel"), nullptr,
                           [self] { clv_dialog_quit(self, 1); });
@@ -80,7 +83,6 @@ void clv_ip_range::add_row(const std::string &ip, const std::string &port)
                              PORT_WIDTH)});
     gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 0);
     gtk_widget_show_all(row);
-    gtk_widget_grab_focus(rows.back().ip);
 }
 
 clv_ip_range &self_of(GtkWidget *dialog) { return members<clv_ip_range>(dialog); }
