@@ -7,10 +7,6 @@
 #include "foundation/log.h"
 #include "platform/replace_file.h"
 #include "platform/worker.h"
-#include "scanner/ask_scanner.h"
-#include "scanner/drx_command.h"
-#include "scanner/drx_transfer.h"
-#include "scanner/wake_on_lan.h"
 
 #include <algorithm>
 #include <ctime>
@@ -20,24 +16,7 @@ namespace
 {
 
 constexpr size_t MOST_ACTIONS = 64;
-constexpr size_t MOST_PROBES =
-    256; // a whole network at once: most addresses take three seconds to say nothing
-
-bool is_update(device_action action)
-{
-    return action == DEVICE_UPDATE_REBOOT || action == DEVICE_UPDATE_SHUTDOWN;
-}
-
-const char *begin_text(device_action action)
-{
-    switch (action) {
-    case DEVICE_REFRESH: return lang_get_string("device-finder", "Refresh");
-    case DEVICE_WAKE_UP: return lang_get_string("device-finder", "Wait for wakeup");
-    case DEVICE_SHUTDOWN: return lang_get_string("device-finder", "Shutdown");
-    case DEVICE_REBOOT: return lang_get_string("device-finder", "Reboot");
-    default: return lang_get_string("device-finder", "Upload firmware");
-    }
-}
+constexpr size_t MOST_PROBES = 256; // a whole network at once: most addresses say nothing for three seconds
 
 std::string without_usual_port(const std::string &host)
 {
@@ -45,55 +24,6 @@ std::string without_usual_port(const std::string &host)
 }
 
 } // namespace
-
-struct device_task {
-    const device_action action;
-    const kvn_scanner_cfg scanner; // as it was when the action began
-    const std::string firmware;
-    std::stop_source stop;
-    drx_req req;
-    std::atomic<bool> uploads = false;
-
-    // The second address first: it may go off with the other one.
-    template <class Ask>
-    bool at_each_address(Ask ask)
-    {
-        bool all = true;
-        for (const std::string &address : {scanner.ip2, scanner.host})
-            if (!address.empty()) {
-                drx_add_host(req, address.c_str(), scanner.proxy.c_str(), address == scanner.host ? 0 : 1);
-                drx_change_host(req, address == scanner.host ? 0 : 1);
-                all &= ask();
-            }
-        return all;
-    }
-    bool switch_off(bool reboot)
-    {
-        return at_each_address([&] {
-            const bool went =
-                drx_open(req) == DRX_OK && (reboot ? drx_shutdown_reboot(req) : drx_shutdown(req)) == DRX_OK;
-            drx_close(req);
-            return went;
-        });
-    }
-    bool update()
-    {
-        uploads = true;
-        const bool went = at_each_address([&] {
-            drx_chopt(req, "none+update+reboot");
-            return drx_firmware_upload(req, firmware) == DRX_OK;
-        });
-        uploads = false;
-        return went;
-    }
-};
-
-std::string found_device::status_text() const
-{
-    return is_uploading() ? status + " " + std::to_string(task->req.bytes_sent) : status;
-}
-
-bool found_device::is_uploading() const { return task && task->uploads; }
 
 // ---- the list ----
 
@@ -128,19 +58,24 @@ void device_finder::load()
     devices_.swap(all);
     for (const found_device &gone : all)
         if (gone.task)
-            gone.task->stop.request_stop();
+            gone.task->stop();
 }
 
-void device_finder::write(const found_device &device) const
+// Other programs, and other users of the same list, may have changed a definition since it was read.
+void device_finder::change(found_device &device, const std::function<void(kvn_scanner_cfg &)> &change) const
 {
-    kvn_scanner_cfg_write_file(device.scanner, directory_.c_str());
+    kvn_scanner_cfg now = kvn_scanner_cfg_read_file(directory_.c_str(), device.scanner.id.c_str());
+    if (!now.id.empty())
+        device.scanner = std::move(now);
+    change(device.scanner);
+    if (kvn_scanner_cfg_write_file(device.scanner, directory_.c_str()) != SCANNER_CFG_OK)
+        device.status = lang_get_string("device-finder", "ERROR: write scanner definition file");
 }
 
 void device_finder::set_quick_select(const std::string &id, bool on)
 {
     if (found_device *device = device_of(id)) {
-        device->scanner.quick_select_combo = on;
-        write(*device);
+        change(*device, [on](kvn_scanner_cfg &scanner) { scanner.quick_select_combo = on; });
         changed_();
     }
 }
@@ -151,12 +86,11 @@ void device_finder::copy_name(const std::vector<std::string> &ids, std::string k
         found_device *device = device_of(id);
         if (!device || (device->scanner.*name).size() < 2)
             continue;
-        std::string &host = device->scanner.host;
-        const size_t colon = host.rfind(':');
-        const std::string port =
-            colon == host.npos || atoi(host.c_str() + colon + 1) < 1 ? "" : host.substr(colon);
-        host = device->scanner.*name + port;
-        write(*device);
+        change(*device, [name](kvn_scanner_cfg &scanner) {
+            const size_t colon = scanner.host.rfind(':');
+            const bool has_port = colon != scanner.host.npos && atoi(scanner.host.c_str() + colon + 1) > 0;
+            scanner.host = scanner.*name + (has_port ? scanner.host.substr(colon) : "");
+        });
     }
     changed_();
 }
@@ -187,7 +121,7 @@ bool device_finder::remove(const std::string &id)
         return false;
     }
     if (device->task)
-        device->task->stop.request_stop();
+        device->task->stop();
     devices_.erase(devices_.begin() + (device - devices_.data()));
     changed_();
     return true;
@@ -225,52 +159,9 @@ int device_finder::start(const std::vector<std::string> &ids, device_action acti
         }
         const auto task = std::make_shared<device_task>(action, device->scanner, firmware);
         device->task = task;
-        device->status = begin_text(action);
         workers_.run([this, task, gone = gone_.get_token()] {
-            const std::stop_token stop = task->stop.get_token();
-            const kvn_scanner_cfg &scanner = task->scanner;
-            const auto show = [&](std::function<void(found_device &)> result) {
-                worker_show(gone, [this, task, result = std::move(result)] { end_task(task, result); });
-            };
-            if (task->action == DEVICE_REFRESH) {
-                return show([this, stop,
-                             answer = ask_scanner_all(scanner.host, scanner.proxy, stop)](found_device &its) {
-                    if (stop.stop_requested() && answer.error != DRX_OK)
-                        return its.status.clear(); // nobody knows
-                    take_answer(its, answer);
-                });
-            }
-            if (task->action == DEVICE_WAKE_UP) {
-                for (const std::string &mac : {scanner.mac, scanner.mac2})
-                    if (!mac.empty())
-                        wake_on_lan(mac.c_str());
-                const bool awake = await_scanner(scanner.host, scanner.proxy, stop).error == DRX_OK;
-                return show([awake](found_device &its) {
-                    if (awake)
-                        its.power = found_device::ON;
-                    its.status = awake ? lang_get_string("device-finder", "Wakeup success")
-                                       : lang_get_string("device-finder", "Wakeup timeout, try again");
-                });
-            }
-            const drx_stop_with stopped(task->req, stop);
-            const bool reboots = task->action == DEVICE_REBOOT || task->action == DEVICE_UPDATE_REBOOT;
-            std::string result = reboots ? lang_get_string("device-finder", "Reboot") : "";
-            if (is_update(task->action)) {
-                result = task->update() ? lang_get_string("device-finder", "Upload firmware success")
-                                        : lang_get_string("device-finder", "Upload firmware failed");
-                worker_show(gone, [this, task, result] {
-                    if (found_device *its = device_of(task->scanner.id); its && its->task == task) {
-                        its->status = result;
-                        changed_();
-                    }
-                });
-            }
-            const bool went = task->switch_off(reboots);
-            show([went, reboots, result](found_device &its) {
-                if (went && !reboots)
-                    its.power = found_device::OFF;
-                its.status = result;
-            });
+            const device_outcome outcome = task->run();
+            worker_show(gone, [this, task, outcome] { end_task(task, outcome); });
         });
     }
     changed_();
@@ -281,34 +172,38 @@ void device_finder::stop(const std::vector<std::string> &ids)
 {
     for (const std::string &id : ids)
         if (const found_device *device = device_of(id); device && device->task)
-            device->task->stop.request_stop();
+            device->task->stop();
 }
 
-void device_finder::end_task(const std::shared_ptr<device_task> &task,
-                             const std::function<void(found_device &)> &show)
+void device_finder::end_task(const std::shared_ptr<device_task> &task, const device_outcome &outcome)
 {
     found_device *device = device_of(task->scanner.id);
     if (!device || device->task != task) // removed meanwhile
         return;
     device->task = nullptr;
-    show(*device);
+    device->status = outcome.status;
+    if (outcome.is_on)
+        device->power = *outcome.is_on ? found_device::ON : found_device::OFF;
+    if (task->action == DEVICE_REFRESH && outcome.is_on == true)
+        take_answer(*device, outcome.answer);
     changed_();
 }
 
-void device_finder::take_answer(found_device &device, const scanner_answer &answer)
+// Into the row's own file, whatever the scanner calls itself. Without a host its address stays.
+void device_finder::take_answer(found_device &device, const scanner_answer &answer, const std::string &host)
 {
+    device.power = found_device::ON;
     device.status.clear();
-    device.power = answer.error == DRX_OK ? found_device::ON : found_device::OFF;
-    if (answer.error != DRX_OK)
-        return;
-    kvn_scanner_cfg &scanner = device.scanner;
-    kvn_scanner_cfg_take_info(scanner, answer.info);
-    if (!answer.mac2.empty())
-        scanner.mac2 = answer.mac2;
-    if (scanner.name.empty())
-        scanner.name = scanner.device_name;
-    scanner.last_on_time = uint64_t(time(nullptr));
-    write(device);
+    change(device, [&](kvn_scanner_cfg &scanner) {
+        kvn_scanner_cfg_take_info(scanner, answer.info);
+        if (!answer.mac2.empty())
+            scanner.mac2 = answer.mac2;
+        if (!host.empty())
+            scanner.host = host;
+        if (scanner.name.empty())
+            scanner.name = scanner.device_name;
+        scanner.last_on_time = uint64_t(time(nullptr));
+    });
 }
 
 // ---- the search ----
@@ -330,6 +225,8 @@ struct device_finder::running_search {
 
 void device_finder::search(std::vector<ip_range> ranges, bool refresh)
 {
+    if (search_)
+        return;
     search_ = std::make_unique<running_search>(std::move(ranges));
     // Each prober has a part of it; the last one to let go ends the search.
     const std::shared_ptr<void> end(nullptr, [this, gone = gone_.get_token()](void *) {
@@ -366,10 +263,8 @@ void device_finder::take_found(const std::string &host, const scanner_answer &an
         if (!clv_str_same(device.scanner.mac, id) && !clv_str_same(device.scanner.id, id))
             continue;
         is_listed = true;
-        if (refresh) {
-            device.scanner.host = host;
-            take_answer(device, answer);
-        }
+        if (refresh)
+            take_answer(device, answer, host);
     }
     if (!is_listed) {
         if (!kvn_scanner_id_valid(id.c_str())) {
@@ -377,13 +272,11 @@ void device_finder::take_found(const std::string &host, const scanner_answer &an
                      clv_str_one_line(id).c_str());
             return;
         }
-        found_device device;
-        device.scanner = kvn_scanner_cfg_read_file(directory_.c_str(), id.c_str());
-        if (device.scanner.hidden)
+        if (kvn_scanner_cfg_read_file(directory_.c_str(), id.c_str()).hidden)
             return;
+        found_device device;
         device.scanner.id = id;
-        device.scanner.host = host;
-        take_answer(device, answer);
+        take_answer(device, answer, host);
         devices_.push_back(std::move(device));
     }
     if (refresh || !is_listed)
@@ -398,5 +291,5 @@ void device_finder::end()
     stop_search();
     for (const found_device &device : devices_)
         if (device.task)
-            device.task->stop.request_stop();
+            device.task->stop();
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/worker_pool.h"
+#include "scanner/device_task.h"
 #include "scanner/ip_range.h"
-#include "scanner/kvn_scanner_cfg.h"
 
 #include <functional>
 #include <memory>
@@ -16,25 +16,13 @@
 // All calls come from the GUI thread and return at once; what the scanners answer goes into the list, and
 // into their definitions, later.
 
-enum device_action : int {
-    DEVICE_REFRESH = 1, // asks it for its information
-    DEVICE_WAKE_UP = 2,
-    DEVICE_SHUTDOWN = 3,
-    DEVICE_REBOOT = 4,
-    DEVICE_UPDATE_REBOOT = 5,
-    DEVICE_UPDATE_SHUTDOWN = 11,
-};
-
-struct device_task; // an action that runs
-
 struct found_device {
     kvn_scanner_cfg scanner;
     enum { NOT_ASKED, OFF, ON } power = NOT_ASKED;
-    std::string status;                // of its last action
-    std::shared_ptr<device_task> task; // null: nothing runs
+    std::string status;                // what became of the last action
+    std::shared_ptr<device_task> task; // the one that runs; null: none
 
-    std::string status_text() const; // with the progress of an upload
-    bool is_uploading() const;
+    std::string status_text() const { return task ? task->status() : status; }
 };
 
 class device_finder
@@ -66,7 +54,8 @@ public:
 
     // ---- on the network ----
 
-    // Adds the scanners that are not listed yet; `refresh` brings the others up to date.
+    // Adds the scanners that are not listed yet; `refresh` brings the others up to date. One search at a
+    // time.
     void search(std::vector<ip_range> ranges, bool refresh);
     bool is_searching() const { return search_ != nullptr; }
     void stop_search();
@@ -75,10 +64,10 @@ private:
     struct running_search;
 
     found_device *device_of(const std::string &id);
-    void end_task(const std::shared_ptr<device_task> &task, const std::function<void(found_device &)> &show);
-    void take_answer(found_device &device, const struct scanner_answer &answer);
+    void end_task(const std::shared_ptr<device_task> &task, const device_outcome &outcome);
+    void take_answer(found_device &device, const scanner_answer &answer, const std::string &host = {});
     void take_found(const std::string &host, const scanner_answer &answer, bool refresh);
-    void write(const found_device &device) const;
+    void change(found_device &device, const std::function<void(kvn_scanner_cfg &)> &change) const;
 
     const std::string directory_, undo_file_;
     const std::function<void()> changed_;

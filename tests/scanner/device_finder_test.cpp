@@ -104,8 +104,8 @@ TEST_F(finder, finds_names_and_refreshes)
     found.load();
     add("0123456789", two.address(), "0011223344bb");
     std::filesystem::remove(folder / "0011223344bb");
-    std::ofstream(folder / "0123456789", std::ios::app) << "string remark \"third floor\"\n";
     found.load();
+    std::ofstream(folder / "0123456789", std::ios::app) << "string remark \"third floor\"\n"; // by another
     ASSERT_TRUE(search("127.0.0.1", std::to_string(two.port()), false));
     EXPECT_EQ(stored("0123456789").last_on_time, 0u) << "a search only adds";
     ASSERT_TRUE(run("0123456789", DEVICE_REFRESH));
@@ -151,7 +151,7 @@ TEST_F(finder, wakes_a_scanner_and_waits_for_it)
     add("a", "127.0.0.1:" + std::to_string(port), "00aabbccddEE");
     for (const bool wakes : {false, true}) {
         found.start({"a"}, DEVICE_WAKE_UP);
-        EXPECT_EQ(found.devices()[0].status, "Wait for wakeup");
+        EXPECT_EQ(found.devices()[0].status_text(), "Wait for wakeup");
         wait_until([begin = std::chrono::steady_clock::now()] {
             return std::chrono::steady_clock::now() - begin > 300ms; // it has been asked once
         });
