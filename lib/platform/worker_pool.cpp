@@ -6,34 +6,52 @@
 
 worker_pool::~worker_pool()
 {
-    for (std::jthread &thread : threads_)
-        thread.request_stop();
-    gui_call_while([this] { threads_.clear(); });
+    {
+        std::lock_guard lock(mutex_);
+        ended_ = true; // no thread is made any more
+    }
+    changed_.notify_all();
+    gui_call_while([this] {
+        for (std::thread &thread : threads_)
+            thread.join();
+    });
 }
 
 void worker_pool::run(std::function<void()> work)
 {
     std::lock_guard lock(mutex_);
     waiting_.push_back(std::move(work));
-    if (waiting_.size() > idle_ && threads_.size() < most_)
-        try {
-            threads_.emplace_back([this](const std::stop_token &end) { serve(end); });
-        } catch (const std::system_error &) { // those that are there do it, or the next piece tries again
-        }
+    start_threads();
     changed_.notify_one();
 }
 
-void worker_pool::serve(const std::stop_token &end)
+// Few at a time, and each starts others: hundreds would take the caller, which may be the GUI thread, half a
+// second.
+void worker_pool::start_threads()
+{
+    constexpr size_t AT_A_TIME = 4;
+    while (starting_ < AT_A_TIME && !ended_ && waiting_.size() > idle_ + starting_ && threads_.size() < most_)
+        try {
+            threads_.emplace_back([this] { serve(); });
+            ++starting_;
+        } catch (const std::system_error &) { // those that are there do it, or the next piece tries again
+            return;
+        }
+}
+
+void worker_pool::serve()
 {
     std::unique_lock lock(mutex_);
-    while (!end.stop_requested()) {
+    --starting_;
+    for (;;) {
         ++idle_;
-        const bool has_work = changed_.wait(lock, end, [this] { return !waiting_.empty(); });
+        changed_.wait(lock, [this] { return ended_ || !waiting_.empty(); });
         --idle_;
-        if (!has_work || end.stop_requested())
+        if (ended_)
             return;
         std::function<void()> work = std::move(waiting_.front());
         waiting_.pop_front();
+        start_threads();
         lock.unlock();
         work();
         work = nullptr; // whatever it holds goes now

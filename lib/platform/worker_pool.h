@@ -5,7 +5,6 @@
 #include <deque>
 #include <functional>
 #include <mutex>
-#include <stop_token>
 #include <thread>
 #include <vector>
 
@@ -23,12 +22,14 @@ public:
     void run(std::function<void()> work);
 
 private:
-    void serve(const std::stop_token &end);
+    void start_threads(); // with the mutex
+    void serve();
 
     const size_t most_;
-    std::mutex mutex_;
-    std::condition_variable_any changed_;
+    std::mutex mutex_; // guards what follows
+    std::condition_variable changed_;
     std::deque<std::function<void()>> waiting_;
-    size_t idle_ = 0;
-    std::vector<std::jthread> threads_; // made when needed; the last member: they use the others
+    size_t idle_ = 0, starting_ = 0;
+    bool ended_ = false;
+    std::vector<std::thread> threads_; // made when needed
 };
