@@ -140,12 +140,12 @@ clv_device_finder::clv_device_finder(GtkWidget *its)
         return false;
     });
     on_table_menu(table.view(), [this](GtkMenuShell *menu) { fill_menu(menu); });
-    for (const char *end : {"close", "delete-event"}) // as the button "Close" does
-        if (*end == 'c')
-            on_signal(self, end, [this] { clv_device_finder_save_scanner_list(self); });
-        else
-            on_event(self, end,
-                     [this](GdkEvent *) { return clv_device_finder_save_scanner_list(self), false; });
+    // Escape and the window's own button are as good as "Close".
+    on_signal(self, "close", [this] { clv_device_finder_save_scanner_list(self); });
+    on_event(self, "delete-event", [this](GdkEvent *) {
+        clv_device_finder_save_scanner_list(self);
+        return false;
+    });
     on_signal(self, "destroy", [this] {
         finder.end();
         background.stop();
