@@ -34,6 +34,7 @@ struct clv_login_dialog {
 
     GtkWidget *const self;
     GtkWidget *name = nullptr, *password = nullptr, *ok_button = nullptr;
+    std::vector<user_record> users; // as they were last read
     std::vector<std::string> names; // of the combo's rows, as they are compared with
     std::string typed;              // on the combo, of the name that is looked for
     guint32 typed_at = 0;
@@ -93,10 +94,13 @@ void clv_login_dialog::read_users()
     const auto list = user_list_read(file, {.enabled = true, .mode = MODE_NOBODY});
     if (!list)
         LogPrint(LOG_TIME, "clv_login: ERROR: can't read >%s<\n", file);
+    if (chosen() && list && list->users == users)
+        return;
     const std::string before = chosen() ? chosen()->name : "";
+    users = list.value_or(user_list()).users;
     names.clear();
     clv_dialog_combo_clr(name);
-    for (const user_record &user : list.value_or(user_list()).users)
+    for (const user_record &user : users)
         if (user.enabled) {
             clv_dialog_combo_add_entry(name, {.display = clv_str_valid(user.name),
                                               .string = user.name,
