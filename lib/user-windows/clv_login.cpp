@@ -69,6 +69,8 @@ void clv_login_dialog::build(int policy)
                                       ANSWER_YES)
                                       quit(LOGIN_EXIT);
                               });
+    if (const char *file = KVN_ENV->file_dst_user_list.c_str(); !clv_exists(file))
+        user_list_create(file);
     read_users();
     for (GtkWidget *widget : {name, password})
         on_signal(widget, "changed", [this] { clv_dialog_set_status_line(self, LINE_DEFAULT, nullptr); });
@@ -88,8 +90,6 @@ void clv_login_dialog::build(int policy)
 void clv_login_dialog::read_users()
 {
     const char *file = KVN_ENV->file_dst_user_list.c_str();
-    if (!clv_exists(file))
-        user_list_create(file);
     // A user of whom the list says nothing may log in, but belongs to no group.
     const auto list = user_list_read(file, {.enabled = true, .mode = MODE_NOBODY});
     if (!list)

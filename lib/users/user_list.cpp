@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <random>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace
 {
@@ -82,7 +83,7 @@ std::optional<user_list> user_list_read(const char *path, const user_record &oth
 int user_list_write(const char *path, const user_list &before, const user_list &now)
 {
     if (write_protected(path)) // kvn_cfg_write would replace it
-        return CFG_REFUSED;
+        return now == before ? CFG_OK : CFG_REFUSED;
     const auto file = kvn_cfg_new(path, LOCK_MODE_WRITE);
     if (file->read_error)
         return file->read_error;
@@ -96,23 +97,24 @@ int user_list_write(const char *path, const user_list &before, const user_list &
     std::unordered_map<std::string_view, const user_record *> old;
     for (const user_record &user : before.users)
         old[user.name] = &user;
+    std::unordered_set<std::string_view> stay;
     // Names are looked up as they are: as an id, "anna.smith" would be a group in a group.
     for (const user_record &user : now.users) {
+        stay.insert(user.name);
         const auto known = old.find(user.name);
         kvn_cfg_item *group = list->child(user.name);
-        if (known == old.end()) {
-            if (group)
-                return USER_LIST_NAME_TAKEN;
-            write_user(list->append(std::make_unique<kvn_cfg_item>(KVN_CFG_TYP_GROUP, user.name)), nullptr,
-                       user);
-            continue;
+        if (known != old.end()) {
+            if (group) // else somebody has deleted him meanwhile
+                write_user(*group, known->second, user);
+        } else if (group) {
+            return USER_LIST_NAME_TAKEN;
+        } else {
+            group = &list->append(std::make_unique<kvn_cfg_item>(KVN_CFG_TYP_GROUP, user.name));
+            write_user(*group, nullptr, user);
         }
-        if (group) // else somebody has deleted him meanwhile
-            write_user(*group, known->second, user);
-        old.erase(known);
     }
-    for (const auto &[name, user] : old)
-        if (kvn_cfg_item *group = list->child(name))
+    for (const user_record &user : before.users)
+        if (kvn_cfg_item *group = stay.contains(user.name) ? nullptr : list->child(user.name))
             group->unlink();
     if (!locked_out && locks_out(*list))
         return USER_LIST_LOCKS_OUT;

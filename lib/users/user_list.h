@@ -27,6 +27,7 @@ struct user_list {
     const user_record *find(std::string_view name) const; // null: there is none
     // Users are managed, but no supervisor may log in: nobody could change that again.
     bool locks_out() const;
+    bool operator==(const user_list &) const = default;
 };
 
 // `otherwise` is what a user is of whom the file does not say it. Nothing: the file cannot be read.

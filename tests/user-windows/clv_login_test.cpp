@@ -70,6 +70,15 @@ TEST_F(clv_logins, go_by_the_users_as_they_are_when_ok_is_pressed)
         type(login, "Password", "other123");
         expect_refusal(login, "The users have changed. Choose your name again");
         EXPECT_EQ(modes_get_mode(), MODE_NOBODY) << "nobody becomes the next one in the list";
+
+        const std::string file = KVN_ENV->file_dst_user_list;
+        std::filesystem::rename(file, file + "-away"); // the network has gone
+        click(login, "Ok");
+        EXPECT_TRUE(find_label(login, "The user list cannot be read"));
+        EXPECT_FALSE(std::filesystem::exists(file)) << "a new one would let everybody in";
+        std::filesystem::rename(file + "-away", file);
+        click(login, "Ok");
+        EXPECT_TRUE(find_label(login, "The users have changed. Choose your name again"));
         click(login, "Ok");
     });
     EXPECT_EQ(clv_login(window, LOGIN_MAY_EXIT), LOGIN_DONE);

@@ -81,6 +81,15 @@ TEST_F(user_lists, two_who_manage_users_cannot_spoil_them_together)
     EXPECT_EQ(text(), saved);
 }
 
+TEST_F(user_lists, a_name_that_somebody_has_written_twice_hinders_no_save)
+{
+    file("enable 0 group Ann { int enabled 1 } group Ann { int enabled 0 } group Bob { }");
+    user_list now = read();
+    now.users.back().enabled = true;
+    EXPECT_EQ(user_list_write(path.c_str(), read(), now), 0);
+    EXPECT_EQ(read(), now);
+}
+
 TEST_F(user_lists, a_damaged_list_is_never_written_over)
 {
     const std::string damaged = "version=1 group UserList { int";
@@ -143,10 +152,11 @@ TEST_F(user_lists, a_write_protected_list_is_read_and_nothing_else)
     chmod(folder.path().c_str(), 0777); // where others could put a list of their own in its place
     EXPECT_EQ(as_other_user([&] {
                   const auto list = user_list_read(path.c_str());
-                  return !list                                           ? 1
-                         : user_login_is_off(path.c_str())               ? 2
-                         : user_list_write(path.c_str(), *list, {}) == 0 ? 3
-                                                                         : 0;
+                  return !list                                              ? 1
+                         : user_login_is_off(path.c_str())                  ? 2
+                         : user_list_write(path.c_str(), *list, {}) == 0    ? 3
+                         : user_list_write(path.c_str(), *list, *list) != 0 ? 4 // he has changed nothing
+                                                                            : 0;
               }),
               0);
     EXPECT_TRUE(read().find("Ann"));
