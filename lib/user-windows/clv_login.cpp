@@ -34,10 +34,11 @@ struct clv_login_dialog {
 
     GtkWidget *const self;
     GtkWidget *name = nullptr, *password = nullptr, *ok_button = nullptr;
+    std::vector<user_record> users; // as they were last read
     std::vector<std::string> names; // of the combo's rows, as they are compared with
     std::string typed;              // on the combo, of the name that is looked for
     guint32 typed_at = 0;
-    std::optional<login_result> result; // nothing: the window or the program has ended
+    login_result result = LOGIN_CANCELLED; // also when the window or the program ends
 };
 
 void clv_login_dialog::build(int policy)
@@ -68,6 +69,8 @@ void clv_login_dialog::build(int policy)
                                       ANSWER_YES)
                                       quit(LOGIN_EXIT);
                               });
+    if (const char *file = KVN_ENV->file_dst_user_list.c_str(); !clv_exists(file))
+        user_list_create(file);
     read_users();
     for (GtkWidget *widget : {name, password})
         on_signal(widget, "changed", [this] { clv_dialog_set_status_line(self, LINE_DEFAULT, nullptr); });
@@ -87,20 +90,24 @@ void clv_login_dialog::build(int policy)
 void clv_login_dialog::read_users()
 {
     const char *file = KVN_ENV->file_dst_user_list.c_str();
-    if (!clv_exists(file))
-        user_list_create(file);
     // A user of whom the list says nothing may log in, but belongs to no group.
     const auto list = user_list_read(file, {.enabled = true, .mode = MODE_NOBODY});
     if (!list)
         LogPrint(LOG_TIME, "clv_login: ERROR: can't read >%s<\n", file);
-    for (const user_record &user : list.value_or(user_list()).users)
+    if (chosen() && list && list->users == users)
+        return;
+    const std::string before = chosen() ? chosen()->name : "";
+    users = list.value_or(user_list()).users;
+    names.clear();
+    clv_dialog_combo_clr(name);
+    for (const user_record &user : users)
         if (user.enabled) {
             clv_dialog_combo_add_entry(name, {.display = clv_str_valid(user.name),
                                               .string = user.name,
                                               .data = std::make_shared<user_record>(user)});
             names.push_back(search_text(user.name));
         }
-    clv_dialog_combo_set_active(name, 0);
+    clv_dialog_combo_set_entry_by_string(name, before.c_str());
     if (!chosen())
         clv_dialog_set_status_line(self, LINE_ERROR,
                                    list ? lang_get_string("login", "There is no user who may log in")
@@ -141,18 +148,27 @@ void clv_login_dialog::focus_next() const
 
 void clv_login_dialog::ok()
 {
+    const auto refuse = [this](const char *reason, GtkWidget *next) {
+        clv_dialog_set_status_line(self, LINE_ERROR, reason);
+        gtk_widget_grab_focus(next); // which selects the text
+    };
+    const std::string wanted = chosen() ? chosen()->name : "";
+    read_users(); // as they are by now: the dialog may have waited all night
     const user_record *user = chosen();
     const user_record anybody{.name = "Supervisor", .mode = MODE_SUPERVISOR};
-    if (user_login_is_off(KVN_ENV->file_dst_user_list.c_str())) {
-        user = user ? user : &anybody;
-    } else if (!user) {
-        LogPrint(LOG_TIME, "clv_login: there is no user who may log in\n");
-        return;
-    } else if (!user_password_fits(*user, gtk_entry_get_text(GTK_ENTRY(password)))) {
+    const bool is_off = user_login_is_off(KVN_ENV->file_dst_user_list.c_str());
+    if (!user && !is_off)
+        return; // the dialog says why
+    if (!user)
+        user = &anybody;
+    else if (user->name != wanted)
+        return refuse(lang_get_string("login", "The users have changed. Choose your name again"), name);
+    if (!is_off && !user_password_fits(*user, gtk_entry_get_text(GTK_ENTRY(password)))) {
         LogPrint(LOG_TIME, "clv_login: wrong password for >%s<\n", user->name.c_str());
-        clv_dialog_set_status_line(self, LINE_ERROR, lang_get_string("login", "Password dosn't match"));
-        return gtk_widget_grab_focus(password); // which selects the text
+        return refuse(lang_get_string("login", "Password dosn't match"), password);
     }
+    if (user->mode == MODE_NOBODY)
+        return refuse(lang_get_string("login", "This user belongs to no group"), name);
     modes_set_mode(user->mode);
     modes_set_user(user->name.c_str());
     LogPrint(LOG_TIME, "clv_login: >%s< %08x\n", user->name.c_str(), user->mode);
@@ -168,15 +184,10 @@ login_result clv_login(GtkWidget *window, int policy)
         modes_set_mode(MODE_NOBODY);
         modes_set_user("None");
     }
-    for (;;) {
-        GtkWidget *dialog = widget_new(type);
-        const widget_hold held = hold_widget(dialog); // it may go with its parent
-        clv_login_dialog &self = members<clv_login_dialog>(dialog);
-        self.build(policy);
-        clv_dialog_run_with_toplevel(dialog, window, true);
-        if (!self.result)
-            return LOGIN_CANCELLED;
-        if (*self.result == LOGIN_EXIT || modes_get_mode() != MODE_NOBODY)
-            return *self.result;
-    }
+    GtkWidget *dialog = widget_new(type);
+    const widget_hold held = hold_widget(dialog); // it may go with its parent
+    clv_login_dialog &self = members<clv_login_dialog>(dialog);
+    self.build(policy);
+    clv_dialog_run_with_toplevel(dialog, window, true);
+    return self.result;
 }

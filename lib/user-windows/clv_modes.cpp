@@ -113,7 +113,7 @@ bool clv_modes_set_files(GtkWidget *modes, const char *shipped, const char *file
     self.file = file;
     self.rights = modes_list_read(file);
     self.table.set(self.rights.value_or(std::vector<mode_record>()));
-    if (self.rights && !self.rights->empty())
+    if (!self.table.selected() && self.rights && !self.rights->empty())
         self.table.select(self.rights->front().name);
     return self.rights.has_value();
 }
@@ -121,11 +121,14 @@ bool clv_modes_set_files(GtkWidget *modes, const char *shipped, const char *file
 bool clv_modes_write_modes(GtkWidget *modes)
 {
     const clv_modes &self = self_of(modes);
-    if (self.rights && modes_list_write(self.file.c_str(), *self.rights) == 0)
+    const std::string file = self.file;
+    if (self.rights && modes_list_write(file.c_str(), *self.rights) == 0) {
+        clv_modes_set_files(modes, nullptr, file.c_str()); // shows what others have saved meanwhile
         return true;
+    }
     clv_status_msg(modes, icon_get("dlg_error"),
                    clv_strdup_printf(lang_get_string_fmt("modes-list", "The rights cannot be saved:\n%s"),
-                                     clv_str_valid(self.file).c_str())
+                                     clv_str_valid(file).c_str())
                        .c_str());
     return false;
 }

@@ -1,5 +1,6 @@
 #include "user-windows/clv_user_list.h"
 
+#include "config/cfg.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "dialog/record_table.h"
@@ -124,29 +125,32 @@ bool clv_user_list_set_files(GtkWidget *panel, const char *shipped, const char *
     if (self.is_read)
         modes_set_enable_modes(self.list.enable);
     self.show();
-    if (!self.list.users.empty())
+    if (!self.table.selected() && !self.list.users.empty())
         self.table.select(self.list.users.front().name);
     return self.is_read;
 }
 
 bool clv_user_list_write_list(GtkWidget *panel)
 {
-    clv_user_list &self = self_of(panel);
-    const auto refuse = [&](const char *reason) {
-        clv_status_msg(panel, icon_get("dlg_error"), reason);
-        return false;
-    };
-    if (self.list.locks_out() && !self.stored.locks_out())
-        return refuse(lang_get_string("user-list",
-                                      "The users are not saved: user management is enabled, but no "
-                                      "supervisor may log in.\nNobody could change that again. "
-                                      "Enable a supervisor first."));
-    if (!self.is_read || user_list_write(self.file.c_str(), self.stored, self.list) != 0)
-        return refuse(clv_strdup_printf(lang_get_string_fmt("user-list", "The users cannot be saved:\n%s"),
-                                        clv_str_valid(self.file).c_str())
-                          .c_str());
-    self.stored = self.list;
-    return true;
+    const clv_user_list &self = self_of(panel);
+    const std::string file = self.file;
+    const int error = self.is_read ? user_list_write(file.c_str(), self.stored, self.list) : CFG_REFUSED;
+    if (error == 0) {
+        clv_user_list_set_files(panel, nullptr, file.c_str()); // shows what others have saved meanwhile
+        return true;
+    }
+    const std::string reason =
+        error == USER_LIST_LOCKS_OUT
+            ? lang_get_string("user-list", "The users are not saved: user management is enabled, but no "
+                                           "supervisor may log in.\nNobody could change that again. "
+                                           "Enable a supervisor first.")
+        : error == USER_LIST_NAME_TAKEN
+            ? lang_get_string("user-list", "The users are not saved: somebody else has just added a user of "
+                                           "the same name as yours.\nDelete yours first.")
+            : clv_strdup_printf(lang_get_string_fmt("user-list", "The users cannot be saved:\n%s"),
+                                clv_str_valid(file).c_str());
+    clv_status_msg(panel, icon_get("dlg_error"), reason.c_str());
+    return false;
 }
 
 void clv_user_list_add_user(GtkWidget *panel)

@@ -79,7 +79,8 @@ void clv_user_list_dialog::changed() const
 
 void clv_user_list_dialog::save()
 {
-    if (!clv_modes_write_modes(modes) || !clv_user_list_write_list(users))
+    const bool rights_saved = clv_modes_write_modes(modes); // the users are, even if it cannot be
+    if (!clv_user_list_write_list(users) || !rights_saved)
         return;
     clv_dialog_set_changed(self, false);
     clv_dialog_set_status_line(self, LINE_READY, lang_get_string("user-list", "Saved"));

@@ -5,6 +5,8 @@
 #include "platform/replace_file.h"
 #include "users/modes.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -19,7 +21,7 @@ void modes_list_update(const char *shipped, const char *path)
     if (!clv_exists(path))
         clv_copy_file(shipped, path, CLV_COPY_KEEP_EXISTING);
     else if (!write_protected(path))
-        kvn_cfg_write(*kvn_cfg_new_merge_files_if_new(shipped, path, LOCK_MODE_NONE));
+        kvn_cfg_write(*kvn_cfg_new_merge_files_if_new(shipped, path, LOCK_MODE_WRITE));
 }
 
 std::optional<std::vector<mode_record>> modes_list_read(const char *path)
@@ -40,8 +42,10 @@ std::optional<std::vector<mode_record>> modes_list_read(const char *path)
 
 int modes_list_write(const char *path, const std::vector<mode_record> &rights)
 {
-    if (write_protected(path))
-        return CFG_REFUSED;
+    if (write_protected(path)) // which is no failure for who has changed nothing
+        return std::ranges::any_of(rights, [](const mode_record &one) { return one.changed != 0; })
+                   ? CFG_REFUSED
+                   : CFG_OK;
     const auto file = kvn_cfg_new(path, LOCK_MODE_WRITE);
     if (file->read_error)
         return file->read_error;

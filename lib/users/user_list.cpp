@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <random>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace
 {
@@ -27,17 +28,29 @@ user_record read_user(kvn_cfg_item &group, const user_record &otherwise)
     return user;
 }
 
-void write_user(kvn_cfg_item &group, const user_record &user, bool changed)
+// Only what was changed: the rest may be newer in the file. `before` is null for a new user.
+void write_user(kvn_cfg_item &group, const user_record *before, const user_record &now)
 {
-    const auto wanted = [&](const char *item) { return changed || !group.child(item); };
-    if (wanted("enabled"))
-        kvn_cfg_id_set_int(group, "enabled", user.enabled);
-    if (wanted("mode"))
-        kvn_cfg_id_set_uint(group, "mode", user.mode);
-    if (changed)
-        kvn_cfg_id_set_int(group, "fixed", user.fixed);
-    if (changed && (!user.passwd.empty() || group.child("passwd")))
-        kvn_cfg_id_set_str(group, "passwd", user.passwd.c_str());
+    const auto changed = [&](auto member) { return !before || before->*member != now.*member; };
+    if (changed(&user_record::enabled))
+        kvn_cfg_id_set_int(group, "enabled", now.enabled);
+    if (changed(&user_record::fixed))
+        kvn_cfg_id_set_int(group, "fixed", now.fixed);
+    if (changed(&user_record::mode))
+        kvn_cfg_id_set_uint(group, "mode", now.mode);
+    if (before ? changed(&user_record::passwd) : !now.passwd.empty())
+        kvn_cfg_id_set_str(group, "passwd", now.passwd.c_str());
+}
+
+// Of the "UserList" group. What it reads and does not find is in the file from the next write on.
+bool locks_out(kvn_cfg_item &group)
+{
+    user_list list{.enable = kvn_cfg_id_get_int(group, ENABLE, 0) != 0};
+    kvn_cfg_group_foreach(group, "", [&](kvn_cfg_item &user) {
+        list.users.push_back({.enabled = kvn_cfg_id_get_int(user, "enabled", 0) != 0,
+                              .mode = kvn_cfg_id_get_uint(user, "mode", MODE_OPERATOR)});
+    });
+    return list.locks_out();
 }
 
 } // namespace
@@ -70,34 +83,41 @@ std::optional<user_list> user_list_read(const char *path, const user_record &oth
 int user_list_write(const char *path, const user_list &before, const user_list &now)
 {
     if (write_protected(path)) // kvn_cfg_write would replace it
-        return CFG_REFUSED;
+        return now == before ? CFG_OK : CFG_REFUSED;
     const auto file = kvn_cfg_new(path, LOCK_MODE_WRITE);
     if (file->read_error)
         return file->read_error;
     kvn_cfg_item *list = kvn_cfg_get_add_group(file->root, GROUP);
     if (!list)
         return CFG_NOT_READ;
-    if (now.enable != before.enable || !list->child(ENABLE))
+    const bool locked_out = locks_out(*list);
+    if (now.enable != before.enable)
         kvn_cfg_id_set_int(*list, ENABLE, now.enable);
 
     std::unordered_map<std::string_view, const user_record *> old;
     for (const user_record &user : before.users)
         old[user.name] = &user;
+    std::unordered_set<std::string_view> stay;
     // Names are looked up as they are: as an id, "anna.smith" would be a group in a group.
     for (const user_record &user : now.users) {
+        stay.insert(user.name);
         const auto known = old.find(user.name);
-        const bool is_new = known == old.end();
         kvn_cfg_item *group = list->child(user.name);
-        if (!group && is_new)
+        if (known != old.end()) {
+            if (group) // else somebody has deleted him meanwhile
+                write_user(*group, known->second, user);
+        } else if (group) {
+            return USER_LIST_NAME_TAKEN;
+        } else {
             group = &list->append(std::make_unique<kvn_cfg_item>(KVN_CFG_TYP_GROUP, user.name));
-        if (group) // else somebody has deleted him meanwhile
-            write_user(*group, user, is_new || *known->second != user);
-        if (!is_new)
-            old.erase(known);
+            write_user(*group, nullptr, user);
+        }
     }
-    for (const auto &[name, user] : old)
-        if (kvn_cfg_item *group = list->child(name))
+    for (const user_record &user : before.users)
+        if (kvn_cfg_item *group = stay.contains(user.name) ? nullptr : list->child(user.name))
             group->unlink();
+    if (!locked_out && locks_out(*list))
+        return USER_LIST_LOCKS_OUT;
     return kvn_cfg_write(*file);
 }
 

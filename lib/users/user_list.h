@@ -22,17 +22,22 @@ struct user_record {
 
 struct user_list {
     bool enable = false; // users are managed
-    std::vector<user_record> users;
+    std::vector<user_record> users = {};
 
     const user_record *find(std::string_view name) const; // null: there is none
     // Users are managed, but no supervisor may log in: nobody could change that again.
     bool locks_out() const;
+    bool operator==(const user_list &) const = default;
 };
 
 // `otherwise` is what a user is of whom the file does not say it. Nothing: the file cannot be read.
 std::optional<user_list> user_list_read(const char *path, const user_record &otherwise = {});
 // Changes in the file what differs between the list as it was read and as it is now. What others have saved
-// meanwhile stays. 0, or a cfg_error: then the file is as it was.
+// meanwhile stays. 0, or one of these or a cfg_error: then the file is as it was.
+enum user_list_error : int {
+    USER_LIST_LOCKS_OUT = -1,  // it would from now on, with what others have saved
+    USER_LIST_NAME_TAKEN = -2, // others have saved a user of the same name as a new one
+};
 int user_list_write(const char *path, const user_list &before, const user_list &now);
 // With the one user of a new installation: "SuperVisor", without a password.
 int user_list_create(const char *path);

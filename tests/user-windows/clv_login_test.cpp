@@ -43,30 +43,46 @@ TEST_F(clv_logins, stay_open_until_the_password_is_right)
     EXPECT_EQ(modes_get_mode(), 6u);
 }
 
-TEST_F(clv_logins, come_again_after_a_user_without_a_group)
+TEST_F(clv_logins, want_a_user_with_a_group_but_can_be_cancelled)
 {
-    std::optional<user> takes_another;
-    const user logs_in([&](GtkWidget *login) {
-        takes_another.emplace([](GtkWidget *again) {
-            choose(again, 2); // Carl may not log in
-            press(again, GDK_KEY_Return);
+    for (const bool cancels : {true, false}) {
+        const user logs_in([cancels](GtkWidget *login) {
+            EXPECT_FALSE(find_button(login, "Exit"));
+            choose(login, 1);
+            expect_refusal(login, "This user belongs to no group");
+            choose(login, 2); // Carl may not log in
+            click(login, cancels ? "Cancel" : "Ok");
         });
-        choose(login, 1);
-        press(login, GDK_KEY_Return);
+        EXPECT_EQ(clv_login(window, LOGIN_MAY_CANCEL), cancels ? LOGIN_CANCELLED : LOGIN_DONE);
+        EXPECT_EQ(modes_get_user(), cancels ? "root" : "Chief") << "cancelled, everything is as it was";
+        EXPECT_EQ(modes_get_mode(), MODE_SUPERVISOR);
+    }
+}
+
+TEST_F(clv_logins, go_by_the_users_as_they_are_when_ok_is_pressed)
+{
+    const user comes_late([this](GtkWidget *login) { // the dialog has waited all night
+        const std::string changed = user_password_hash("other123");
+        save({true, {{"Ann", true, false, 6, changed}, {"Chief", true, false, MODE_SUPERVISOR}}});
+        type(login, "Password", "secret12");
+        expect_refusal(login, "Password dosn't match");
+        save({true, {{"Ann", false, false, 6, changed}, {"Chief", true, false, MODE_SUPERVISOR}}});
+        type(login, "Password", "other123");
+        expect_refusal(login, "The users have changed. Choose your name again");
+        EXPECT_EQ(modes_get_mode(), MODE_NOBODY) << "nobody becomes the next one in the list";
+
+        const std::string file = KVN_ENV->file_dst_user_list;
+        std::filesystem::rename(file, file + "-away"); // the network has gone
+        click(login, "Ok");
+        EXPECT_TRUE(find_label(login, "The user list cannot be read"));
+        EXPECT_FALSE(std::filesystem::exists(file)) << "a new one would let everybody in";
+        std::filesystem::rename(file + "-away", file);
+        click(login, "Ok");
+        EXPECT_TRUE(find_label(login, "The users have changed. Choose your name again"));
+        click(login, "Ok");
     });
     EXPECT_EQ(clv_login(window, LOGIN_MAY_EXIT), LOGIN_DONE);
     EXPECT_EQ(modes_get_user(), "Chief");
-}
-
-TEST_F(clv_logins, leave_everything_as_it_is_when_they_are_cancelled)
-{
-    const user cancels([](GtkWidget *login) {
-        EXPECT_FALSE(find_button(login, "Exit"));
-        click(login, "Cancel");
-    });
-    EXPECT_EQ(clv_login(window, LOGIN_MAY_CANCEL), LOGIN_CANCELLED);
-    EXPECT_EQ(modes_get_user(), "root");
-    EXPECT_EQ(modes_get_mode(), MODE_SUPERVISOR);
 }
 
 TEST_F(clv_logins, end_with_their_window)

@@ -17,6 +17,14 @@ GtkTreeView *table_of(GtkWidget *window)
     return GTK_TREE_VIEW(find_widget(window, [](GtkWidget *one) { return GTK_IS_TREE_VIEW(one); }));
 }
 
+// In the first row.
+void press_box(GtkTreeView *table, int column)
+{
+    g_autoptr(GList) cells =
+        gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(gtk_tree_view_get_column(table, column)));
+    g_signal_emit_by_name(cells->data, "toggled", "0");
+}
+
 // A message or question, answered as soon as it opens.
 struct answer : user {
     answer(const char *text, const char *button)
@@ -103,15 +111,48 @@ TEST_F(user_management, does_not_save_what_would_lock_out_everybody)
 TEST_F(user_management, tells_when_nothing_can_be_saved)
 {
     press_switch();
-    std::filesystem::remove_all(folder.path());
-    const answer reads("The rights cannot be saved", "Ok");
+    for (const auto &[file, message] :
+         {std::pair{KVN_ENV->file_dst_user_list, "The users cannot be saved"},
+          std::pair{KVN_ENV->file_dst_modes_list, "The rights cannot be saved"}}) {
+        std::filesystem::rename(file, file + "-away");
+        std::filesystem::create_directory(file);
+        const answer reads(message, "Ok");
+        click(dialog, "Save");
+        EXPECT_TRUE(clv_dialog_get_changed(dialog));
+        std::filesystem::remove(file);
+        std::filesystem::rename(file + "-away", file);
+    }
+    EXPECT_FALSE(saved().enable) << "the users are saved, whatever the rights do";
+}
+
+TEST_F(user_management, shows_and_keeps_what_others_save_meanwhile)
+{
+    GtkWidget *other = clv_user_list_dialog_new();
+    clv_user_list_dialog_set_user_files(other, nullptr, KVN_ENV->file_dst_user_list.c_str());
+    clv_user_list_dialog_set_modes_files(other, nullptr, KVN_ENV->file_dst_modes_list.c_str());
+    const auto officers_may_scan = [] {
+        return kvn_cfg_id_get_uint(kvn_cfg_read(KVN_ENV->file_dst_modes_list.c_str())->root,
+                                   "UserMode.Scan.mask", 0) &
+               MODE_OFFICER;
+    };
+    const auto toggle_officers = [](GtkWidget *in) {
+        GtkWidget *book = find_widget(in, [](GtkWidget *one) { return GTK_IS_NOTEBOOK(one); });
+        press_box(table_of(gtk_notebook_get_nth_page(GTK_NOTEBOOK(book), 1)), 2);
+    };
+    toggle_officers(dialog);
     click(dialog, "Save");
-    EXPECT_TRUE(clv_dialog_get_changed(dialog));
-    std::filesystem::create_directory(folder.path());
-    std::filesystem::create_directory(KVN_ENV->file_dst_user_list);
-    const answer reads_too("The users cannot be saved", "Ok");
+    EXPECT_FALSE(officers_may_scan());
+    clv_user_list_dialog_set_modes_files(other, nullptr, KVN_ENV->file_dst_modes_list.c_str());
+    toggle_officers(other);
+    click(other, "Save");
+    gtk_widget_destroy(other);
+
+    user_list others = saved();
+    others.users.push_back({.name = "Dora"});
+    user_list_write(KVN_ENV->file_dst_user_list.c_str(), saved(), others);
     click(dialog, "Save");
-    EXPECT_TRUE(clv_dialog_get_changed(dialog));
+    EXPECT_TRUE(officers_may_scan()) << "what is saved once is not saved again";
+    EXPECT_THAT(table_column(table_of(dialog), 0), ElementsAre("Ann", "Bob", "Carl", "Chief", "Dora"));
 }
 
 TEST_F(user_management, gives_and_takes_rights)
@@ -120,13 +161,8 @@ TEST_F(user_management, gives_and_takes_rights)
     gtk_notebook_set_current_page(GTK_NOTEBOOK(book), 1);
     EXPECT_FALSE(gtk_widget_get_sensitive(find_button(dialog, "New")));
     GtkTreeView *rights = table_of(gtk_notebook_get_nth_page(GTK_NOTEBOOK(book), 1));
-    const auto press_box = [&](int column) {
-        g_autoptr(GList) cells =
-            gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(gtk_tree_view_get_column(rights, column)));
-        g_signal_emit_by_name(cells->data, "toggled", "0");
-    };
     for (const int column : {1, 2, 3}) // the first is for supervisors, who keep every right
-        press_box(column);
+        press_box(rights, column);
     click(dialog, "Save");
     modes_reinit();
     modes_set_enable_modes(true);

@@ -75,8 +75,11 @@ TEST_F(modes_lists, a_write_protected_one_is_its_owners)
     chmod(folder.path().c_str(), 0777);
     EXPECT_EQ(as_other_user([&] {
                   modes_list_update(shipped.c_str(), path.c_str());
-                  const auto rights = modes_list_read(path.c_str());
-                  return rights && modes_list_write(path.c_str(), *rights) != 0 ? 0 : 1;
+                  auto rights = modes_list_read(path.c_str());
+                  if (!rights || modes_list_write(path.c_str(), *rights) != 0)
+                      return 1; // he has changed nothing
+                  rights->front().changed = MODE_OFFICER;
+                  return modes_list_write(path.c_str(), *rights) != 0 ? 0 : 2;
               }),
               0);
     EXPECT_EQ(read_text(path), own);

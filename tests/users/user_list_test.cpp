@@ -38,9 +38,10 @@ TEST_F(user_lists, a_save_writes_what_was_changed_and_keeps_what_others_have_sav
     const user_list before = read();
     user_list now = before;
     now.users[0].passwd = "abcdefghijklm";
-    now.users.push_back({.name = "anna.smith", .enabled = true});
+    now.users.push_back({.name = "anna.smith", .enabled = true, .mode = MODE_SUPERVISOR});
 
     user_list others = before;
+    others.users[0].mode = MODE_SUPERVISOR;
     others.users[1].mode = MODE_OFFICER;
     others.users.push_back({.name = "Carl"});
     EXPECT_EQ(user_list_write(path.c_str(), before, others), 0);
@@ -48,10 +49,10 @@ TEST_F(user_lists, a_save_writes_what_was_changed_and_keeps_what_others_have_sav
 
     const user_list both = read();
     ASSERT_EQ(both.users.size(), 4u);
-    EXPECT_EQ(both.users[0], (user_record{"Ann", true, true, 6, "abcdefghijklm"}));
+    EXPECT_EQ(both.users[0], (user_record{"Ann", true, true, MODE_SUPERVISOR, "abcdefghijklm"}));
     EXPECT_EQ(both.users[1], (user_record{"Bob", false, false, MODE_OFFICER}));
     EXPECT_EQ(both.users[2].name, "Carl");
-    EXPECT_EQ(both.users[3], (user_record{"anna.smith", true}));
+    EXPECT_EQ(both.users[3], (user_record{"anna.smith", true, false, MODE_SUPERVISOR}));
     EXPECT_TRUE(both.enable);
     EXPECT_THAT(text(), testing::AllOf(HasSubstr("last_seen 7"), Not(HasSubstr("\"anna\""))));
 
@@ -59,8 +60,34 @@ TEST_F(user_lists, a_save_writes_what_was_changed_and_keeps_what_others_have_sav
     without.users.erase(without.users.begin());
     EXPECT_EQ(user_list_write(path.c_str(), both, without), 0);
     EXPECT_THAT(text(), Not(HasSubstr("Ann")));
+    now.users.pop_back();
     EXPECT_EQ(user_list_write(path.c_str(), before, now), 0);
     EXPECT_FALSE(read().find("Ann")) << "somebody else has deleted her";
+}
+
+TEST_F(user_lists, two_who_manage_users_cannot_spoil_them_together)
+{
+    file("enable 1 group Ann { int enabled 1 uint mode 1 } group Bob { int enabled 1 uint mode 1 }");
+    const user_list before = read();
+    user_list first = before, second = before, third = before;
+    first.users[0].enabled = false;
+    first.users.push_back({.name = "Carl", .passwd = "abcdefghijklm"});
+    second.users[1].enabled = false; // Ann is still there, as far as he knows
+    third.users.push_back({.name = "Carl"});
+    EXPECT_EQ(user_list_write(path.c_str(), before, first), 0);
+    const std::string saved = text();
+    EXPECT_EQ(user_list_write(path.c_str(), before, second), USER_LIST_LOCKS_OUT);
+    EXPECT_EQ(user_list_write(path.c_str(), before, third), USER_LIST_NAME_TAKEN);
+    EXPECT_EQ(text(), saved);
+}
+
+TEST_F(user_lists, a_name_that_somebody_has_written_twice_hinders_no_save)
+{
+    file("enable 0 group Ann { int enabled 1 } group Ann { int enabled 0 } group Bob { }");
+    user_list now = read();
+    now.users.back().enabled = true;
+    EXPECT_EQ(user_list_write(path.c_str(), read(), now), 0);
+    EXPECT_EQ(read(), now);
 }
 
 TEST_F(user_lists, a_damaged_list_is_never_written_over)
@@ -125,10 +152,11 @@ TEST_F(user_lists, a_write_protected_list_is_read_and_nothing_else)
     chmod(folder.path().c_str(), 0777); // where others could put a list of their own in its place
     EXPECT_EQ(as_other_user([&] {
                   const auto list = user_list_read(path.c_str());
-                  return !list                                           ? 1
-                         : user_login_is_off(path.c_str())               ? 2
-                         : user_list_write(path.c_str(), *list, {}) == 0 ? 3
-                                                                         : 0;
+                  return !list                                              ? 1
+                         : user_login_is_off(path.c_str())                  ? 2
+                         : user_list_write(path.c_str(), *list, {}) == 0    ? 3
+                         : user_list_write(path.c_str(), *list, *list) != 0 ? 4 // he has changed nothing
+                                                                            : 0;
               }),
               0);
     EXPECT_TRUE(read().find("Ann"));
