@@ -32,6 +32,7 @@ struct clv_draw {
     int fit = FIT_WINDOW;
     double scale = 1, offset_x = 0, offset_y = 0; // as wished; the space has what is possible
     unsigned tools = 0, active = SELECT_CHANGE, one_tool = 0, hover_mode = 0;
+    bool is_busy = false;
     bool synchron = false, takes_part = false;
     std::function<void()> coarse;
     std::function<void(screen_point)> magnifier;
@@ -319,6 +320,8 @@ void clv_draw::on_tool(tool_event event, tool *which)
 
 unsigned clv_draw::find_mode(guint state) const
 {
+    if (is_busy)
+        return SELECT_BUSY;
     if (state & GDK_MOD1_MASK)
         return state & GDK_SHIFT_MASK ? SELECT_REMOVE : SELECT_CHANGE;
     if (state & GDK_CONTROL_MASK)
@@ -328,8 +331,8 @@ unsigned clv_draw::find_mode(guint state) const
 
 void clv_draw::show_mode()
 {
-    const unsigned mode = one_tool ? one_tool : active;
-    const int wanted = tool_get_cursor(root, hover_mode ? hover_mode : mode);
+    const unsigned mode = is_busy ? SELECT_BUSY : one_tool ? one_tool : active;
+    const int wanted = tool_get_cursor(root, hover_mode && !is_busy ? hover_mode : mode);
     if (gtk_widget_get_realized(self) && cursor != wanted)
         cursor_set(self, cursor = wanted);
     if (label) {
@@ -609,6 +612,12 @@ void clv_draw_set_one_tool(GtkWidget *draw, unsigned tool)
 {
     get(draw).one_tool = tool;
     get(draw).hover_mode = 0;
+    get(draw).show_mode();
+}
+
+void clv_draw_set_busy(GtkWidget *draw, bool busy)
+{
+    get(draw).is_busy = busy;
     get(draw).show_mode();
 }
 

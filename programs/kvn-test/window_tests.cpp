@@ -214,7 +214,7 @@ constexpr test_row ROWS[] = {
     {"-move-images", WINDOW, main_move_images},
     {"tools", SHARED, main_tools},
     {"draw", WINDOW},
-    {"view", WINDOW},
+    {"view", WINDOW, main_view},
     {"tool-box", WINDOW},
     {"modes", WINDOW},
     {"user", WINDOW},
