@@ -111,6 +111,15 @@ constexpr icon_row icons[] = {
     {"fullscreen", "ICON_full_screen", true},
     {"undo-changes", "ICON_undo_changes", true},
     {"close", "ICON_close", true},
+    {"magnifier", "ICON_magnifier", true},
+    {"rot_degree", "ICON_rot_degree", true},
+    {"rot_dialog", "ICON_rot_dialog", true},
+    {"mirror_horizontal", "ICON_mirror_horizontal", true},
+    {"mirror_vertical", "ICON_mirror_vertical", true},
+    {"tool_fill", "ICON_tool_fill", true},
+    {"tool_fill_border", "ICON_tool_fill_border", true},
+    {"duplicate_image", "ICON_duplicate_image", true},
+    {"restore_image", "ICON_restore_image", true},
 };
 
 GdkPixbuf *pictures[std::size(icons)]; // each read when it is first asked for

@@ -72,6 +72,7 @@ clv_draw &get(GtkWidget *draw) { return members<clv_draw>(draw); }
 
 clv_draw::clv_draw(GtkWidget *its_self) : self(its_self)
 {
+    gtk_widget_set_can_focus(self, TRUE); // so that keys leave the field where the user has typed
     gtk_widget_add_events(self, GDK_EXPOSURE_MASK | GDK_POINTER_MOTION_MASK | GDK_POINTER_MOTION_HINT_MASK |
                                     GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_LEAVE_NOTIFY_MASK |
                                     GDK_SCROLL_MASK);
@@ -343,6 +344,7 @@ void clv_draw::show_mode()
 
 bool clv_draw::press(const GdkEventButton &event)
 {
+    gtk_widget_grab_focus(self);
     if (event.type != GDK_BUTTON_PRESS || !picture)
         return false;
     const screen_point at{event.x, event.y};

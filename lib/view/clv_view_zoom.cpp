@@ -224,6 +224,9 @@ void clv_view::open_fullscreen()
     name_side_boxes();
     show_side_boxes();
     show_states();
+    GdkScreen *const screen = gtk_widget_get_screen(self); // also where no window manager helps
+    gtk_window_set_default_size(GTK_WINDOW(fullscreen), gdk_screen_get_width(screen),
+                                gdk_screen_get_height(screen));
     gtk_window_fullscreen(GTK_WINDOW(fullscreen));
     gtk_widget_show(fullscreen);
     gtk_widget_grab_focus(draw);

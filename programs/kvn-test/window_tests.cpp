@@ -1,5 +1,6 @@
 #include "test_row.h"
 
+#include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
@@ -9,6 +10,7 @@
 #include "foundation/log.h"
 #include "script/script_signal.h"
 #include "windows/clv_dlg_img_move.h"
+#include "windows/clv_job_mask.h"
 #include "windows/clv_sim_dlg.h"
 
 // Single windows and widgets, each until it is closed.
@@ -175,6 +177,15 @@ int main_wise_edit(int, char **)
     return 0;
 }
 
+int main_job_mask(int, char **)
+{
+    GtkWidget *mask = clv_job_mask_new(), *window = window_new(mask);
+    clv_job_mask_set_scanner(mask, kvn_env_cfg_get_str("KvnProperties.ScannerAddress", "").c_str(), nullptr);
+    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
+    run_window(window);
+    return 0;
+}
+
 int main_move_images(int, char **)
 {
     dbg_printf("entry\n");
@@ -201,7 +212,7 @@ constexpr test_row ROWS[] = {
     {"dialog-trace-log", WINDOW},
     {"meta-data-pdf", WINDOW},
     {"date-edit", WINDOW},
-    {"-mask", WINDOW},
+    {"-mask", WINDOW, main_job_mask},
     {"settings", WINDOW},
     {"kvn-properties", WINDOW},
     {"device-finder", WINDOW},
