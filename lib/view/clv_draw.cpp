@@ -183,8 +183,9 @@ void clv_draw::expose(GdkRegion *region)
                 space.top = std::max(static_cast<int>((height - now->size.height / space.scale) / 2), 0);
             }
             view_picture_paint(*now, space, *window, {0, 0, width, height}, BACKGROUND);
-            if (coarse && picture && view_picture_is_coarse(*picture, space))
-                coarse();
+            const auto &ask = shares ? get(shares).coarse : coarse;
+            if (ask && picture && view_picture_is_coarse(*picture, space))
+                ask();
         }
         is_painted = window != nullptr;
     }
@@ -299,7 +300,7 @@ GdkRectangle clv_draw::find_place(const tool &which) const
 
 void clv_draw::on_tool(tool_event event, tool *which)
 {
-    if (event == TOOL_UNDO || event == TOOL_ORDER)
+    if (event == TOOL_UNDO || event == TOOL_ORDER || event == TOOL_ROOT_ENDS)
         return;
     if (!which || event == TOOL_SELECTED) {
         gtk_widget_queue_draw(self);
@@ -344,6 +345,8 @@ void clv_draw::show_mode()
 
 bool clv_draw::press(const GdkEventButton &event)
 {
+    if (shares)
+        return false;
     gtk_widget_grab_focus(self);
     if (event.type != GDK_BUTTON_PRESS || !picture)
         return false;

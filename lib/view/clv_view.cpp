@@ -87,6 +87,7 @@ clv_view::clv_view(GtkWidget *its_self)
     });
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
     clv_draw_set_active_tool(draw, SELECT_MOVE);
+    clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
 }
 
 void clv_view::build()

@@ -24,7 +24,7 @@ struct clv_view {
     GtkWidget *sidebar_box, *sidebar = nullptr;
     GtkWidget *left_box, *left = nullptr;
     GtkWidget *color_frame, *layer, *draw;
-    GtkWidget *tool_box_side = nullptr, *tool_box = nullptr, *mask_combo = nullptr, *unit = nullptr;
+    GtkWidget *tool_box_side = nullptr, *tool_box = nullptr, *mask_combo = nullptr;
     GtkWidget *status, *counter, *name_place, *name_label, *edit;
     GtkWidget *hotkey_row, *hotkeys = nullptr;
     GtkWidget *fullscreen = nullptr;
