@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <map>
 #include <string>
 
@@ -40,7 +41,9 @@ struct clv_draw {
 
     std::shared_ptr<clv_img> window; // what it shows, without the tools
     bool is_painted = false;
-    std::map<const tool *, GdkRectangle> places; // of the tools in the window, as they were drawn
+    view_space painted;                            // what it was painted for
+    const view_picture *painted_picture = nullptr; // only to compare
+    std::map<const tool *, GdkRectangle> places;   // of the tools in the window, as they were drawn
     bool is_panning = false;
     double pan_x = 0, pan_y = 0; // the pointer at the last step
     int cursor = -1;
@@ -51,6 +54,7 @@ struct clv_draw {
     void repaint();
     void show_page_again();
 
+    void paint_window(const view_picture &now);
     void expose(GdkRegion *region);
     void draw_tools(cairo_t *cairo);
     void draw_message(cairo_t *cairo);
@@ -122,17 +126,10 @@ void clv_draw::destroy()
 void clv_draw::place(bool is_new)
 {
     view_space space = root.space;
-    const view_picture_ptr &now = shown();
     const int width = std::max(self->allocation.width, 1), height = std::max(self->allocation.height, 1);
-    is_painted = false;
-    if (!now || !picture) {
-        if (now) { // a logo is no page: tools keep the space of the last one
-            repaint();
-            return;
-        }
-        repaint();
-        return;
-    }
+    repaint();
+    if (!picture)
+        return; // a logo is no page: tools keep the space of the last one
     const double full_width = space.full.width, full_height = space.full.height;
     const double least = std::max(space.ratio_x(), 1e-6); // pictures are never enlarged to fit
     switch (fit) {
@@ -152,13 +149,63 @@ void clv_draw::place(bool is_new)
     space.offset_y = offset_y;
     root.fit = fit;
     tool_root_set_space(root, space, is_new);
-    repaint();
 }
 
 void clv_draw::repaint()
 {
     is_painted = false;
     gtk_widget_queue_draw(self);
+}
+
+// Brings the picture of the window up to date. A page that has only moved is moved there too: then just the
+// strips that came in are new.
+void clv_draw::paint_window(const view_picture &now)
+{
+    const int width = self->allocation.width, height = self->allocation.height;
+    const clv_img_pixel type = now.loaded().pixel_type == CLV_IMG_GRAY ? CLV_IMG_GRAY : CLV_IMG_RGB;
+    view_space space = root.space;
+    if (!picture) { // the logo, in the middle
+        space = {};
+        space.full = space.shown = now.size;
+        space.scale = std::max({double(now.size.width) / width, double(now.size.height) / height, 1.0});
+        space.left = std::max(static_cast<int>((width - now.size.width / space.scale) / 2), 0);
+        space.top = std::max(static_cast<int>((height - now.size.height / space.scale) / 2), 0);
+    }
+    const double x = (space.offset_x - painted.offset_x) / space.scale;
+    const double y = (space.offset_y - painted.offset_y) / space.scale;
+    const int step_x = static_cast<int>(std::lround(x)), step_y = static_cast<int>(std::lround(y));
+    const bool has_moved =
+        window && window->width == width && window->height == height && painted_picture == &now &&
+        painted.scale == space.scale && painted.full == space.full && painted.left == space.left &&
+        painted.top == space.top && std::fabs(x - step_x) < 1e-3 && std::fabs(y - step_y) < 1e-3 &&
+        std::abs(step_x) < width && std::abs(step_y) < height;
+    if (!window || window->width != width || window->height != height || window->pixel_type != type)
+        window = clv_img_new(width, height, type);
+    if (!window)
+        return;
+    if (has_moved) {
+        const int samples = window->bytes_per_pixel(), kept = width - std::abs(step_x);
+        for (int i = 0; i < height - std::abs(step_y); ++i) {
+            const int to = step_y >= 0 ? i : height - 1 - i; // no row before it has been moved away
+            std::memmove(window->row(to) + std::max(-step_x, 0) * samples,
+                         window->row(to + step_y) + std::max(step_x, 0) * samples,
+                         static_cast<size_t>(kept * samples));
+        }
+        if (step_x != 0)
+            view_picture_paint(now, space, *window, {step_x > 0 ? kept : 0, 0, std::abs(step_x), height},
+                               BACKGROUND);
+        if (step_y != 0)
+            view_picture_paint(now, space, *window,
+                               {0, step_y > 0 ? height - step_y : 0, width, std::abs(step_y)}, BACKGROUND);
+    } else {
+        view_picture_paint(now, space, *window, {0, 0, width, height}, BACKGROUND);
+    }
+    painted = space;
+    painted_picture = &now;
+    is_painted = true;
+    const auto &ask = shares ? get(shares).coarse : coarse;
+    if (ask && picture && view_picture_is_coarse(*picture, space))
+        ask();
 }
 
 void clv_draw::expose(GdkRegion *region)
@@ -168,27 +215,8 @@ void clv_draw::expose(GdkRegion *region)
     cairo_t *const cairo = gdk_cairo_create(gtk_widget_get_window(self));
     gdk_cairo_region(cairo, region);
     cairo_clip(cairo);
-    if (now && !is_painted) {
-        const clv_img_pixel type = now->loaded().pixel_type == CLV_IMG_GRAY ? CLV_IMG_GRAY : CLV_IMG_RGB;
-        if (!window || window->width != width || window->height != height || window->pixel_type != type)
-            window = clv_img_new(width, height, type);
-        if (window) {
-            view_space space = root.space;
-            if (!picture) { // the logo, in the middle
-                space = {};
-                space.full = space.shown = now->size;
-                space.scale =
-                    std::max({double(now->size.width) / width, double(now->size.height) / height, 1.0});
-                space.left = std::max(static_cast<int>((width - now->size.width / space.scale) / 2), 0);
-                space.top = std::max(static_cast<int>((height - now->size.height / space.scale) / 2), 0);
-            }
-            view_picture_paint(*now, space, *window, {0, 0, width, height}, BACKGROUND);
-            const auto &ask = shares ? get(shares).coarse : coarse;
-            if (ask && picture && view_picture_is_coarse(*picture, space))
-                ask();
-        }
-        is_painted = window != nullptr;
-    }
+    if (now && !is_painted)
+        paint_window(*now);
     if (now && window) {
         GdkRectangle *areas = nullptr;
         int count = 0;
@@ -384,15 +412,14 @@ bool clv_draw::release(const GdkEventButton &)
 
 bool clv_draw::motion(const GdkEventMotion &event)
 {
-    int x = 0, y = 0;
-    GdkModifierType state;
-    gdk_window_get_pointer(event.window, &x, &y, &state);
+    gdk_event_request_motions(&event); // the next one comes when this has been shown
+    const double x = event.x, y = event.y;
     if (!is_panning) {
         if (!root.drag.which)
-            hover_mode = find_mode(state);
-        tool_motion(root, {double(x), double(y)}, hover_mode);
+            hover_mode = find_mode(event.state);
+        tool_motion(root, {x, y}, hover_mode);
         show_mode();
-        show_pixel(x, y);
+        show_pixel(static_cast<int>(x), static_cast<int>(y));
         return false;
     }
     offset_x = root.space.offset_x - (x - pan_x) * scale;
@@ -483,6 +510,7 @@ GtkWidget *clv_draw_new_sharing(GtkWidget *other)
 void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
 {
     clv_draw &self = get(draw);
+    self.painted_picture = nullptr;
     self.picture = page.picture;
     self.root.has_picture = page.picture != nullptr;
     self.message.clear();
@@ -509,6 +537,7 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
 
 void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo)
 {
+    get(draw).painted_picture = nullptr;
     get(draw).logo = std::move(logo);
     get(draw).repaint();
 }

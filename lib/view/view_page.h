@@ -17,8 +17,8 @@ enum view_kind { VIEW_NONE = 0, VIEW_PREVIEW = 2, VIEW_IMAGE = 3, VIEW_PLACE_HOL
 
 // One file of a page. Its preview and its image are put one after the other.
 struct view_put_struct {
-    std::string file;                   // empty: there is none
-    std::string name;                   // of the page, as the user sees it
+    std::string file = {};              // empty: there is none
+    std::string name = {};              // of the page, as the user sees it
     int version = 0;                    // of the image
     bool force = false;                 // show it again, though it has the same name: its content has changed
     view_size preview = {}, image = {}; // 0: as the files say

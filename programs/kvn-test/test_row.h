@@ -30,5 +30,6 @@ int main_tools(int argc, char **argv);
 int main_view(int argc, char **argv);
 int main_draw(int argc, char **argv);
 int main_tool_box(int argc, char **argv);
+int main_job_store(int argc, char **argv);
 int main_list_recovery(int argc, char **argv);
 int main_file_list_check(int argc, char **argv);
