@@ -118,11 +118,14 @@ void clv_view::build()
 void clv_view::build_status()
 {
     status = gtk_vbox_new(FALSE, 2);
-    GtkWidget *const row = gtk_hbox_new(FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(row), counter = gtk_label_new(nullptr), FALSE, TRUE, 4);
-    gtk_box_pack_start(GTK_BOX(row), name_label = gtk_label_new(nullptr), TRUE, TRUE, 4);
+    name_row = gtk_hbox_new(FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(name_row), counter = gtk_label_new(nullptr), FALSE, TRUE, 4);
+    gtk_box_pack_start(GTK_BOX(name_row), name_label = gtk_label_new(nullptr), TRUE, TRUE, 4);
     gtk_label_set_ellipsize(GTK_LABEL(name_label), PANGO_ELLIPSIZE_MIDDLE);
-    gtk_box_pack_start(GTK_BOX(status), row, FALSE, TRUE, 0);
+    gtk_widget_show_all(name_row);
+    gtk_widget_hide(name_row); // until it has something to say
+    gtk_widget_set_no_show_all(name_row, TRUE);
+    gtk_box_pack_start(GTK_BOX(status), name_row, FALSE, TRUE, 0);
 
     edit = gtk_entry_new();
     gtk_widget_set_tooltip_text(edit,

@@ -25,7 +25,7 @@ struct clv_view {
     GtkWidget *left_box, *left = nullptr;
     GtkWidget *color_frame, *layer, *draw;
     GtkWidget *tool_box_side = nullptr, *tool_box = nullptr, *mask_combo = nullptr;
-    GtkWidget *status, *counter, *name_place, *name_label, *edit;
+    GtkWidget *status, *name_row, *counter, *name_label, *edit;
     GtkWidget *hotkey_row, *hotkeys = nullptr;
     GtkWidget *fullscreen = nullptr;
     kvn_script_ptr menu_script;

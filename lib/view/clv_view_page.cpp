@@ -196,6 +196,7 @@ void clv_view::show_label(const std::string &text, bool highlight)
 {
     if (!status)
         return;
+    gtk_widget_show(name_row);
     if (!highlight)
         return gtk_label_set_text(GTK_LABEL(name_label), text.empty() ? " " : text.c_str());
     const auto color = [](const GdkColor &from) {
@@ -232,9 +233,11 @@ void clv_view_set_selected(GtkWidget *view, const char *text, bool highlight)
 
 void clv_view_set_n_m(GtkWidget *view, int n, int m)
 {
-    if (view_of(view).status)
-        gtk_label_set_text(GTK_LABEL(view_of(view).counter),
-                           n && m ? clv_strdup_printf("%d/%d", n, m).c_str() : "");
+    if (!view_of(view).status)
+        return;
+    gtk_widget_show(view_of(view).name_row);
+    gtk_label_set_text(GTK_LABEL(view_of(view).counter),
+                       n && m ? clv_strdup_printf("%d/%d", n, m).c_str() : "");
 }
 
 void clv_view_status_del(GtkWidget *view)

@@ -27,10 +27,11 @@ void clv_view::build_tool_box()
     clv_tool_box_set_tool_root(tool_box, &root);
     on_signal(tool_box, "activity", [this] { clv_view_set_focus(self); });
     GtkWidget *const panes = gtk_vpaned_new(), *const list = scrolled_new(tool_box, 10000),
-                     *const values = scrolled_new(tool_parameters_new(root), 10000);
+                     *const values = tool_parameters_new(root);
+    gtk_container_set_border_width(GTK_CONTAINER(values), 4);
     gtk_widget_set_size_request(list, 240, 120);
     gtk_paned_pack1(GTK_PANED(panes), list, TRUE, FALSE);
-    gtk_paned_pack2(GTK_PANED(panes), values, TRUE, TRUE);
+    gtk_paned_pack2(GTK_PANED(panes), scrolled_new(values, 10000), TRUE, TRUE);
     clv_var_box_pack_start(tool_box_side, panes, true, true, 0);
     gtk_widget_show(mask_combo);
     gtk_widget_show(panes);

@@ -152,6 +152,7 @@ private:
                                       ? " && " + id("active_tool") + " == rectangle"
                                       : ""));
 
+        const bool is_menu = element == std::string_view("menu_item");
         const bool is_zoom = word.starts_with("fit_") || word.starts_with("zoom");
         std::string text = std::string("item ") + (is_zoom ? "tool_radio_button" : element) + ' ' +
                            quote(word) + " { " + attribute("update_list_id", std::string(ids_) + ':' + word);
@@ -159,8 +160,10 @@ private:
             text += attribute("radio_group", "tool-top-zoom");
         if (row.label)
             text += attribute("label", row.label);
-        if (const char *const tooltip = row.tooltip ? row.tooltip : row.label)
-            text += attribute("tooltip", tooltip);
+        if (row.tooltip)
+            text += attribute("tooltip", row.tooltip);
+        else if (!is_menu)
+            text += attribute("tooltip", row.label);
         if (row.icon)
             text += attribute("icon", row.icon);
         const auto other = std::ranges::find(OTHER_SIGNALS, word, [](const auto &each) { return each.word; });

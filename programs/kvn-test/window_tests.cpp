@@ -180,7 +180,7 @@ int main_wise_edit(int, char **)
 int main_job_mask(int, char **)
 {
     GtkWidget *mask = clv_job_mask_new(), *window = window_new(mask);
-    clv_job_mask_set_scanner(mask, kvn_env_cfg_get_str("KvnProperties.ScannerAddress", "").c_str(), nullptr);
+    clv_job_mask_set_scanner(mask, kvn_env_get("DEFAULT_SCANNER").c_str(), nullptr);
     gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
     run_window(window);
     return 0;
