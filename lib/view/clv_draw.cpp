@@ -250,6 +250,10 @@ void clv_draw::draw_message(cairo_t *cairo)
     pango_layout_set_width(layout, std::max(width - 16, 1) * PANGO_SCALE);
     pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
     pango_layout_set_alignment(layout, PANGO_ALIGN_CENTER);
+    PangoAttrList *const look = pango_attr_list_new();
+    pango_attr_list_insert(look, pango_attr_scale_new(PANGO_SCALE_X_LARGE));
+    pango_layout_set_attributes(layout, look);
+    pango_attr_list_unref(look);
     int text_width = 0, text_height = 0;
     pango_layout_get_pixel_size(layout, &text_width, &text_height);
     const double top = std::max((height - text_height) / 2, 0);
@@ -618,6 +622,8 @@ tool_root &clv_draw_get_tool_root(GtkWidget *draw) { return get(draw).root; }
 void clv_draw_set_tools(GtkWidget *draw, unsigned tools) { get(draw).tools |= tools; }
 
 void clv_draw_clr_tools(GtkWidget *draw, unsigned tools) { get(draw).tools &= ~tools; }
+
+unsigned clv_draw_get_tools(GtkWidget *draw) { return get(draw).tools; }
 
 void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on)
 {

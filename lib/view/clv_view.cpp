@@ -243,7 +243,6 @@ GType clv_view_get_type()
 GtkWidget *clv_view_new(const char *cfg_name, unsigned tools)
 {
     GtkWidget *const view = widget_new(clv_view_get_type());
-    view_of(view).tools = tools;
     clv_draw_set_tools(view_of(view).draw, tools);
     clv_view_set_cfg_name(view, cfg_name);
     return view;
@@ -292,8 +291,8 @@ void clv_view_set_status_func(GtkWidget *view, clv_status_func status)
 
 void clv_view_set_active(GtkWidget *view, bool active)
 {
-    view_of(view).is_active = active;
-    view_of(view).show_active();
+    if (std::exchange(view_of(view).is_active, active) != active)
+        view_of(view).show_active();
 }
 
 bool clv_view_get_active(GtkWidget *view) { return view_of(view).is_active; }

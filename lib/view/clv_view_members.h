@@ -15,7 +15,7 @@ struct clv_view {
     GtkWidget *const self;
     std::string cfg_name, group;
     int app = 0;
-    unsigned policy = 0, tools = 0;
+    unsigned policy = 0;
 
     // ---- widgets, from the outside in. Null: not there, or no longer ----
     GtkWidget *content; // all that is in the view; in fullscreen mode it lies in that window

@@ -1,3 +1,4 @@
+#include "config/global_prop.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -151,7 +152,7 @@ void clv_view::set_busy(bool on)
         return;
     clv_draw_set_busy(draw, on && is_other_page);
     show_name();
-    if (classic || !tell_status)
+    if (classic || !tell_status || global_flags & ACTIVE_ANY) // a scan has more to say
         return;
     if (on)
         clv_status_func_call(tell_status, lang_get_string("scan_status", "Working"),

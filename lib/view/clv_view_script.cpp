@@ -126,7 +126,7 @@ void clv_view::open_menu(const GdkEventButton &event)
 {
     if (menu)
         gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, event.button, event.time);
-    else if (tools & SELECT_MAGNIFIER)
+    else if (clv_draw_get_tools(draw) & SELECT_MAGNIFIER)
         open_magnifier({event.x, event.y});
 }
 

@@ -46,6 +46,7 @@ double next_scale(double now, zoom_step step)
 
 bool clv_view::may_zoom()
 {
+    const widget_hold held = hold_widget(self);
     if (scan_active)
         clv_status_msg(content, icon_get("dlg_info"), lang_get_string("view", "Scan in progress"));
     else if (page.lock_reload)
@@ -212,8 +213,8 @@ void clv_view::open_fullscreen()
     clv_view_set_accel_keys(self, keys);
 
     gtk_widget_reparent(content, fullscreen);
-    on_signal(fullscreen, "destroy", [this] {
-        if (is_gone || !fullscreen)
+    on_signal(fullscreen, "destroy", [this, its_window = fullscreen] {
+        if (is_gone || fullscreen != its_window)
             return;
         fullscreen = nullptr;
         gtk_widget_reparent(content, self);

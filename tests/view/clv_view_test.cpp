@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "script/clv_script.h"
 #include "script/signal_command.h"
+#include "view/clv_tool.h"
 
 #include <gmock/gmock.h>
 
@@ -171,6 +172,25 @@ TEST(clv_view, while_a_scan_runs_the_zoom_stays_and_the_user_hears_why)
     EXPECT_EQ(told, "told");
     EXPECT_EQ(window.space().scale, before);
     EXPECT_EQ(window.command("tool=fit_to_width"), 0); // needs no other pixels
+}
+
+TEST(clv_view, the_right_button_opens_a_magnifier_where_there_is_no_menu)
+{
+    window window;
+    window.show(window.page(100));
+    GtkWidget *const draw = clv_view_get_draw_widget(window.view);
+    const auto has_magnifier = [&] {
+        GdkEvent *const event = gdk_event_new(GDK_BUTTON_PRESS);
+        event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(draw)));
+        event->button.button = 3;
+        event->button.x = event->button.y = 200;
+        gtk_widget_event(draw, event);
+        gdk_event_free(event);
+        return find_widget(window.view, [](GtkWidget *one) { return CLV_IS_TOOL(one) != 0; }) != nullptr;
+    };
+    EXPECT_FALSE(has_magnifier()); // it is not permitted
+    clv_view_set_tools(window.view, SELECT_MAGNIFIER);
+    EXPECT_TRUE(has_magnifier());
 }
 
 TEST(clv_view, tools_are_armed_for_one_press_or_for_all)
