@@ -11,8 +11,8 @@ namespace
 {
 
 struct command {
-    const char *word;    // of "tool=..."; also the end of the id by which the script knows the entry
-    const char *label;   // null: it has only an icon
+    const char *word; // of "tool=..."; also the end of the id by which the script knows the entry
+    const char *label;
     const char *tooltip; // null: its label
     const char *icon;    // null: it has only a label
 };
@@ -20,13 +20,13 @@ struct command {
 std::vector<command> get_commands()
 {
     return {
-        {"fit_to_window", nullptr, lang_get_string("kvn-menu", "Fit to window"), "fit_to_window"},
-        {"fit_to_height", nullptr, lang_get_string("kvn-menu", "Fit to height"), "fit_to_height"},
-        {"fit_to_width", nullptr, lang_get_string("kvn-menu", "Fit to width"), "fit_to_width"},
-        {"zoom_minus", nullptr, lang_get_string("kvn-menu", "Zoom  out"), "zoom_minus"},
-        {"zoom121", nullptr, lang_get_string("kvn-menu", "Zoom 100%"), "zoom121"},
-        {"zoom_plus", nullptr, lang_get_string("kvn-menu", "Zoom in"), "zoom_plus"},
-        {"fullscreen_open", nullptr, lang_get_string("kvn-menu", "Fullscreen"), "fullscreen"},
+        {"fit_to_window", lang_get_string("kvn-menu", "Fit to window"), nullptr, "fit_to_window"},
+        {"fit_to_height", lang_get_string("kvn-menu", "Fit to height"), nullptr, "fit_to_height"},
+        {"fit_to_width", lang_get_string("kvn-menu", "Fit to width"), nullptr, "fit_to_width"},
+        {"zoom_minus", lang_get_string("kvn-menu", "Zoom  out"), nullptr, "zoom_minus"},
+        {"zoom121", lang_get_string("kvn-menu", "Zoom 100%"), nullptr, "zoom121"},
+        {"zoom_plus", lang_get_string("kvn-menu", "Zoom in"), nullptr, "zoom_plus"},
+        {"fullscreen_open", lang_get_string("kvn-menu", "Fullscreen"), nullptr, "fullscreen"},
         {"magnifyingglass", lang_get_string("kvn-menu", "Magnifying glass"), nullptr, "magnifier"},
         {"rot90", lang_get_string("kvn-menu", "Rotate 90 degree."),
          lang_get_string("view", "Rotate displayed image by 90 degree."), "rot90"},
@@ -158,8 +158,7 @@ private:
                            quote(word) + " { " + attribute("update_list_id", std::string(ids_) + ':' + word);
         if (is_zoom)
             text += attribute("radio_group", "tool-top-zoom");
-        if (row.label)
-            text += attribute("label", row.label);
+        text += attribute("label", row.label);
         if (row.tooltip)
             text += attribute("tooltip", row.tooltip);
         else if (!is_menu)
