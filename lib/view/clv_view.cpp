@@ -291,8 +291,12 @@ void clv_view_set_status_func(GtkWidget *view, clv_status_func status)
 
 void clv_view_set_active(GtkWidget *view, bool active)
 {
-    if (std::exchange(view_of(view).is_active, active) != active)
-        view_of(view).show_active();
+    clv_view &self = view_of(view);
+    if (std::exchange(self.is_active, active) == active)
+        return;
+    self.show_active();
+    if (active && self.classic && self.edit && gtk_widget_get_mapped(self.edit))
+        gtk_widget_grab_focus(self.edit); // a name may be typed at once
 }
 
 bool clv_view_get_active(GtkWidget *view) { return view_of(view).is_active; }
@@ -315,11 +319,10 @@ int clv_view_get_image_pos(GtkWidget *view) { return view_of(view).image_pos; }
 void clv_view_set_file_list_pos(GtkWidget *view, int position) { view_of(view).file_list_pos = position; }
 int clv_view_get_file_list_pos(GtkWidget *view) { return view_of(view).file_list_pos; }
 
-void clv_view_var_box_set_open(GtkWidget *view, int which, bool open)
+void clv_view_var_box_set_open(GtkWidget *view, int boxes, bool open)
 {
-    GtkWidget *const boxes[] = {which & 1 ? view_of(view).left_box : nullptr,
-                                which & 2 ? view_of(view).tool_box_side : nullptr};
-    for (GtkWidget *const box : boxes)
+    for (GtkWidget *const box :
+         {boxes & 1 ? view_of(view).left_box : nullptr, boxes & 2 ? view_of(view).tool_box_side : nullptr})
         if (box) {
             clv_var_box_set_close(box, !open);
             clv_var_box_workspace_save(box);

@@ -34,12 +34,15 @@ void clv_view_put_place_holder(GtkWidget *view, view_put_struct put); // of a pa
 void clv_view_put_none(GtkWidget *view);
 bool clv_view_busy(GtkWidget *view); // one of them is not on the screen yet. From any thread
 
-void clv_view_put_image(GtkWidget *view, std::shared_ptr<clv_img> image, view_kind kind); // null: none
+// A picture that its window has loaded; null: none. The files, if any, are for zooming and for reloading.
+void clv_view_put_image(GtkWidget *view, std::shared_ptr<clv_img> image, view_kind kind);
+void clv_view_set_preview_name(GtkWidget *view, const char *file);
+void clv_view_set_image_name(GtkWidget *view, const char *file);
+
 void clv_view_set_image_file(GtkWidget *view, const char *path); // chosen by the user; null changes nothing
-bool clv_view_reload(GtkWidget *view,
-                     view_kind kind); // the page's other picture. False: it may not, or has none
-void clv_view_set_logo(GtkWidget *view, view_picture_ptr logo); // shown while there is no page
-void clv_view_cleanup(GtkWidget *view);                         // no page, no name
+bool clv_view_reload(GtkWidget *view, view_kind kind);           // false: it may not, or has no such file
+void clv_view_set_logo(GtkWidget *view, view_picture_ptr logo);  // shown while there is no page
+void clv_view_cleanup(GtkWidget *view);                          // no page, no name
 
 view_page &clv_view_get_page(GtkWidget *view); // what it shows, and from which files
 // A part of the page with all its pixels, in those of the full image, to read codes and text from. Where it
@@ -56,13 +59,12 @@ void clv_view_set_policy(GtkWidget *view, unsigned bits);
 void clv_view_clr_policy(GtkWidget *view, unsigned bits);
 void clv_view_set_app(GtkWidget *view, int app); // signal_app: the program that it is a part of
 void clv_view_set_cfg_name(GtkWidget *view, const char *name);
-void clv_view_set_x_y(GtkWidget *view, int columns,
-                      int rows); // of the grid that it is in; a large one has no tools
+void clv_view_set_x_y(GtkWidget *view, int columns, int rows); // of its grid: small pages have no side boxes
 void clv_view_set_display_preview(GtkWidget *view, bool on);   // in place of the image, while all of it shows
 void clv_view_set_display_file_name(GtkWidget *view, bool on); // as the name
 void clv_view_set_lock_reload(GtkWidget *view, bool on);       // zooming may not load the image
 void clv_view_set_scan_active(GtkWidget *view, bool on);       // nor while a scan runs; the user is told
-// True while it loads what takes the user's time. Lives as long as the view; null: none.
+// True while it loads. Lives as long as the view; null: none.
 void clv_view_set_animate_var(GtkWidget *view, bool *loading);
 void clv_view_set_status_func(GtkWidget *view, clv_status_func status);   // hears "Working" and "Ready"
 void clv_view_set_drx_par(GtkWidget *view, std::shared_ptr<drx_par> par); // of the scanner; null: none
@@ -86,8 +88,7 @@ void clv_view_set_kvn_script_common(GtkWidget *view); // the built-in bar for lo
 // In which the view hears its commands, and its scripts send them. Set before the scripts; null: none.
 void clv_view_set_signal_group(GtkWidget *view, const char *group);
 const char *clv_view_get_signal_group(GtkWidget *view);
-void clv_view_var_box_set_open(GtkWidget *view, int which,
-                               bool open); // 1 the left tools, 2 the tool box, 3 both
+void clv_view_var_box_set_open(GtkWidget *view, int boxes, bool open); // 1 tools, 2 tool box, 3 both
 // Whether the tools have something to work on. The view knows; for pages that are not there yet.
 void clv_view_set_vr_buttons_sensitive(GtkWidget *view, bool on);
 void clv_view_set_image_version(GtkWidget *view, int version); // above 0: there are changes to undo
@@ -174,3 +175,11 @@ inline void clv_view_set_save_str(GtkWidget *view, const char *mask, bool replac
 {
     tool_set_save_str(clv_view_get_tool_root(view), mask, replace);
 }
+inline void clv_view_select_next_tool(GtkWidget *view)
+{
+    tool_root_select_next_tool(clv_view_get_tool_root(view));
+}
+inline void clv_view_move_left(GtkWidget *view) { clv_draw_move_left(clv_view_get_draw_widget(view)); }
+inline void clv_view_move_right(GtkWidget *view) { clv_draw_move_right(clv_view_get_draw_widget(view)); }
+inline void clv_view_move_up(GtkWidget *view) { clv_draw_move_up(clv_view_get_draw_widget(view)); }
+inline void clv_view_move_down(GtkWidget *view) { clv_draw_move_down(clv_view_get_draw_widget(view)); }

@@ -73,6 +73,16 @@ void clv_view_put_image(GtkWidget *view, std::shared_ptr<clv_img> image, view_ki
     view_of(view).page.put_picture(std::move(image), kind);
 }
 
+void clv_view_set_preview_name(GtkWidget *view, const char *file)
+{
+    view_of(view).page.preview_name = file ? file : "";
+}
+
+void clv_view_set_image_name(GtkWidget *view, const char *file)
+{
+    view_of(view).page.image_name = file ? file : "";
+}
+
 void clv_view_set_image_file(GtkWidget *view, const char *path)
 {
     if (!path)
