@@ -203,7 +203,7 @@ void clv_draw::paint_window(const view_picture &now)
     painted = space;
     painted_picture = &now;
     is_painted = true;
-    const auto &ask = shares ? get(shares).coarse : coarse;
+    const auto &ask = shares ? get(shares).coarse : coarse; // a magnifier needs more pixels than its view
     if (ask && picture && view_picture_is_coarse(*picture, space))
         ask();
 }

@@ -1,5 +1,6 @@
 #include "view/clv_tool_box.h"
 
+#include "dialog/dialog_rows.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "script/script_module.h"
@@ -13,7 +14,7 @@ namespace
 
 struct clv_tool_box {
     explicit clv_tool_box(GtkWidget *self);
-    void add_column(const char *title, const char *(*text)(const tool &which), bool can_edit);
+    GtkCellRenderer *add_column(const char *title, GtkTreeCellDataFunc show);
     void follow(tool_root *its_root);
     void hear(tool_event event);
 
@@ -46,21 +47,39 @@ tool *tool_at(GtkTreeModel *rows, GtkTreeIter &row)
     return static_cast<tool *>(which);
 }
 
-const char *kind_of(const tool &which) { return lang_get_string("tool", which.info.row); }
+std::string kind_of(const tool &which) { return lang_get_string("tool", which.info.row); }
+std::string name_of(const tool &which) { return clv_str_valid(which.name); }
 
+void show_kind(GtkTreeViewColumn *, GtkCellRenderer *cell, GtkTreeModel *rows, GtkTreeIter *row, gpointer)
+{
+    g_object_set(cell, "text", kind_of(*tool_at(rows, *row)).c_str(), nullptr);
+}
+
+void show_name(GtkTreeViewColumn *, GtkCellRenderer *cell, GtkTreeModel *rows, GtkTreeIter *row, gpointer)
+{
+    const tool &which = *tool_at(rows, *row);
+    const gboolean is_typed = which.info.name && !which.info.name_is_chosen;
+    g_object_set(cell, "text", name_of(which).c_str(), "editable", is_typed, nullptr);
+}
+
+bool is_cut(GtkWidget *view, int column, const std::string &text)
+{
+    constexpr int AROUND = 8;
+    const int width = gtk_tree_view_column_get_width(gtk_tree_view_get_column(GTK_TREE_VIEW(view), column));
+    return text_width(view, text.c_str()) > width - AROUND;
+}
+
+// Both texts of a tool, when one of them has no room.
 gboolean show_whole(GtkWidget *view, int x, int y, gboolean by_key, GtkTooltip *tooltip, gpointer)
 {
     GtkTreeModel *rows = nullptr;
-    GtkTreePath *path = nullptr;
     GtkTreeIter row;
-    if (!gtk_tree_view_get_tooltip_context(GTK_TREE_VIEW(view), &x, &y, by_key, &rows, &path, &row))
+    if (!gtk_tree_view_get_tooltip_context(GTK_TREE_VIEW(view), &x, &y, by_key, &rows, nullptr, &row))
         return FALSE;
     const tool &which = *tool_at(rows, row);
-    const std::string name = which.name.empty() ? "" : "\n" + which.name;
-    gtk_tooltip_set_text(tooltip, (kind_of(which) + name).c_str());
-    gtk_tree_view_set_tooltip_row(GTK_TREE_VIEW(view), tooltip, path);
-    gtk_tree_path_free(path);
-    return TRUE;
+    const std::string kind = kind_of(which), name = name_of(which);
+    gtk_tooltip_set_text(tooltip, (name.empty() ? kind : kind + '\n' + name).c_str());
+    return is_cut(view, 0, kind) || is_cut(view, 1, name);
 }
 
 clv_tool_box::clv_tool_box(GtkWidget *its_self) : self(its_self)
@@ -68,13 +87,16 @@ clv_tool_box::clv_tool_box(GtkWidget *its_self) : self(its_self)
     view = gtk_tree_view_new_with_model(GTK_TREE_MODEL(rows));
     g_object_unref(rows);
     gtk_tree_view_set_enable_search(GTK_TREE_VIEW(view), FALSE); // its keys are commands of the window
-    add_column(lang_get_string("tool", "Tools"), kind_of, false);
-    add_column(
-        lang_get_string("tool", "Masking name"), [](const tool &which) { return which.name.c_str(); }, true);
+    add_column(lang_get_string("tool", "Tools"), show_kind);
+    const auto edited = [](GtkCellRendererText *, const char *path, const char *text, gpointer box) {
+        static_cast<clv_tool_box *>(box)->rename(path, text);
+    };
+    g_signal_connect(add_column(lang_get_string("tool", "Masking name"), show_name), "edited",
+                     G_CALLBACK(+edited), this);
     gtk_box_pack_start(GTK_BOX(self), view, TRUE, TRUE, 0);
     gtk_widget_show(view);
 
-    gtk_widget_set_has_tooltip(view, TRUE); // for what is too long
+    gtk_widget_set_has_tooltip(view, TRUE);
     g_signal_connect(view, "query-tooltip", G_CALLBACK(+show_whole), nullptr);
     on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), "changed", [this] {
         if (!showing && root)
@@ -92,7 +114,7 @@ clv_tool_box::clv_tool_box(GtkWidget *its_self) : self(its_self)
     });
 }
 
-void clv_tool_box::add_column(const char *title, const char *(*text)(const tool &which), bool can_edit)
+GtkCellRenderer *clv_tool_box::add_column(const char *title, GtkTreeCellDataFunc show)
 {
     GtkCellRenderer *const cell = gtk_cell_renderer_text_new();
     g_object_set(cell, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", 13, nullptr);
@@ -101,25 +123,9 @@ void clv_tool_box::add_column(const char *title, const char *(*text)(const tool 
     gtk_tree_view_column_set_expand(column, TRUE);
     gtk_tree_view_column_set_resizable(column, TRUE);
     gtk_tree_view_column_pack_start(column, cell, TRUE);
-    struct shown {
-        const char *(*text)(const tool &which);
-        bool can_edit;
-    };
-    const auto show = [](GtkTreeViewColumn *, GtkCellRenderer *renderer, GtkTreeModel *model,
-                         GtkTreeIter *row, gpointer data) {
-        const shown &its = *static_cast<shown *>(data);
-        const tool *const which = tool_at(model, *row);
-        const bool is_typed = its.can_edit && which && which->info.name && !which->info.name_is_chosen;
-        g_object_set(renderer, "text", which ? its.text(*which) : "", "editable", gboolean(is_typed),
-                     nullptr);
-    };
-    gtk_tree_view_column_set_cell_data_func(column, cell, show, new shown{text, can_edit},
-                                            [](gpointer data) { delete static_cast<shown *>(data); });
-    const auto edited = [](GtkCellRendererText *, const char *path, const char *name, gpointer box) {
-        static_cast<clv_tool_box *>(box)->rename(path, name);
-    };
-    g_signal_connect(cell, "edited", G_CALLBACK(+edited), this);
+    gtk_tree_view_column_set_cell_data_func(column, cell, show, nullptr, nullptr);
     gtk_tree_view_append_column(GTK_TREE_VIEW(view), column);
+    return cell;
 }
 
 // ---- the tools ----
@@ -160,6 +166,7 @@ void clv_tool_box::show_order()
     if (root)
         for (const auto &which : root->tools)
             gtk_list_store_insert_with_values(rows, nullptr, -1, 0, which.get(), -1);
+    gtk_widget_set_can_focus(view, root && !root->tools.empty()); // else it is one large focus frame
     showing = false;
     show_selected();
 }

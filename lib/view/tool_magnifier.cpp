@@ -62,7 +62,10 @@ void magnifier::follow()
     const auto share = [](double begin, double length, double page) {
         return page > length ? std::clamp(begin / (page - length), 0.0, 1.0) : 0.5;
     };
-    const double left = at.x - view.x, top = at.y - view.y;
+    const int left = at.x - view.x, top = at.y - view.y;
+    const GdkRectangle &layer = gtk_widget_get_parent(box)->allocation; // which may have become smaller
+    if ((left > 0 && left + at.width > layer.width) || (top > 0 && top + at.height > layer.height))
+        clv_tool_place(box, {left, top, at.width, at.height});
     const double x =
         share(left - space.left, at.width, std::min<double>(view.width, space.full.width / space.scale));
     const double y =

@@ -58,7 +58,7 @@ struct tool_parameters {
     void bind_settings();
     void change(const std::function<void(tool &which)> &set); // what the user does
 
-    GtkWidget *add_row(const char *type, const char *label, GtkWidget *editor);
+    GtkWidget *add_row(GtkWidget *rows, const char *type, const char *label, GtkWidget *editor);
     void add_separator();
     void add_entry(const char *label);
     void add_combo(const char *label);
@@ -154,8 +154,10 @@ void tool_parameters::clear()
 {
     values.clear();
     settings.clear();
+    showing = true; // a slider may tell its last place, which is not meant for the next tool
     if (frame)
         gtk_widget_destroy(std::exchange(frame, nullptr));
+    showing = false;
 }
 
 void tool_parameters::build(const tool &which)
@@ -205,7 +207,8 @@ void tool_parameters::show()
         return;
     showing = true;
     if (std::exchange(range.dpi, root->dpi) != root->dpi)
-        bind_settings();
+        for (GtkWidget *set : settings)
+            clv_set_set_dpi(set, root->dpi);
     range.set_unit(root->unit);
     for (const auto &value : values)
         value(*root->selected);
@@ -214,7 +217,7 @@ void tool_parameters::show()
 
 // ---- its rows ----
 
-GtkWidget *tool_parameters::add_row(const char *type, const char *label, GtkWidget *editor)
+GtkWidget *tool_parameters::add_row(GtkWidget *rows, const char *type, const char *label, GtkWidget *editor)
 {
     GtkWidget *row = widget_new(widget_subclass(type, GTK_TYPE_HBOX));
     gtk_box_set_spacing(GTK_BOX(row), 6);
@@ -225,7 +228,7 @@ GtkWidget *tool_parameters::add_row(const char *type, const char *label, GtkWidg
     gtk_box_pack_start(GTK_BOX(row), title, FALSE, FALSE, 0);
     gtk_widget_set_size_request(editor, EDITOR, -1);
     gtk_box_pack_start(GTK_BOX(row), editor, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(rows), row, FALSE, FALSE, 0);
     leave_wheel_to_list(editor);
     gtk_widget_show_all(row);
     return editor;
@@ -240,18 +243,19 @@ void tool_parameters::add_separator()
 
 void tool_parameters::add_entry(const char *label)
 {
-    GtkWidget *entry = add_row("ClvToolEntry", lang_get_string("tool", label), gtk_entry_new());
+    GtkWidget *entry = add_row(box, "ClvToolEntry", lang_get_string("tool", label), gtk_entry_new());
     on_signal(entry, "changed",
               [=, this] { change([=](tool &which) { which.name = gtk_entry_get_text(GTK_ENTRY(entry)); }); });
     values.emplace_back([entry](const tool &which) {
-        if (which.name != gtk_entry_get_text(GTK_ENTRY(entry))) // else the cursor would jump
-            gtk_entry_set_text(GTK_ENTRY(entry), which.name.c_str());
+        const std::string name = clv_str_valid(which.name);
+        if (name != gtk_entry_get_text(GTK_ENTRY(entry))) // else the cursor would jump
+            gtk_entry_set_text(GTK_ENTRY(entry), name.c_str());
     });
 }
 
 void tool_parameters::add_combo(const char *label)
 {
-    GtkWidget *combo = add_row("ClvToolCombo", lang_get_string("tool", label), gtk_combo_box_new_text());
+    GtkWidget *combo = add_row(box, "ClvToolCombo", lang_get_string("tool", label), gtk_combo_box_new_text());
     const auto names = std::make_shared<std::vector<std::string>>();
     on_signal(combo, "changed", [=, this] {
         const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(combo));
@@ -262,7 +266,7 @@ void tool_parameters::add_combo(const char *label)
         for (const std::string &name : tool_get_names(which)) // one that was left stays in reach
             if (std::ranges::find(*names, name) == names->end()) {
                 names->push_back(name);
-                gtk_combo_box_append_text(GTK_COMBO_BOX(combo), name.c_str());
+                gtk_combo_box_append_text(GTK_COMBO_BOX(combo), clv_str_valid(name).c_str());
             }
         const auto at = std::ranges::find(*names, which.name) - names->begin();
         gtk_combo_box_set_active(GTK_COMBO_BOX(combo), static_cast<int>(at));
@@ -272,7 +276,7 @@ void tool_parameters::add_combo(const char *label)
 void tool_parameters::add_color()
 {
     GtkWidget *button =
-        add_row("ClvToolColor", lang_get_string("tool", "Fill color"), gtk_color_button_new());
+        add_row(box, "ClvToolColor", lang_get_string("tool", "Fill color"), gtk_color_button_new());
     on_signal(button, "color-set", [=, this] {
         GdkColor color;
         gtk_color_button_get_color(GTK_COLOR_BUTTON(button), &color);
@@ -288,7 +292,8 @@ void tool_parameters::add_color()
 
 void tool_parameters::add_check()
 {
-    GtkWidget *check = add_row("ClvToolCheck", lang_get_string("tool", "Cropping"), gtk_check_button_new());
+    GtkWidget *check =
+        add_row(box, "ClvToolCheck", lang_get_string("tool", "Cropping"), gtk_check_button_new());
     on_signal(check, "toggled", [=, this] {
         change([=](tool &which) { which.crop = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(check)); });
     });
@@ -315,7 +320,7 @@ void tool_parameters::add_range(const tool_number &number, size_t index)
     gtk_misc_set_alignment(GTK_MISC(text), 1, 0.5);
     gtk_box_pack_start(GTK_BOX(editor), slider, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(editor), text, FALSE, FALSE, 0);
-    add_row("ClvToolRange", label, editor);
+    add_row(box, "ClvToolRange", label, editor);
     on_signal(slider, "value-changed", [=, this] {
         change([=, this](tool &which) {
             const double upper = which.numbers()[index].upper;
@@ -334,8 +339,7 @@ void tool_parameters::add_range(const tool_number &number, size_t index)
 
 GtkWidget *tool_parameters::add_setting(GtkWidget *rows, const char *label, const char *name)
 {
-    box = rows;
-    GtkWidget *set = add_row("ClvToolSetting", label, clv_set_new());
+    GtkWidget *set = add_row(rows, "ClvToolSetting", label, clv_set_new());
     clv_set_set_par_mode(set, DRX_PAR_ALL);
     clv_set_set_hide_parent(set, gtk_widget_get_parent(set));
     clv_set_setting(set, name);

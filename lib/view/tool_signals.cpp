@@ -60,6 +60,13 @@ void show_states(const tool_root &root)
                                  tool_search_by_type(root, row.kind) ? "1" : "0");
 }
 
+// Which one the next press draws. Null: none.
+void show_one_tool(const char *signal)
+{
+    for (const auto &one : ONE_TOOL)
+        kvn_script_signal_update(nullptr, one.signal, UPDATE_OFF, one.signal == signal ? "1" : "0");
+}
+
 } // namespace
 
 void tool_signals_listen(GtkWidget *draw)
@@ -69,10 +76,12 @@ void tool_signals_listen(GtkWidget *draw)
     for (const auto &command : COMMANDS)
         commands.emplace_back(command.signal, [&root, run = command.run] { run(root); });
     for (const auto &one : ONE_TOOL)
-        commands.emplace_back(one.signal, [draw, select = one.select](const script_signal_call &call) {
+        commands.emplace_back(one.signal, [draw, &one](const script_signal_call &call) {
             const bool is_on = !call.message || script_signal_check_on_off(call.message);
-            clv_draw_set_one_tool(draw, is_on ? select : 0);
+            clv_draw_set_one_tool(draw, is_on ? one.select : 0);
+            show_one_tool(is_on ? one.signal : nullptr);
         });
+    on_event(draw, "button-release-event", [](GdkEvent *) { return show_one_tool(nullptr), false; });
     kvn_script_signal_listen(draw, std::move(commands));
     tool_root_listen(root, draw, [&root](tool_event event, const tool *) {
         if (event != TOOL_CHANGED && event != TOOL_ORDER && event != TOOL_ROOT_ENDS)

@@ -6,6 +6,7 @@
 #include "image/img_files.h"
 #include "imgmng/img_transaction.h"
 #include "job/convert_job.h"
+#include "job/job_template.h"
 #include "jobs_home.h"
 #include "naming/name_job.h"
 
@@ -206,6 +207,24 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     std::filesystem::remove(now.pointer);
     EXPECT_EQ(convert_job(old), 0); // it was before
     EXPECT_FALSE(std::filesystem::exists(now.pointer));
+}
+
+TEST_F(job_store, a_removed_template_comes_back_as_it_was)
+{
+    const auto names = [] {
+        std::vector<std::string> all;
+        for (const job_template &row : job_template_list())
+            all.push_back(row.id + (row.quick_select ? "+" : "-"));
+        return all;
+    };
+    ASSERT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF+"));
+    const auto all = job_template_list();
+    const job_template pdf = *std::ranges::find(all, "PDF", &job_template::id);
+    EXPECT_TRUE(job_template_set_quick_select(pdf, false));
+    EXPECT_TRUE(job_template_remove(pdf));
+    EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+"));
+    EXPECT_TRUE(job_template_bring_back(pdf));
+    EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF-"));
 }
 
 TEST_F(job_store, what_is_wrong_with_a_job_is_said_in_its_row)

@@ -93,6 +93,12 @@ TEST(tool_magnifier, every_corner_of_the_page_can_be_reached)
     EXPECT_EQ(view.place().x, 400 - 108);
     EXPECT_EQ(view.shown().offset_x, 3900);
     EXPECT_EQ(view.shown().offset_y, 1900);
+    GtkAllocation smaller{0, 0, 300, 300}; // the window: it must stay in reach
+    gtk_widget_size_allocate(view.layer, &smaller);
+    gtk_widget_queue_draw(view.draw);
+    view.run();
+    EXPECT_EQ(view.place().x, 300 - 108);
+    view.drag(250, 250, 399, 399);
     view.drag(293, 350, 192, 350); // its left border
     EXPECT_NEAR(view.place().width, 208, 2);
     EXPECT_EQ(view.place().x + view.place().width, 400);

@@ -51,6 +51,11 @@ TEST(tool_signals, each_can_be_used_while_it_has_something_to_do)
     EXPECT_TRUE(is_active(bar.at("asplit")));
     clv_tool_remove_all(root);
     EXPECT_FALSE(is_active(bar.at("asplit")));
+
+    click(bar.at("vsplit")); // for the next press only
+    EXPECT_TRUE(is_active(bar.at("vsplit")));
+    kvn_script_signal_send("signal-tool-set-one-rectangle");
+    EXPECT_FALSE(is_active(bar.at("vsplit")));
     gtk_widget_destroy(draw);
     g_object_unref(draw);
     EXPECT_EQ(usable(), "");
