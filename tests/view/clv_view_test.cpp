@@ -156,6 +156,29 @@ TEST(clv_view, the_wheel_zooms_around_the_pointer_and_moves_the_page)
     EXPECT_THAT(sent, ElementsAre("back", "forward"));
 }
 
+TEST(clv_view, a_preview_gives_way_to_its_image_in_place)
+{
+    window window;
+    clv_view_set_display_preview(window.view, true);
+    const std::string preview = window.page(50, 500, 750), image = window.page(100);
+    clv_view_put_preview(window.view, {.file = preview});
+    clv_view_put_image(window.view, {.file = image});
+    window.settle();
+    ASSERT_TRUE(wait_until([&] { return window.space().full.width == 2000; })); // as the image's header says
+    EXPECT_EQ(window.gray(), 50);
+
+    const screen_point at{200, 150};
+    const full_point below = window.space().to_full(at);
+    scroll(clv_view_get_draw_widget(window.view), GDK_SCROLL_UP, GDK_CONTROL_MASK, at);
+    EXPECT_EQ(window.gray(), 50); // until the image is there
+    window.settle();
+    EXPECT_EQ(window.gray(), 100);
+    EXPECT_NEAR(window.space().to_full(at).y, below.y, 4); // all of its width fits into the window
+    window.command("tool=preview_image");
+    window.settle();
+    EXPECT_EQ(window.gray(), 50);
+}
+
 TEST(clv_view, while_a_scan_runs_the_zoom_stays_and_the_user_hears_why)
 {
     window window;
@@ -343,6 +366,20 @@ TEST(clv_view, small_pages_of_a_grid_have_no_side_boxes)
     EXPECT_FALSE(has_tools());
     clv_view_set_active(window.view, true);
     EXPECT_TRUE(has_tools());
+}
+
+TEST(clv_view, users_have_buttons_of_their_own_around_pages)
+{
+    window window;
+    std::filesystem::create_directory(window.files / "scripte");
+    window.files.file("scripte/view.kvn-scr",
+                      "item hbox \"script-view-hotkey\" { item button { label = \"Stamp\"; } }");
+    KVN_ENV->view.active = window.files.path();
+    for (int i = 0; i < 2; ++i) // again when the user takes another view of the program
+        kvn_script_signal_send("signal-kvn-load-user-view");
+    GtkWidget *const button = find_button(window.view, "Stamp");
+    ASSERT_TRUE(button);
+    EXPECT_TRUE(gtk_widget_get_mapped(button));
 }
 
 TEST(clv_view, other_windows_speak_to_it_in_its_group)
