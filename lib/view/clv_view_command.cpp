@@ -109,13 +109,15 @@ int clv_view::command(const char *message)
         return 0;
     const widget_hold held = hold_widget(self);
     clv_view_set_focus(self);
-    if (is_gone || !clv_draw_get_image(draw))
+    if (is_gone)
         return 0;
     std::string tool;
     bool on, for_one_press;
     min_lex_split_msg_get_ext(message, '&', '=',
                               {msg_request::str("tool", tool, "change"), msg_request::on("OnOff", on, true),
                                msg_request::on("OnTool", for_one_press, true)});
+    if (!clv_draw_get_image(draw) && strcasecmp(tool.c_str(), "fullscreen_close") != 0)
+        return 0;
     if (const auto *const row = find(ZOOMS, tool))
         return zoom(row->step) ? 0 : 1;
     if (const auto *const row = find(TOOLS, tool)) {

@@ -61,7 +61,8 @@ bool clv_view::zoom(zoom_step step, const screen_point *at)
         clv_draw_set_fit(draw, info.fit);
         page.trim();
     } else {
-        if (!may_zoom())
+        const bool is_step = step != ZOOM_ORIGINAL; // from what is there
+        if ((is_step && !clv_draw_get_image(draw)) || !may_zoom())
             return false;
         clv_draw_set_scale(draw, next_scale(clv_draw_get_space(draw).scale, step), at);
         if (page.shown != VIEW_IMAGE)

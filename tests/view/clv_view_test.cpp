@@ -295,7 +295,7 @@ TEST(clv_view, the_whole_screen_and_back)
     clv_view_set_kvn_script_common(window.view);
     window.show(window.page(100));
     GtkWidget *const draw = clv_view_get_draw_widget(window.view);
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < 3; ++i) {
         window.command("tool=fullscreen_open");
         window.command("tool=fullscreen_open");
         GtkWidget *const screen = gtk_widget_get_toplevel(draw);
@@ -303,11 +303,13 @@ TEST(clv_view, the_whole_screen_and_back)
         window.settle();
         if (i == 0)
             kvn_script_signal_send("signal-view-destroy-fullscreen");
-        else
+        else if (i == 1)
             gtk_widget_destroy(screen); // by the window manager
+        else
+            clv_view_put_none(window.view), window.command("tool=fullscreen_close");
         EXPECT_EQ(gtk_widget_get_toplevel(draw), window.top);
     }
-    window.command("tool=fullscreen_open");
+    clv_view_fullscreen_open(window.view);
     gtk_widget_destroy(window.top);
     window.view = nullptr;
 }
