@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "script/clv_script.h"
 #include "script/signal_command.h"
+#include "view/clv_rot_dialog.h"
 #include "view/clv_tool.h"
 
 #include <gmock/gmock.h>
@@ -263,6 +264,37 @@ TEST(clv_view, a_rotation_is_handed_over_once)
     clv_view_rot_dialog_rotate(window.view, -9000);
     EXPECT_THAT(taken, ElementsAre("rotation_mult:100+rotation:27000"));
     EXPECT_EQ(clv_view_tools_present(window.view, 8), 0);
+}
+
+TEST(clv_rot_dialog, it_turns_the_page_but_not_during_a_scan)
+{
+    window window;
+    window.show(window.page(100));
+    GtkWidget *const dialog = clv_rot_dialog_new();
+    clv_rot_dialog_set_view(dialog, window.view);
+    gtk_widget_show(dialog);
+    std::vector<std::string> asked;
+    kvn_script_signal_listen(window.view,
+                             {{"signal-kvn-virtual-rescan-confirm",
+                               [&] { asked.push_back(clv_view_get_parlist(window.view, 8).back()); }},
+                              {"signal-kvn-virtual-rescan-undo", [&] { asked.emplace_back("undo"); }}});
+    GtkWidget *const angle = find_widget(dialog, [](GtkWidget *one) { return GTK_IS_SPIN_BUTTON(one) != 0; });
+    gtk_entry_set_text(GTK_ENTRY(angle), "-12.5");
+    for (const char *const label :
+         {"Rotate -90 degree.", "Rotate 90 degree.", "Apply changes", "Undo changes"})
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, label)));
+    EXPECT_THAT(asked, ElementsAre("rotation_mult:100+rotation:27000", "rotation_mult:100+rotation:9000",
+                                   "rotation_mult:100+rotation:34750", "undo"));
+    const auto is_usable = [&] { return gtk_widget_is_sensitive(find_button(dialog, "Apply changes")) != 0; };
+    for (const unsigned state : {STATE_SCAN_ACTIVE, STATE_SCAN_READY}) {
+        kvn_script_change_state_by_id(nullptr, state);
+        kvn_script_signal_send("signal-script-state-changed");
+        EXPECT_EQ(is_usable(), state == STATE_SCAN_READY);
+    }
+    gtk_widget_destroy(window.top);
+    window.view = nullptr;
+    gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Apply changes"))); // nothing is left to turn
+    gtk_widget_destroy(dialog);
 }
 
 TEST(clv_view, keys_work_but_take_no_letter_from_a_name)
