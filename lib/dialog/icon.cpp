@@ -111,6 +111,15 @@ constexpr icon_row icons[] = {
     {"fullscreen", "ICON_full_screen", true},
     {"undo-changes", "ICON_undo_changes", true},
     {"close", "ICON_close", true},
+    {"magnifier", "ICON_magnifier", false},
+    {"rot_degree", "ICON_rot_degree", false},
+    {"rot_dialog", "ICON_rot_dialog", false},
+    {"mirror_horizontal", "ICON_mirror_horizontal", false},
+    {"mirror_vertical", "ICON_mirror_vertical", false},
+    {"tool_fill", "ICON_tool_fill", false},
+    {"tool_fill_border", "ICON_tool_fill_border", false},
+    {"duplicate_image", "ICON_duplicate_image", false},
+    {"restore_image", "ICON_restore_image", false},
 };
 
 GdkPixbuf *pictures[std::size(icons)]; // each read when it is first asked for

@@ -28,6 +28,7 @@ int main_kvn_job(int argc, char **argv);
 int main_img_list(int argc, char **argv);
 int main_img_store(int argc, char **argv);
 int main_tools(int argc, char **argv);
+int main_view(int argc, char **argv);
 int main_draw(int argc, char **argv);
 int main_tool_box(int argc, char **argv);
 int main_job_store(int argc, char **argv);
