@@ -153,7 +153,7 @@ struct clv_par_tool {
     void build(const tool_kind &kind);
     void refresh();
     void clicked(size_t number);
-    void open(const par_popup &wanted);
+    void open(const par_popup &wanted, GtkWidget *button);
 
     GtkWidget *self, *box = gtk_hbox_new(FALSE, 0);
     const tool_kind *kind = nullptr;
@@ -177,6 +177,14 @@ clv_par_tool::clv_par_tool(GtkWidget *self_) : self(self_)
     });
 }
 
+// Below the pointer GTK paints a pressed button like any other, just when the user looks at it.
+void paint_pressed(GtkWidget *button)
+{
+    const bool on = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(button));
+    gtk_widget_modify_bg(button, GTK_STATE_PRELIGHT,
+                         on ? &gtk_widget_get_style(button)->bg[GTK_STATE_ACTIVE] : nullptr);
+}
+
 void clv_par_tool::build(const tool_kind &its_kind)
 {
     kind = &its_kind;
@@ -190,7 +198,11 @@ void clv_par_tool::build(const tool_kind &its_kind)
             gtk_container_add(GTK_CONTAINER(button), icon);
         }
         gtk_box_pack_start(GTK_BOX(box), button, FALSE, FALSE, 0);
-        on_signal(button, "toggled", [this, number = buttons.size()] { clicked(number); });
+        on_signal(button, "enter", [button] { paint_pressed(button); });
+        on_signal(button, "toggled", [this, button, number = buttons.size()] {
+            paint_pressed(button);
+            clicked(number);
+        });
         buttons.push_back(button);
     }
     if (kind->slider_width) {
@@ -200,6 +212,9 @@ void clv_par_tool::build(const tool_kind &its_kind)
         clv_set_set_usize(slider, kind->slider_width, -1);
         gtk_box_pack_start(GTK_BOX(box), slider, FALSE, FALSE, 0);
     }
+    GtkWidget *line = gtk_vseparator_new(); // which buttons belong together
+    gtk_widget_show(line);
+    gtk_box_pack_end(GTK_BOX(box), line, FALSE, FALSE, 2);
     refresh();
 }
 
@@ -233,18 +248,17 @@ void clv_par_tool::clicked(size_t number)
             write(row, *entry, on);
     });
     if (is_written && binding.par() && row.window)
-        open(*row.window);
+        open(*row.window, buttons[number]);
 }
 
-void clv_par_tool::open(const par_popup &wanted)
+void clv_par_tool::open(const par_popup &wanted, GtkWidget *button)
 {
     if (window && opened == &wanted)
         return gtk_window_present(GTK_WINDOW(window));
     if (window)
         gtk_widget_destroy(window);
     opened = &wanted;
-    g_set_weak_pointer(&window,
-                       par_popup_new(self, {wanted.name, wanted.title, wanted.layout}, binding.par()));
+    g_set_weak_pointer(&window, par_popup_new(button, wanted, binding.par()));
 }
 
 clv_par_tool &self_of(GtkWidget *tool) { return members<clv_par_tool>(tool); }

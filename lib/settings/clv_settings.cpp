@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "scanner/drx_par_update.h"
@@ -63,7 +64,7 @@ clv_settings::clv_settings(GtkWidget *self_) : self(self_)
     buttons[SETTINGS_LOAD] =
         add_button(bar, "file_open", lang_get_string("toolbar 1", "Load settings file"), SETTINGS_LOAD);
     add_row(bar, "image_file", 220, "Image File", nullptr);
-    add_row(bar, "docsize", 220, lang_get_string("toolbar 1", "Document size"), nullptr);
+    add_row(bar, "docsize", 160, lang_get_string("toolbar 1", "Document size"), nullptr);
     add_row(bar, "dpi", 80, lang_get_string("toolbar 1", "DPI"), nullptr);
     for (const char *setting :
          {"dpi_mode", "colormode", "bidirectional", "rotation", "docmode", "docsize", "splitting"})
@@ -160,10 +161,10 @@ void clv_settings::add_row(GtkWidget *bar, const char *setting, int width, const
                            const char *label)
 {
     GtkToolItem *item = gtk_tool_item_new();
-    GtkWidget *content = gtk_hbox_new(FALSE, 2), *row = clv_set_new();
+    GtkWidget *content = gtk_hbox_new(FALSE, 0), *row = clv_set_new();
     if (label)
-        gtk_box_pack_start(GTK_BOX(content), gtk_label_new(label), FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(content), row, FALSE, FALSE, 0);
+        gtk_box_pack_start(GTK_BOX(content), gtk_label_new(clv_str_trim(label).c_str()), FALSE, FALSE, 6);
+    gtk_box_pack_start(GTK_BOX(content), row, FALSE, FALSE, 2);
     gtk_container_add(GTK_CONTAINER(item), content);
     clv_set_setting(row, setting);
     clv_set_set_tooltip(row, tooltip);

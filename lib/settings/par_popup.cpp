@@ -18,28 +18,38 @@ bool has_settings(const drx_par &par, const char *layout)
     });
 }
 
-// Below the button, or above it where the screen ends.
-void place(GtkWidget *window, GtkWidget *button)
+GdkRectangle place_on_screen(GtkWidget *widget)
 {
-    if (!gtk_widget_get_window(button))
-        return;
     GtkAllocation at;
-    gtk_widget_get_allocation(button, &at);
-    if (gtk_widget_get_has_window(button))
+    gtk_widget_get_allocation(widget, &at);
+    if (gtk_widget_get_has_window(widget))
         at.x = at.y = 0;
-    int x, y;
-    gdk_window_get_root_coords(gtk_widget_get_window(button), at.x, at.y, &x, &y);
+    if (GdkWindow *window = gtk_widget_get_window(widget))
+        gdk_window_get_root_coords(window, at.x, at.y, &at.x, &at.y);
+    return at;
+}
+
+// Below the button, or above it where there is more room. What is higher than that gets a scroll bar.
+void place(GtkWidget *window, GtkWidget *button, const std::shared_ptr<drx_par> &par)
+{
+    constexpr int FRAME = 32; // of the window manager
+    const GdkRectangle at = place_on_screen(button);
+    GdkScreen *screen = gtk_widget_get_screen(button);
+    GdkRectangle monitor;
+    gdk_screen_get_monitor_geometry(screen, gdk_screen_get_monitor_at_point(screen, at.x, at.y), &monitor);
+    const int above = at.y - monitor.y - FRAME, below = monitor.y + monitor.height - at.y - at.height - FRAME;
 
     GtkRequisition size;
     gtk_widget_size_request(window, &size);
-    GdkScreen *screen = gtk_widget_get_screen(button);
-    GdkRectangle monitor;
-    gdk_screen_get_monitor_geometry(
-        screen, gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(button)), &monitor);
-    const int below = y + at.height, above = y - size.height;
+    const bool is_below = size.height <= below || below >= above;
+    if (const int room = is_below ? below : above; size.height > room) {
+        clv_parbox_clr_flags(clv_parbox_top_get_parbox(window), PARBOX_NO_SCROLL);
+        clv_parbox_top_set(window, par);
+        gtk_widget_set_size_request(window, -1, size.height = room);
+    }
     gtk_window_move(GTK_WINDOW(window),
-                    std::max(monitor.x, std::min(x, monitor.x + monitor.width - size.width)),
-                    below + size.height <= monitor.y + monitor.height || above < monitor.y ? below : above);
+                    std::clamp(at.x, monitor.x, std::max(monitor.x, monitor.x + monitor.width - size.width)),
+                    is_below ? at.y + at.height : at.y - size.height - FRAME);
 }
 
 } // namespace
@@ -60,7 +70,8 @@ GtkWidget *par_popup_new(GtkWidget *beside, const par_popup &popup, const std::s
     }
     clv_parbox_set_layout(clv_parbox_top_get_parbox(window), popup.layout);
     clv_parbox_top_set(window, par);
-    on_signal(window, "realize", [window, beside = hold_widget(beside)] { place(window, beside.get()); });
+    // After the window itself has looked up where it was last time.
+    on_signal(window, "realize", [=, held = hold_widget(beside)] { place(window, beside, par); });
     gtk_widget_show(window);
     return window;
 }
