@@ -127,6 +127,19 @@ GtkWidget *clv_settings::add_button(GtkWidget *bar, const char *icon, const char
     return GTK_WIDGET(button);
 }
 
+GtkWidget *menu_button(GtkWidget *bar)
+{
+    GtkWidget *found = bar;
+    gtk_container_forall(
+        GTK_CONTAINER(bar),
+        [](GtkWidget *child, gpointer place) {
+            if (GTK_IS_TOGGLE_BUTTON(child))
+                *static_cast<GtkWidget **>(place) = child;
+        },
+        &found);
+    return found;
+}
+
 // Where the window is too narrow for the whole bar, the menu at its end opens the setting in a small window.
 gboolean offer_in_menu(GtkToolItem *item, const char *setting)
 {
@@ -134,7 +147,7 @@ gboolean offer_in_menu(GtkToolItem *item, const char *setting)
     GtkWidget *entry = gtk_menu_item_new_with_label((label + " ...").c_str());
     on_signal(entry, "activate", [item, setting, label] {
         GtkWidget *settings = gtk_widget_get_ancestor(GTK_WIDGET(item), clv_settings_get_type());
-        par_popup_new(gtk_widget_get_parent(GTK_WIDGET(item)),
+        par_popup_new(menu_button(gtk_widget_get_parent(GTK_WIDGET(item))),
                       {"ClvBarSetting", label.c_str(), (std::string("setting ") + setting).c_str()},
                       clv_settings_get(settings));
     });

@@ -28,3 +28,4 @@ int main_img_list(int argc, char **argv);
 int main_img_store(int argc, char **argv);
 int main_list_recovery(int argc, char **argv);
 int main_file_list_check(int argc, char **argv);
+int main_settings(int argc, char **argv);

@@ -202,7 +202,7 @@ constexpr test_row ROWS[] = {
     {"meta-data-pdf", WINDOW},
     {"date-edit", WINDOW},
     {"-mask", WINDOW},
-    {"settings", WINDOW},
+    {"settings", WINDOW, main_settings},
     {"kvn-properties", WINDOW},
     {"device-finder", WINDOW},
     {"scanner-edit", WINDOW},
