@@ -45,9 +45,9 @@ GtkWidget *clv_set_script(kvn_script &script, kvn_script_item &item, GtkWidget *
     clv_set_set_digits(set, kvn_script_get_int(item, "digits", 0));
     clv_set_set_update_policy(set,
                               GtkUpdateType(kvn_script_get_int(item, "update_policy", GTK_UPDATE_DELAYED)));
-    clv_set_signal_settings_init(set, kvn_script_get_int(item, "signal_init", 0) != 0,
-                                 kvn_script_get_int(item, "slot", 0));
-    if (GtkWidget *setbox = gtk_widget_get_ancestor(set, clv_setbox_get_type()))
+    if (kvn_script_get_int(item, "signal_init", 0))
+        clv_set_signal_settings_init(set, true, kvn_script_get_int(item, "slot", 0));
+    else if (GtkWidget *setbox = gtk_widget_get_ancestor(set, clv_setbox_get_type()))
         clv_setbox_append_child(setbox, set);
     clv_set_refresh(set); // without a setting yet it takes no place
     return set;
@@ -92,7 +92,7 @@ GtkWidget *clv_setbox_script(kvn_script &script, kvn_script_item &item, GtkWidge
         return nullptr;
     const std::string variable = kvn_script_get_str(item, "var_drx_par", "");
     const auto bind = [setbox, variable, weak = script.weak_from_this()] {
-        if (const kvn_script_ptr alive = weak.lock())
+        if (const kvn_script_ptr alive = weak.lock(); alive && !variable.empty())
             clv_setbox_set_drx_par(setbox, kvn_script_var_as<drx_par>(*alive, "drx-par-t", variable.c_str()));
         return 1;
     };

@@ -37,7 +37,7 @@ GtkWidget *new_handle(GtkWidget *box, const char *does, const char *label, int w
 // The handle that was pressed goes; the other one is in the same place for the keyboard.
 void pass_focus(GtkWidget *from, GtkWidget *to)
 {
-    if (gtk_widget_has_focus(from))
+    if (gtk_widget_is_focus(from))
         gtk_widget_grab_focus(to);
 }
 

@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
+#include "dialog/clv_top.h"
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -15,6 +16,7 @@
 #include "settings/clv_parbox_top.h"
 #include "settings/clv_set.h"
 #include "settings/clv_setbox.h"
+#include "settings/open_par_box.h"
 #include "settings/par_popup.h"
 #include "settings/saved_settings.h"
 #include "settings/settings_browser.h"
@@ -42,6 +44,8 @@ struct clv_settings {
     void open_parbox(const char *layout);
 
     GtkWidget *self, *box = clv_setbox_new(), *bars = clv_barbox_new();
+    // Of the bars, also when one of them has sliders at times, and the other is closed.
+    GtkSizeGroup *same_height = gtk_size_group_new(GTK_SIZE_GROUP_VERTICAL);
     GtkWidget *buttons[2];       // clv_settings_button
     GtkWidget *window = nullptr; // with all settings; null: it is not open
     std::shared_ptr<drx_par> par;
@@ -102,6 +106,7 @@ clv_settings::clv_settings(GtkWidget *self_) : self(self_)
     button_calls[SETTINGS_SAVE] = [this] {
         settings_file_save_browse(self, drx_par_gen_str_ext(*par, DRX_PAR_ALL));
     };
+    g_object_unref(same_height); // the bars hold it
     listen();
 }
 
@@ -109,6 +114,7 @@ GtkWidget *clv_settings::add_bar(const char *title)
 {
     GtkWidget *frame = gtk_frame_new(nullptr), *bar = gtk_toolbar_new();
     gtk_toolbar_set_style(GTK_TOOLBAR(bar), GTK_TOOLBAR_ICONS);
+    gtk_size_group_add_widget(same_height, bar);
     gtk_container_add(GTK_CONTAINER(frame), bar);
     clv_barbox_append(bars, frame, title);
     return bar;
@@ -178,7 +184,9 @@ void clv_settings::add_row(GtkWidget *bar, const char *setting, int width, const
     if (label)
         gtk_box_pack_start(GTK_BOX(content), gtk_label_new(clv_str_trim(label).c_str()), FALSE, FALSE, 6);
     gtk_box_pack_start(GTK_BOX(content), row, FALSE, FALSE, 2);
-    gtk_container_add(GTK_CONTAINER(item), content);
+    GtkWidget *middle = gtk_alignment_new(0, 0.5, 1, 0);
+    gtk_container_add(GTK_CONTAINER(middle), content);
+    gtk_container_add(GTK_CONTAINER(item), middle);
     clv_set_setting(row, setting);
     clv_set_set_tooltip(row, tooltip);
     clv_set_set_usize(row, width, -1);
@@ -355,15 +363,16 @@ void clv_settings::save_to_templ()
 
 void clv_settings::open_parbox(const char *layout)
 {
-    if (window)
-        return gtk_window_present(GTK_WINDOW(window));
-    GtkWidget *top = gtk_widget_get_toplevel(self);
-    g_set_weak_pointer(&window, clv_parbox_top_new(PARBOX_LOCK));
-    gtk_widget_set_name(window, kvn_cfg_build_name({gtk_widget_get_name(top), "ClvParBoxTop"}).c_str());
-    clv_parbox_set_layout(clv_parbox_top_get_parbox(window), layout);
-    clv_parbox_top_set(window, par);
-    if (par && gtk_widget_get_visible(self))
-        gtk_widget_show(window);
+    if (!par)
+        return;
+    open_par_box(self, window, {"ClvParBoxTop", [&] {
+                                    GtkWidget *all = clv_parbox_top_new(PARBOX_LOCK);
+                                    clv_top_set_size(all, 400, 640);
+                                    clv_parbox_set_layout(clv_parbox_top_get_parbox(all), layout);
+                                    clv_parbox_top_set(all, par);
+                                    return all;
+                                }});
+    gtk_widget_set_sensitive(window, gtk_widget_get_visible(self));
 }
 
 void add_signals(GtkWidgetClass *klass)
