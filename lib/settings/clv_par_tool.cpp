@@ -177,12 +177,15 @@ clv_par_tool::clv_par_tool(GtkWidget *self_) : self(self_)
     });
 }
 
-// Below the pointer GTK paints a pressed button like any other, just when the user looks at it.
+// What is on can be seen at any time: GTK would only show it while the pointer is elsewhere and the button
+// can be pressed.
 void paint_pressed(GtkWidget *button)
 {
     const bool on = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(button));
-    gtk_widget_modify_bg(button, GTK_STATE_PRELIGHT,
-                         on ? &gtk_widget_get_style(button)->bg[GTK_STATE_ACTIVE] : nullptr);
+    gtk_widget_ensure_style(button);
+    const GdkColor pressed = gtk_widget_get_style(button)->bg[GTK_STATE_ACTIVE];
+    for (const GtkStateType state : {GTK_STATE_PRELIGHT, GTK_STATE_INSENSITIVE})
+        gtk_widget_modify_bg(button, state, on ? &pressed : nullptr);
 }
 
 void clv_par_tool::build(const tool_kind &its_kind)
