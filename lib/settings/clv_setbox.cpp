@@ -88,6 +88,11 @@ void clv_setbox_set_drx_par(GtkWidget *setbox, std::shared_ptr<drx_par> par)
     self_of(setbox).refresh();
 }
 
+const std::shared_ptr<drx_par> &clv_setbox_get_drx_par(GtkWidget *setbox)
+{
+    return self_of(setbox).binding.par();
+}
+
 void clv_setbox_refresh(GtkWidget *setbox) { self_of(setbox).refresh(); }
 
 void clv_setbox_set_dpi(GtkWidget *setbox, int dpi) { self_of(setbox).tell(&setbox_calls::set_dpi, dpi); }

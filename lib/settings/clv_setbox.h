@@ -25,5 +25,6 @@ void clv_setbox_append_child(GtkWidget *setbox, GtkWidget *child, setbox_calls c
 void clv_setbox_append_child(GtkWidget *setbox, GtkWidget *set);                       // a ClvSet
 
 void clv_setbox_set_drx_par(GtkWidget *setbox, std::shared_ptr<drx_par> par); // null: none
+const std::shared_ptr<drx_par> &clv_setbox_get_drx_par(GtkWidget *setbox);
 void clv_setbox_refresh(GtkWidget *setbox);          // hands the set to every child again
 void clv_setbox_set_dpi(GtkWidget *setbox, int dpi); // of the image that the sizes belong to

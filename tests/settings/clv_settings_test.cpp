@@ -268,3 +268,16 @@ TEST_F(clv_settings, saves_to_a_file_and_loads_it_again)
     kvn_script_signal_send("signal-script-settings-file", file.c_str());
     EXPECT_EQ(value("imprint"), text);
 }
+
+TEST_F(clv_settings, its_window_may_close_while_a_file_is_chosen)
+{
+    const settings program;
+    clv_settings_set(bar, new_par());
+    update_windows();
+    const std::string file = program.folder.file("a.drx-set-templ", "string SETTINGS = \"dpi:75\"\n");
+    const user chooses([&](GtkWidget *chooser) {
+        gtk_widget_destroy(bar);
+        choose_file(chooser, file);
+    });
+    press("Load settings file");
+}
