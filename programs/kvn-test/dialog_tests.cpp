@@ -18,7 +18,7 @@
 #include "windows/clv_kvn_debug.h"
 #include "windows/clv_list_path.h"
 #include "windows/clv_setup.h"
-#include "windows/clv_var_box.h"
+#include "script/clv_var_box.h"
 
 // Single dialogs and side boxes, each until it is closed.
 

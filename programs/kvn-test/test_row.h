@@ -26,6 +26,8 @@ int usage(); // prints what kvn-test does; 1
 int main_under_construction(int argc, char **argv); // for rows whose test was never written
 int main_img_list(int argc, char **argv);
 int main_img_store(int argc, char **argv);
+int main_tools(int argc, char **argv);
+int main_job_store(int argc, char **argv);
 int main_list_recovery(int argc, char **argv);
 int main_file_list_check(int argc, char **argv);
 int main_settings(int argc, char **argv);

@@ -212,6 +212,7 @@ constexpr test_row ROWS[] = {
     {"image-status", WINDOW},
     {"move-images", WINDOW, main_move_images},
     {"-move-images", WINDOW, main_move_images},
+    {"tools", SHARED, main_tools},
     {"draw", WINDOW},
     {"view", WINDOW},
     {"tool-box", WINDOW},

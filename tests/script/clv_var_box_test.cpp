@@ -1,4 +1,4 @@
-#include "windows/clv_var_box.h"
+#include "script/clv_var_box.h"
 
 #include "config/global_prop.h"
 #include "dialog/settings.h"

@@ -1,0 +1,672 @@
+#include "view/clv_draw.h"
+
+#include "dialog/icon.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "image/img_type.h"
+#include "script/signal_command.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <string>
+
+namespace
+{
+
+constexpr uint8_t BACKGROUND = 0xd9; // beside the page
+constexpr int AROUND = 6;            // pixels that lines and handles reach beyond their shape
+constexpr int HANDLE = 3;            // half a side
+
+struct clv_draw {
+    explicit clv_draw(GtkWidget *self);
+    ~clv_draw() { destroy(); }
+
+    GtkWidget *self;
+    tool_root root;
+    view_picture_ptr picture, logo;
+    std::string message;
+    std::vector<GtkWidget *> sharing; // magnifiers of this picture
+    GtkWidget *shares = nullptr;      // whose picture it shows
+
+    int fit = FIT_WINDOW;
+    double scale = 1, offset_x = 0, offset_y = 0; // as wished; the space has what is possible
+    unsigned tools = 0, active = SELECT_CHANGE, one_tool = 0, hover_mode = 0;
+    bool synchron = false, takes_part = false;
+    std::function<void()> coarse;
+    std::function<void(screen_point)> magnifier;
+    GtkWidget *label = nullptr;
+
+    std::shared_ptr<clv_img> window; // what it shows, without the tools
+    bool is_painted = false;
+    view_space painted;                            // what it was painted for
+    const view_picture *painted_picture = nullptr; // only to compare
+    std::map<const tool *, GdkRectangle> places;   // of the tools in the window, as they were drawn
+    bool is_panning = false;
+    double pan_x = 0, pan_y = 0; // the pointer at the last step
+    int cursor = -1;
+
+    void destroy();
+    const view_picture_ptr &shown() const { return picture ? picture : logo; }
+    void place(bool is_new); // the picture in the window
+    void repaint();
+    void show_page_again();
+
+    void paint_window(const view_picture &now);
+    void expose(GdkRegion *region);
+    void draw_tools(cairo_t *cairo);
+    void draw_message(cairo_t *cairo);
+    GdkRectangle find_place(const tool &which) const;
+    void on_tool(tool_event event, tool *which);
+
+    bool press(const GdkEventButton &event);
+    bool release(const GdkEventButton &event);
+    bool motion(const GdkEventMotion &event);
+    unsigned find_mode(guint state) const;
+    void show_mode();
+    void show_pixel(int x, int y);
+    void move_by(double x, double y); // in windows
+    void tell_others();
+    void follow(const script_signal_call &call);
+};
+
+clv_draw &get(GtkWidget *draw) { return members<clv_draw>(draw); }
+
+clv_draw::clv_draw(GtkWidget *its_self) : self(its_self)
+{
+    gtk_widget_add_events(self, GDK_EXPOSURE_MASK | GDK_POINTER_MOTION_MASK | GDK_POINTER_MOTION_HINT_MASK |
+                                    GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_LEAVE_NOTIFY_MASK |
+                                    GDK_SCROLL_MASK);
+    root.picture = [this]() -> std::shared_ptr<clv_img> {
+        return picture ? view_picture_small(*picture, 1200) : nullptr;
+    };
+    tool_root_listen(root, this, [this](tool_event event, tool *which) { on_tool(event, which); });
+
+    on_event(self, "expose-event", [this](GdkEvent *event) {
+        expose(event->expose.region);
+        return false;
+    });
+    on_event(self, "button-press-event", [this](GdkEvent *event) { return press(event->button); });
+    on_event(self, "button-release-event", [this](GdkEvent *event) { return release(event->button); });
+    on_event(self, "motion-notify-event", [this](GdkEvent *event) { return motion(event->motion); });
+    on_event(self, "leave-notify-event", [this](GdkEvent *) {
+        cursor = -1;
+        return false;
+    });
+    on_signal(self, "size-allocate", [this] { place(false); });
+    on_signal(self, "realize", [this] {
+        cursor = -1;
+        show_mode();
+    });
+    on_signal(self, "destroy", [this] { destroy(); });
+
+    kvn_script_signal_listen(
+        self,
+        {{"signal-draw-cmd",
+          [this](const script_signal_call &call) { call.read({msg_request::on("synchron", synchron)}); }},
+         {"signal-draw-move-synchron", [this](const script_signal_call &call) { follow(call); }}});
+}
+
+void clv_draw::destroy()
+{
+    tool_root_unlisten(root, this);
+    if (shares)
+        std::erase(get(shares).sharing, self);
+    shares = nullptr;
+    for (GtkWidget *magnifier_draw : std::exchange(sharing, {}))
+        get(magnifier_draw).shares = nullptr;
+}
+
+// ---- the picture ----
+
+// Fits the picture into the window, and keeps the part on show within the page.
+void clv_draw::place(bool is_new)
+{
+    view_space space = root.space;
+    const int width = std::max(self->allocation.width, 1), height = std::max(self->allocation.height, 1);
+    repaint();
+    if (!picture)
+        return; // a logo is no page: tools keep the space of the last one
+    const double full_width = space.full.width, full_height = space.full.height;
+    const double least = std::max(space.ratio_x(), 1e-6); // pictures are never enlarged to fit
+    switch (fit) {
+    case FIT_WINDOW: scale = std::max({full_width / width, full_height / height, least}); break;
+    case FIT_WIDTH: scale = std::max(full_width / width, least); break;
+    case FIT_HEIGHT: scale = std::max(full_height / height, least); break;
+    default: break;
+    }
+    const auto fit_side = [&](double &offset, double full, int window_side, int &free) {
+        offset = std::clamp(offset, 0.0, std::max(full - window_side * scale, 0.0));
+        free = std::max(static_cast<int>((window_side - full / scale) / 2), 0);
+    };
+    fit_side(offset_x, full_width, width, space.left);
+    fit_side(offset_y, full_height, height, space.top);
+    space.scale = scale;
+    space.offset_x = offset_x;
+    space.offset_y = offset_y;
+    root.fit = fit;
+    tool_root_set_space(root, space, is_new);
+}
+
+void clv_draw::repaint()
+{
+    is_painted = false;
+    gtk_widget_queue_draw(self);
+}
+
+// Brings the picture of the window up to date. A page that has only moved is moved there too: then just the
+// strips that came in are new.
+void clv_draw::paint_window(const view_picture &now)
+{
+    const int width = self->allocation.width, height = self->allocation.height;
+    const clv_img_pixel type = now.loaded().pixel_type == CLV_IMG_GRAY ? CLV_IMG_GRAY : CLV_IMG_RGB;
+    view_space space = root.space;
+    if (!picture) { // the logo, in the middle
+        space = {};
+        space.full = space.shown = now.size;
+        space.scale = std::max({double(now.size.width) / width, double(now.size.height) / height, 1.0});
+        space.left = std::max(static_cast<int>((width - now.size.width / space.scale) / 2), 0);
+        space.top = std::max(static_cast<int>((height - now.size.height / space.scale) / 2), 0);
+    }
+    const double x = (space.offset_x - painted.offset_x) / space.scale;
+    const double y = (space.offset_y - painted.offset_y) / space.scale;
+    const int step_x = static_cast<int>(std::lround(x)), step_y = static_cast<int>(std::lround(y));
+    const bool has_moved =
+        window && window->width == width && window->height == height && painted_picture == &now &&
+        painted.scale == space.scale && painted.full == space.full && painted.left == space.left &&
+        painted.top == space.top && std::fabs(x - step_x) < 1e-3 && std::fabs(y - step_y) < 1e-3 &&
+        std::abs(step_x) < width && std::abs(step_y) < height;
+    if (!window || window->width != width || window->height != height || window->pixel_type != type)
+        window = clv_img_new(width, height, type);
+    if (!window)
+        return;
+    if (has_moved) {
+        const int samples = window->bytes_per_pixel(), kept = width - std::abs(step_x);
+        for (int i = 0; i < height - std::abs(step_y); ++i) {
+            const int to = step_y >= 0 ? i : height - 1 - i; // no row before it has been moved away
+            std::memmove(window->row(to) + std::max(-step_x, 0) * samples,
+                         window->row(to + step_y) + std::max(step_x, 0) * samples,
+                         static_cast<size_t>(kept * samples));
+        }
+        if (step_x != 0)
+            view_picture_paint(now, space, *window, {step_x > 0 ? kept : 0, 0, std::abs(step_x), height},
+                               BACKGROUND);
+        if (step_y != 0)
+            view_picture_paint(now, space, *window,
+                               {0, step_y > 0 ? height - step_y : 0, width, std::abs(step_y)}, BACKGROUND);
+    } else {
+        view_picture_paint(now, space, *window, {0, 0, width, height}, BACKGROUND);
+    }
+    painted = space;
+    painted_picture = &now;
+    is_painted = true;
+    if (coarse && picture && view_picture_is_coarse(*picture, space))
+        coarse();
+}
+
+void clv_draw::expose(GdkRegion *region)
+{
+    const int width = self->allocation.width, height = self->allocation.height;
+    const view_picture_ptr &now = shown();
+    cairo_t *const cairo = gdk_cairo_create(gtk_widget_get_window(self));
+    gdk_cairo_region(cairo, region);
+    cairo_clip(cairo);
+    if (now && !is_painted)
+        paint_window(*now);
+    if (now && window) {
+        GdkRectangle *areas = nullptr;
+        int count = 0;
+        gdk_region_get_rectangles(region, &areas, &count);
+        for (int i = 0; i < count; ++i) {
+            GdkRectangle area;
+            const GdkRectangle all{0, 0, width, height};
+            if (!gdk_rectangle_intersect(&areas[i], &all, &area))
+                continue;
+            const uint8_t *const pixels = window->row(area.y) + area.x * window->bytes_per_pixel();
+            (window->pixel_type == CLV_IMG_GRAY ? gdk_draw_gray_image : gdk_draw_rgb_image)(
+                gtk_widget_get_window(self), self->style->black_gc, area.x, area.y, area.width, area.height,
+                GDK_RGB_DITHER_NONE, pixels, static_cast<int>(window->row_size));
+        }
+        g_free(areas);
+    } else {
+        cairo_set_source_rgb(cairo, BACKGROUND / 255.0, BACKGROUND / 255.0, BACKGROUND / 255.0);
+        cairo_paint(cairo);
+    }
+    if (picture)
+        draw_tools(cairo);
+    if (!message.empty())
+        draw_message(cairo);
+    cairo_destroy(cairo);
+}
+
+void clv_draw::draw_message(cairo_t *cairo)
+{
+    PangoLayout *const layout = gtk_widget_create_pango_layout(self, message.c_str());
+    const int width = self->allocation.width, height = self->allocation.height;
+    pango_layout_set_width(layout, std::max(width - 16, 1) * PANGO_SCALE);
+    pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
+    pango_layout_set_alignment(layout, PANGO_ALIGN_CENTER);
+    int text_width = 0, text_height = 0;
+    pango_layout_get_pixel_size(layout, &text_width, &text_height);
+    const double top = std::max((height - text_height) / 2, 0);
+    cairo_set_source_rgb(cairo, 0.15, 0.2, 0.25);
+    cairo_move_to(cairo, 8, top);
+    pango_cairo_show_layout(cairo, layout);
+    g_object_unref(layout);
+}
+
+// ---- tools ----
+
+// Lines that show on every page: a white one below, blue above; dashed when the tool is selected.
+void clv_draw::draw_tools(cairo_t *cairo)
+{
+    places.clear();
+    for (const auto &which : root.tools) {
+        places[which.get()] = find_place(*which);
+        const bool is_selected = which.get() == root.selected;
+        GdkColor color;
+        const bool has_color = !which->color.empty() && gdk_color_parse(which->color.c_str(), &color);
+        for (const auto &element : which->elements) {
+            const auto outline = element->outline(root.space);
+            for (const full_point &corner : outline) {
+                const screen_point at = root.space.to_screen(corner);
+                cairo_line_to(cairo, std::floor(at.x) + 0.5, std::floor(at.y) + 0.5);
+            }
+            if (outline.size() > 2)
+                cairo_close_path(cairo);
+            if (element->filled) {
+                if (has_color) // as the page will look
+                    gdk_cairo_set_source_color(cairo, &color);
+                else
+                    cairo_set_source_rgba(cairo, 0.85, 0.2, 0.1, 0.3);
+                cairo_fill_preserve(cairo);
+            }
+            cairo_set_dash(cairo, nullptr, 0, 0);
+            cairo_set_line_width(cairo, 4);
+            cairo_set_source_rgba(cairo, 1, 1, 1, is_selected ? 1 : 0.6);
+            cairo_stroke_preserve(cairo);
+            const double dashes[] = {6, 4};
+            if (is_selected)
+                cairo_set_dash(cairo, dashes, 2, 0);
+            cairo_set_line_width(cairo, is_selected ? 3 : 2);
+            cairo_set_source_rgb(cairo, 0.08, 0.42, 0.78);
+            cairo_stroke(cairo);
+            if (!is_selected)
+                continue;
+            for (const full_point &corner : outline) {
+                const screen_point at = root.space.to_screen(corner);
+                cairo_rectangle(cairo, std::floor(at.x) - HANDLE, std::floor(at.y) - HANDLE, 2 * HANDLE + 1,
+                                2 * HANDLE + 1);
+            }
+            cairo_set_dash(cairo, nullptr, 0, 0);
+            cairo_fill(cairo);
+        }
+    }
+}
+
+GdkRectangle clv_draw::find_place(const tool &which) const
+{
+    double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
+    for (const auto &element : which.elements)
+        for (const full_point &corner : element->outline(root.space)) {
+            const screen_point at = root.space.to_screen(corner);
+            left = std::min(left, at.x);
+            right = std::max(right, at.x);
+            top = std::min(top, at.y);
+            bottom = std::max(bottom, at.y);
+        }
+    if (left > right)
+        return {};
+    const auto pixel = [](double value) { return static_cast<int>(std::clamp(value, -30000.0, 30000.0)); };
+    const int x = pixel(left) - AROUND, y = pixel(top) - AROUND;
+    return {x, y, pixel(right) + AROUND + 1 - x, pixel(bottom) + AROUND + 1 - y};
+}
+
+void clv_draw::on_tool(tool_event event, tool *which)
+{
+    if (event == TOOL_UNDO || event == TOOL_ORDER)
+        return;
+    if (!which || event == TOOL_SELECTED) {
+        gtk_widget_queue_draw(self);
+        return;
+    }
+    const auto draw_again = [&](const GdkRectangle &area) {
+        if (area.width > 0)
+            gtk_widget_queue_draw_area(self, area.x, area.y, area.width, area.height);
+    };
+    if (const auto old = places.find(which); old != places.end())
+        draw_again(old->second);
+    if (event == TOOL_REMOVED)
+        places.erase(which);
+    else
+        draw_again(places[which] = find_place(*which));
+}
+
+// ---- the mouse ----
+
+unsigned clv_draw::find_mode(guint state) const
+{
+    if (state & GDK_MOD1_MASK)
+        return state & GDK_SHIFT_MASK ? SELECT_REMOVE : SELECT_CHANGE;
+    if (state & GDK_CONTROL_MASK)
+        return SELECT_MOVE;
+    return one_tool ? one_tool : active;
+}
+
+void clv_draw::show_mode()
+{
+    const unsigned mode = one_tool ? one_tool : active;
+    const int wanted = tool_get_cursor(root, hover_mode ? hover_mode : mode);
+    if (gtk_widget_get_realized(self) && cursor != wanted)
+        cursor_set(self, cursor = wanted);
+    if (label) {
+        const tool_mode_info info = tool_get_mode_info(mode);
+        gtk_label_set_text(GTK_LABEL(label), info.name ? lang_get_string(info.group, info.name) : "");
+    }
+}
+
+bool clv_draw::press(const GdkEventButton &event)
+{
+    if (event.type != GDK_BUTTON_PRESS || !picture)
+        return false;
+    const screen_point at{event.x, event.y};
+    const unsigned mode = find_mode(event.state);
+    const bool is_taken = tool_button_press(root, at, static_cast<int>(event.button), mode);
+    if (event.button == 1 && !is_taken) {
+        if ((mode & SELECT_MAGNIFIER) && magnifier)
+            magnifier(at);
+        if (mode & (SELECT_MOVE | SELECT_PAN)) {
+            is_panning = true;
+            pan_x = event.x;
+            pan_y = event.y;
+        }
+        const tool_kind_info *const kind = tool_kind_by_select(mode);
+        const bool is_drawn = kind && kind->kind != TOOL_ASPLIT && kind->kind != TOOL_MSPLIT &&
+                              kind->kind != TOOL_ENTIRE_IMAGE && kind->kind != TOOL_USER_FORMAT;
+        if (is_drawn && tool_draw_new(root, kind->kind, at) &&
+            (mode & (SELECT_VSPLIT | SELECT_HSPLIT | SELECT_EXT_VSPLIT | SELECT_RECTIFY)))
+            active = SELECT_CHANGE; // the next press corrects it
+    }
+    hover_mode = mode;
+    show_mode();
+    return false;
+}
+
+bool clv_draw::release(const GdkEventButton &)
+{
+    tool_button_release(root);
+    is_panning = false;
+    one_tool = hover_mode = 0;
+    show_mode();
+    return false;
+}
+
+bool clv_draw::motion(const GdkEventMotion &event)
+{
+    gdk_event_request_motions(&event); // the next one comes when this has been shown
+    const double x = event.x, y = event.y;
+    if (!is_panning) {
+        if (!root.drag.which)
+            hover_mode = find_mode(event.state);
+        tool_motion(root, {x, y}, hover_mode);
+        show_mode();
+        show_pixel(static_cast<int>(x), static_cast<int>(y));
+        return false;
+    }
+    offset_x = root.space.offset_x - (x - pan_x) * scale;
+    offset_y = root.space.offset_y - (y - pan_y) * scale;
+    pan_x = x;
+    pan_y = y;
+    place(false);
+    tell_others();
+    return false;
+}
+
+void clv_draw::show_pixel(int x, int y)
+{
+    if (!picture || !window || x < 0 || y < 0 || x >= window->width || y >= window->height)
+        return;
+    const uint8_t *const pixel = window->row(y) + x * window->bytes_per_pixel();
+    const std::string text =
+        window->pixel_type == CLV_IMG_GRAY
+            ? clv_strdup_printf("imgTyp=Grayscale&x=%d&y=%d&red=0&green=0&blue=0&gray=%d", x, y, pixel[0])
+            : clv_strdup_printf("imgTyp=%s&x=%d&y=%d&red=%d&green=%d&blue=%d",
+                                picture->loaded().pixel_type == CLV_IMG_INDEXED ? "Indexed%20Color" : "RGB",
+                                x, y, pixel[0], pixel[1], pixel[2]);
+    kvn_script_signal_send("signal-view-dbg-changed", text.c_str());
+}
+
+// ---- the part on show ----
+
+void clv_draw::move_by(double x, double y)
+{
+    offset_x = root.space.offset_x + x * scale * self->allocation.width;
+    offset_y = root.space.offset_y + y * scale * self->allocation.height;
+    place(false);
+    tell_others();
+}
+
+void clv_draw::tell_others()
+{
+    if (!takes_part || !synchron)
+        return;
+    const std::string text =
+        clv_strdup_printf("fit=%d&scale=%s&offset_x=%d&offset_y=%d", fit, clv_ftoa(scale).c_str(),
+                          static_cast<int>(offset_x), static_cast<int>(offset_y));
+    kvn_script_signal_send({.name = "signal-draw-move-synchron", .message = text.c_str(), .sender = self});
+}
+
+void clv_draw::follow(const script_signal_call &call)
+{
+    if (!call.sender || call.sender == self || !takes_part || !synchron)
+        return;
+    int its_fit, x, y;
+    double wanted;
+    call.read({msg_request::integer("fit", its_fit, -1), msg_request::number("scale", wanted),
+               msg_request::integer("offset_x", x, -1), msg_request::integer("offset_y", y, -1)});
+    if (its_fit < FIT_ZOOM || its_fit > FIT_HEIGHT || wanted <= 0 || x < 0 || y < 0)
+        return;
+    fit = its_fit;
+    scale = wanted;
+    offset_x = x;
+    offset_y = y;
+    place(false);
+}
+
+} // namespace
+
+GType clv_draw_get_type()
+{
+    static const GType type = widget_class<clv_draw>("ClvDraw", GTK_TYPE_DRAWING_AREA);
+    return type;
+}
+
+GtkWidget *clv_draw_new(unsigned tools)
+{
+    GtkWidget *const draw = widget_new(clv_draw_get_type());
+    get(draw).tools = tools;
+    return draw;
+}
+
+GtkWidget *clv_draw_new_sharing(GtkWidget *other)
+{
+    GtkWidget *const draw = widget_new(clv_draw_get_type());
+    get(draw).shares = other;
+    get(draw).active = 0;
+    get(other).sharing.push_back(draw);
+    clv_draw_put_image(draw, {get(other).picture, get(other).root.space.full});
+    return draw;
+}
+
+void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
+{
+    clv_draw &self = get(draw);
+    self.painted_picture = nullptr;
+    self.picture = page.picture;
+    self.root.has_picture = page.picture != nullptr;
+    self.message.clear();
+    if (!page.picture) {
+        self.repaint();
+    } else {
+        view_space space = self.root.space;
+        space.shown = page.picture->size;
+        space.full = page.full.width > 0 && page.full.height > 0 ? page.full : space.shown;
+        tool_root_set_space(self.root, space, false);
+        self.place(page.is_new);
+        if ((self.tools & SELECT_USER_FORMAT) && !tool_search_by_type(self.root, TOOL_USER_FORMAT)) {
+            const double x = space.full.width / 8, y = space.full.height / 8;
+            full_rect rect{x, y, space.full.width - 2 * x, space.full.height - 2 * y};
+            if (space.shown.width <= 64 || space.shown.height <= 64)
+                rect = {};
+            tool_rect_new(self.root, TOOL_USER_FORMAT, {rect});
+            clv_draw_set_active_tool(draw, SELECT_CHANGE);
+        }
+    }
+    for (GtkWidget *magnifier : self.sharing)
+        clv_draw_put_image(magnifier, page);
+}
+
+void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo)
+{
+    get(draw).painted_picture = nullptr;
+    get(draw).logo = std::move(logo);
+    get(draw).repaint();
+}
+
+void clv_draw_set_message(GtkWidget *draw, const char *text)
+{
+    get(draw).message = text ? text : "";
+    gtk_widget_queue_draw(draw);
+}
+
+const view_picture_ptr &clv_draw_get_image(GtkWidget *draw) { return get(draw).picture; }
+
+void clv_draw_set_coarse_func(GtkWidget *draw, std::function<void()> ask)
+{
+    get(draw).coarse = std::move(ask);
+}
+
+// ---- the part on show ----
+
+void clv_draw_set_fit(GtkWidget *draw, int fit)
+{
+    clv_draw &self = get(draw);
+    self.fit = fit >= FIT_WINDOW && fit <= FIT_HEIGHT ? fit : FIT_ZOOM;
+    if (self.fit == FIT_ZOOM)
+        self.scale = 1;
+    self.place(false);
+    self.tell_others();
+}
+
+int clv_draw_get_fit(GtkWidget *draw) { return get(draw).fit; }
+
+void clv_draw_set_scale(GtkWidget *draw, double scale, const screen_point *around)
+{
+    g_return_if_fail(scale > 0);
+    clv_draw &self = get(draw);
+    const screen_point middle{draw->allocation.width / 2.0, draw->allocation.height / 2.0};
+    const screen_point at = around ? *around : middle;
+    const full_point stays = self.root.space.nearest(self.root.space.to_full(at));
+    self.fit = FIT_ZOOM;
+    self.scale = scale;
+    self.offset_x = stays.x - at.x * scale;
+    self.offset_y = stays.y - at.y * scale;
+    self.place(false);
+    self.tell_others();
+}
+
+void clv_draw_set_offset(GtkWidget *draw, double x, double y)
+{
+    clv_draw &self = get(draw);
+    if (x >= 0)
+        self.offset_x = x;
+    if (y >= 0)
+        self.offset_y = y;
+    self.place(false);
+}
+
+const view_space &clv_draw_get_space(GtkWidget *draw) { return get(draw).root.space; }
+
+void clv_draw_set_direction(GtkWidget *draw, int direction) { get(draw).root.direction = direction; }
+
+void clv_draw_move_left(GtkWidget *draw) { get(draw).move_by(-0.5, 0); }
+void clv_draw_move_right(GtkWidget *draw) { get(draw).move_by(0.5, 0); }
+void clv_draw_move_up(GtkWidget *draw) { get(draw).move_by(0, -0.5); }
+void clv_draw_move_down(GtkWidget *draw) { get(draw).move_by(0, 0.5); }
+
+constexpr double FAR = 1e6; // windows: more than any page has
+void clv_draw_move_left_top(GtkWidget *draw) { get(draw).move_by(-FAR, -FAR); }
+void clv_draw_move_right_top(GtkWidget *draw) { get(draw).move_by(FAR, -FAR); }
+void clv_draw_move_left_button(GtkWidget *draw) { get(draw).move_by(-FAR, FAR); }
+void clv_draw_move_right_button(GtkWidget *draw) { get(draw).move_by(FAR, FAR); }
+
+void clv_draw_set_synchron(GtkWidget *draw, bool takes_part) { get(draw).takes_part = takes_part; }
+
+// ---- tools ----
+
+tool_root &clv_draw_get_tool_root(GtkWidget *draw) { return get(draw).root; }
+
+void clv_draw_set_tools(GtkWidget *draw, unsigned tools) { get(draw).tools |= tools; }
+
+void clv_draw_clr_tools(GtkWidget *draw, unsigned tools) { get(draw).tools &= ~tools; }
+
+void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on)
+{
+    clv_draw &self = get(draw);
+    self.active = tool;
+    self.one_tool = self.hover_mode = 0;
+    const auto switch_tool = [&](tool_kind kind, auto make) {
+        class tool *const present = tool_search_by_type(self.root, kind);
+        if (on && !present)
+            make();
+        if (!on && present)
+            tool_destroy(*present);
+    };
+    if (tool == SELECT_ENTIRE_IMAGE)
+        switch_tool(TOOL_ENTIRE_IMAGE, [&] { tool_entire_image_new(self.root); });
+    if (tool == SELECT_ASPLIT)
+        switch_tool(TOOL_ASPLIT, [&] { tool_asplit_new(self.root); });
+    if (tool == SELECT_MSPLIT)
+        switch_tool(TOOL_MSPLIT, [&] { tool_msplit_new(self.root); });
+    self.show_mode();
+}
+
+unsigned clv_draw_get_active_tool(GtkWidget *draw) { return get(draw).active; }
+
+void clv_draw_set_one_tool(GtkWidget *draw, unsigned tool)
+{
+    get(draw).one_tool = tool;
+    get(draw).hover_mode = 0;
+    get(draw).show_mode();
+}
+
+void clv_draw_set_tool_label(GtkWidget *draw, GtkWidget *label)
+{
+    get(draw).label = label;
+    get(draw).show_mode();
+}
+
+void clv_draw_set_magnifier_func(GtkWidget *draw, std::function<void(screen_point at)> open)
+{
+    get(draw).magnifier = std::move(open);
+}
+
+tool_parlist clv_draw_get_parlist(GtkWidget *draw, unsigned flags)
+{
+    clv_draw &self = get(draw);
+    tool_parlist list = tool_gen_parlist(self.root, {.flags = flags});
+    if (!(flags & TOOL_PARLIST_FLAG_LIST) || !self.picture)
+        return list;
+    const clv_img &image = self.picture->loaded();
+    switch (image.format) { // these tell their resolution themselves
+    case IMG_TYPE_JFIF:
+    case IMG_TYPE_JFXX:
+    case IMG_TYPE_JPEG:
+    case IMG_TYPE_TIFF:
+    case IMG_TYPE_JP2:
+    case IMG_TYPE_TIFF64: break;
+    default: list.push_back("image_magick_density:" + std::to_string(image.x_resolution));
+    }
+    return list;
+}

@@ -1,0 +1,129 @@
+#include "view/region_search.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int BLOCK = 3; // pixels a side; the first begins at pixel 1
+
+struct block_map {
+    int width, height;
+    std::vector<uint8_t> blocks; // not 0: holds an edge
+
+    uint8_t &at(int x, int y)
+    {
+        return blocks[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+    }
+};
+
+// The edges of one row, byte by byte: 1 where a colour stands out from its neighbours.
+void find_edges(const uint8_t *above, const uint8_t *row, const uint8_t *below, int step, int density,
+                uint8_t *edges, int count)
+{
+    for (int i = step; i < count - step; ++i) {
+        const int left = above[i - step] + 2 * row[i - step] + below[i - step];
+        const int right = above[i + step] + 2 * row[i + step] + below[i + step];
+        const int upper = above[i - step] + 2 * above[i] + above[i + step];
+        const int lower = below[i - step] + 2 * below[i] + below[i + step];
+        edges[i] = std::min(std::abs(right - left) + std::abs(upper - lower), 255) > density;
+    }
+}
+
+block_map find_blocks(const clv_img &picture, const region_search &search)
+{
+    const int samples = picture.bytes_per_pixel();
+    const auto band = [](double pixels) { return std::max(static_cast<int>(pixels), 1); };
+    const int first_x = band(search.left), last_x = picture.width - band(search.right);
+    const int first_y = band(search.top), last_y = picture.height - band(search.bottom);
+
+    block_map map{std::max((picture.width - 2) / BLOCK, 0), std::max((picture.height - 2) / BLOCK, 0), {}};
+    map.blocks.resize(static_cast<size_t>(map.width) * static_cast<size_t>(map.height));
+    const bool any = search.red || search.green || search.blue;
+    const uint8_t wanted[3] = {samples == 1 ? any : search.red, search.green, search.blue};
+    if (!any)
+        return map;
+    std::vector<uint8_t> edges(static_cast<size_t>(picture.width) * static_cast<size_t>(samples));
+    for (int y = first_y; y < last_y; ++y) {
+        const int block_y = (y - 1) / BLOCK;
+        if (block_y >= map.height)
+            break;
+        find_edges(picture.row(y - 1), picture.row(y), picture.row(y + 1), samples, search.density,
+                   edges.data(), static_cast<int>(edges.size()));
+        uint8_t *const blocks = &map.at(0, block_y);
+        const int end = std::min(last_x, 1 + map.width * BLOCK);
+        for (int x = first_x; x < end; ++x) {
+            const uint8_t *const pixel = edges.data() + static_cast<size_t>(x) * static_cast<size_t>(samples);
+            uint8_t edge = pixel[0] & wanted[0];
+            if (samples == 3)
+                edge |= (pixel[1] & wanted[1]) | (pixel[2] & wanted[2]);
+            blocks[(x - 1) / BLOCK] |= edge;
+        }
+    }
+    return map;
+}
+
+// Takes all that touches the block out of the map, and with it what lies inside.
+found_region take_region(block_map &map, int first_x, int first_y)
+{
+    int left = first_x, top = first_y, right = first_x, bottom = first_y;
+    region_point top_left{first_x, first_y}, top_right = top_left, bottom_right = top_left,
+                                             bottom_left = top_left;
+    std::vector<region_point> open{{first_x, first_y}};
+    map.at(first_x, first_y) = 0;
+    while (!open.empty()) {
+        const region_point at = open.back();
+        open.pop_back();
+        left = std::min(left, at.x);
+        right = std::max(right, at.x);
+        top = std::min(top, at.y);
+        bottom = std::max(bottom, at.y);
+        if (at.x + at.y < top_left.x + top_left.y)
+            top_left = at;
+        if (at.x + at.y > bottom_right.x + bottom_right.y)
+            bottom_right = at;
+        if (at.x - at.y > top_right.x - top_right.y)
+            top_right = at;
+        if (at.x - at.y < bottom_left.x - bottom_left.y)
+            bottom_left = at;
+        for (int y = std::max(at.y - 1, 0); y <= std::min(at.y + 1, map.height - 1); ++y)
+            for (int x = std::max(at.x - 1, 0); x <= std::min(at.x + 1, map.width - 1); ++x)
+                if (map.at(x, y)) {
+                    map.at(x, y) = 0;
+                    open.push_back({x, y});
+                }
+    }
+    for (int y = top; y <= bottom; ++y)
+        std::fill(&map.at(left, y), &map.at(right, y) + 1, uint8_t{0});
+
+    const auto begin = [](int block) { return 1 + block * BLOCK; };
+    const auto end = [](int block) { return 1 + (block + 1) * BLOCK; };
+    return {begin(left),
+            begin(top),
+            end(right),
+            end(bottom),
+            {begin(top_left.x), begin(top_left.y)},
+            {end(top_right.x), begin(top_right.y)},
+            {end(bottom_right.x), end(bottom_right.y)},
+            {begin(bottom_left.x), end(bottom_left.y)}};
+}
+
+} // namespace
+
+std::vector<found_region> region_search_run(const clv_img &picture, const region_search &search)
+{
+    block_map map = find_blocks(picture, search);
+    std::vector<found_region> regions;
+    for (int y = 0; y < map.height; ++y)
+        for (int x = 0; x < map.width; ++x) {
+            if (!map.at(x, y))
+                continue;
+            const found_region region = take_region(map, x, y);
+            if (region.right - region.left >= search.smallest &&
+                region.bottom - region.top >= search.smallest)
+                regions.push_back(region);
+        }
+    return regions;
+}

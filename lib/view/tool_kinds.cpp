@@ -1,0 +1,563 @@
+#include "view/tool_kinds.h"
+
+#include "config/global_prop.h"
+#include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+
+#include <algorithm>
+#include <numbers>
+
+// ---- texts that several kinds write ----
+
+std::string tool_size_statement(const tool_root &root)
+{
+    return clv_strdup_printf("size fit=%d w=%d h=%d;", root.fit, root.space.shown.width,
+                             root.space.shown.height);
+}
+
+std::string tool_begin_statement(const tool &which)
+{
+    std::string text = "tool " + std::string(which.info.word) + (which.after_scan ? " after_scan " : " ");
+    const std::string name = clv_str_trim(which.name);
+    if (name.empty())
+        return text;
+    if (!which.info.name_is_chosen)
+        return text + "masking_name=\"" + lex_esc_str(name) + "\" ";
+    text += which.info.kind == TOOL_EMBEDDED ? "function=" : "variable=";
+    const bool is_word =
+        lex_id_char_valid(static_cast<unsigned char>(name.front()), false) &&
+        std::ranges::all_of(name, [](unsigned char c) { return lex_id_char_valid(c, true); });
+    return text + (is_word ? name : '"' + lex_esc_str(name) + '"') + ' ';
+}
+
+std::string tool_region_text(const tool_parlist_request &request, const std::string &settings,
+                             const std::string &name)
+{
+    const std::string file = "string masking_name \"" + lex_esc_str(clv_str_trim(name)) + '"';
+    return "settings \"" + settings + "\";info_file \"" + lex_esc_str(file) + "\";" + request.text + ' ';
+}
+
+std::string tool_image_settings(const pixel_rect &region)
+{
+    return clv_strdup_printf("image_x:%ld+image_y:%ld+image_w:%ld+image_h:%ld", region.x, region.y,
+                             region.width, region.height);
+}
+
+std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &quad)
+{
+    std::string text;
+    for (const full_point &corner : {quad.a, quad.b, quad.c, quad.d}) {
+        const shown_point at = root.space.to_shown(corner);
+        text += clv_strdup_printf("%sx=%ld y=%ld", text.empty() ? "" : ", ", std::lround(at.x),
+                                  std::lround(at.y));
+    }
+    return text;
+}
+
+std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop)
+{
+    struct corner {
+        long x, y;
+    };
+    const auto pixel = [](full_point at) -> corner { return {std::lround(at.x), std::lround(at.y)}; };
+    const corner from[] = {pixel(quad.a), pixel(quad.b), pixel(quad.c), pixel(quad.d)};
+    const auto [left, right] = std::ranges::minmax(from, {}, &corner::x);
+    const auto [top, bottom] = std::ranges::minmax(from, {}, &corner::y);
+    const corner to[] = {{left.x, bottom.y}, {right.x, bottom.y}, {right.x, top.y}, {left.x, top.y}};
+    std::string text;
+    if (crop)
+        text = tool_image_settings({left.x, top.y, right.x - left.x, bottom.y - top.y}) + '+';
+    text += "rectify_reset:0";
+    for (size_t i = 0; i < std::size(from); ++i)
+        text += clv_strdup_printf("%s+rectify_x1:%ld+rectify_y1:%ld+rectify_x2:%ld+rectify_y2:%ld",
+                                  i == 0 ? "" : "+rectify_next:1", from[i].x, from[i].y, to[i].x, to[i].y);
+    return text;
+}
+
+std::string tool_misc_gen_user_format_par(int x, int y, int width, int height)
+{
+    return clv_strdup_printf("docsize:user+user_unit:mil+user_x:%d+user_y:%d+user_w:%d+user_h:%d", x, y,
+                             width, height);
+}
+
+// ---- the base ----
+
+tool::tool(tool_root &owner, tool_kind kind) : root(owner), info(*tool_get_kind_info(kind)) {}
+
+void tool::move(tool_element &element, tool_hit part, full_point from, full_point to)
+{
+    element.move(root.space, part, from, to);
+}
+
+std::vector<std::string> tool_get_names(const tool &which)
+{
+    std::vector<std::string> names;
+    if (which.info.kind == TOOL_EMBEDDED && tool_embedded_functions)
+        names = tool_embedded_functions();
+    if (which.info.kind == TOOL_BARCODE || which.info.kind == TOOL_OCR)
+        for (int i = 1; i <= 8; ++i)
+            names.push_back(which.info.word + ('_' + std::to_string(i)));
+    // What a mask has named stays, known or not.
+    if (!which.name.empty() && std::ranges::find(names, which.name) == names.end())
+        names.push_back(which.name);
+    return names;
+}
+
+namespace
+{
+
+const char *side_name(const tool_parlist_request &request) { return request.side == 1 ? "back" : "front"; }
+
+std::string region(const tool &which, const tool_parlist_request &request, const full_rect &place)
+{
+    pixel_rect pixels = tool_pixels(place);
+    if (request.mirror)
+        pixels.x = which.root.space.full.width - pixels.x - pixels.width;
+    return std::string("parameter; ") + side_name(request) + "; " +
+           tool_region_text(request, tool_image_settings(pixels), which.name);
+}
+
+// ---- all that are one rectangle ----
+
+std::string fill_area(const pixel_rect &area, const std::string &color)
+{
+    return clv_strdup_printf("fill_x:%ld+fill_y:%ld+fill_w:%ld+fill_h:%ld+fill_color:%s+fill_next:1", area.x,
+                             area.y, area.width, area.height, color.c_str());
+}
+
+class rect_tool : public tool
+{
+public:
+    rect_tool(tool_root &owner, tool_kind kind, const tool_place &place) : tool(owner, kind)
+    {
+        after_scan = place.after_scan || info.name_is_chosen;
+        name = place.name;
+        color = place.color;
+        if (color.empty() && (kind == TOOL_FILL || kind == TOOL_FILL_BORDER))
+            color = kind == TOOL_FILL ? "#000000" : "#ffffff";
+        if (name.empty() && info.name_is_chosen) {
+            const auto names = tool_get_names(*this);
+            name = names.empty() ? "Default" : names.front();
+        }
+        auto element = std::make_unique<tool_rectangle>(place.rect);
+        element->filled = kind == TOOL_FILL;
+        elements.push_back(std::move(element));
+        keep_inside();
+    }
+
+    std::string save_list() const override
+    {
+        const pixel_rect at = tool_shown_pixels(root, rect());
+        const std::string place =
+            clv_strdup_printf("x=%ld y=%ld w=%ld h=%ld", at.x, at.y, at.width, at.height);
+        if (info.kind == TOOL_USER_FORMAT)
+            return "user_format " + place + ';';
+        return tool_begin_statement(*this) + place + (color.empty() ? "" : " color=" + color) + ';';
+    }
+
+    tool_parlist parlist(const tool_parlist_request &request) const override
+    {
+        const view_size full = root.space.full;
+        pixel_rect at = tool_pixels(rect());
+        switch (info.kind) {
+        case TOOL_BARCODE:
+        case TOOL_OCR:
+            return {clv_strdup_printf("%s:default+x:%ld+y:%ld+w:%ld+h:%ld+variable:%s", info.word, at.x, at.y,
+                                      at.width, at.height, name.c_str())};
+        case TOOL_EMBEDDED:
+            return {clv_strdup_printf("parameter; settings \"embedded_x:%ld+embedded_y:%ld+embedded_w:%ld+"
+                                      "embedded_h:%ld+function:%s\";",
+                                      at.x, at.y, at.width, at.height, lex_esc_str(name).c_str())};
+        case TOOL_USER_FORMAT: return user_format(at);
+        case TOOL_FILL:
+        case TOOL_FILL_BORDER: {
+            if (request.mirror)
+                at.x = full.width - at.x - at.width;
+            std::string areas;
+            if (info.kind == TOOL_FILL) {
+                areas = fill_area(at, color);
+            } else {
+                const long right = at.x + at.width, bottom = at.y + at.height;
+                areas = fill_area({0, 0, full.width, at.y}, color) + '+' +
+                        fill_area({0, 0, at.x, full.height}, color) + '+' +
+                        fill_area({0, bottom, full.width, full.height - bottom}, color) + '+' +
+                        fill_area({right, 0, full.width - right, full.height}, color);
+            }
+            return {"parameter; settings \"" + areas + "\";"};
+        }
+        default: return {region(*this, request, rect())};
+        }
+    }
+
+    std::vector<tool_number> numbers() const override
+    {
+        const double width = root.space.full.width, height = root.space.full.height;
+        const full_rect &at = rect();
+        return {{"X position", at.x, width - at.width},
+                {"Y position", at.y, height - at.height},
+                {"Width", at.width, width - at.x},
+                {"Height", at.height, height - at.y}};
+    }
+    void set_number(size_t index, double value) override
+    {
+        full_rect &at = static_cast<tool_rectangle &>(*elements.front()).rect;
+        double *const numbers[] = {&at.x, &at.y, &at.width, &at.height};
+        *numbers[index] = value;
+    }
+
+private:
+    const full_rect &rect() const { return static_cast<const tool_rectangle &>(*elements.front()).rect; }
+
+    void keep_inside()
+    {
+        full_rect &at = static_cast<tool_rectangle &>(*elements.front()).rect;
+        const view_size full = root.space.full;
+        if (full.width > 0 && at.x + at.width > full.width)
+            at.x = std::max(0.0, full.width - at.width);
+        if (full.height > 0 && at.y + at.height > full.height)
+            at.y = std::max(0.0, full.height - at.height);
+    }
+
+    // The scanner measures in mil, from the bottom edge upward.
+    tool_parlist user_format(const pixel_rect &at) const
+    {
+        const auto entry = [&](const char *entry_name) {
+            return root.par ? drx_par_get_entry(*root.par, entry_name, DRX_PAR_ALL) : nullptr;
+        };
+        const drx_par_entry *const x = entry("user_x"), *const y = entry("user_y");
+        if (!x || !y || !entry("user_w") || !entry("user_h") || root.space.full.width < 1 ||
+            root.space.full.height < 1) {
+            LogPrint(LOG_TIME, "tool_user_format_parlist: the scanner has no user format\n");
+            return {};
+        }
+        const double mil_x =
+            (std::abs(double(x->range_min)) + std::abs(double(x->range_max))) / root.space.full.width;
+        const double mil_y =
+            (std::abs(double(y->range_min)) + std::abs(double(y->range_max))) / root.space.full.height;
+        const auto mil = [](double value) { return static_cast<int>(value); };
+        const int top = mil(double(at.y) * mil_y), height = mil(double(at.height) * mil_y);
+        return {tool_misc_gen_user_format_par(mil(double(at.x) * mil_x) + x->range_min,
+                                              y->range_max - (top + height), mil(double(at.width) * mil_x),
+                                              height)};
+    }
+};
+
+// ---- splits ----
+
+class split_tool : public tool
+{
+public:
+    split_tool(tool_root &owner, tool_kind kind, double position, const std::string &masking_name)
+        : tool(owner, kind)
+    {
+        name = masking_name;
+        elements.push_back(std::make_unique<tool_full_line>(kind == TOOL_VSPLIT, position));
+    }
+
+    std::string save_list() const override
+    {
+        const shown_point at = root.space.to_shown(full_point{line().position, line().position});
+        return tool_begin_statement(*this) + (line().vertical ? "x=" : "y=") +
+               std::to_string(std::lround(line().vertical ? at.x : at.y)) + ';';
+    }
+
+    tool_parlist parlist(const tool_parlist_request &request) const override
+    {
+        const double width = root.space.full.width, height = root.space.full.height, at = line().position;
+        if (!line().vertical)
+            return {region(*this, request, {0, 0, width, at}),
+                    region(*this, request, {0, at, width, height - at})};
+        // In reading order; a back side is read from the other edge.
+        tool_parlist regions = {region(*this, request, {0, 0, at, height}),
+                                region(*this, request, {at, 0, width - at, height})};
+        if (root.direction != 0)
+            std::swap(regions[0], regions[1]);
+        return regions;
+    }
+
+    std::vector<tool_number> numbers() const override
+    {
+        return {{line().vertical ? "X position" : "Y position", line().position,
+                 double(line().vertical ? root.space.full.width : root.space.full.height)}};
+    }
+    void set_number(size_t, double value) override
+    {
+        static_cast<tool_full_line &>(*elements.front()).position = value;
+    }
+
+private:
+    const tool_full_line &line() const { return static_cast<const tool_full_line &>(*elements.front()); }
+};
+
+// A line with a page on each side of it: moving the line makes one smaller and the other larger.
+class ext_split_tool : public tool
+{
+public:
+    ext_split_tool(tool_root &owner, double position, const full_rect &left, const full_rect &right,
+                   const std::string &masking_name)
+        : tool(owner, TOOL_EXT_VSPLIT)
+    {
+        name = masking_name;
+        elements.push_back(std::make_unique<tool_full_line>(true, position));
+        elements.push_back(std::make_unique<tool_rectangle>(left));
+        elements.push_back(std::make_unique<tool_rectangle>(right));
+    }
+
+    std::string save_list() const override
+    {
+        const pixel_rect left = tool_shown_pixels(root, rect(1)), right = tool_shown_pixels(root, rect(2));
+        return tool_begin_statement(*this) +
+               clv_strdup_printf("x=%ld x1=%ld y1=%ld w1=%ld h1=%ld x2=%ld y2=%ld w2=%ld h2=%ld;",
+                                 std::lround(position() / root.space.ratio_x()), left.x, left.y, left.width,
+                                 left.height, right.x, right.y, right.width, right.height);
+    }
+
+    tool_parlist parlist(const tool_parlist_request &request) const override
+    {
+        tool_parlist regions = {region(*this, request, rect(1)), region(*this, request, rect(2))};
+        if ((request.side == 1) != (root.direction != 0))
+            std::swap(regions[0], regions[1]);
+        return regions;
+    }
+
+    void move(tool_element &element, tool_hit part, full_point from, full_point to) override
+    {
+        if (&element == elements.front().get())
+            move_line(to.x);
+        else
+            tool::move(element, part, from, to);
+    }
+
+    std::vector<tool_number> numbers() const override
+    {
+        return {{"X position", position(), double(root.space.full.width)}};
+    }
+    void set_number(size_t, double value) override { move_line(value); }
+
+private:
+    const full_rect &rect(size_t index) const
+    {
+        return static_cast<const tool_rectangle &>(*elements[index]).rect;
+    }
+    double position() const { return static_cast<const tool_full_line &>(*elements.front()).position; }
+
+    void move_line(double to)
+    {
+        const double step = to - position(), smallest = 16 * root.space.ratio_x();
+        full_rect &left = static_cast<tool_rectangle &>(*elements[1]).rect;
+        full_rect &right = static_cast<tool_rectangle &>(*elements[2]).rect;
+        if (left.width + step <= smallest || right.x + step < 0 || right.width - step <= smallest ||
+            right.x + right.width > root.space.full.width)
+            return;
+        static_cast<tool_full_line &>(*elements.front()).position = to;
+        left.width += step;
+        right.x += step;
+        right.width -= step;
+    }
+};
+
+// ---- straighten ----
+
+class rectify_tool : public tool
+{
+public:
+    rectify_tool(tool_root &owner, const tool_quad &quad, bool is_cropped, const std::string &masking_name)
+        : tool(owner, TOOL_RECTIFY)
+    {
+        name = masking_name;
+        crop = is_cropped;
+        elements.push_back(std::make_unique<tool_rectify_element>(quad));
+    }
+
+    std::string save_list() const override
+    {
+        return tool_begin_statement(*this) + tool_get_savelist_rectify(root, quad()) +
+               (*crop ? " crop=1;" : " crop=0;");
+    }
+
+    tool_parlist parlist(const tool_parlist_request &request) const override
+    {
+        return {"parameter; front; " +
+                tool_region_text(request, tool_get_parlist_rectify(quad(), *crop), name)};
+    }
+
+    std::vector<tool_number> numbers() const override
+    {
+        const double width = root.space.full.width, height = root.space.full.height;
+        const tool_quad &at = quad();
+        return {{"A X position", at.a.x, width}, {"A Y position", at.a.y, height},
+                {"B X position", at.b.x, width}, {"B Y position", at.b.y, height},
+                {"C X position", at.c.x, width}, {"C Y position", at.c.y, height},
+                {"D X position", at.d.x, width}, {"D Y position", at.d.y, height}};
+    }
+    void set_number(size_t index, double value) override
+    {
+        tool_quad &at = static_cast<tool_rectify_element &>(*elements.front()).quad;
+        full_point *const corners[] = {&at.a, &at.b, &at.c, &at.d};
+        (index % 2 == 0 ? corners[index / 2]->x : corners[index / 2]->y) = value;
+    }
+
+private:
+    const tool_quad &quad() const
+    {
+        return static_cast<const tool_rectify_element &>(*elements.front()).quad;
+    }
+};
+
+// Along what should be upright or level: the picture turns by its angle to the nearer of both.
+class degree_line_tool : public tool
+{
+public:
+    degree_line_tool(tool_root &owner, full_point first, full_point second) : tool(owner, TOOL_DEGREE_LINE)
+    {
+        elements.push_back(std::make_unique<tool_degree_line_element>(first, second));
+    }
+
+    std::string save_list() const override
+    {
+        const shown_point first = root.space.to_shown(line().first),
+                          second = root.space.to_shown(line().second);
+        return tool_begin_statement(*this) + clv_strdup_printf("x1=%ld y1=%ld x2=%ld y2=%ld;",
+                                                               std::lround(first.x), std::lround(first.y),
+                                                               std::lround(second.x), std::lround(second.y));
+    }
+
+    tool_parlist parlist(const tool_parlist_request &) const override
+    {
+        const double x = line().second.x - line().first.x, y = line().second.y - line().first.y;
+        if (x == 0)
+            return {}; // upright already
+        double degrees = std::atan2(y, x) * 180 / std::numbers::pi;
+        degrees -= 90 * std::ceil((degrees - 45) / 90); // to the nearer axis: above -45, up to 45
+        const double turn = degrees > 0 ? 360 - degrees : std::fabs(degrees);
+        const int scale = global_prop.rotation_scale;
+        return {clv_strdup_printf("rotation_mult:%d+rotation:%.0f", scale, turn * scale)};
+    }
+
+    std::vector<tool_number> numbers() const override
+    {
+        const double width = root.space.full.width, height = root.space.full.height;
+        return {{"A X position", line().first.x, width},
+                {"A Y position", line().first.y, height},
+                {"B X position", line().second.x, width},
+                {"B Y position", line().second.y, height}};
+    }
+    void set_number(size_t index, double value) override
+    {
+        auto &at = static_cast<tool_degree_line_element &>(*elements.front());
+        double *const numbers[] = {&at.first.x, &at.first.y, &at.second.x, &at.second.y};
+        *numbers[index] = value;
+    }
+
+    bool confirm() const override // too short to tell an angle
+    {
+        const shown_point first = root.space.to_shown(line().first),
+                          second = root.space.to_shown(line().second);
+        return std::floor(std::hypot(second.x - first.x, second.y - first.y)) > 63;
+    }
+
+private:
+    const tool_degree_line_element &line() const
+    {
+        return static_cast<const tool_degree_line_element &>(*elements.front());
+    }
+};
+
+class entire_image_tool : public tool
+{
+public:
+    entire_image_tool(tool_root &owner, const std::string &masking_name) : tool(owner, TOOL_ENTIRE_IMAGE)
+    {
+        name = masking_name;
+    }
+    std::string save_list() const override { return tool_begin_statement(*this) + ';'; }
+    tool_parlist parlist(const tool_parlist_request &request) const override
+    {
+        return {"parameter; " + tool_region_text(request, tool_image_settings({}), name)};
+    }
+};
+
+} // namespace
+
+// ---- by their place ----
+
+tool *tool_rect_new(tool_root &root, tool_kind kind, const tool_place &place)
+{
+    tool_place at = place;
+    if (at.rect.width <= 0 || at.rect.height <= 0) // as small as a drag may leave it
+        at.rect = {16 * root.space.ratio_x(), 16 * root.space.ratio_y(), 64 * root.space.ratio_x(),
+                   64 * root.space.ratio_y()};
+    return tool_add(root, std::make_unique<rect_tool>(root, kind, at));
+}
+
+tool *tool_split_new(tool_root &root, tool_kind kind, double position, const std::string &name)
+{
+    return tool_add(root, std::make_unique<split_tool>(root, kind, position, name));
+}
+
+tool *tool_ext_vsplit_new(tool_root &root, double position, const full_rect &left, const full_rect &right,
+                          const std::string &name)
+{
+    return tool_add(root, std::make_unique<ext_split_tool>(root, position, left, right, name));
+}
+
+tool *tool_rectify_new(tool_root &root, const tool_quad &quad, bool crop, const std::string &name)
+{
+    return tool_add(root, std::make_unique<rectify_tool>(root, quad, crop, name));
+}
+
+tool *tool_degree_line_new(tool_root &root, full_point first, full_point second)
+{
+    return tool_add(root, std::make_unique<degree_line_tool>(root, first, second));
+}
+
+tool *tool_entire_image_new(tool_root &root, const std::string &name)
+{
+    return tool_add(root, std::make_unique<entire_image_tool>(root, name));
+}
+
+// ---- with the mouse ----
+
+tool *tool_draw_new(tool_root &root, tool_kind kind, screen_point pointer)
+{
+    const view_space &space = root.space;
+    const full_point at = space.to_full(pointer);
+    if (!root.has_picture || !space.holds(at))
+        return nullptr;
+    const double width = 32 * space.ratio_x(), height = 32 * space.ratio_y();
+    tool_hit part = HIT_BOTTOM_RIGHT;
+    tool *drawn = nullptr;
+    switch (kind) {
+    case TOOL_VSPLIT:
+    case TOOL_HSPLIT:
+        part = kind == TOOL_VSPLIT ? HIT_VLINE : HIT_HLINE;
+        drawn = tool_split_new(root, kind, kind == TOOL_VSPLIT ? at.x : at.y);
+        break;
+    case TOOL_EXT_VSPLIT: {
+        part = HIT_VLINE;
+        const double edge = 16 * space.scale, least = 2 * edge + 17 * space.ratio_x();
+        const double page_width = space.full.width, page_height = space.full.height;
+        if (page_width < 2 * least || page_height <= 2 * edge)
+            return nullptr; // no room for two pages
+        const double x = std::clamp(at.x, least, page_width - least);
+        drawn = tool_ext_vsplit_new(root, x, {edge, edge, x - 2 * edge, page_height - 2 * edge},
+                                    {x + edge, edge, page_width - x - 2 * edge, page_height - 2 * edge});
+        break;
+    }
+    case TOOL_RECTIFY: {
+        part = HIT_NEW;
+        const double side = 32 * space.scale;
+        drawn = tool_rectify_new(
+            root, {{at.x, at.y + side}, {at.x + side, at.y + side}, {at.x + side, at.y}, at}, true);
+        break;
+    }
+    case TOOL_DEGREE_LINE: drawn = tool_degree_line_new(root, at, at); break;
+    default: drawn = tool_rect_new(root, kind, {{at.x, at.y, width, height}}); break;
+    }
+    if (drawn) {
+        root.drag = {drawn, drawn->elements.front().get(), part, at, true};
+        root.hit = part;
+    }
+    return drawn;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "view/tool.h"
+
+#include <cmath>
+
+// What the kinds of tools share with each other, and with masks.
+
+// Whole pixels. Regions that meet in the full image meet here too.
+struct pixel_rect {
+    long x = 0, y = 0, width = 0, height = 0;
+};
+inline pixel_rect tool_pixels(const full_rect &rect, double ratio_x = 1, double ratio_y = 1)
+{
+    const long x = std::lround(rect.x / ratio_x), y = std::lround(rect.y / ratio_y);
+    return {x, y, std::lround((rect.x + rect.width) / ratio_x) - x,
+            std::lround((rect.y + rect.height) / ratio_y) - y};
+}
+inline pixel_rect tool_shown_pixels(const tool_root &root, const full_rect &rect)
+{
+    return tool_pixels(rect, root.space.ratio_x(), root.space.ratio_y());
+}
+
+std::string tool_size_statement(const tool_root &root); // "size fit=2 w=2480 h=3508;"
+
+// "tool rect after_scan masking_name=\"a b\" ": how the statement of a tool begins.
+std::string tool_begin_statement(const tool &which);
+
+// One region of a rescan: `settings` is a value string, `name` the masking name.
+std::string tool_region_text(const tool_parlist_request &request, const std::string &settings,
+                             const std::string &name);
+std::string tool_image_settings(const pixel_rect &region); // "image_x:0+image_y:0+image_w:100+image_h:200"
+// Its corners become those of the upright rectangle around it, which is all that stays when it is cropped.
+std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop);
+std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &quad); // "x=1 y=2, x=3 ..."
+
+// Ends all, without a way back: another mask comes.
+void tool_root_free_tool_list(tool_root &root);

@@ -1,0 +1,257 @@
+#include "foundation/calc_unit.h"
+#include "foundation/clv_str.h"
+#include "scanner/drx_par_entry.h"
+#include "view/region_search.h"
+#include "view/tool_kinds.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The two splits that find their regions by themselves: as upright rectangles, or as they lie.
+
+namespace
+{
+
+class regions_tool : public tool
+{
+public:
+    regions_tool(tool_root &owner, tool_kind kind) : tool(owner, kind) {}
+
+    void settings_changed() override
+    {
+        for (const char *setting : SETTINGS)
+            if (const drx_par_entry *entry = find(setting); entry && entry->dirty != 0)
+                return update();
+    }
+
+    void move(tool_element &element, tool_hit part, full_point from, full_point to) override
+    {
+        tool::move(element, part, from, to);
+        mark_overlaps();
+    }
+
+    // Finds all of them anew.
+    void update()
+    {
+        elements.clear();
+        const std::shared_ptr<clv_img> picture = root.picture ? root.picture() : nullptr;
+        if (picture) {
+            const view_size full = root.space.full;
+            const double x = double(full.width) / picture->width, y = double(full.height) / picture->height;
+            for (const found_region &region : region_search_run(*picture, read_settings(x, y)))
+                add(region, x, y);
+            mark_overlaps();
+        }
+        if (root.drag.which == this)
+            root.drag = {};
+        tool_changed(*this);
+    }
+
+protected:
+    virtual void add(const found_region &region, double ratio_x, double ratio_y) = 0;
+    virtual full_rect around(const tool_element &element) const = 0;
+    virtual double overlap_margin() const { return 0; }
+
+    double margin() const { return margin_; }
+
+private:
+    static constexpr const char *SETTINGS[] = {"density",     "min_size",  "extra",      "edge_top",
+                                               "edge_bot",    "edge_left", "edge_right", "color_red",
+                                               "color_green", "color_blue"};
+
+    drx_par_entry *find(const char *setting) const
+    {
+        return root.par ? drx_par_get_entry(*root.par, "kvn_" + std::string(info.word) + '_' + setting,
+                                            DRX_PAR_ALL)
+                        : nullptr;
+    }
+
+    region_search read_settings(double ratio_x, double ratio_y)
+    {
+        const auto number = [&](const char *setting, int without) {
+            const drx_par_entry *entry = find(setting);
+            return entry ? drx_par_to_int(entry->value).value_or(0) : without;
+        };
+        // An edge band is at most half the page: the slider ends there.
+        const auto band = [&](const char *setting, int without, int side) {
+            if (drx_par_entry *entry = find(setting); entry && side > 1 && entry->range_max != side / 2)
+                drx_par_range_set_max(*root.par, entry->name, side / 2);
+            return number(setting, without);
+        };
+        const auto is_on = [&](const char *setting) { // on until it is switched off
+            const drx_par_entry *entry = find(setting);
+            return !entry || entry->value != "off";
+        };
+        const auto pixels = [&](int mil) { return calc_unit_to_unit(UNIT_MIL, UNIT_PIXEL, root.dpi, mil); };
+        const view_size full = root.space.full;
+        region_search search;
+        search.density = number("density", 128);
+        search.smallest = pixels(number("min_size", 196)) / ratio_x;
+        margin_ = pixels(number("extra", info.kind == TOOL_ASPLIT ? 196 : 0));
+        search.top = band("edge_top", 35, full.height) / ratio_y;
+        search.bottom = band("edge_bot", 1, full.height) / ratio_y;
+        search.left = band("edge_left", 1, full.width) / ratio_x;
+        search.right = band("edge_right", 1, full.width) / ratio_x;
+        search.red = is_on("color_red");
+        search.green = is_on("color_green");
+        search.blue = is_on("color_blue");
+        return search;
+    }
+
+    // Regions that lie over others are drawn filled.
+    void mark_overlaps()
+    {
+        for (const auto &element : elements)
+            element->filled = false;
+        const double less = overlap_margin();
+        for (size_t i = 0; i < elements.size(); ++i) {
+            const full_rect a = around(*elements[i]);
+            for (size_t j = i + 1; j < elements.size(); ++j) {
+                const full_rect b = around(*elements[j]);
+                if (a.x + less <= b.x + b.width && b.x <= a.x + a.width - less &&
+                    a.y + less <= b.y + b.height && b.y <= a.y + a.height - less)
+                    elements[i]->filled = elements[j]->filled = true;
+            }
+        }
+    }
+
+    double margin_ = 0;
+};
+
+class auto_split_tool : public regions_tool
+{
+public:
+    explicit auto_split_tool(tool_root &owner) : regions_tool(owner, TOOL_ASPLIT) {}
+
+    // The rectangles are found again.
+    std::string save_list() const override { return after_scan ? "tool asplit after_scan;" : "tool asplit;"; }
+
+    tool_parlist parlist(const tool_parlist_request &request) const override
+    {
+        tool_parlist list;
+        for (const auto &element : elements) {
+            pixel_rect at = tool_pixels(around(*element));
+            if (request.mirror)
+                at.x = root.space.full.width - at.x - at.width;
+            list.push_back(clv_strdup_printf("parameter; %s; settings \"%s\";%s;",
+                                             request.side == 1 ? "back" : "front",
+                                             tool_image_settings(at).c_str(), request.text.c_str()));
+        }
+        return list;
+    }
+
+    void page_changed() override { update(); }
+
+private:
+    void add(const found_region &region, double x, double y) override
+    {
+        const full_point begin = root.space.nearest({region.left * x - margin(), region.top * y - margin()});
+        const full_point end =
+            root.space.nearest({region.right * x + margin(), region.bottom * y + margin()});
+        elements.push_back(
+            std::make_unique<tool_rectangle>(full_rect{begin.x, begin.y, end.x - begin.x, end.y - begin.y}));
+    }
+    full_rect around(const tool_element &element) const override
+    {
+        return static_cast<const tool_rectangle &>(element).rect;
+    }
+    double overlap_margin() const override { return margin(); }
+};
+
+class multi_split_tool : public regions_tool
+{
+public:
+    multi_split_tool(tool_root &owner, const std::vector<tool_quad> &regions)
+        : regions_tool(owner, TOOL_MSPLIT)
+    {
+        after_scan = true;
+        for (const tool_quad &quad : regions)
+            elements.push_back(std::make_unique<tool_rectify_element>(quad));
+    }
+
+    std::string save_list() const override
+    {
+        std::string regions;
+        for (const auto &element : elements)
+            regions +=
+                (regions.empty() ? "(" : ", (") + tool_get_savelist_rectify(root, quad(*element)) + ')';
+        return tool_begin_statement(*this) + regions + ';';
+    }
+
+    tool_parlist parlist(const tool_parlist_request &request) const override
+    {
+        tool_parlist list;
+        for (const auto &element : elements)
+            list.push_back("parameter; front; " +
+                           tool_region_text(request, tool_get_parlist_rectify(quad(*element), true), name));
+        return list;
+    }
+
+    // What a mask has brought, or the operator corrected, stays on the next page.
+    void page_changed() override
+    {
+        if (elements.empty())
+            update();
+    }
+
+private:
+    static const tool_quad &quad(const tool_element &element)
+    {
+        return static_cast<const tool_rectify_element &>(element).quad;
+    }
+
+    void add(const found_region &region, double x, double y) override
+    {
+        const auto point = [&](region_point at) { return full_point{at.x * x, at.y * y}; };
+        tool_quad quad{point(region.bottom_left), point(region.bottom_right), point(region.top_right),
+                       point(region.top_left)};
+        // Each corner moves outward along both of its sides.
+        const tool_quad was = quad;
+        const auto outward = [&](full_point &corner, full_point at, full_point one, full_point other) {
+            for (const full_point &end : {one, other})
+                if (const double length = std::hypot(at.x - end.x, at.y - end.y); length > 0) {
+                    corner.x += margin() * (at.x - end.x) / length;
+                    corner.y += margin() * (at.y - end.y) / length;
+                }
+            corner = root.space.nearest(corner);
+        };
+        outward(quad.a, was.a, was.b, was.d);
+        outward(quad.b, was.b, was.a, was.c);
+        outward(quad.c, was.c, was.b, was.d);
+        outward(quad.d, was.d, was.c, was.a);
+        elements.push_back(std::make_unique<tool_rectify_element>(quad));
+    }
+    full_rect around(const tool_element &element) const override
+    {
+        const tool_quad &at = quad(element);
+        const auto [left, right] = std::minmax({at.a.x, at.b.x, at.c.x, at.d.x});
+        const auto [top, bottom] = std::minmax({at.a.y, at.b.y, at.c.y, at.d.y});
+        return {left, top, right - left, bottom - top};
+    }
+};
+
+} // namespace
+
+tool *tool_asplit_new(tool_root &root, bool after_scan)
+{
+    if (tool_search_by_type(root, TOOL_ASPLIT))
+        return nullptr;
+    auto split = std::make_unique<auto_split_tool>(root);
+    split->after_scan = after_scan;
+    auto_split_tool *const added = split.get();
+    tool_add(root, std::move(split));
+    added->update();
+    return added;
+}
+
+tool *tool_msplit_new(tool_root &root, const std::vector<tool_quad> &regions)
+{
+    if (tool_search_by_type(root, TOOL_MSPLIT))
+        return nullptr;
+    auto split = std::make_unique<multi_split_tool>(root, regions);
+    multi_split_tool *const added = split.get();
+    tool_add(root, std::move(split));
+    if (regions.empty())
+        added->update();
+    return added;
+}

@@ -1,0 +1,112 @@
+#include "view/region_search.h"
+
+#include "tools_on_page.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <cstring>
+
+using testing::SizeIs;
+
+namespace
+{
+
+// A dark scan with light papers on it, each turned around its middle.
+struct paper {
+    double x, y, width, height, degrees;
+};
+std::shared_ptr<clv_img> scan_of(int width, int height, std::initializer_list<paper> papers,
+                                 clv_img_pixel type = CLV_IMG_RGB)
+{
+    auto image = clv_img_new(width, height, type);
+    std::memset(image->pixels.get(), 40, image->data_size());
+    for (const paper &one : papers) {
+        const double angle = one.degrees * M_PI / 180;
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                const double dx = x - one.x, dy = y - one.y;
+                if (std::fabs(dx * std::cos(angle) + dy * std::sin(angle)) < one.width / 2 &&
+                    std::fabs(dy * std::cos(angle) - dx * std::sin(angle)) < one.height / 2)
+                    std::memset(image->row(y) + x * image->bytes_per_pixel(), 230,
+                                static_cast<size_t>(image->bytes_per_pixel()));
+            }
+    }
+    return image;
+}
+
+} // namespace
+
+TEST(region_search, finds_each_paper_once)
+{
+    for (const clv_img_pixel type : {CLV_IMG_RGB, CLV_IMG_GRAY}) {
+        auto image = scan_of(800, 600, {{200, 200, 200, 300, 0}, {600, 300, 200, 250, 12}}, type);
+        for (int y = 150; y < 250; ++y) // a picture on the first one
+            std::memset(image->row(y) + 150 * image->bytes_per_pixel(), 90,
+                        static_cast<size_t>(60 * image->bytes_per_pixel()));
+        image->row(20)[20 * image->bytes_per_pixel()] = 255; // dust
+        const auto found = region_search_run(*image, {.smallest = 30});
+        ASSERT_THAT(found, SizeIs(2));
+        EXPECT_NEAR(found[0].left, 100, 4);
+        EXPECT_NEAR(found[0].right, 300, 4);
+        EXPECT_NEAR(found[0].top, 50, 4);
+        EXPECT_NEAR(found[0].bottom, 350, 4);
+        const auto is_corner = [&](region_point at, double x, double y) { // of the one that lies askew
+            const double angle = 12 * M_PI / 180;
+            EXPECT_NEAR(at.x, 600 + x * std::cos(angle) - y * std::sin(angle), 6);
+            EXPECT_NEAR(at.y, 300 + x * std::sin(angle) + y * std::cos(angle), 6);
+        };
+        is_corner(found[1].top_left, -100, -125);
+        is_corner(found[1].top_right, 100, -125);
+        is_corner(found[1].bottom_right, 100, 125);
+        is_corner(found[1].bottom_left, -100, 125);
+    }
+}
+
+TEST(region_search, small_pictures_and_wide_bands_have_no_papers)
+{
+    for (const auto &[width, height] : {std::pair{1, 1}, {2, 500}, {5, 5}, {40, 40}}) {
+        const auto image = scan_of(width, height, {{20, 20, 10, 10, 0}});
+        EXPECT_THAT(region_search_run(*image, {.left = 30, .top = 1e9, .right = 30, .bottom = 30}),
+                    SizeIs(0));
+        region_search_run(*image, {});
+    }
+}
+
+// What the operator has corrected stays until another page comes.
+TEST(region_search, corrections_stay_while_the_page_does)
+{
+    tools_on_page page({1600, 1200}, {800, 600});
+    const auto image = scan_of(800, 600, {{200, 200, 200, 300, 0}, {600, 300, 200, 250, 0}});
+    page.root.picture = [&] { return image; };
+    tool_asplit_new(page.root);
+    ASSERT_EQ(tool_gen_parlist(page.root, {.flags = 16}).size(), 2);
+    tool_button_press(
+        page.root,
+        {page.root.space.to_screen(
+            static_cast<tool_rectangle &>(*page.root.tools[0]->elements[0]).outline(page.root.space)[0])},
+        1, SELECT_REMOVE);
+    EXPECT_EQ(tool_gen_parlist(page.root, {.flags = 16}).size(), 1);
+
+    view_space zoomed = page.root.space; // the image in place of the preview
+    zoomed.shown = zoomed.full;
+    tool_root_set_space(page.root, zoomed, false);
+    EXPECT_EQ(tool_gen_parlist(page.root, {.flags = 16}).size(), 1);
+    tool_root_set_space(page.root, zoomed, true);
+    EXPECT_EQ(tool_gen_parlist(page.root, {.flags = 16}).size(), 2);
+}
+
+TEST(region_search, overlapping_papers_are_marked_until_they_are_moved_apart)
+{
+    tools_on_page page({1000, 600});
+    tool_set_save_str(page.root,
+                      "tool msplit (x=10 y=200, x=300 y=200, x=300 y=10, x=10 y=10), (x=280 y=200, x=600 "
+                      "y=200, x=600 y=10, x=280 y=10);",
+                      true);
+    tool &split = *page.root.tools.at(0);
+    tool_button_press(page.root, {600, 10}, 3, SELECT_CHANGE);
+    tool_motion(page.root, {601, 10}, SELECT_CHANGE);
+    EXPECT_TRUE(split.elements[0]->filled && split.elements[1]->filled);
+    tool_motion(page.root, {700, 10}, SELECT_CHANGE);
+    EXPECT_FALSE(split.elements[0]->filled || split.elements[1]->filled);
+}
