@@ -1,13 +1,11 @@
 #include "settings/clv_settings.h"
 
 #include "config/kvn_env.h"
-#include "dialog/clv_ask.h"
 #include "dialog/clv_top.h"
-#include "dialog/icon.h"
-#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "scanner/drx_par_update.h"
+#include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/signal_command.h"
 #include "settings/clv_parbox_top.h"
@@ -32,20 +30,17 @@ struct clv_settings {
     int merge(const char *text);
     void pop();
     void record(const std::string &values);
-    void load_from_templ();
-    void save_to_templ();
     void open_parbox(const char *layout);
 
     GtkWidget *self;
     const settings_bars bars = settings_bars_new();
     const widget_hold box = hold_widget(bars.box); // a dialog of ours may outlive the window
-    GtkWidget *window = nullptr; // with all settings; null: it is not open
+    GtkWidget *window = nullptr;                   // with all settings; null: it is not open
 
     std::function<void()> button_calls[2]; // clv_settings_button
     std::vector<std::string> stack;
     std::string recorded; // the values that a recording can go back to; empty: none
     int slot = SLOT_MAIN;
-    bool has_app = false;
     std::string templ_id;
 };
 
@@ -177,25 +172,6 @@ void clv_settings::listen()
     });
 }
 
-void clv_settings::load_from_templ()
-{
-    const widget_hold held = hold_widget(self);
-    const std::string id = par() ? settings_job_templ_browse(self, templ_id, false) : "";
-    if (id.empty())
-        return;
-    templ_id = id;
-    merge(settings_job_templ_read(id).c_str());
-}
-
-void clv_settings::save_to_templ()
-{
-    const widget_hold held = hold_widget(self);
-    const std::string id = par() ? settings_job_templ_browse(self, templ_id, true) : "";
-    if (!id.empty() && settings_job_templ_write(id, clv_settings_get_par_str_ext(self, DRX_PAR_ALL)) != 0)
-        clv_status_msg(self, icon_get("dlg_error"),
-                       lang_get_string("settings", "The settings cannot be saved"));
-}
-
 void clv_settings::open_parbox(const char *layout)
 {
     if (!par())
@@ -245,23 +221,12 @@ void clv_settings_set_slot(GtkWidget *settings, int slot)
     self_of(settings).hold(script_module_get_drx_par(slot));
 }
 
-void clv_settings_set_app(GtkWidget *settings, script_slot app)
-{
-    clv_settings &self = self_of(settings);
-    if (std::exchange(self.has_app, true))
-        return;
-    clv_settings_set_slot(settings, app);
-    if (app != SLOT_MAIN)
-        return;
-    kvn_script_signal_listen(settings,
-                             {{"signal-kvn-load-template-settings", [&self] { self.load_from_templ(); }},
-                              {"signal-kvn-save-template-settings", [&self] { self.save_to_templ(); }}});
-}
-
 void clv_settings_set_templ_id(GtkWidget *settings, const char *id)
 {
     self_of(settings).templ_id = id ? id : "";
 }
+
+std::string clv_settings_get_templ_id(GtkWidget *settings) { return self_of(settings).templ_id; }
 
 // ---- the set ----
 

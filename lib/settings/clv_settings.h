@@ -2,14 +2,12 @@
 
 #include "dialog/widget_class.h"
 #include "scanner/drx_par.h"
-#include "script/script_module.h"
 
 // The settings bar of every window that scans. Two bars show what is changed all day, a click each; a window
 // has all the rest. The set of settings that it holds is what the next scan gets.
 //
 //     GtkWidget *settings = clv_settings_new(0);
-//     clv_settings_set_app(settings, SLOT_MAIN);
-//     clv_settings_set(settings, par);
+//     clv_settings_set_slot(settings, SLOT_MAIN);
 //     ... clv_settings_get_par_str(settings) ...
 //
 // While a scan runs it is made insensitive. From another thread thread_signal_emit(settings, "settings_show",
@@ -21,12 +19,11 @@ GType clv_settings_get_type();
 enum clv_settings_flags : unsigned { SETTINGS_NO_FILES = 0x1 }; // no buttons to load and save a file
 
 GtkWidget *clv_settings_new(unsigned flags);
-// Shows the set in this slot, from now on: it changes with the scanner.
+// Shows the set in this slot (script/script_module.h), from now on: it changes with the scanner.
 void clv_settings_set_slot(GtkWidget *settings, int slot);
-// The same for the window of a program; a second call changes nothing. That of the main window also loads and
-// saves the settings of job templates.
-void clv_settings_set_app(GtkWidget *settings, script_slot app);
-void clv_settings_set_templ_id(GtkWidget *settings, const char *id); // the open job's template; null: none
+// The job template that jobs/template_settings.h proposes: the open job's. Null, or empty: none.
+void clv_settings_set_templ_id(GtkWidget *settings, const char *id);
+std::string clv_settings_get_templ_id(GtkWidget *settings);
 
 // ---- the set ----
 

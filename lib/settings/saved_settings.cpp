@@ -1,11 +1,9 @@
 #include "settings/saved_settings.h"
 
 #include "config/kvn_cfg_job_dir.h"
-#include "config/kvn_env.h"
 #include "config/named_texts.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
-#include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 #include "platform/replace_file.h"
 
 namespace
@@ -16,14 +14,6 @@ named_texts settings_of(const char *job, int kind)
     const bool is_quick_scan = kind == SETTINGS_OF_QUICK_SCAN;
     return {job ? kvn_cfg_gen_job_files_path(job, is_quick_scan ? "pad-settings" : "kvn-settings") : "",
             is_quick_scan ? "PadSettings" : "KvnSettings", "settings"};
-}
-
-constexpr char LAST[] = "Kvn.SettingsLast";
-
-std::string job_templ_folder(const std::string &id) // empty: there is no such template
-{
-    const std::string folder = KVN_ENV && !id.empty() ? gen_path({KVN_ENV->path_drx_job_templates, id}) : "";
-    return clv_is_dir(folder.c_str()) ? folder : "";
 }
 
 } // namespace
@@ -59,20 +49,4 @@ std::optional<std::string> settings_file_read(const char *path, bool *is_read)
     // As it stands there: "$(...)" in it belongs to a setting, and is not for us.
     const clv_sym *settings = clv_sym_file_select(table, "SETTINGS");
     return settings && !settings->value.empty() ? std::optional(settings->value) : std::nullopt;
-}
-
-int settings_job_templ_write(const std::string &id, const std::string &settings)
-{
-    const std::string folder = job_templ_folder(id);
-    if (folder.empty())
-        return 1;
-    const auto cfg = kvn_cfg_new(gen_path({folder, "settings"}).c_str(), LOCK_MODE_NONE);
-    return kvn_cfg_id_set_str(cfg->root, LAST, settings.c_str()) || kvn_cfg_write(*cfg);
-}
-
-std::string settings_job_templ_read(const std::string &id)
-{
-    const std::string folder = job_templ_folder(id);
-    const auto cfg = folder.empty() ? nullptr : kvn_cfg_read(gen_path({folder, "settings"}).c_str());
-    return cfg ? kvn_cfg_id_get_str(cfg->root, LAST, nullptr) : "";
 }

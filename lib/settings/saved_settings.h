@@ -22,8 +22,3 @@ std::vector<std::string> settings_misc_names(const char *job, int kind);
 int settings_file_write(const char *path, const std::string &settings);
 // Nothing: `is_read` tells whether there are no settings in it, or it cannot be read at all.
 std::optional<std::string> settings_file_read(const char *path, bool *is_read = nullptr);
-
-// ---- with a job template, for the jobs to come. `id`: the name of its folder ----
-
-int settings_job_templ_write(const std::string &id, const std::string &settings); // 0, or 1: not stored
-std::string settings_job_templ_read(const std::string &id);                       // empty: none

@@ -4,45 +4,28 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_select_name.h"
 #include "dialog/icon.h"
-#include "foundation/clv_dir.h"
-#include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "settings/saved_settings.h"
-
-#include <algorithm>
 
 namespace
 {
 
 void show_error(GtkWidget *parent, const char *text) { clv_status_msg(parent, icon_get("dlg_error"), text); }
 
-// Runs a dialog of names; then `take` reads it.
-template <class Take>
-void choose(GtkWidget *parent, const char *type, const char *title, std::vector<clv_combo_row> rows,
-            const char *name, bool select_only, Take take)
-{
-    GtkWidget *dialog = clv_select_name_new(type, lang_get_string("settings", "Name"));
-    const widget_hold held = hold_widget(dialog); // it may go with its parent
-    clv_dialog_set_title(dialog, title);
-    gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);
-    clv_select_name_set_list(dialog, std::move(rows), select_only);
-    if (name)
-        clv_select_name_set_name(dialog, name);
-    if (clv_dialog_run_with_toplevel(dialog, parent, false) == 0)
-        take(dialog);
-    gtk_widget_destroy(dialog);
-}
-
-std::string choose_settings(GtkWidget *parent, const char *job, int kind, bool save)
+std::string choose_name(GtkWidget *parent, const char *job, int kind, bool save) // empty: none
 {
     std::vector<clv_combo_row> rows;
     for (const std::string &name : settings_misc_names(job, kind))
         rows.push_back({name, name});
-    std::string name;
-    choose(parent, "ClvSettingsBrowser",
-           save ? lang_get_string("settings", "Save settings") : lang_get_string("settings", "Load settings"),
-           std::move(rows), nullptr, !save,
-           [&](GtkWidget *dialog) { name = clv_select_name_get_name(dialog); });
+    GtkWidget *dialog = clv_select_name_new("ClvSettingsBrowser", lang_get_string("settings", "Name"));
+    const widget_hold held = hold_widget(dialog); // it may go with its parent
+    clv_dialog_set_title(dialog, save ? lang_get_string("settings", "Save settings")
+                                      : lang_get_string("settings", "Load settings"));
+    gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);
+    clv_select_name_set_list(dialog, std::move(rows), !save);
+    const std::string name =
+        clv_dialog_run_with_toplevel(dialog, parent, false) == 0 ? clv_select_name_get_name(dialog) : "";
+    gtk_widget_destroy(dialog);
     return name;
 }
 
@@ -57,7 +40,7 @@ std::vector<file_filter> file_filters()
 
 int settings_misc_save_settings_browse(GtkWidget *parent, const char *job, const char *settings, int kind)
 {
-    const std::string name = choose_settings(parent, job, kind, true);
+    const std::string name = choose_name(parent, job, kind, true);
     if (name.empty())
         return 1;
     if (settings_misc_save_settings(job, name.c_str(), settings, kind) == 0)
@@ -68,7 +51,7 @@ int settings_misc_save_settings_browse(GtkWidget *parent, const char *job, const
 
 std::optional<std::string> settings_misc_load_settings_browse(GtkWidget *parent, const char *job, int kind)
 {
-    return settings_misc_load_settings(job, choose_settings(parent, job, kind, false).c_str(), kind);
+    return settings_misc_load_settings(job, choose_name(parent, job, kind, false).c_str(), kind);
 }
 
 // ---- in a file ----
@@ -99,37 +82,4 @@ std::optional<std::string> settings_file_load_browse(GtkWidget *parent)
         show_error(parent, is_read ? lang_get_string("common", "ERROR: invalid setting file")
                                    : lang_get_string("common", "ERROR: open setting file"));
     return settings;
-}
-
-// ---- with a job template ----
-
-std::string settings_job_templ_browse(GtkWidget *parent, const std::string &id, bool save)
-{
-    const std::string folder = KVN_ENV ? KVN_ENV->path_drx_job_templates : "";
-    std::vector<clv_combo_row> rows;
-    std::string proposed;
-    for (const std::string &each : dir_list(folder.c_str())) {
-        const auto job = kvn_cfg_read(gen_path({folder, each, "job"}).c_str());
-        if (!job ||
-            kvn_cfg_id_get_int(job->root, "Job.DefaultTemplate", 0)) // that one ships, and stays as it is
-            continue;
-        const std::string name = kvn_cfg_id_get_str(job->root, "Job.JobTemplateName", each.c_str());
-        rows.push_back({.display = name, .string = name, .data = std::make_shared<std::string>(each)});
-        if (each == id)
-            proposed = name;
-    }
-    if (rows.empty()) {
-        show_error(parent, lang_get_string("settings", "There is no job template"));
-        return {};
-    }
-    std::ranges::sort(rows, {}, &clv_combo_row::display);
-    std::string chosen;
-    choose(parent, "ClvJobTemplBrowser",
-           save ? lang_get_string("job-templ-browser", "Save Job Template Settings")
-                : lang_get_string("job-templ-browser", "Load Job Template Settings"),
-           std::move(rows), proposed.empty() ? nullptr : proposed.c_str(), true, [&](GtkWidget *dialog) {
-               if (const auto data = clv_select_name_get_data(dialog))
-                   chosen = *static_cast<const std::string *>(data.get());
-           });
-    return chosen;
 }

@@ -15,6 +15,3 @@ std::optional<std::string> settings_misc_load_settings_browse(GtkWidget *parent,
 // In a file "*.drx-set-templ".
 int settings_file_save_browse(GtkWidget *parent, const std::string &settings);
 std::optional<std::string> settings_file_load_browse(GtkWidget *parent);
-
-// With a job template: its id; empty: none was chosen. `id` is proposed.
-std::string settings_job_templ_browse(GtkWidget *parent, const std::string &id, bool save);

@@ -4,6 +4,7 @@
 #include "dialog/user.h"
 #include "scanner/drx_par_update.h"
 #include "script-widgets/layout.h"
+#include "script/script_module.h"
 #include "script/script_record.h"
 #include "settings/clv_parbox_top.h"
 #include "settings/saved_settings.h"
@@ -235,8 +236,7 @@ TEST_F(clv_settings, puts_its_values_into_a_recording)
 
 TEST_F(clv_settings, follows_the_slot_of_its_window)
 {
-    clv_settings_set_app(bar, SLOT_QUICK_SCAN);
-    clv_settings_set_app(bar, SLOT_MAIN);
+    clv_settings_set_slot(bar, SLOT_QUICK_SCAN);
     const auto par = new_par();
     script_module_set_drx_par(par, SLOT_QUICK_SCAN);
     kvn_script_signal_send("signal-script-settings-init");

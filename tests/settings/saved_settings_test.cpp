@@ -1,12 +1,10 @@
 #include "settings/saved_settings.h"
 
-#include "dialog/settings.h"
 #include "dialog/user.h"
 #include "masks/mask_job.h"
 #include "scanner/drx_par_update.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
-#include "settings/clv_settings.h"
 #include "settings/embedded_settings.h"
 #include "settings/settings_browser.h"
 
@@ -93,38 +91,6 @@ TEST(saved_settings, a_user_saves_under_a_name_and_finds_it_in_the_list)
     });
     EXPECT_EQ(settings_misc_save_settings_browse(parent, "/nowhere", VALUES, SETTINGS_OF_MAIN), 1);
     gtk_widget_destroy(parent);
-}
-
-TEST(saved_settings, the_main_window_keeps_them_with_a_job_template)
-{
-    const settings program;
-    KVN_ENV->path_drx_job_templates = program.folder.path();
-    const auto add = [&](const char *id, const char *name, int is_default) {
-        std::filesystem::create_directory(program.folder / id);
-        program.folder.file(std::string(id) + "/job", "version=1\ngroup Job { string JobTemplateName \"" +
-                                                          std::string(name) + "\" int DefaultTemplate " +
-                                                          std::to_string(is_default) + " }");
-    };
-    add("0000000001", "Newspapers", 0);
-    add("0000000002", "Books", 0);
-    add("0000000003", "As shipped", 1);
-
-    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *bar = clv_settings_new(0);
-    gtk_container_add(GTK_CONTAINER(window), bar);
-    gtk_widget_show(window);
-    clv_settings_set_app(bar, SLOT_MAIN);
-    clv_settings_set_templ_id(bar, "0000000001");
-    clv_settings_set(bar, drx_par_parse_mem("dpi: 300 [enum] 300 600", false, DRX_PAR_SCAN));
-    for (const char *signal : {"signal-kvn-save-template-settings", "signal-kvn-load-template-settings"}) {
-        const user agrees([](GtkWidget *dialog) { click(find_button(dialog, "Select")); });
-        kvn_script_signal_send(signal);
-        EXPECT_EQ(clv_settings_get_par_str(bar), "dpi:300");
-        kvn_script_signal_send("signal-script-settings-set", "dpi:600");
-    }
-    EXPECT_EQ(settings_job_templ_read("0000000001"), "dpi:300");
-    EXPECT_EQ(settings_job_templ_read("0000000002"), "");
-    EXPECT_EQ(settings_job_templ_write("0000000009", "dpi:300"), 1); // there is no such template
-    gtk_widget_destroy(window);
 }
 
 TEST(embedded_settings, a_script_works_on_the_settings_of_the_main_window)
