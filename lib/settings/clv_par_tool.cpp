@@ -131,6 +131,12 @@ bool is_offered(const tool_button &button, const drx_par_entry &entry)
     return drx_par_entry_enum_exist(entry, button.value);
 }
 
+// Other settings may rule it out for a while. Its button stays where it is.
+bool is_possible(const tool_button &button, const drx_par_entry &entry)
+{
+    return drx_par_entry_get_enum(entry, crops_by_skew(entry) ? "auto" : button.value) != nullptr;
+}
+
 bool is_on(const tool_button &button, const drx_par_entry &entry)
 {
     if (crops_by_skew(entry))
@@ -201,7 +207,6 @@ void clv_par_tool::build(const tool_kind &its_kind)
             gtk_container_add(GTK_CONTAINER(button), icon);
         }
         gtk_box_pack_start(GTK_BOX(box), button, FALSE, FALSE, 0);
-        on_signal(button, "enter", [button] { paint_pressed(button); });
         on_signal(button, "toggled", [this, button, number = buttons.size()] {
             paint_pressed(button);
             clicked(number);
@@ -235,6 +240,7 @@ void clv_par_tool::refresh()
         for (size_t i = 0; i < buttons.size(); ++i) {
             const tool_button &row = kind->buttons[i];
             gtk_widget_set_visible(buttons[i], is_offered(row, *entry));
+            gtk_widget_set_sensitive(buttons[i], is_possible(row, *entry));
             gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(buttons[i]), is_on(row, *entry));
         }
     });

@@ -8,7 +8,7 @@
 // its button, and goes with Escape or a click elsewhere.
 
 struct par_popup {
-    const char *name; // its size and place are kept under this
+    const char *name; // of the window
     const char *title;
     const char *layout; // parbox_layout.h
 };

@@ -115,7 +115,8 @@ TEST_F(clv_settings, shows_what_the_scanner_offers_and_what_is_on)
     drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
     EXPECT_THAT(pressed(),
                 ElementsAre("Binary mode", "Scan 90 rotated", "Auto mode", "Auto format", "Single page"));
-    EXPECT_FALSE(popup()); // nobody has pressed anything
+    EXPECT_FALSE(gtk_widget_is_sensitive(button("Crop & deskew"))); // not in this document mode
+    EXPECT_FALSE(popup());                                          // nobody has pressed anything
 }
 
 TEST_F(clv_settings, a_click_sets_the_value_and_opens_what_belongs_to_it)
