@@ -18,7 +18,7 @@
 #include "image/img_bmp.h"
 #include "image/tiff_page.h"
 #include "imgmng/img_package.h"
-#include "job/modes.h"
+#include "users/modes.h"
 
 #include <chrono>
 #include <ctime>

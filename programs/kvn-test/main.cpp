@@ -32,6 +32,8 @@ img-list                             - Image list for image manager
 file-list                            - Raw file list (used by image manager)
 recover-file-list                    - Recover file list
 modes                                - Modes list editor
+user                                 - Users and their groups' rights
+login                                - Login, on the user list in use
 wise-edit                            - Function wise editor
 send-signal signal "signal msg&msg2" - Send kvn script signal
 var-hbox                             - ClvVarBox Test

@@ -8,6 +8,10 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/script_signal.h"
+#include "user-windows/clv_login.h"
+#include "user-windows/clv_modes.h"
+#include "user-windows/clv_user_list_dialog.h"
+#include "users/modes.h"
 #include "windows/clv_dlg_img_move.h"
 #include "windows/clv_sim_dlg.h"
 
@@ -169,6 +173,32 @@ int main_sim(int, char **)
     return 0;
 }
 
+int main_modes(int, char **)
+{
+    GtkWidget *dialog = clv_modes_dialog_new();
+    clv_modes_dialog_set_modes_file(dialog, "./test-modes-list");
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
+int main_user(int, char **)
+{
+    GtkWidget *dialog = clv_user_list_dialog_new();
+    clv_user_list_dialog_set_user_files(dialog, "./test-src-user-list", "./test-dst-user-list");
+    clv_user_list_dialog_set_modes_files(dialog, "./test-src-modes-list", "./test-dst-modes-list");
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
+int main_login(int, char **)
+{
+    const int result = clv_login(nullptr, LOGIN_MAY_EXIT | LOGIN_MAY_CANCEL);
+    printf("login %d >%s< %u\n", result, modes_get_user().c_str(), modes_get_mode());
+    return 0;
+}
+
 int main_wise_edit(int, char **)
 {
     run_window(window_new(clv_wise_edit_new()));
@@ -216,8 +246,9 @@ constexpr test_row ROWS[] = {
     {"draw", WINDOW, main_draw},
     {"view", WINDOW},
     {"tool-box", WINDOW, main_tool_box},
-    {"modes", WINDOW},
-    {"user", WINDOW},
+    {"modes", WINDOW, main_modes},
+    {"user", WINDOW, main_user},
+    {"login", WINDOW, main_login},
     {"wise-edit", WINDOW, main_wise_edit},
     {"script-view", WINDOW},
     {"script-edit", WINDOW},
