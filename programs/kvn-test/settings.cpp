@@ -11,6 +11,7 @@
 #include "scanner/drx_par_req.h"
 #include "settings/clv_parbox.h"
 #include "settings/clv_settings.h"
+#include "settings/drx_get_par.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -100,14 +101,10 @@ void settings_tool::show(const std::shared_ptr<drx_par> &par)
 
 void tell(const char *what, int result)
 {
-    const std::string text = result ? clv_strdup_printf("%s: ERROR %s", what, drx_err_str(result)) : what + std::string(": OK");
+    const std::string text =
+        result ? clv_strdup_printf("%s: ERROR %s", what, drx_err_str(result)) : what + std::string(": OK");
     clv_status_put(nullptr, text.c_str(), CLV_STATUS_DISPLAY | (result ? CLV_STATUS_ERROR : CLV_STATUS_INFO));
 }
-
-struct settings_read {
-    int result = 0;
-    std::shared_ptr<drx_par> par = nullptr;
-};
 
 void settings_tool::get()
 {
@@ -122,19 +119,12 @@ void settings_tool::get()
     }
     asking.run(
         [host = from, proxy = text_of(proxy)](const std::stop_token &stop) {
-            const auto req = drx_new_req();
-            const drx_stop_with stopped(*req, stop);
-            drx_set_host(*req, host.c_str());
-            drx_set_proxy(*req, proxy.c_str());
-            settings_read read = {drx_open(*req)};
-            if (read.result == 0)
-                read.result = drx_par_get_all_ext(req, read.par, true);
-            drx_close(*req);
-            return read;
+            return drx_get_par(nullptr, host.c_str(), proxy.c_str(), nullptr, stop); // tells what goes wrong
         },
-        [this](const settings_read &read) {
-            tell("get", read.result);
-            show(read.par);
+        [this](const std::shared_ptr<drx_par> &par) {
+            if (par)
+                tell("get", 0);
+            show(par);
         });
 }
 

@@ -8,6 +8,8 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/script_signal.h"
+#include "settings/clv_device_finder.h"
+#include "settings/clv_scanner_edit.h"
 #include "user-windows/clv_login.h"
 #include "user-windows/clv_modes.h"
 #include "user-windows/clv_user_list_dialog.h"
@@ -213,6 +215,20 @@ int main_move_images(int, char **)
     return 0;
 }
 
+int main_kvn_device_finder(int, char **)
+{
+    clv_device_finder_run_standalone();
+    return 0;
+}
+
+int main_scanner_edit(int, char **)
+{
+    GtkWidget *editor = clv_scanner_edit_new();
+    clv_scanner_edit_set_mode(editor, SCANNER_EDIT_NEW);
+    clv_dialog_run_with_toplevel(editor, nullptr, true);
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -223,7 +239,7 @@ constexpr test_row ROWS[] = {
     {"font-sel", WINDOW, main_font_select},
     {"file-sel-multiple-win", WINDOW, main_file_sel_multiple},
     {"file-sel-multiple-unix", WINDOW, main_file_sel_multiple},
-    {"job", WINDOW},
+    {"job", WINDOW, main_kvn_job},
     {"job-browser", WINDOW},
     {"custom-format", WINDOW},
     {"shipyard", WINDOW},
@@ -234,8 +250,8 @@ constexpr test_row ROWS[] = {
     {"-mask", WINDOW},
     {"settings", WINDOW, main_settings},
     {"kvn-properties", WINDOW},
-    {"device-finder", WINDOW},
-    {"scanner-edit", WINDOW},
+    {"device-finder", WINDOW, main_kvn_device_finder},
+    {"scanner-edit", WINDOW, main_scanner_edit},
     {"sim", WINDOW, main_sim},
     {"-sim", WINDOW, main_sim},
     {"img-mng", WINDOW},
