@@ -64,6 +64,7 @@ constexpr icon_row icons[] = {
     {"rot270scanner", "ICON_rotation_270_scanner", true},
     {"splitting_auto", "ICON_splitting_auto", true},
     {"splitting_left", "ICON_splitting_left", true},
+    {"splitting_multi", "ICON_splitting_multi", false},
     {"splitting_no", "ICON_splitting_off", true},
     {"splitting_right", "ICON_splitting_right", true},
     {"window_count", "ICON_window_count", true},

@@ -34,3 +34,4 @@ int main_tool_box(int argc, char **argv);
 int main_job_store(int argc, char **argv);
 int main_list_recovery(int argc, char **argv);
 int main_file_list_check(int argc, char **argv);
+int main_settings(int argc, char **argv);

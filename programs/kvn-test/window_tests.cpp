@@ -259,7 +259,7 @@ constexpr test_row ROWS[] = {
     {"meta-data-pdf", WINDOW},
     {"date-edit", WINDOW},
     {"-mask", WINDOW, main_job_mask},
-    {"settings", WINDOW},
+    {"settings", WINDOW, main_settings},
     {"kvn-properties", WINDOW},
     {"device-finder", WINDOW, main_kvn_device_finder},
     {"scanner-edit", WINDOW, main_scanner_edit},
