@@ -1,11 +1,13 @@
 #include "test_row.h"
 
 #include "foundation/clv_path.h"
+#include "foundation/min_lex.h"
 #include "image/img_type.h"
 #include "imgmng/img_check.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_rebuild.h"
+#include "imgmng/virtual_rescan.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -23,6 +25,7 @@ opens the job in the folder DIR, made when missing, with all checks, and does it
   append F            insert POS F        replace POS F       rescan POS F
   import F            duplicate POS       delete POS          insert-deleted POS
   undo POS            purge POS           mark POS            move POS BEHIND
+  change POS PARAMETERS                   does what tools ask for, a line for each page that comes of it
 POS counts from 1; new pages go behind it. "abort" before a word aborts where it would commit.
 After each it prints the word and 0, or 1 when it failed.
 )";
@@ -53,6 +56,14 @@ int put(run &now, int mode, int slot)
     return now.aborts ? 0 : page->commit();
 }
 
+int change(run &now)
+{
+    virtual_rescan rescan{.slot = now.slot()};
+    for (const std::string &line : min_lex_split_str_by_sep(now.text(), '\n'))
+        drx_scan_par_add_par_str(rescan.image, line.c_str(), 0);
+    return virtual_rescan_run(now.store, rescan).error;
+}
+
 struct command {
     const char *word;
     int (*act)(run &now);
@@ -73,6 +84,7 @@ constexpr command COMMANDS[] = {
     {"undo", [](run &now) { return img_mng_undo_version_files(now.store, now.slot()); }},
     {"purge", [](run &now) { return img_mng_purge_version_files(now.store, now.slot()); }},
     {"mark", [](run &now) { return img_mng_mark(now.store, now.slot(), true); }},
+    {"change", change},
     {"move",
      [](run &now) {
          const int moved = now.slot(), beside = now.slot();
