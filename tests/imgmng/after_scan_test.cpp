@@ -66,6 +66,7 @@ TEST_F(zones, bar_codes_are_read_where_they_stand)
     EXPECT_THAT(after_scan_results(read),
                 ElementsAre(Pair("barcode_1", "CHR-0002"), Pair("barcode_2", "4711")));
     EXPECT_THAT(status, testing::AllOf(StartsWith("cmd=1cmd=2&text="), HasSubstr("Empty value")));
+    signal_hook_set({});
 }
 
 TEST_F(zones, texts_are_read_and_errors_are_no_values)
