@@ -1,5 +1,6 @@
 #include "pages/clv_img_cmd.h"
 
+#include "../dialog/user.h"
 #include "config/user_talk.h"
 #include "temp_folder.h"
 
@@ -38,19 +39,7 @@ protected:
     }
     ~img_cmd() override { gtk_widget_destroy(window); }
 
-    static void find(GtkWidget *widget, gpointer entries)
-    {
-        if (GTK_IS_ENTRY(widget))
-            static_cast<std::vector<GtkEntry *> *>(entries)->push_back(GTK_ENTRY(widget));
-        else if (GTK_IS_CONTAINER(widget))
-            gtk_container_forall(GTK_CONTAINER(widget), find, entries);
-    }
-    GtkEntry *entry(size_t number)
-    {
-        std::vector<GtkEntry *> all;
-        find(form, &all);
-        return all.at(number);
-    }
+    GtkEntry *entry(size_t number) { return GTK_ENTRY(find_all(form, GTK_TYPE_ENTRY).at(number)); }
     std::string page(int number) const { return folder / ("cmd/0000/000" + std::to_string(number)); }
 
     const temp_folder folder;
