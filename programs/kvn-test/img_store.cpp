@@ -63,6 +63,11 @@ int change(run &now)
     virtual_rescan rescan{.slot = now.slot()};
     for (const std::string &line : min_lex_split_str_by_sep(now.text(), '\n'))
         drx_scan_par_add_par_str(rescan.image, line.c_str(), 0);
+    for (const drx_scan_par_entry &entry : rescan.image) {
+        drx_set set;
+        drx_set_parse(set, entry.settings);
+        drx_set_print(set, stdout);
+    }
     return virtual_rescan_run(now.store, rescan).error;
 }
 
@@ -70,6 +75,7 @@ int read(run &now)
 {
     const int slot = now.slot();
     for (const after_scan_zone &zone : clv_do_after_scan(*now.store, slot, {now.text()})) {
+        after_scan_print(zone, stdout);
         printf("%s >%s<\n", zone.variable.c_str(), zone.text.c_str());
         if (zone.failed)
             return 1;

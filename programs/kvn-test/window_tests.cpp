@@ -1,6 +1,7 @@
 #include "test_row.h"
 
 #include "dialog/clv_status.h"
+#include "dialog/clv_top.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
@@ -8,6 +9,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "pages/clv_file_list.h"
 #include "pages/clv_img_status.h"
 #include "script/script_signal.h"
 #include "windows/clv_dlg_img_move.h"
@@ -203,6 +205,18 @@ int main_image_status(int, char **)
     return 0;
 }
 
+int main_img_list_view(int argc, char **argv)
+{
+    GtkWidget *window = clv_top_new(1024, 600), *list = clv_file_list_new();
+    gtk_widget_set_name(window, "ClvFileListTop");
+    g_signal_connect(window, "destroy", G_CALLBACK(misc_destroy), nullptr);
+    gtk_container_add(GTK_CONTAINER(window), list);
+    if (argc > 1)
+        clv_file_list_set_list(list, argv[1]);
+    run_window(window);
+    return 0;
+}
+
 int main_move_images(int, char **)
 {
     dbg_printf("entry\n");
@@ -237,6 +251,7 @@ constexpr test_row ROWS[] = {
     {"sim", WINDOW, main_sim},
     {"-sim", WINDOW, main_sim},
     {"img-mng", WINDOW},
+    {"img-list-view", WINDOW, main_img_list_view},
     {"image-status", WINDOW, main_image_status},
     {"move-images", WINDOW, main_move_images},
     {"-move-images", WINDOW, main_move_images},
