@@ -17,6 +17,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "job/page_index.h"
+#include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_path.h"
 #include "naming/name_settings.h"
@@ -270,6 +271,7 @@ private:
         set("multi_page_status_file", capture("tmp/multi-page.stat"));
         set("capture_path", request_.capture_path);
         set("capture_path_tmp", work_dir_);
+        name_set_dates(*script_);
         for (const char *function : {"init_script", "init_finalize"}) // the first again: it may use these
             exec(function, FINALIZE_ERR_EXECUTE);
     }

@@ -104,6 +104,22 @@ finalize_status finalize_get_status(const std::string &job_id)
     return job_id.empty() ? FINALIZE_STATUS_NONE : finalize_file_get_status(gen_path({directory(), job_id}));
 }
 
+std::map<std::string, finalize_status> finalize_get_all_status()
+{
+    std::map<std::string, size_t> first; // the marker that is looked for first counts
+    for (const std::string &name : dir_list(directory().c_str()))
+        for (size_t marker = 0; marker < std::size(MARKER); ++marker)
+            if (name.ends_with(MARKER[marker].extension)) {
+                const std::string id = name.substr(0, name.size() - strlen(MARKER[marker].extension));
+                const auto [at, is_new] = first.emplace(id, marker);
+                at->second = std::min(at->second, marker);
+            }
+    std::map<std::string, finalize_status> all;
+    for (const auto &[id, marker] : first)
+        all.emplace(id, MARKER[marker].status);
+    return all;
+}
+
 const char *finalize_get_status_str(int status)
 {
     switch (status) {

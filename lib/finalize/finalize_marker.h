@@ -2,6 +2,7 @@
 
 #include "finalize/finalize_err.h"
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -35,4 +36,5 @@ bool finalize_job_id_valid(const std::string &job_id);
 int finalize_active(const std::string &job_id); // how many of new, job and pause; 0: nothing is going on
 finalize_status finalize_file_get_status(const std::string &path_without_marker);
 finalize_status finalize_get_status(const std::string &job_id);
-const char *finalize_get_status_str(int status); // translated
+std::map<std::string, finalize_status> finalize_get_all_status(); // of every job that has one, at one look
+const char *finalize_get_status_str(int status);                  // translated

@@ -176,8 +176,13 @@ int name_get_image_info(name_script &script, const char *image, const char *tmp_
     set_items(script, *info);
     set_paths(script, image, tmp_directory);
     set_scan_settings(script, *info);
+    name_set_dates(script);
+    return 0;
+}
+
+void name_set_dates(name_script &script)
+{
     const time_t now = time(nullptr);
     set(script, "xmp_create_date", utc_date(now));
     set(script, "tifftag_create_date", sprintf_date("%Y:%m:%d %H:%M:%S", now));
-    return 0;
 }

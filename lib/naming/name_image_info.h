@@ -7,3 +7,6 @@ struct name_script;
 // An info file of an old version is brought up to date. 0, or 1 when it cannot be read: then nothing is set.
 // An image without one has the defaults.
 int name_get_image_info(name_script &script, const char *image, const char *tmp_directory);
+
+// The dates of what is made now, for the metadata of documents that have no page of their own.
+void name_set_dates(name_script &script);

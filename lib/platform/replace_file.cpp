@@ -19,6 +19,8 @@
 namespace
 {
 
+thread_local int unsynced = 0;
+
 // What a link leads to. In a folder that several users share, a link of one of them could lead what another
 // writes into any file of his: it is refused, with an empty result.
 std::string follow_link(std::string path)
@@ -243,11 +245,12 @@ replace_result replace_file(const char *path, const std::function<int(FILE *)> &
                             replace_over over)
 {
     replacement file(path, mode, over);
-    if (const replace_result failed = file.write(write, true))
+    if (const replace_result failed = file.write(write, unsynced == 0))
         return failed;
     if (const replace_result failed = file.rename())
         return failed;
-    sync_directory_of(file.target());
+    if (unsynced == 0)
+        sync_directory_of(file.target());
     return REPLACE_OK;
 }
 
@@ -256,6 +259,9 @@ replace_result replace_file(const char *path, std::string_view text, mode_t mode
     return replace_file(
         path, [text](FILE *out) { return write_text(out, text); }, mode, over);
 }
+
+replace_unsynced::replace_unsynced() { ++unsynced; }
+replace_unsynced::~replace_unsynced() { --unsynced; }
 
 std::string replaced_text(const std::string &path) { return name_beside(path, ".", ".old"); }
 

@@ -45,6 +45,17 @@ replace_result replace_file(const char *path, std::string_view text, mode_t mode
 replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode = 0666);
 std::string replaced_text(const std::string &path);
 
+// As long as one lives, what its thread writes is not synced: for working copies, which nobody needs after a
+// crash.
+class replace_unsynced
+{
+public:
+    replace_unsynced();
+    ~replace_unsynced();
+    replace_unsynced(const replace_unsynced &) = delete;
+    replace_unsynced &operator=(const replace_unsynced &) = delete;
+};
+
 // Renames a file, but never over another one: -1 then, and EEXIST.
 int rename_new(const char *from, const char *to);
 

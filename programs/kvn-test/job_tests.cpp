@@ -98,6 +98,7 @@ constexpr test_row ROWS[] = {
     {"img-list", CONSOLE, main_img_list},
     {"img-msg", CONSOLE, main_img_msg},
     {"img-store", SHARED, main_img_store},
+    {"job-store", SHARED, main_job_store},
     {"recover-file-list", CONSOLE, main_list_recovery},
     {"file-list-check", CONSOLE, main_file_list_check},
     {"name", CONSOLE, main_name_row},

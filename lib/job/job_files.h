@@ -1,0 +1,32 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+// A copy of the files of a job, or of a template, to work on. Windows and commands change it as they like;
+// what they made takes the place of the old files in one step, or not at all.
+class job_files
+{
+public:
+    job_files(); // an empty folder of its own, so that two windows never mix their jobs
+    ~job_files();
+    job_files(const job_files &) = delete;
+    job_files &operator=(const job_files &) = delete;
+
+    const std::string &path() const { return path_; } // empty: it could not be made
+    std::string file(const char *name) const;
+
+    bool load(const std::string &directory); // false: it is not there, or cannot be read
+    // What others have changed in the directory since it was loaded stays, unless it was changed here too.
+    // False, logged: everything there is as before.
+    bool store(const std::string &directory) const;
+    // All files, by their names in the folder.
+    std::map<std::string, std::string> read() const;
+
+private:
+    std::string path_, source_;
+    std::map<std::string, std::string> loaded_;
+};
+
+// Puts a folder with these files in the place of the old one, in one step. False, logged: the old one stays.
+bool job_files_replace(const std::string &directory, const std::map<std::string, std::string> &texts);

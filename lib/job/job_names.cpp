@@ -1,0 +1,121 @@
+#include "job/job_names.h"
+
+#include "config/kvn_env.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "job/image_files_functions.h"
+#include "job/job_paths.h"
+#include "job/trace_log.h"
+#include "naming/clv_index_script.h"
+#include "naming/name_numbering.h"
+#include "naming/name_settings.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr char STRINGS[] = "index-strings", GROUP[] = "IndexStrings.Default";
+constexpr char NORMAL[] = "__numbering_order_normal__";
+
+std::shared_ptr<kvn_cfg> read_settings(const std::string &directory, const char *name)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    return name_settings_read(gen_path({directory, name}), cfg) == 0 ? cfg : kvn_cfg_from_mem("");
+}
+
+void append(clv_index_list &list, const clv_index_list &more)
+{
+    list.insert(list.end(), more.begin(), more.end());
+}
+
+clv_index_entry no_meta_data(const char *name, int call_typ)
+{
+    clv_index_entry entry;
+    entry.func = std::string("__func_") + name + "__";
+    entry.var = std::string("__var_") + name + "__";
+    entry.body = "<NoMetaDataSet></NoMetaDataSet>";
+    entry.call_typ = call_typ;
+    return entry;
+}
+
+// One that is built in, or a function of the user's for that purpose.
+clv_index_entry numbering_order(const clv_index_list &list, const std::string &order)
+{
+    clv_index_entry entry;
+    const auto own = std::ranges::find_if(list, [&](const clv_index_entry &row) {
+        return (row.wise & INDEX_COMBO_NUMBERING_ORDER) && !row.prompt.empty() && row.func == order;
+    });
+    if (own != list.end()) {
+        entry = *own;
+    } else {
+        const bool is_known = image_name_numbering_order_get_function(order.c_str()) != "\n";
+        const char *const id = is_known ? order.c_str() : NORMAL;
+        entry.body = image_name_numbering_order_get_function(id);
+        entry.init = image_name_numbering_order_get_fixed(id);
+        entry.var = id;
+        entry.call_typ = INDEX_CALL_NONE;
+    }
+    entry.func = "__func_numbering_order__";
+    return entry;
+}
+
+clv_index_list list_without_strings(const std::string &directory, const job_index_fields &fields)
+{
+    clv_index_list list;
+    clv_index_get_builtin_list(list);
+    if (KVN_ENV)
+        clv_index_get_predefined_list(list, KVN_ENV->path_scripte);
+    append(list, fields.job);
+    append(list, fields.page);
+    if (clv_exists(gen_path({directory, "functions"}).c_str()))
+        clv_index_list_read_file(list, gen_path({directory, "functions"}), "FunctionList");
+    return list;
+}
+
+image_files load_formats(const std::string &directory, const clv_index_list &list)
+{
+    image_files files;
+    files.job_path = directory;
+    if (KVN_ENV) {
+        files.custom_formats_path = KVN_ENV->path_custom_image_formats;
+        files.job_templates_path = KVN_ENV->path_drx_job_templates;
+    }
+    files.index_list = list;
+    files.finalize = read_settings(directory, "kvn-finalize");
+    clv_image_files_load(files, directory);
+    return files;
+}
+
+} // namespace
+
+clv_index_list job_names_get_list(const std::string &directory, const job_index_fields &fields)
+{
+    clv_index_list list = list_without_strings(directory, fields);
+    clv_image_files_get_index_list(load_formats(directory, list), list);
+    return list;
+}
+
+std::string job_names_write(const std::string &directory, const job_index_fields &fields)
+{
+    clv_index_list list = list_without_strings(directory, fields);
+    image_files files = load_formats(directory, list);
+    const auto old = read_settings(directory, STRINGS);
+
+    clv_index_list strings = {
+        no_meta_data("meta_data_set", PRINTF_META_DATA_FILE),
+        no_meta_data("tag_data_set", PRINTF_TAG_DATA_FILE),
+        numbering_order(list, kvn_cfg_id_get_str(files.finalize->root, "Finalize.NumberingOrder", NORMAL))};
+    if (!fields.count_on.func.empty())
+        strings.push_back(fields.count_on);
+    clv_trace_log_get_function_list(clv_trace_log_read_index_strings(*old), strings);
+    job_paths_get_function_list(job_paths_read_index_strings(*old), strings);
+    if (clv_image_files_get_function_list(files, strings) != 0 ||
+        clv_index_list_write_file(strings, gen_path({directory, STRINGS}), GROUP) != 0)
+        return lang_get_string("job", "ERROR: write index strings");
+
+    clv_index_list_read_file(list, gen_path({directory, STRINGS}), GROUP);
+    clv_image_files_get_index_list(files, list);
+    return index_build_name_script(std::move(list), directory, "num-script");
+}

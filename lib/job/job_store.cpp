@@ -1,0 +1,503 @@
+#include "job/job_store.h"
+
+#include "config/global_prop.h"
+#include "config/job_id.h"
+#include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_cfg_text.h"
+#include "config/kvn_env.h"
+#include "config/kvn_sym.h"
+#include "config/kvn_version.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "naming/name_settings.h"
+#include "platform/replace_file.h"
+#include "platform/sync_files.h"
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <glib.h>
+
+namespace
+{
+
+constexpr char EXTENSION[] = ".kvn-job";
+constexpr int RELEASE = 600; // the releases whose jobs are alike
+
+// Settings that are changed and come back as their text.
+template <class Change>
+std::string changed_text(const std::string *old, Change change)
+{
+    auto cfg = old ? kvn_cfg_from_mem(*old) : nullptr;
+    if (!cfg)
+        cfg = kvn_cfg_from_mem("");
+    change(cfg->root);
+    return kvn_cfg_write_text(*cfg);
+}
+
+template <class Change>
+void change_file(std::map<std::string, std::string> &files, const std::string &name, Change change)
+{
+    const auto old = files.find(name);
+    files[name] = changed_text(old == files.end() ? nullptr : &old->second, change);
+}
+
+void set_text(kvn_cfg_item &root, const char *id, const std::string &text)
+{
+    kvn_cfg_id_set_str(root, id, text.c_str());
+}
+
+void set_record(kvn_cfg_item &root, const job_record &record)
+{
+    set_text(root, "Job.JobName", record.name);
+    set_text(root, "Job.ShortInfo", record.info);
+    if (!record.template_id.empty())
+        set_text(root, "Job.JobTemplateId", record.template_id);
+    if (!record.template_name.empty())
+        set_text(root, "Job.JobTemplateName", record.template_name);
+    kvn_cfg_id_set_int(root, "Job.JobIndexePresent", record.has_job_index);
+    kvn_cfg_id_set_int(root, "Job.PageIndexePresent", record.has_page_index);
+}
+
+std::string template_folder(const std::string &id) { return id.empty() ? "default" : id; }
+
+std::string pointer_of(const std::string &id) { return gen_path({KVN_ENV->path_drx_jobs, id + EXTENSION}); }
+
+bool write_pointer(const job_place &job)
+{
+    const auto pointer = kvn_sym_open(job.pointer.c_str(), LOCK_MODE_NONE);
+    if (!pointer || pointer->error)
+        return false;
+    kvn_sym_set(*pointer, SYM_STRING, "JOB_VERSION", std::to_string(RELEASE).c_str());
+    kvn_sym_set(*pointer, SYM_PATH, "JOB_PATH", job.capture.c_str());
+    kvn_sym_set(*pointer, SYM_STRING, "JOB_FINALIZE_STATUS", "0");
+    return kvn_sym_write(*pointer) == 0;
+}
+
+// The names of a directory tree, from the outside in.
+struct tree {
+    std::vector<std::string> directories, files;
+    uint64_t bytes = 0;
+};
+tree read_tree(const std::string &directory)
+{
+    tree found;
+    std::error_code error;
+    for (std::filesystem::recursive_directory_iterator at(directory, error), end; !error && at != end;
+         at.increment(error)) {
+        const std::string name = at->path().lexically_relative(directory).string();
+        if (at->is_symlink(error))
+            continue; // of what lies elsewhere only the job itself would know
+        if (at->is_directory(error))
+            found.directories.push_back(name);
+        else if (at->is_regular_file(error)) {
+            found.files.push_back(name);
+            found.bytes += at->file_size(error);
+        }
+    }
+    return found;
+}
+
+// All of a job into a new directory. False: something is missing there, and the directory has gone again.
+bool copy_job(const std::string &source, const std::string &target, const job_copy &copy)
+{
+    const tree all = read_tree(source);
+    std::vector<std::string> copied{target};
+    uint64_t done = 0;
+    bool is_complete = cre_dir(nullptr, target.c_str()) == CRE_DIR_OK;
+    for (const std::string &name : all.directories) {
+        copied.push_back(gen_path({target, name}));
+        is_complete = is_complete && cre_dir(nullptr, copied.back().c_str()) == CRE_DIR_OK;
+    }
+    int percent = -1;
+    for (const std::string &name : all.files) {
+        if (!is_complete || copy.stop.stop_requested())
+            break;
+        const std::string from = gen_path({source, name});
+        copied.push_back(gen_path({target, name}));
+        is_complete = clv_copy_file(from.c_str(), copied.back().c_str()) == 0;
+        std::error_code error;
+        done += std::filesystem::file_size(copied.back(), error);
+        const int now = all.bytes ? static_cast<int>(done * 100 / all.bytes) : 100;
+        if (copy.progress && now != percent)
+            copy.progress(percent = now);
+    }
+    if (is_complete && !copy.stop.stop_requested() && sync_files(copied))
+        return true;
+    del_dir(target.c_str());
+    return false;
+}
+
+bool lies_in(const std::string &path, const std::string &directory)
+{
+    const std::string place = std::filesystem::weakly_canonical(path).string() + '/';
+    return place.starts_with(std::filesystem::weakly_canonical(directory).string() + '/');
+}
+
+} // namespace
+
+std::string kvn_job_split_job_id(const std::string &pointer)
+{
+    return clv_del_file_ext(clv_split_path_file(pointer).file);
+}
+
+std::string clv_job_get_template_path(const std::string &template_id)
+{
+    const std::string path = gen_path({KVN_ENV->path_drx_job_templates, template_folder(template_id)});
+    return clv_is_dir(path.c_str()) ? path : gen_path({KVN_ENV->path_drx_job_templates, "default"});
+}
+
+job_place job_place_of(const std::string &pointer)
+{
+    job_place place{kvn_job_split_job_id(pointer), pointer, ""};
+    clv_sym_file table;
+    if (clv_sym_file_read(table, pointer.c_str()))
+        if (const clv_sym *path = clv_sym_file_select(table, "JOB_PATH"))
+            place.capture = clv_path_comp(table, path->value.c_str()).value_or("");
+    return place;
+}
+
+// ---- a job's life ----
+
+bool job_store_same_directory(const std::string &one, const std::string &other)
+{
+    std::error_code error;
+    return std::filesystem::weakly_canonical(one, error) == std::filesystem::weakly_canonical(other, error);
+}
+
+std::string job_store_create(const job_files &files, const job_record &record, const std::string &capture_top,
+                             job_place &made)
+{
+    made.id = clv_kvn_create_job_id();
+    made.pointer = pointer_of(made.id);
+    made.capture = gen_path({capture_top, made.id});
+    const int now = static_cast<int>(time(nullptr));
+    const std::string template_id = template_folder(record.template_id);
+
+    std::map<std::string, std::string> texts = files.read();
+    change_file(texts, "job", [&](kvn_cfg_item &root) {
+        const std::pair<const char *, int> numbers[] = {{"Job.CreateTime", now},
+                                                        {"Job.JobModificationTime", now},
+                                                        {"Job.KvnVersionId", RELEASE},
+                                                        {"Job.KvnMinVersionId", KVN_JOB_VERSION_ID},
+                                                        {"Job.JobVersionId", KVN_JOB_VERSION_ID},
+                                                        {"Job.EmbeddedVersionId", KVN_EMBEDDED_VERSION_ID},
+                                                        {"Job.ImageCount", 0},
+                                                        {"Job.KvnFlags", 0}};
+        for (const auto &[id, number] : numbers)
+            kvn_cfg_id_set_int(root, id, number);
+        set_text(root, "Job.JobId", made.id);
+        set_text(root, "Job.CreateWithKvnVersion", KVN_VERSION);
+        kvn_cfg_unlink_item_by_id(root, "Job.DefaultTemplate");
+        set_record(root, record);
+    });
+    std::map<std::string, std::string> written;
+    for (auto &[name, text] : texts)
+        written[gen_path({made.capture, "job", template_id, name})] = std::move(text);
+    written[gen_path({made.capture, "job", "job-info"})] = changed_text(nullptr, [&](kvn_cfg_item &root) {
+        if (const std::string station = kvn_env_get("WORKSTATION_ID"); !station.empty())
+            set_text(root, "workstation_id", station);
+        kvn_cfg_id_set_int(root, "job_create_time", now);
+        set_text(root, "job_create_user", g_get_user_name());
+        set_text(root, "kvn_job_create_user", record.user);
+        set_text(root, "job_id", made.id);
+    });
+    written[gen_path({made.capture, "job", "job-dir-info"})] = changed_text(
+        nullptr, [&](kvn_cfg_item &root) { set_text(root, "JobDirInfo.ActiveTemplate", template_id); });
+
+    const auto failed = [&](const char *why) {
+        LogPrint(LOG_TIME, "job_store_create: %s >%s<\n", why, made.capture.c_str());
+        if (clv_exists(made.capture.c_str()))
+            del_dir(made.capture.c_str());
+        made = {};
+        return std::string(why);
+    };
+    for (const auto &[path, text] : written)
+        if (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) != CRE_DIR_OK)
+            return failed(lang_get_string("job", "ERROR: create capture job"));
+    if (replace_files(written) != REPLACE_OK || !sync_files({made.capture, capture_top}))
+        return failed(lang_get_string("job", "ERROR: copy job templates to capture dir"));
+    if (!write_pointer(made))
+        return failed(lang_get_string("job", "ERROR: write job file"));
+    return "";
+}
+
+std::string job_store_save(const job_files &files, const job_record &record, const job_place &job)
+{
+    if (job.capture.empty())
+        return lang_get_string("job", "ERROR: missing job capture path");
+    {
+        const replace_unsynced working_copy;
+        const auto cfg = kvn_cfg_new(files.file("job").c_str(), LOCK_MODE_NONE);
+        set_record(cfg->root, record);
+        kvn_cfg_id_set_int(cfg->root, "Job.JobModificationTime", static_cast<int>(time(nullptr)));
+        if (kvn_cfg_write(*cfg) != 0)
+            return lang_get_string("job", "ERROR: open job file");
+    }
+    const std::string template_id = template_folder(record.template_id);
+    if (!files.store(gen_path({job.capture, "job", template_id})))
+        return lang_get_string("job", "ERROR: copy job templates to capture dir");
+    if (kvn_cfg_get_active_template(job.capture.c_str()) != template_id &&
+        kvn_cfg_set_active_template(job.capture.c_str(), template_id.c_str()) != 0)
+        return lang_get_string("job", "ERROR: write job-dir-info file");
+    return "";
+}
+
+std::string job_store_save_template(const job_files &files, const job_record &record, const std::string &name)
+{
+    if (name.empty() || name.starts_with(".") || clv_path_invalid_at(name) != 0)
+        return lang_get_string("job", "ERROR: create template dir");
+    std::map<std::string, std::string> texts = files.read();
+    change_file(texts, "job", [&](kvn_cfg_item &root) {
+        set_record(root, record);
+        set_text(root, "Job.JobTemplateId", name);
+        set_text(root, "Job.JobTemplateName", name);
+        kvn_cfg_id_set_int(root, "Job.CreateTime", static_cast<int>(time(nullptr)));
+        kvn_cfg_unlink_item_by_id(root, "Job.DefaultTemplate"); // the user's own is none that ships
+        kvn_cfg_unlink_item_by_id(root, "Job.JobId");
+    });
+    if (texts.contains("page-index")) // its values belong to the template
+        change_file(texts, "page-index", [&](kvn_cfg_item &root) {
+            if (kvn_cfg_item *group = kvn_cfg_get_first_group(root))
+                group->rename(name);
+        });
+    if (!job_files_replace(gen_path({KVN_ENV->path_drx_job_templates, name}), texts))
+        return lang_get_string("job", "ERROR: copy job template");
+    return "";
+}
+
+// ---- to other machines ----
+
+std::string job_store_export(const job_place &job, const std::string &directory, const job_copy &copy)
+{
+    if (lies_in(directory, job.capture))
+        return lang_get_string("job", "ERROR: Create export directory");
+    const std::string station = kvn_env_get("WORKSTATION_ID");
+    const std::string place = station.empty() ? directory : gen_path({directory, station});
+    const std::string target = gen_path({place, job.id}), beside = gen_path({place, '.' + job.id + ".new"});
+    if (cre_dir(nullptr, place.c_str()) != CRE_DIR_OK)
+        return lang_get_string("job", "ERROR: Create export directory");
+    if (clv_exists(beside.c_str()))
+        del_dir(beside.c_str());
+    if (!copy_job(job.capture, beside, copy))
+        return copy.stop.stop_requested() ? "" : lang_get_string("job", "ERROR: Export job");
+    // An older export of the same job goes when the new one is whole.
+    const std::string old = gen_path({place, '.' + job.id + ".old"});
+    const bool had_one = clv_exists(target.c_str());
+    if (clv_exists(old.c_str()))
+        del_dir(old.c_str());
+    if ((had_one && rename(target.c_str(), old.c_str()) != 0) || rename(beside.c_str(), target.c_str()) != 0)
+        return lang_get_string("job", "ERROR: Export job");
+    if (had_one)
+        del_dir(old.c_str());
+    sync_files({place});
+    return "";
+}
+
+std::string job_store_import(const std::string &source, const std::string &capture_top, job_place &made,
+                             const job_copy &copy)
+{
+    if (!clv_exists(gen_path({source, "job", "job-info"}).c_str()))
+        return lang_get_string("job", "ERROR: No job present");
+    if (lies_in(capture_top, source))
+        return lang_get_string("job", "ERROR: Create import directory");
+    made.id = clv_kvn_extract_job_id(std::filesystem::path(source + '/').parent_path().c_str());
+    if (made.id.empty() || clv_exists(pointer_of(made.id).c_str()) ||
+        clv_exists(gen_path({capture_top, made.id}).c_str()))
+        made.id = clv_kvn_create_job_id();
+    made.pointer = pointer_of(made.id);
+    made.capture = gen_path({capture_top, made.id});
+
+    const auto failed = [&](const char *why) {
+        if (clv_exists(made.capture.c_str()))
+            del_dir(made.capture.c_str());
+        made = {};
+        return std::string(why);
+    };
+    if (!copy_job(source, made.capture, copy))
+        return failed(copy.stop.stop_requested() ? "" : lang_get_string("job", "ERROR: Import job"));
+    // It is another job now, and of this workstation.
+    std::map<std::string, std::string> texts;
+    const auto change = [&](const std::string &path, auto act) {
+        if (const auto text = clv_read_file(path.c_str()))
+            texts[path] = changed_text(&*text, act);
+    };
+    change(gen_path({made.capture, "job", "job-info"}), [&](kvn_cfg_item &root) {
+        set_text(root, "workstation_id", kvn_env_get("WORKSTATION_ID"));
+        set_text(root, "job_id", made.id);
+    });
+    change(kvn_cfg_gen_job_files_path(made.capture.c_str(), "job"),
+           [&](kvn_cfg_item &root) { set_text(root, "Job.JobId", made.id); });
+    if (replace_files(texts) != REPLACE_OK)
+        return failed(lang_get_string("job", "ERROR: open job-index file"));
+    for (const auto &[path, text] : texts)
+        clv_unlink(replaced_text(path).c_str());
+    if (!sync_files({capture_top}) || !write_pointer(made))
+        return failed(lang_get_string("job", "ERROR: write job file"));
+    return "";
+}
+
+// ---- checks ----
+
+job_check_code kvn_check_job_files(const std::string &capture)
+{
+    const auto check = [](const std::string &path, job_check_code missing, job_check_code rights) {
+        const job_check_code code = !clv_exists(path.c_str())                            ? missing
+                                    : clv_access(path.c_str()) != (CLV_WRITE | CLV_READ) ? rights
+                                                                                         : JOB_CHECK_OK;
+        if (code != JOB_CHECK_OK)
+            LogPrint(LOG_TIME, "kvn_check_job_files: ERROR >%s< %s\n", path.c_str(),
+                     code == missing ? "does not exist" : "permission denied");
+        return code;
+    };
+    if (capture.empty())
+        return JOB_CHECK_NO_PATH;
+    if (const auto code = check(capture, JOB_CHECK_NO_CAPTURE, JOB_CHECK_CAPTURE_RIGHTS))
+        return code;
+    if (const auto code = check(gen_path({capture, "job"}), JOB_CHECK_NO_FILES, JOB_CHECK_FILES_RIGHTS))
+        return code;
+    return check(gen_path({capture, "job", "job-dir-info"}), JOB_CHECK_NO_INFO, JOB_CHECK_INFO_RIGHTS);
+}
+
+int clv_job_check_version(const std::string &capture)
+{
+    const std::string files = kvn_cfg_gen_job_files_path(capture.c_str(), "job");
+    int result = 1;
+    // The program that has worked on the job keeps what it needs in a file of its own.
+    for (const std::string &path : {files, gen_path({capture, "job", "job"})}) {
+        std::shared_ptr<kvn_cfg> cfg;
+        if (path.empty() || name_settings_read(path, cfg) != 0)
+            continue;
+        result &= ~1;
+        if (kvn_cfg_id_get_int(cfg->root, "Job.KvnMinVersionId", 0) >
+            std::max(KVN_VERSION_ID, KVN_JOB_VERSION_ID))
+            result |= 2;
+        if (kvn_cfg_id_get_int(cfg->root, "Job.JobVersionId", 0) > KVN_JOB_VERSION_ID)
+            result |= 4;
+    }
+    return result;
+}
+
+// ---- all of them ----
+
+namespace
+{
+
+void explain(job_row &row, job_state state, const char *why)
+{
+    row.state = state;
+    row.info = why;
+}
+
+void read_state(job_row &row)
+{
+    switch (kvn_check_job_files(row.place.capture)) {
+    case JOB_CHECK_NO_CAPTURE:
+        return explain(row, JOB_NO_CAPTURE, lang_get_string("job-browser", "capture path not found"));
+    case JOB_CHECK_NO_PATH:
+        return explain(row, JOB_NO_CAPTURE, lang_get_string("job-browser", "Corrupt job file"));
+    case JOB_CHECK_CAPTURE_RIGHTS:
+        return explain(row, JOB_CAPTURE_RIGHTS,
+                       lang_get_string("job-browser", "Capture path permission denied"));
+    case JOB_CHECK_NO_FILES:
+    case JOB_CHECK_NO_INFO:
+        return explain(row, JOB_NO_FILES, lang_get_string("job-browser", "Missing job dir"));
+    case JOB_CHECK_FILES_RIGHTS:
+    case JOB_CHECK_INFO_RIGHTS:
+        return explain(row, JOB_NO_RIGHTS, lang_get_string("job-browser", "Permission denied"));
+    default: return explain(row, JOB_UNKNOWN, lang_get_string("job-browser", "Unknown"));
+    }
+}
+
+int release_of(int version) { return version > 6000000 ? RELEASE : version; }
+
+} // namespace
+
+job_row job_store_read(const std::string &pointer, int version)
+{
+    job_row row;
+    row.place = job_place_of(pointer);
+    row.name = row.place.id;
+    row.version = version;
+    const std::string folder = gen_path({row.place.capture, "job"});
+    std::shared_ptr<kvn_cfg> info, job;
+    const auto read = [](const std::string &path, std::shared_ptr<kvn_cfg> &cfg) {
+        return name_settings_read(path, cfg) == 0;
+    };
+    if (row.place.capture.empty() || !read(gen_path({folder, "job-dir-info"}), info)) {
+        read_state(row);
+        return row;
+    }
+    const std::string active = kvn_cfg_id_get_str(info->root, "JobDirInfo.ActiveTemplate", "default");
+    if (active.find('/') != active.npos || !read(gen_path({folder, active, "job"}), job)) {
+        row.name = lang_get_string("job-browser", "ERROR: Open");
+        row.state = JOB_UNKNOWN;
+        return row;
+    }
+    kvn_cfg_item &root = job->root;
+    row.created = kvn_cfg_id_get_int(root, "Job.CreateTime", 0);
+    row.modified = kvn_cfg_id_get_int(root, "Job.JobModificationTime", 0);
+    row.version = release_of(kvn_cfg_id_get_int(root, "Job.KvnVersionId", version));
+    row.images = kvn_cfg_id_get_int(root, "Job.ImageCount", 0);
+    row.template_id = kvn_cfg_id_get_str(root, "Job.JobTemplateId", "");
+    row.name = kvn_cfg_id_get_str(root, "Job.JobName", "");
+    row.info = kvn_cfg_id_get_str(root, "Job.ShortInfo", "");
+    if (read(gen_path({folder, "job-info"}), info)) {
+        row.user = kvn_cfg_id_get_str(info->root, "job_create_user", "");
+        row.kvn_user = kvn_cfg_id_get_str(info->root, "kvn_job_create_user", "");
+    }
+    if (read(gen_path({folder, "job"}), info)) { // what the main program has noted since
+        row.modified =
+            kvn_cfg_id_get_int(info->root, "Job.JobModificationTime", static_cast<int>(row.modified));
+        row.images = kvn_cfg_id_get_int(info->root, "Job.ImageCount", row.images);
+        row.version = release_of(kvn_cfg_id_get_int(info->root, "Job.KvnVersionId", row.version));
+    }
+    if (row.version > RELEASE && !(global_prop.debug_flags & 2))
+        explain(row, JOB_NEWER, lang_get_string("job-browser", "Created with a newer KVN version."));
+    return row;
+}
+
+void job_store_list(const std::function<void(const job_row &row)> &found, const std::stop_token &stop)
+{
+    struct pointer {
+        std::string id, path;
+        int version;
+    };
+    std::vector<pointer> all;
+    const std::pair<const std::string &, int> directories[] = {{KVN_ENV->path_drx_jobs, KVN_VERSION_ID},
+                                                               {KVN_ENV->path_jobs_560, 560},
+                                                               {KVN_ENV->path_jobs_510, 510},
+                                                               {KVN_ENV->path_jobs_500, 500}};
+    for (const auto &[directory, version] : directories)
+        if (!directory.empty())
+            for (const std::string &name : dir_list(directory.c_str(), EXTENSION))
+                all.push_back({kvn_job_split_job_id(name), gen_path({directory, name}), version});
+    std::ranges::stable_sort(all, std::greater(), &pointer::id); // ids are times
+    for (const pointer &one : all) {
+        if (stop.stop_requested())
+            return;
+        found(job_store_read(one.path, one.version));
+    }
+    // Jobs of version 4 are listed until they have been converted.
+    if (KVN_ENV->path_jobs_500.empty())
+        return;
+    for (const std::string &name : dir_list(KVN_ENV->path_jobs_500.c_str(), ".drx-kvn-job")) {
+        job_row row;
+        row.place = job_place_of(gen_path({KVN_ENV->path_jobs_500, name}));
+        clv_sym_file table;
+        if (stop.stop_requested() || !clv_sym_file_read(table, row.place.pointer.c_str()) ||
+            clv_sym_file_select(table, "JOB_CONVERTED") || clv_exists(pointer_of(row.place.id).c_str()))
+            continue;
+        row.name = row.place.id;
+        row.version = 400;
+        if (row.place.capture.empty())
+            read_state(row);
+        else
+            explain(row, JOB_OLD_FORMAT, lang_get_string("job-browser", "Needs convert to KVN 5"));
+        found(row);
+    }
+}

@@ -1,0 +1,82 @@
+#include "job/job_template.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_env.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "naming/name_settings.h"
+#include "platform/replace_file.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr char QUICK_SELECT[] = "JobLocal.QuickSelectCombo";
+
+std::string place_of(const std::string &name) { return gen_path({KVN_ENV->path_drx_job_templates, name}); }
+std::string removed_place(const job_template &which) { return place_of(".removed-" + which.id); }
+
+job_template read_template(const std::string &id)
+{
+    job_template found;
+    found.id = found.name = id;
+    std::shared_ptr<kvn_cfg> cfg;
+    if (name_settings_read(gen_path({found.path(), "job-local"}), cfg) == 0)
+        found.quick_select = kvn_cfg_id_get_int(cfg->root, QUICK_SELECT, 1) != 0;
+    if (name_settings_read(gen_path({found.path(), "job"}), cfg) != 0) {
+        found.info = lang_get_string("job-browser", "ERROR: Empty template directory");
+        found.quick_select = false;
+        return found;
+    }
+    found.name = kvn_cfg_id_get_str(cfg->root, "Job.JobTemplateName", id.c_str());
+    found.info = kvn_cfg_id_get_str(cfg->root, "Job.ShortInfo", "");
+    found.created = kvn_cfg_id_get_int(cfg->root, "Job.CreateTime", 0);
+    found.ships = kvn_cfg_id_get_int(cfg->root, "Job.DefaultTemplate", 0) != 0;
+    return found;
+}
+
+} // namespace
+
+std::string job_template::path() const { return place_of(id); }
+
+std::vector<job_template> job_template_list()
+{
+    std::vector<job_template> all;
+    if (!KVN_ENV)
+        return all;
+    for (const std::string &name : dir_list(KVN_ENV->path_drx_job_templates.c_str()))
+        if (!name.starts_with(".") && clv_is_dir(place_of(name).c_str()))
+            all.push_back(read_template(name));
+    std::ranges::sort(all, {}, &job_template::name);
+    return all;
+}
+
+bool job_template_set_quick_select(const job_template &which, bool on)
+{
+    const std::string path = gen_path({which.path(), "job-local"});
+    std::shared_ptr<kvn_cfg> cfg;
+    if (name_settings_read(path, cfg) != 0)
+        cfg = kvn_cfg_from_mem("");
+    kvn_cfg_id_set_int(cfg->root, QUICK_SELECT, on);
+    return name_settings_write(*cfg, path) == 0;
+}
+
+bool job_template_remove(const job_template &which)
+{
+    job_template_forget(which); // of an earlier time
+    return rename_new(which.path().c_str(), removed_place(which).c_str()) == 0;
+}
+
+bool job_template_bring_back(const job_template &which)
+{
+    return rename_new(removed_place(which).c_str(), which.path().c_str()) == 0;
+}
+
+void job_template_forget(const job_template &which)
+{
+    if (clv_exists(removed_place(which).c_str()))
+        del_dir(removed_place(which).c_str());
+}

@@ -1,0 +1,88 @@
+#include "jobs/index_script.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// Where a field may be used.
+constexpr unsigned JOB_FIELD = 0x21fcff, PAGE_FIELD = 0x219c12;
+
+bool is_built_in(const clv_index_list &list, const std::string &variable)
+{
+    const clv_index_entry *known = index_list_search_entry_by_id(list, variable, ~0u);
+    return known && known->index_typ == INDEX_BUILTIN;
+}
+
+void add_text(std::string &all, const char *text)
+{
+    if (text)
+        all += (all.empty() ? "" : "\n") + std::string(text);
+}
+
+} // namespace
+
+kvn_script_item *index_script_get_fields(kvn_script &script, bool of_pages)
+{
+    return kvn_script_search_item(script.root, of_pages ? "img_event_cfg_box" : "job_usr_var_box");
+}
+
+void index_script_add(kvn_script_item &fields, bool of_pages, const clv_index_list &list,
+                      job_index_fields &out)
+{
+    std::string init, body;
+    for (const auto &item : fields.children) {
+        add_text(init, kvn_script_get_str(*item, "init"));
+        add_text(body, kvn_script_get_str(*item, "body"));
+        const std::string variable = kvn_script_get_str(*item, "var", "");
+        if (variable.empty() || is_built_in(list, variable))
+            continue;
+        clv_index_entry entry;
+        entry.func = entry.var = variable;
+        entry.prompt = kvn_script_get_str(*item, "label", "");
+        entry.help = kvn_script_get_str(*item, "help", "");
+        entry.def = kvn_script_get_str(*item, "default_value", "");
+        entry.data_typ = kvn_script_get_int(*item, "data_typ", INDEX_TEXT);
+        entry.storage_class = kvn_script_get_int(*item, "storage_class", 0);
+        entry.len = kvn_script_get_int(*item, "length", 0);
+        entry.min = kvn_script_get_int(*item, "min", 0);
+        entry.max = kvn_script_get_int(*item, "max", 0);
+        entry.declare = kvn_script_get_int(*item, "declare", 1);
+        entry.wise = of_pages ? PAGE_FIELD : JOB_FIELD;
+        entry.index_typ = of_pages ? INDEX_PAGE : INDEX_JOB;
+        clv_index_list &own = of_pages ? out.page : out.job;
+        std::erase_if(
+            own, [&](const clv_index_entry &row) { return row.func == variable; }); // the last one counts
+        own.push_back(std::move(entry));
+    }
+    if (!of_pages)
+        return;
+    out.count_on.func = "__func_page_indexe__";
+    out.count_on.index_typ = INDEX_BUILTIN;
+    out.count_on.data_typ = INDEX_INT_FUNCTION;
+    out.count_on.init = std::move(init);
+    out.count_on.body = std::move(body);
+}
+
+job_index_fields index_script_read(const std::string &directory)
+{
+    clv_index_list known;
+    clv_index_get_builtin_list(known);
+    job_index_fields fields;
+    for (const bool of_pages : {false, true}) {
+        const std::string path = gen_path({directory, of_pages ? "page-index-script" : "job-index-script"});
+        if (!clv_exists(path.c_str()))
+            continue;
+        const kvn_script_ptr script = kvn_script_load_from_file(path.c_str());
+        kvn_script_item *const form = script ? index_script_get_fields(*script, of_pages) : nullptr;
+        if (form)
+            index_script_add(*form, of_pages, known, fields);
+        else
+            LogPrint(LOG_TIME, "index_script_read: WARNING >%s< has no fields\n", path.c_str());
+    }
+    return fields;
+}

@@ -1,0 +1,99 @@
+#include "jobs/job_make.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_env.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "job/modes.h"
+#include "jobs/index_script.h"
+#include "naming/name_settings.h"
+#include "platform/replace_file.h"
+
+namespace
+{
+
+job_record read_record(const job_files &files, const job_values &values)
+{
+    job_record record;
+    std::shared_ptr<kvn_cfg> job;
+    if (name_settings_read(files.file("job"), job) == 0) {
+        record.name = kvn_cfg_id_get_str(job->root, "Job.JobName", "");
+        record.info = kvn_cfg_id_get_str(job->root, "Job.ShortInfo", "");
+        record.template_id = kvn_cfg_id_get_str(job->root, "Job.JobTemplateId", "");
+        record.template_name = kvn_cfg_id_get_str(job->root, "Job.JobTemplateName", "");
+    }
+    if (const auto name = values.find("job_name"); name != values.end())
+        record.name = name->second;
+    record.user = modes_get_user();
+    const job_index_fields fields = index_script_read(files.path());
+    record.has_job_index = !fields.job.empty();
+    record.has_page_index = !fields.page.empty();
+    return record;
+}
+
+} // namespace
+
+std::string job_make_names(const job_files &files)
+{
+    const replace_unsynced working_copy;
+    return job_names_write(files.path(), index_script_read(files.path()));
+}
+
+void job_make_set_values(const job_files &files, const job_values &values)
+{
+    const replace_unsynced working_copy;
+    const auto index = kvn_cfg_new(files.file("job-index").c_str(), LOCK_MODE_NONE);
+    for (const auto &[name, value] : values) {
+        kvn_cfg_item *const item = index->root.child(name);
+        if (item && item->type == KVN_CFG_TYP_INT)
+            kvn_cfg_id_set_int(index->root, name, atoi(value.c_str()));
+        else
+            kvn_cfg_id_set_str(index->root, name, value.c_str());
+    }
+    kvn_cfg_write(*index);
+}
+
+std::string job_make(const std::string &template_id, const job_values &values, job_place &made)
+{
+    job_files files;
+    const std::string source = clv_job_get_template_path(template_id);
+    if (!files.load(source))
+        return lang_get_string("job", "ERROR: Copy job template to job tmp dir!");
+    const std::string capture = kvn_env_get_global_capture_path(),
+                      finalize = kvn_env_get_global_finalize_path();
+    if (capture.empty())
+        return lang_get_string("job", "ERROR: get job capture path");
+    if (job_store_same_directory(capture, finalize))
+        return lang_get_string("job", "ERROR: capture and finalize dir must be different");
+
+    job_values all = values;
+    all.emplace("finalize_path", finalize);
+    job_make_set_values(files, all);
+    if (std::string error = job_make_names(files); !error.empty())
+        return error;
+    job_record record = read_record(files, values);
+    record.template_id = clv_split_path_file(source).file;
+    return job_store_create(files, record, capture, made);
+}
+
+std::string job_make_change(const job_place &job, const job_values &values)
+{
+    job_files files;
+    if (!files.load(kvn_cfg_gen_job_files_path(job.capture.c_str())))
+        return lang_get_string("job", "ERROR: Copy job to job tmp dir!");
+    job_make_set_values(files, values);
+    if (std::string error = job_make_names(files); !error.empty())
+        return error;
+    job_record record = read_record(files, values);
+    record.template_id = kvn_cfg_get_active_template(job.capture.c_str());
+    return job_store_save(files, record, job);
+}
+
+std::string job_make_template(const job_place &job, const std::string &name)
+{
+    job_files files;
+    if (!files.load(kvn_cfg_gen_job_files_path(job.capture.c_str())))
+        return lang_get_string("job", "ERROR: Copy job to job tmp dir!");
+    return job_store_save_template(files, read_record(files, {}), name);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "job/job_store.h"
+
+// How every window and command makes a job: from the files of a template, with the values that the user has
+// given. What goes wrong comes back as a sentence for him; empty: nothing.
+
+// The texts and the script that name the job's pages, anew from all its files.
+std::string job_make_names(const job_files &files);
+
+// What the user has typed for the job as a whole: "job_name" and the other fields of its form.
+using job_values = std::map<std::string, std::string>;
+void job_make_set_values(const job_files &files, const job_values &values);
+
+// The job's name is its value "job_name".
+std::string job_make(const std::string &template_id, const job_values &values, job_place &made);
+// Changes values of a job that is there: its name, for one.
+std::string job_make_change(const job_place &job, const job_values &values);
+std::string job_make_template(const job_place &job, const std::string &name);

@@ -1,0 +1,80 @@
+#include "jobs/clv_job_browser.h"
+
+#include "finalize/finalize_marker.h"
+#include "jobs_home.h"
+
+namespace
+{
+
+GtkWidget *find(GtkWidget *widget, GType type)
+{
+    if (G_TYPE_CHECK_INSTANCE_TYPE(widget, type))
+        return widget;
+    GtkWidget *found = nullptr;
+    if (GTK_IS_CONTAINER(widget)) {
+        GList *children = gtk_container_get_children(GTK_CONTAINER(widget));
+        for (GList *child = children; child && !found; child = child->next)
+            found = find(GTK_WIDGET(child->data), type);
+        g_list_free(children);
+    }
+    return found;
+}
+
+} // namespace
+
+class clv_job_browser : public jobs_home
+{
+protected:
+    void show(unsigned policy)
+    {
+        clv_job_browser_set_policy(browser, policy);
+        gtk_widget_show(browser);
+        table = GTK_TREE_VIEW(find(browser, GTK_TYPE_TREE_VIEW));
+    }
+    int rows() const { return gtk_tree_model_iter_n_children(gtk_tree_view_get_model(table), nullptr); }
+    bool wait_for_rows(int wanted) const
+    {
+        for (int i = 0; i < 3000 && rows() != wanted; ++i)
+            if (!g_main_context_iteration(nullptr, FALSE))
+                g_usleep(1000);
+        return rows() == wanted;
+    }
+    void mark(const job_place &job, const char *marker) const
+    {
+        home.file("finalize/" + job.id + marker, "");
+    }
+
+    GtkWidget *browser = clv_job_browser_new();
+    GtkTreeView *table = nullptr;
+};
+
+TEST_F(clv_job_browser, opens_the_newest_job_with_return)
+{
+    make("default", "older");
+    const job_place newest = make("default", "newest");
+    mark(newest, ".finalize-ready");
+    show(JOB_BROWSER_OPEN_ONE);
+    ASSERT_TRUE(wait_for_rows(2));
+    GtkTreePath *path = nullptr;
+    gtk_tree_view_get_cursor(table, &path, nullptr);
+    ASSERT_TRUE(path);
+    gtk_tree_view_row_activated(table, path, gtk_tree_view_get_column(table, 0));
+    gtk_tree_path_free(path);
+    EXPECT_EQ(clv_job_browser_get_job_file(browser), newest.pointer);
+    // Its finished files may soon be older than its pages.
+    EXPECT_EQ(finalize_get_status(newest.id), FINALIZE_STATUS_MODIFIED);
+    gtk_widget_destroy(browser);
+}
+
+TEST_F(clv_job_browser, follows_what_finalize_does)
+{
+    const job_place one = make("default", "one"), other = make("default", "other");
+    mark(one, ".finalize-ready");
+    show(JOB_BROWSER_DELETE_SEVERAL);
+    EXPECT_TRUE(wait_for_rows(1)); // only what is finalized may be deleted by the dozen
+    mark(other, ".finalize-ready");
+    EXPECT_TRUE(wait_for_rows(2));
+    ASSERT_EQ(finalize_marker_change(one.id, MARKER_READY, MARKER_DELETED), 0);
+    EXPECT_TRUE(wait_for_rows(1));
+    gtk_widget_destroy(browser);
+}

@@ -1,0 +1,250 @@
+#include "config/kvn_cfg_job_dir.h"
+#include "finalize/clv_finalize_job.h"
+#include "finalize/finalize_marker.h"
+#include "finalize/finalize_queue.h"
+#include "foundation/sprintf_date.h"
+#include "image/img_files.h"
+#include "imgmng/img_transaction.h"
+#include "job/convert_job.h"
+#include "job/job_template.h"
+#include "jobs_home.h"
+#include "naming/name_job.h"
+
+#include <atomic>
+#include <chrono>
+#include <glib.h>
+#include <thread>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace
+{
+
+void add_pages(const job_place &job, const temp_folder &folder, int pages)
+{
+    const auto store = img_store_open(job.capture).store;
+    ASSERT_TRUE(store);
+    for (int i = 0; i < pages; ++i) {
+        const std::string file = folder / "page.jpg";
+        write_jpeg(file, {.width = 30, .height = 20});
+        const auto page = img_transaction::begin(store, PUT_APPEND, 0, std::stop_token());
+        ASSERT_TRUE(page && page->new_image(IMG_TYPE_JPEG, SCANNED_IMAGE_PRESENT) == 0);
+        for (const int typ : {PUT_PREVIEW, PUT_IMAGE})
+            ASSERT_EQ(
+                page->put_data({.typ = typ, .file = file, .action = ACTION_COPY, .format = IMG_TYPE_JPEG}),
+                0);
+        ASSERT_EQ(page->commit(), 0);
+    }
+}
+
+// The files of a finished job, by their paths below its finalize folder.
+std::vector<std::string> finalize(const job_place &job, const std::string &images)
+{
+    EXPECT_EQ(clv_finalize_job(job.pointer.c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    finalize_queue queue;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (!queue.rows().empty() && !queue.rows()[0].has_ended() && std::chrono::steady_clock::now() < end)
+        if (!g_main_context_iteration(nullptr, FALSE))
+            g_usleep(1000);
+    EXPECT_FALSE(queue.rows().empty() || queue.rows()[0].status != FINALIZE_STATUS_READY)
+        << read_text(job.capture + "/log/exec.log") << read_text(job.capture + "/log/create.log");
+    std::vector<std::string> names;
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(images))
+        if (entry.is_regular_file())
+            names.push_back(entry.path().lexically_relative(images).string());
+    return names;
+}
+
+} // namespace
+
+class job_templates : public jobs_home
+{
+};
+
+TEST_F(job_templates, make_the_files_that_they_promise)
+{
+    const job_place letters = make("default", "Letters");
+    add_pages(letters, home, 3);
+    EXPECT_THAT(finalize(letters, home / "images"),
+                UnorderedElementsAre("Letters/Letters-0001.jpg", "Letters/Letters-0002.jpg",
+                                     "Letters/Letters-0003.jpg", "Letters/Letters.pdf"));
+    const std::string document = read_text(home / "images/Letters/Letters.pdf");
+    EXPECT_THAT(document, HasSubstr("x-default\">Letters</rdf:li>"));
+    EXPECT_THAT(document, HasSubstr(sprintf_date("<xmp:CreateDate>%Y-%m", time(nullptr))));
+}
+
+TEST_F(job_templates, with_one_document_have_no_other_file)
+{
+    const job_place deeds = make("PDF", "Deeds");
+    add_pages(deeds, home, 2);
+    EXPECT_THAT(finalize(deeds, home / "images"), ElementsAre("Deeds/Deeds.pdf"));
+}
+
+class job_store : public jobs_home
+{
+};
+
+TEST_F(job_store, a_new_job_is_listed_with_all_that_it_needs)
+{
+    const job_place made = make("default", "Über \"x\" %d");
+    ASSERT_EQ(list().size(), 1);
+    const job_row row = list()[0];
+    EXPECT_EQ(row.name, "Über \"x\" %d");
+    EXPECT_EQ(row.state, JOB_READABLE);
+    EXPECT_EQ(row.template_id, "default");
+    EXPECT_EQ(row.place.capture, made.capture);
+    EXPECT_EQ(clv_job_check_version(made.capture), 0);
+    EXPECT_THAT(read_text(made.pointer), HasSubstr("JOB_VERSION = \"600\""));
+    EXPECT_TRUE(std::filesystem::is_empty(home / "tmp")); // no working copy stays
+}
+
+// The main program keeps masks and settings of the open job beside what the job window edits.
+TEST_F(job_store, saving_keeps_what_others_have_changed_meanwhile)
+{
+    const job_place made = make("default", "Letters");
+    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+    const auto write = [&](const std::string &name, const std::string &text) {
+        std::ofstream(directory + '/' + name) << text;
+    };
+    write("gone", "1");
+    write("edited", "1");
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    write("kvn-mask", "new");
+    write("edited", "theirs");
+    std::filesystem::remove(directory + "/gone");
+    std::ofstream(files.file("edited")) << "ours";
+    std::ofstream(files.file("added")) << "ours";
+    ASSERT_TRUE(files.store(directory));
+    EXPECT_EQ(read_text(directory + "/kvn-mask"), "new");
+    EXPECT_EQ(read_text(directory + "/edited"), "ours");
+    EXPECT_EQ(read_text(directory + "/added"), "ours");
+    EXPECT_FALSE(std::filesystem::exists(directory + "/gone"));
+}
+
+// Whoever looks while a job is changed sees it as it was, or as it will be.
+TEST_F(job_store, a_job_is_whole_at_every_moment)
+{
+    const job_place made = make("default", "name 0");
+    std::atomic<bool> is_over = false;
+    std::thread changes([&] {
+        for (int i = 1; i <= 20; ++i)
+            EXPECT_EQ(job_make_change(made, {{"job_name", "name " + std::to_string(i)}}), "");
+        is_over = true;
+    });
+    int looks = 0;
+    for (; !is_over; ++looks) {
+        const job_row row = job_store_read(made.pointer, 600);
+        ASSERT_TRUE(row.state == JOB_READABLE && row.name.starts_with("name ")) << row.name << row.info;
+    }
+    changes.join();
+    EXPECT_GT(looks, 20);
+    EXPECT_EQ(job_store_read(made.pointer, 600).name, "name 20");
+}
+
+TEST_F(job_store, jobs_travel_to_other_machines)
+{
+    const job_place made = make("default", "Letters");
+    add_pages(made, home, 1);
+    EXPECT_EQ(job_store_export(made, home / "stick"), "");
+    EXPECT_EQ(job_store_export(made, home / "stick"), ""); // again, in place of the first
+    EXPECT_NE(job_store_export(made, made.capture + "/inside"), "");
+
+    job_place copy;
+    EXPECT_NE(job_store_import(home / "jobs", home / "capture", copy), ""); // no job
+    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy), "");
+    EXPECT_NE(copy.id, made.id);
+    EXPECT_EQ(list().size(), 2);
+    EXPECT_EQ(read_text(copy.capture + "/images/0000/0001"), read_text(made.capture + "/images/0000/0001"));
+    EXPECT_THAT(read_text(copy.capture + "/job/job-info"), HasSubstr(copy.id));
+
+    std::stop_source stop; // in the middle: nothing is left
+    EXPECT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy,
+                               {.stop = stop.get_token(), .progress = [&](int) { stop.request_stop(); }}),
+              "");
+    EXPECT_EQ(copy.id, "");
+    EXPECT_EQ(list().size(), 2);
+}
+
+TEST_F(job_store, a_template_of_the_users_own_is_used_again)
+{
+    const job_place made = make("PDF", "Deeds");
+    EXPECT_NE(job_make_template(made, "../outside"), "");
+    ASSERT_EQ(job_make_template(made, "My deeds"), "");
+    const job_place next = make("My deeds", "More");
+    EXPECT_EQ(job_store_read(next.pointer, 600).template_id, "My deeds");
+    EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(next.capture.c_str(), "image-names")),
+                HasSubstr("pdfassemble"));
+    EXPECT_EQ(job_store_read(make("none of that name", "x").pointer, 600).template_id, "default");
+}
+
+TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
+{
+    const job_place pages = make("default", "x"); // the pages are as they were
+    add_pages(pages, home, 2);
+    std::filesystem::create_directory(home / "old");
+    std::filesystem::copy(pages.capture + "/file-list", home / "old/Deeds.file-list");
+    const std::string script =
+        home.file("names.drx-num-script", "def { int step = 1; }\ninit { int count = 7; }\n"
+                                          "exec { sprintf(image_name, \"p%d\", count + step * image_pos); }");
+    const std::string old =
+        home.file("jobs/17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\npath JOB_PATH = \"" +
+                                             home / "old" + "\"\npath NUM_SCRIPT = \"" + script + "\"\n");
+    ASSERT_EQ(convert_job(old), 0);
+    const job_place now = job_place_of(convert_job_new_file(old));
+    EXPECT_EQ(job_make_change(now, {}), "");
+    const job_row row = job_store_read(now.pointer, 510);
+    EXPECT_EQ(row.name, "Deeds");
+    EXPECT_EQ(row.state, JOB_READABLE);
+    const auto names = name_new_from_file(kvn_gen_num_script_path(now.capture.c_str()).c_str());
+    ASSERT_EQ(names->error, NAME_ERR_NONE) << name_get_error_str(*names, "");
+    name_exec_script(*names, "converted_image_name", {.image_pos = 2, .images = 3});
+    EXPECT_EQ(name_symtab_get(names->symtab, "image_name")->text, "p9");
+
+    std::filesystem::remove(now.pointer);
+    EXPECT_EQ(convert_job(old), 0); // it was before
+    EXPECT_FALSE(std::filesystem::exists(now.pointer));
+}
+
+TEST_F(job_store, a_removed_template_comes_back_as_it_was)
+{
+    const auto names = [] {
+        std::vector<std::string> all;
+        for (const job_template &row : job_template_list())
+            all.push_back(row.id + (row.quick_select ? "+" : "-"));
+        return all;
+    };
+    ASSERT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF+"));
+    const auto all = job_template_list();
+    const job_template pdf = *std::ranges::find(all, "PDF", &job_template::id);
+    EXPECT_TRUE(job_template_set_quick_select(pdf, false));
+    EXPECT_TRUE(job_template_remove(pdf));
+    EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+"));
+    EXPECT_TRUE(job_template_bring_back(pdf));
+    EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF-"));
+}
+
+TEST_F(job_store, what_is_wrong_with_a_job_is_said_in_its_row)
+{
+    const auto state = [&](auto damage) {
+        const job_place made = make("default", "x");
+        damage(made);
+        return job_store_read(made.pointer, 600).state;
+    };
+    const auto remove = [](const char *what) {
+        return [what](const job_place &made) { std::filesystem::remove_all(made.capture + what); };
+    };
+    const auto append = [](const char *what, const char *text) {
+        return [=](const job_place &made) { std::ofstream(made.capture + what) << text; };
+    };
+    EXPECT_EQ(state(remove("")), JOB_NO_CAPTURE);
+    EXPECT_EQ(state(remove("/job")), JOB_NO_FILES);
+    EXPECT_EQ(state(remove("/job/job-dir-info")), JOB_NO_FILES);
+    EXPECT_EQ(state(append("/job/job", "version=1 group \"Job\" { int KvnVersionId 660 }")), JOB_NEWER);
+    EXPECT_EQ(state(append("/job/default/job", "{")), JOB_UNKNOWN);
+    EXPECT_EQ(state([](const job_place &made) { std::ofstream(made.pointer) << "version 1\n"; }),
+              JOB_NO_CAPTURE);
+}
