@@ -25,6 +25,7 @@ void write_tiff(const std::string &path, int width, int bits, int samples, int p
     TIFFSetField(out.get(), TIFFTAG_BITSPERSAMPLE, bits);
     TIFFSetField(out.get(), TIFFTAG_SAMPLESPERPIXEL, samples);
     TIFFSetField(out.get(), TIFFTAG_PHOTOMETRIC, photometric);
+    TIFFSetField(out.get(), TIFFTAG_ICCPROFILE, uint32_t{7}, "profile");
     TIFFWriteScanline(out.get(), row.data(), 0);
 }
 
@@ -154,6 +155,10 @@ TEST_F(rescan, pages_stay_of_their_kind)
         std::string row(static_cast<size_t>(TIFFScanlineSize(page.get())), 0);
         TIFFReadScanline(page.get(), row.data(), 0);
         EXPECT_EQ(row, kind.row);
+        uint32_t size = 0;
+        const char *profile = nullptr;
+        ASSERT_TRUE(TIFFGetField(page.get(), TIFFTAG_ICCPROFILE, &size, &profile));
+        EXPECT_EQ(std::string(profile, size), "profile");
     }
 }
 
