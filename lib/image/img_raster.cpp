@@ -453,6 +453,8 @@ bool img_raster_write(const img_raster &page, const std::string &path)
 img_raster_ptr img_raster_rotate(const img_raster_ptr &page, double degrees)
 {
     constexpr double FULL = 360, EXACT = 1e-6;
+    if (!std::isfinite(degrees))
+        return {};
     const double quarters = std::round(degrees / 90), slant = degrees - quarters * 90;
     const img_raster_ptr turned = turn(page, (static_cast<int>(std::fmod(quarters, 4)) + 4) % 4);
     if (!turned || std::fabs(slant) < EXACT)
@@ -512,6 +514,8 @@ img_raster_ptr img_raster_crop(const img_raster_ptr &page, const img_raster_rect
     const img_raster_rect part = common(
         {area.x, area.y, area.width > 0 ? area.width : INT_MAX, area.height > 0 ? area.height : INT_MAX},
         *page);
+    if (part.width == page->width && part.height == page->height)
+        return page;
     const auto made =
         part.width > 0 && part.height > 0 ? raster_new(*page, part.width, part.height) : nullptr;
     if (!made)

@@ -216,7 +216,7 @@ virtual_rescan_result rescan_run::run()
 {
     pages_ = img_transaction::begin(store_, PUT_VIRTUAL_RESCAN, rescan_.slot, stop_);
     if (!pages_)
-        return {VIRTUAL_RESCAN_ERR_BUSY};
+        return {stop_.stop_requested() ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_ERR_BUSY};
     const std::string id = img_page_id(rescan_.slot, store_->entry(rescan_.slot));
     source_ = store_->paths.file(IMAGE_FILE, id);
     info_ = clv_read_file(store_->paths.file(INFO_FILE, id).c_str()).value_or("");
@@ -250,10 +250,12 @@ const char *text_of(virtual_rescan_error error)
 virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store,
                                          const virtual_rescan &rescan, const std::stop_token &stop)
 {
-    const img_active active;
-    tell_working(lang_get_string("scan_status", "Working"));
-    // It has ended, and others can change the job, before anybody has to read a message.
-    const virtual_rescan_result result = rescan_run(store, rescan, stop).run();
+    virtual_rescan_result result;
+    {
+        const img_active active;
+        tell_working(lang_get_string("scan_status", "Working"));
+        result = rescan_run(store, rescan, stop).run();
+    } // others can change the job before anybody has to read a message
     LogPrint(LOG_TIME, "virtual_rescan: page %d: result %d, pages %d\n", rescan.slot, result.error,
              result.pages);
     if (result.error == VIRTUAL_RESCAN_OK || result.error == VIRTUAL_RESCAN_ERR_STOPPED)

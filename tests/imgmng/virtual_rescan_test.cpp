@@ -117,6 +117,7 @@ TEST_F(rescan, what_fails_changes_nothing_and_holds_up_nobody)
     const auto before = pages_of(*store);
     EXPECT_EQ(run({"rotation:90", "image_x:99+image_w:5"}).error, VIRTUAL_RESCAN_ERR_IMAGE);
     EXPECT_EQ(run({"rectify_next:1"}).error, VIRTUAL_RESCAN_ERR_IMAGE);
+    EXPECT_EQ(run({"rotation:inf"}).error, VIRTUAL_RESCAN_ERR_IMAGE);
     EXPECT_EQ(run({"embedded_w:1+function:Blur"}).error, VIRTUAL_RESCAN_ERR_EMBEDDED);
     EXPECT_EQ(pages_of(*store), before);
     EXPECT_TRUE(store->idle());
