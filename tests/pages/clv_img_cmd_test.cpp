@@ -2,6 +2,8 @@
 
 #include "../dialog/user.h"
 #include "config/user_talk.h"
+#include "imgmng/img_import.h"
+#include "imgmng/img_page.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -105,4 +107,20 @@ TEST_F(img_cmd, a_damaged_file_is_left_alone)
     EXPECT_FALSE(clv_img_cmd_set_script(form, folder.file("broken", "item vbox {").c_str(), "letters"));
     EXPECT_TRUE(clv_img_cmd_set_script(form, nullptr, "letters"));
     EXPECT_TRUE(clv_img_cmd_set_index_file(form, page(3), 3)) << "a job without index values";
+}
+
+TEST_F(img_cmd, what_was_read_from_a_page_joins_its_values)
+{
+    const auto store = img_store_open(folder / "job").store;
+    const int slot = img_import(store, {.files = {folder.file("page.pgm", "P5\n1 1\n255\na")}}).last;
+    clv_img_cmd_set_script(form, (folder / "page-index-script").c_str(), "default");
+    clv_img_cmd_set_index_file(form, img_put_place(store->paths, PUT_CMD, img_mng_gen_file_id(slot)), 1);
+    gtk_entry_set_text(entry(0), "Harbour");
+
+    clv_img_cmd_set_changed(form, true); // as on a page where nobody has typed
+    EXPECT_TRUE(clv_img_cmd_write(form));
+    EXPECT_EQ(img_page_set_results(*store, slot, {{"place", "CHR-0002"}}), 0);
+    EXPECT_TRUE(clv_img_cmd_read(form));
+    EXPECT_STREQ(gtk_entry_get_text(entry(0)), "Harbour");
+    EXPECT_STREQ(gtk_entry_get_text(entry(1)), "CHR-0002");
 }
