@@ -117,55 +117,58 @@ GdkPixbuf *square_new(guint32 color)
 
 std::vector<record_column<list_slot>> clv_file_list::columns()
 {
-    const auto title = [](const char *text) { return lang_get_string("file-list", text); };
     std::vector<record_column<list_slot>> all;
     const auto add_number = [&](const char *name, auto value) {
-        all.push_back({title(name), 50,
-                       [value](const list_slot &slot) { return std::to_string(value(slot)); },
+        all.push_back({name, 50, [value](const list_slot &slot) { return std::to_string(value(slot)); },
                        [value](const list_slot &slot) { return double(value(slot)); }});
     };
     const auto add_square = [&](const char *name, auto which) {
-        all.push_back({title(name),
+        all.push_back({name,
                        50,
                        {},
                        [which](const list_slot &slot) { return double(which(slot)); },
                        [this, which](const list_slot &slot) { return squares[which(slot)]; }});
     };
-    add_number("Prev", [](const list_slot &slot) { return slot.links.prev; });
-    add_number("Position", [](const list_slot &slot) { return slot.links.pos; });
-    add_number("Next", [](const list_slot &slot) { return slot.links.next; });
-    add_number("Free", [](const list_slot &slot) { return slot.links.free; });
-    add_number("Real POS", [](const list_slot &slot) { return slot.number; });
-    all.push_back({title("ImageId"), 90, &list_slot::image});
-    all.push_back({title("Format"), 60, &list_slot::format});
-    add_number("Format ID", [](const list_slot &slot) { return slot.format_id; });
-    add_square("Connected", [](const list_slot &slot) { return int{slot.state}; });
-    add_number("Version", [](const list_slot &slot) { return slot.version; });
-    static constexpr struct {
+    add_number(lang_get_string("file-list", "Prev"), [](const list_slot &slot) { return slot.links.prev; });
+    add_number(lang_get_string("file-list", "Position"),
+               [](const list_slot &slot) { return slot.links.pos; });
+    add_number(lang_get_string("file-list", "Next"), [](const list_slot &slot) { return slot.links.next; });
+    add_number(lang_get_string("file-list", "Free"), [](const list_slot &slot) { return slot.links.free; });
+    add_number(lang_get_string("file-list", "Real POS"), [](const list_slot &slot) { return slot.number; });
+    all.push_back({lang_get_string("file-list", "ImageId"), 90, &list_slot::image});
+    all.push_back({lang_get_string("file-list", "Format"), 60, &list_slot::format});
+    add_number(lang_get_string("file-list", "Format ID"),
+               [](const list_slot &slot) { return slot.format_id; });
+    add_square(lang_get_string("file-list", "Connected"),
+               [](const list_slot &slot) { return int{slot.state}; });
+    add_number(lang_get_string("file-list", "Version"), [](const list_slot &slot) { return slot.version; });
+    const struct {
         const char *name;
         uint32_t flag;
-    } FLAGS[] = {{"Image", IMAGE_PRESENT},
-                 {"Preview", PREVIEW_PRESENT},
-                 {"Dst", DST_PRESENT},
-                 {"Thumbnail", THUMBNAIL_PRESENT},
-                 {"Info", INFO_PRESENT},
-                 {"Spezial", SPECIAL_PRESENT},
-                 {"CmdFile", CMD_FILE_PRESENT},
-                 {"PlaceHolder", PLACEHOLDER_PRESENT},
-                 {"Message", MESSAGE_PRESENT},
-                 {"VR", VIRTUAL_RESCAN_PRESENT},
-                 {"Todo", TODO_PRESENT},
-                 {"Done", DONE_PRESENT},
-                 {"Scanned", SCANNED_IMAGE_PRESENT},
-                 {"Imported", IMPORTED_IMAGE_PRESENT},
-                 {"Masked", MASKED_IMAGE_PRESENT}};
-    for (const auto &row : FLAGS) {
+    } flags[] = {{lang_get_string("file-list", "Image"), IMAGE_PRESENT},
+                 {lang_get_string("file-list", "Preview"), PREVIEW_PRESENT},
+                 {lang_get_string("file-list", "Dst"), DST_PRESENT},
+                 {lang_get_string("file-list", "Thumbnail"), THUMBNAIL_PRESENT},
+                 {lang_get_string("file-list", "Info"), INFO_PRESENT},
+                 {lang_get_string("file-list", "Spezial"), SPECIAL_PRESENT},
+                 {lang_get_string("file-list", "CmdFile"), CMD_FILE_PRESENT},
+                 {lang_get_string("file-list", "PlaceHolder"), PLACEHOLDER_PRESENT},
+                 {lang_get_string("file-list", "Message"), MESSAGE_PRESENT},
+                 {lang_get_string("file-list", "VR"), VIRTUAL_RESCAN_PRESENT},
+                 {lang_get_string("file-list", "Todo"), TODO_PRESENT},
+                 {lang_get_string("file-list", "Done"), DONE_PRESENT},
+                 {lang_get_string("file-list", "Scanned"), SCANNED_IMAGE_PRESENT},
+                 {lang_get_string("file-list", "Imported"), IMPORTED_IMAGE_PRESENT},
+                 {lang_get_string("file-list", "Masked"), MASKED_IMAGE_PRESENT}};
+    for (const auto &row : flags) {
         const auto is_set = [flag = row.flag](const list_slot &slot) { return (slot.flags & flag) != 0; };
-        all.push_back({title(row.name), 50, {}, is_set, {}, is_set});
+        all.push_back({row.name, 50, {}, is_set, {}, is_set});
     }
-    constexpr const char *FILES[] = {"Image", "Preview", "Info"};
-    for (size_t i = 0; i < std::size(FILES); ++i)
-        add_square(FILES[i], [i](const list_slot &slot) { return int{slot.files[i]}; });
+    const char *const files[] = {lang_get_string("file-list", "Image"),
+                                 lang_get_string("file-list", "Preview"),
+                                 lang_get_string("file-list", "Info")};
+    for (size_t i = 0; i < std::size(files); ++i)
+        add_square(files[i], [i](const list_slot &slot) { return int{slot.files[i]}; });
     return all;
 }
 
@@ -188,21 +191,23 @@ clv_file_list::clv_file_list(GtkWidget *widget)
     gtk_box_pack_start(GTK_BOX(self), buttons, FALSE, FALSE, 0);
 
     const auto add_button = [buttons](const char *label, const char *tooltip, std::function<void()> act) {
-        GtkWidget *button = gtk_button_new_with_mnemonic(lang_get_string("file-list", label));
-        gtk_widget_set_tooltip_text(button, lang_get_string("file-list", tooltip));
+        GtkWidget *button = gtk_button_new_with_mnemonic(label);
+        gtk_widget_set_tooltip_text(button, tooltip);
         gtk_widget_set_size_request(button, 160, -1);
         gtk_box_pack_start(GTK_BOX(buttons), button, FALSE, FALSE, 0);
         on_signal(button, "clicked", std::move(act));
     };
-    add_button("_Load list", "Load image list", [this] {
-        const widget_hold held = hold_widget(self);
-        const std::string file =
-            file_sel_read(self, lang_get_string("file-list", "Select File List"), nullptr, nullptr,
-                          {{"file-list", "file-list;file-list-trace"}});
-        if (!file.empty())
-            load(file);
-    });
-    add_button("_Save list", "Save image list", [this] { save(); });
+    add_button(lang_get_string("file-list", "_Load list"), lang_get_string("file-list", "Load image list"),
+               [this] {
+                   const widget_hold held = hold_widget(self);
+                   const std::string file =
+                       file_sel_read(self, lang_get_string("file-list", "Select File List"), nullptr, nullptr,
+                                     {{"file-list", "file-list;file-list-trace"}});
+                   if (!file.empty())
+                       load(file);
+               });
+    add_button(lang_get_string("file-list", "_Save list"), lang_get_string("file-list", "Save image list"),
+               [this] { save(); });
     gtk_widget_show_all(head);
     gtk_widget_show_all(slots.scrolled);
     gtk_widget_show_all(buttons);

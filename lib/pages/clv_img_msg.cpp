@@ -10,7 +10,7 @@
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
 
-#include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace
@@ -43,6 +43,8 @@ struct clv_img_msg {
     std::string file;             // of its notes
     std::vector<std::unique_ptr<note>> notes;
     int filter = NOTE_TODO | NOTE_DONE;
+    bool shows_end = false;  // as soon as the list has its new height
+    bool is_failing = false; // the user reads that something could not be stored
 };
 
 clv_img_msg &self_of(GtkWidget *page) { return members<clv_img_msg>(page); }
@@ -50,7 +52,7 @@ clv_img_msg &self_of(GtkWidget *page) { return members<clv_img_msg>(page); }
 GtkWidget *scrolled(GtkWidget *content, bool has_window)
 {
     GtkWidget *window = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(window), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(window), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
     if (has_window) {
         gtk_container_add(GTK_CONTAINER(window), content);
     } else {
@@ -107,10 +109,10 @@ clv_img_msg::clv_img_msg(GtkWidget *widget) : self(widget)
     gtk_box_pack_start(GTK_BOX(box), scrolled(list, false), TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(self), frame, TRUE, TRUE, 0);
     GtkWidget *first = nullptr;
-    for (const auto &[name, bits] :
-         {std::pair("All", NOTE_TODO | NOTE_DONE), {"Done", int{NOTE_DONE}}, {"Todo", int{NOTE_TODO}}}) {
-        GtkWidget *button = gtk_radio_button_new_with_label_from_widget(GTK_RADIO_BUTTON(first),
-                                                                        lang_get_string("common", name));
+    for (const auto &[name, bits] : {std::pair(lang_get_string("common", "All"), NOTE_TODO | NOTE_DONE),
+                                     {lang_get_string("common", "Done"), int{NOTE_DONE}},
+                                     {lang_get_string("common", "Todo"), int{NOTE_TODO}}}) {
+        GtkWidget *button = gtk_radio_button_new_with_label_from_widget(GTK_RADIO_BUTTON(first), name);
         first = first ? first : button;
         gtk_box_pack_start(GTK_BOX(filters), button, FALSE, FALSE, 0);
         on_signal(button, "toggled", [this, button, chosen = bits] {
@@ -120,6 +122,13 @@ clv_img_msg::clv_img_msg(GtkWidget *widget) : self(widget)
         });
     }
     gtk_widget_show_all(frame);
+    on_signal(list, "size-allocate", [this] {
+        GtkAdjustment *place =
+            gtk_container_get_focus_vadjustment(GTK_CONTAINER(gtk_widget_get_parent(list)));
+        if (std::exchange(shows_end, false))
+            gtk_adjustment_set_value(place,
+                                     gtk_adjustment_get_upper(place) - gtk_adjustment_get_page_size(place));
+    });
     gtk_widget_hide(messages_frame);
     gtk_widget_set_sensitive(self, FALSE);
     on_signal(self, "destroy", [this] {
@@ -160,12 +169,13 @@ std::string heading(const usr_msg &its)
     std::string text = lang_get_string("common", "Comment by") + (": " + its.user);
     if (its.time)
         text += " - " + sprintf_date("%A %d %B %Y %H:%M", its.time);
-    return text + " - " + lang_get_string("common", its.state == NOTE_DONE ? "Done" : "Todo");
+    return text + " - " +
+           (its.state == NOTE_DONE ? lang_get_string("common", "Done") : lang_get_string("common", "Todo"));
 }
 
 GtkWidget *clv_img_msg::add_button(GtkWidget *row, const char *label, std::function<void()> act)
 {
-    GtkWidget *button = gtk_button_new_with_label(lang_get_string("common", label));
+    GtkWidget *button = gtk_button_new_with_label(label);
     gtk_box_pack_start(GTK_BOX(row), button, FALSE, FALSE, 0);
     on_signal(button, "clicked", std::move(act));
     return button;
@@ -199,21 +209,26 @@ void clv_img_msg::add(const usr_msg &its)
     };
     if (its.id == NOTE_NEW) {
         gtk_widget_set_size_request(added.text, -1, 60);
-        add_button(row, "Add", [this, &added] {
+        add_button(row, lang_get_string("common", "Add"), [this, &added] {
             const std::string text = clv_source_view_get_text(added.text);
             const widget_hold held = hold_widget(self);
             if (is_blank(text))
                 return;
             act(clv_usr_msg_add(file, text, modes_get_user()));
-            if (!notes.empty())
-                gtk_widget_grab_focus(notes.back()->text); // for the next one
+            if (notes.empty())
+                return;
+            gtk_widget_grab_focus(notes.back()->text); // for the next one
+            shows_end = true;
         });
     } else {
         set_editable(added.text, false);
-        GtkWidget *change = add_button(row, "Edit", [this, &added] { edit(added); });
-        GtkWidget *done = add_button(row, "Done", [set_state] { set_state(NOTE_DONE); });
-        GtkWidget *todo = add_button(row, "Todo", [set_state] { set_state(NOTE_TODO); });
-        add_button(row, "Delete", [this, &added] {
+        GtkWidget *change =
+            add_button(row, lang_get_string("common", "Edit"), [this, &added] { edit(added); });
+        GtkWidget *done =
+            add_button(row, lang_get_string("common", "Done"), [set_state] { set_state(NOTE_DONE); });
+        GtkWidget *todo =
+            add_button(row, lang_get_string("common", "Todo"), [set_state] { set_state(NOTE_TODO); });
+        add_button(row, lang_get_string("common", "Delete"), [this, &added] {
             const std::string gone = added.id;
             const widget_hold held = hold_widget(self);
             if (clv_status_yes_no(self, icon_get("dlg_question"),
@@ -252,26 +267,28 @@ void clv_img_msg::show_chosen()
 
 void clv_img_msg::fail()
 {
+    const widget_hold held = hold_widget(self);
+    is_failing = true;
     clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_msg", "ERROR: write msg file"));
+    is_failing = false;
 }
 
 bool clv_img_msg::save()
 {
+    if (is_failing) // the message takes the focus away from the text, and that saves, too
+        return false;
     for (const auto &each : notes) {
         if (!each->changed)
             continue;
         const std::string text = clv_source_view_get_text(each->text);
-        each->changed = false; // a message below takes the focus away, and that saves, too
         int result = 0;
         if (!is_blank(text))
             result = clv_usr_msg_set_text(file, each->id, text, modes_get_user());
         else if (each->id == NOTE_NEW)
             result = clv_usr_msg_del(file, each->id);
-        if (result == 0)
-            continue;
-        fail();
-        each->changed = true;
-        return false;
+        if (result != 0)
+            return fail(), false;
+        each->changed = false;
     }
     return true;
 }
