@@ -109,6 +109,15 @@ GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const c
 
 // ---- in a dialog ----
 
+int text_width(GtkWidget *widget, const char *text)
+{
+    PangoLayout *layout = gtk_widget_create_pango_layout(widget, text);
+    int width;
+    pango_layout_get_pixel_size(layout, &width, nullptr);
+    g_object_unref(layout);
+    return width;
+}
+
 GtkWidget *clv_dialog_add_widget(GtkWidget *dialog, GtkWidget *box, GtkWidget *widget, const char *caption)
 {
     return clv_box_add_widget(content_of(dialog, box), caption, widget);

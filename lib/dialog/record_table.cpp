@@ -1,5 +1,6 @@
 #include "dialog/record_table.h"
 
+#include "dialog/dialog_rows.h"
 #include "dialog/search_table.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -11,15 +12,6 @@
 
 namespace
 {
-
-int width_of(GtkWidget *widget, const char *text)
-{
-    PangoLayout *layout = gtk_widget_create_pango_layout(widget, text);
-    int width;
-    pango_layout_get_pixel_size(layout, &width, nullptr);
-    g_object_unref(layout);
-    return width;
-}
 
 void on_toggled(GtkCellRenderer *box, std::function<void(const char *path)> handler)
 {
@@ -83,7 +75,8 @@ void any_record_table::add_column(const column &its)
     gtk_tree_view_column_set_title(shown, its.title);
     gtk_tree_view_column_set_sizing(shown, GTK_TREE_VIEW_COLUMN_FIXED);
     gtk_tree_view_column_set_fixed_width(
-        shown, std::max(its.width, *its.title ? width_of(GTK_WIDGET(view()), its.title) + AROUND_TITLE : 0));
+        shown,
+        std::max(its.width, *its.title ? text_width(GTK_WIDGET(view()), its.title) + AROUND_TITLE : 0));
     gtk_tree_view_column_set_resizable(shown, TRUE);
     gtk_tree_view_column_set_expand(shown, its.expands);
     if (its.icon)
@@ -186,7 +179,7 @@ void any_record_table::fit_texts()
         std::string lines;
         for (const std::string &text : std::ranges::subrange(texts.begin(), measured))
             lines += text + "\n";
-        const int needed = std::min(width_of(GTK_WIDGET(view()), clv_str_valid(lines).c_str()), MOST_TEXT) +
+        const int needed = std::min(text_width(GTK_WIDGET(view()), clv_str_valid(lines).c_str()), MOST_TEXT) +
                            AROUND_TEXT + (its.icon ? icon_height_ : 0); // they are as wide as high
         if (needed > gtk_tree_view_column_get_fixed_width(shown))
             gtk_tree_view_column_set_fixed_width(shown, needed);
@@ -413,7 +406,7 @@ std::string any_record_table::cut_text_at(int x, int y, bool by_key) const
     for (int number = 0; const column &its : columns_)
         if (gtk_tree_view_get_column(view(), number++) == at && its.text) {
             const std::string text = clv_str_valid(its.text(row_at(GTK_TREE_MODEL(list_), place).its));
-            return width_of(GTK_WIDGET(view()), text.c_str()) > area.width ? text : "";
+            return text_width(GTK_WIDGET(view()), text.c_str()) > area.width ? text : "";
         }
     return {};
 }

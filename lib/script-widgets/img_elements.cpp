@@ -1,8 +1,11 @@
+#include "foundation/clv_str.h"
 #include "script-widgets/scr_img_list.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/elements.h"
+#include "script/script_signal.h"
+#include "view/scr_mask_combo.h"
 
-// Panels that show the images of the open job, beside the image manager.
+// What shows the images of the open job beside the image manager, and chooses their masks.
 
 namespace
 {
@@ -20,6 +23,17 @@ GtkWidget *clv_img_select_script(kvn_script &script, kvn_script_item &item, GtkW
     return scr_pack(script, item, parent, panel);
 }
 
+GtkWidget *clv_mask_combo_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *combo = scr_mask_combo_new();
+    gtk_widget_set_tooltip_text(combo, kvn_script_get_str(item, "tooltip"));
+    clv_scr_mask_combo_set_app(combo, clv_str_same(kvn_script_get_str(item, "typ", ""), "tool") ? APP_TOOL
+                                                                                                : APP_KVN);
+    const char *its_script = script.name.empty() ? nullptr : script.name.c_str();
+    clv_scr_mask_combo_set_signal_group(combo, kvn_script_get_str(item, "signal_group", its_script));
+    return scr_pack(script, item, parent, combo);
+}
+
 } // namespace
 
 std::span<const kvn_script_element> scr_img_elements()
@@ -27,6 +41,7 @@ std::span<const kvn_script_element> scr_img_elements()
     static constexpr kvn_script_element rows[] = {
         {"img_list", clv_img_list_script},
         {"img_select", clv_img_select_script},
+        {"mask_combo", clv_mask_combo_script},
     };
     return rows;
 }

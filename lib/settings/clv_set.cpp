@@ -1,6 +1,7 @@
 #include "settings/clv_set.h"
 
 #include "dialog/icon.h"
+#include "dialog/scrolled.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -208,18 +209,6 @@ void drop_editor(clv_set &row)
         gtk_widget_destroy(std::exchange(row.editor, nullptr));
     row.kind = NO_EDITOR;
     row.error.clear();
-}
-
-// In a list of rows the wheel scrolls the list, and leaves the values alone that pass below the pointer.
-void leave_wheel_to_list(GtkWidget *widget, gpointer = nullptr)
-{
-    if (GTK_IS_RANGE(widget) || GTK_IS_COMBO_BOX(widget))
-        on_event(widget, "scroll-event", [widget](GdkEvent *event) {
-            GtkWidget *list = gtk_widget_get_ancestor(widget, GTK_TYPE_SCROLLED_WINDOW);
-            return list && gtk_widget_event(list, event);
-        });
-    else if (GTK_IS_CONTAINER(widget))
-        gtk_container_foreach(GTK_CONTAINER(widget), leave_wheel_to_list, nullptr);
 }
 
 void need_editor(clv_set &row, const drx_par_entry &entry)

@@ -92,14 +92,21 @@ GtkWidget *set_slider_new(std::function<settings_label()> label)
 void set_slider_show(GtkWidget *slider, const drx_par_entry &entry, const set_range &range)
 {
     clv_set_slider &self = members<clv_set_slider>(slider);
-    self.digits = range.digits;
-    gtk_scale_set_digits(GTK_SCALE(slider), range.digits);
     // It stays where the user has moved it as long as that stands for the value.
     double number = self.number();
     if (!self.is_moving() && (self.is_typed || range.to_value(entry, number) != entry.range_val))
         number = range.to_shown(entry, entry.range_val);
+    set_slider_show_number(slider, number, range.to_shown(entry, entry.range_min),
+                           range.to_shown(entry, entry.range_max), range);
+}
+
+void set_slider_show_number(GtkWidget *slider, double number, double lower, double upper,
+                            const set_range &range)
+{
+    members<clv_set_slider>(slider).digits = range.digits;
+    gtk_scale_set_digits(GTK_SCALE(slider), range.digits);
     const double page = range.mode == SET_PERCENT ? 10 : range.step;
-    const double end = range.to_shown(entry, entry.range_max) + range.step; // it ends a step before
-    gtk_adjustment_configure(gtk_range_get_adjustment(GTK_RANGE(slider)), number,
-                             range.to_shown(entry, entry.range_min), end, range.step, page, range.step);
+    gtk_adjustment_configure(gtk_range_get_adjustment(GTK_RANGE(slider)), number, lower,
+                             upper + range.step, // it ends a step before
+                             range.step, page, range.step);
 }

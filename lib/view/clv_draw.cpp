@@ -201,8 +201,9 @@ void clv_draw::paint_window(const view_picture &now)
     painted = space;
     painted_picture = &now;
     is_painted = true;
-    if (coarse && picture && view_picture_is_coarse(*picture, space))
-        coarse();
+    const auto &ask = shares ? get(shares).coarse : coarse; // a magnifier needs more pixels than its view
+    if (ask && picture && view_picture_is_coarse(*picture, space))
+        ask();
 }
 
 void clv_draw::expose(GdkRegion *region)
@@ -325,7 +326,7 @@ GdkRectangle clv_draw::find_place(const tool &which) const
 
 void clv_draw::on_tool(tool_event event, tool *which)
 {
-    if (event == TOOL_UNDO || event == TOOL_ORDER)
+    if (event == TOOL_UNDO || event == TOOL_ORDER || event == TOOL_ROOT_ENDS)
         return;
     if (!which || event == TOOL_SELECTED) {
         gtk_widget_queue_draw(self);
@@ -368,7 +369,7 @@ void clv_draw::show_mode()
 
 bool clv_draw::press(const GdkEventButton &event)
 {
-    if (event.type != GDK_BUTTON_PRESS || !picture)
+    if (event.type != GDK_BUTTON_PRESS || !picture || shares)
         return false;
     const screen_point at{event.x, event.y};
     const unsigned mode = find_mode(event.state);

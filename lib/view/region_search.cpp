@@ -43,7 +43,7 @@ block_map find_blocks(const clv_img &picture, const region_search &search)
     map.blocks.resize(static_cast<size_t>(map.width) * static_cast<size_t>(map.height));
     const bool any = search.red || search.green || search.blue;
     const uint8_t wanted[3] = {samples == 1 ? any : search.red, search.green, search.blue};
-    if (!any)
+    if (!any || map.blocks.empty())
         return map;
     std::vector<uint8_t> edges(static_cast<size_t>(picture.width) * static_cast<size_t>(samples));
     for (int y = first_y; y < last_y; ++y) {

@@ -68,6 +68,7 @@ enum tool_event {
     TOOL_SELECTED, // null: none is
     TOOL_ORDER,    // of the list
     TOOL_UNDO,     // something can be brought back, or no longer
+    TOOL_ROOT_ENDS,
 };
 using tool_listener = std::function<void(tool_event event, tool *which)>;
 

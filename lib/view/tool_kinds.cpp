@@ -203,7 +203,8 @@ public:
     {
         full_rect &at = static_cast<tool_rectangle &>(*elements.front()).rect;
         double *const numbers[] = {&at.x, &at.y, &at.width, &at.height};
-        *numbers[index] = value;
+        *numbers[index] =
+            index < 2 ? value : std::max(value, 1.0); // without a size it would be the whole page
     }
 
 private:

@@ -77,6 +77,7 @@ tool_root::tool_root() = default;
 
 tool_root::~tool_root()
 {
+    tell(*this, TOOL_ROOT_ENDS, nullptr); // what shows the tools may live longer
     listeners.clear();
     if (par)
         drx_par_clr_update_func(*par, this);

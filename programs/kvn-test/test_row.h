@@ -27,6 +27,8 @@ int main_under_construction(int argc, char **argv); // for rows whose test was n
 int main_img_list(int argc, char **argv);
 int main_img_store(int argc, char **argv);
 int main_tools(int argc, char **argv);
+int main_draw(int argc, char **argv);
+int main_tool_box(int argc, char **argv);
 int main_job_store(int argc, char **argv);
 int main_list_recovery(int argc, char **argv);
 int main_file_list_check(int argc, char **argv);

@@ -58,7 +58,7 @@ item top "window" {
         item notebook_vbox { label = "Pixel"; item view_dbg { add = "box"; } }
         item notebook_vbox { label = "Images"; item img_mng_dbg { } }
         item notebook_vbox { label = "Log"; item dbg { } }
-        item notebook_vbox { label = "Move"; item img_select { height = 440; } item img_list { } }
+        item notebook_vbox { label = "Move"; item img_select { height = 440; } item img_list { } item mask_combo { } }
       }
     }
     item status { add = "box"; fill = 1; signal = "signal-test-status"; }

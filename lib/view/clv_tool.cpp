@@ -1,0 +1,144 @@
+#include "view/clv_tool.h"
+
+#include "dialog/icon.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+constexpr int BORDER = 4, ENTERED = 8; // pixels; it is easier to catch for who comes from outside
+constexpr int SMALLEST = 4 * BORDER;   // a side is longer
+
+// What a drag moves: a side, -1 or 1, in each direction; the whole box.
+struct box_part {
+    int x = 0, y = 0;
+    bool operator==(const box_part &) const = default;
+};
+
+int cursor_of(box_part part)
+{
+    if (part.x && part.y)
+        return part.x == part.y ? 6 : 5;
+    return part.x ? 4 : part.y ? 3 : 2;
+}
+
+struct clv_tool {
+    explicit clv_tool(GtkWidget *self);
+    void show_part(int margin);
+    bool press(const GdkEventButton &event);
+    bool drag();
+
+    GtkWidget *self, *child = nullptr; // null: none yet
+    box_part part;
+    int cursor = -1;
+    bool dragging = false;
+    int grab_x = 0, grab_y = 0; // the pointer in it, when the drag began
+};
+
+clv_tool::clv_tool(GtkWidget *its_self) : self(its_self)
+{
+    gtk_widget_set_has_window(self, TRUE);
+    on_signal(self, "realize", [this] { // it stands out from light and dark pages
+        gtk_widget_modify_bg(self, GTK_STATE_NORMAL, &self->style->bg[GTK_STATE_SELECTED]);
+    });
+    gtk_widget_add_events(self, GDK_POINTER_MOTION_MASK | GDK_POINTER_MOTION_HINT_MASK |
+                                    GDK_BUTTON_MOTION_MASK | GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK |
+                                    GDK_ENTER_NOTIFY_MASK | GDK_LEAVE_NOTIFY_MASK);
+    on_event(self, "button-press-event", [this](GdkEvent *event) { return press(event->button); });
+    on_event(self, "button-release-event",
+             [this](GdkEvent *event) { return event->button.button != 2 && std::exchange(dragging, false); });
+    on_event(self, "motion-notify-event", [this](GdkEvent *) {
+        if (dragging)
+            return drag();
+        show_part(BORDER);
+        return false;
+    });
+    on_event(self, "enter-notify-event", [this](GdkEvent *) {
+        if (!dragging)
+            show_part(ENTERED);
+        return !dragging;
+    });
+    gtk_widget_show(self);
+}
+
+// The part below the pointer, and its cursor.
+void clv_tool::show_part(int margin)
+{
+    int x = 0, y = 0;
+    gdk_window_get_pointer(gtk_widget_get_window(self), &x, &y, nullptr);
+    const auto side = [&](int at, int length) { return at < margin ? -1 : at > length - margin ? 1 : 0; };
+    part = {side(x, self->allocation.width), side(y, self->allocation.height)};
+    if (std::exchange(cursor, cursor_of(part)) != cursor)
+        cursor_set(self, cursor);
+}
+
+bool clv_tool::press(const GdkEventButton &event)
+{
+    if (event.type != GDK_BUTTON_PRESS || event.button == 2)
+        return false;
+    if (event.button == 1) {
+        dragging = true;
+        gdk_window_get_pointer(gtk_widget_get_window(self), &grab_x, &grab_y, nullptr);
+    }
+    return true;
+}
+
+bool clv_tool::drag()
+{
+    GtkWidget *const parent = gtk_widget_get_parent(self);
+    const int width = parent->allocation.width, height = parent->allocation.height;
+    int x = 0, y = 0;
+    gtk_widget_get_pointer(parent, &x, &y);
+    x = std::clamp(x, 0, width);
+    y = std::clamp(y, 0, height);
+
+    GdkRectangle at = self->allocation;
+    if (!gtk_widget_get_has_window(parent)) { // then it counts from the window around both
+        at.x -= parent->allocation.x;
+        at.y -= parent->allocation.y;
+    }
+    if (part == box_part{}) {
+        at.x = x - grab_x;
+        at.y = y - grab_y;
+    }
+    const auto pull = [](int side, int to, int &begin, int &length) {
+        if (side < 0)
+            length += begin - to, begin = to;
+        if (side > 0)
+            length = to - begin;
+    };
+    pull(part.x, x, at.x, at.width);
+    pull(part.y, y, at.y, at.height);
+    if (at.width > SMALLEST && at.height > SMALLEST)
+        clv_tool_place(self, at);
+    return true;
+}
+
+} // namespace
+
+GType clv_tool_get_type()
+{
+    static const GType type = widget_class<clv_tool>("ClvTool", GTK_TYPE_FIXED);
+    return type;
+}
+
+GtkWidget *clv_tool_new() { return widget_new(clv_tool_get_type()); }
+
+void clv_tool_put(GtkWidget *box, GtkWidget *child)
+{
+    members<clv_tool>(box).child = child;
+    gtk_fixed_put(GTK_FIXED(box), child, BORDER, BORDER);
+}
+
+void clv_tool_place(GtkWidget *box, GdkRectangle at)
+{
+    GtkWidget *const parent = gtk_widget_get_parent(box), *const child = members<clv_tool>(box).child;
+    at.x = std::max(std::min(at.x, parent->allocation.width - at.width), 0);
+    at.y = std::max(std::min(at.y, parent->allocation.height - at.height), 0);
+    gtk_fixed_move(GTK_FIXED(parent), box, at.x, at.y);
+    gtk_widget_set_size_request(box, at.width, at.height);
+    if (child)
+        gtk_widget_set_size_request(child, at.width - 2 * BORDER, at.height - 2 * BORDER);
+}
