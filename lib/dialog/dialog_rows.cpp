@@ -107,6 +107,15 @@ GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const c
     return check;
 }
 
+GtkWidget *clv_frame_new(const char *title, GtkWidget *content)
+{
+    GtkWidget *frame = gtk_frame_new(title), *space = gtk_alignment_new(0, 0, 1, 1);
+    gtk_container_set_border_width(GTK_CONTAINER(space), 4);
+    gtk_container_add(GTK_CONTAINER(space), content);
+    gtk_container_add(GTK_CONTAINER(frame), space);
+    return frame;
+}
+
 // ---- in a dialog ----
 
 int text_width(GtkWidget *widget, const char *text)

@@ -41,6 +41,8 @@ GtkWidget *clv_box_add_widget(GtkWidget *box, const char *caption, GtkWidget *wi
 GtkWidget *clv_box_add_spin_button(GtkWidget *box, const char *caption, double value, double minimum,
                                    double maximum, int digits);
 GtkWidget *clv_box_add_check_button(GtkWidget *box, const char *caption, const char *tooltip = nullptr);
+// A frame with a little space around what it holds.
+GtkWidget *clv_frame_new(const char *title, GtkWidget *content);
 
 // Chooses a file for an entry: its path, or only its name.
 void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,

@@ -364,7 +364,7 @@ void any_record_table::scroll_to(const std::string &key)
 
 GtkWidget *any_record_table::search_new()
 {
-    GtkWidget *box = gtk_hbox_new(FALSE, 6), *entry = gtk_entry_new();
+    GtkWidget *box = gtk_hbox_new(FALSE, 6), *entry = search_entry_ = gtk_entry_new();
     gtk_widget_set_size_request(entry, 160, -1);
     for (GtkWidget *one :
          {gtk_label_new(lang_get_string("common", "Search")), entry, search_clear_button_new(entry)})
@@ -387,6 +387,8 @@ GtkWidget *any_record_table::search_new()
     });
     return box;
 }
+
+void any_record_table::clear_search() { gtk_entry_set_text(GTK_ENTRY(search_entry_), ""); }
 
 // The whole text of a cell that has no room for it.
 std::string any_record_table::cut_text_at(int x, int y, bool by_key) const

@@ -60,6 +60,7 @@ public:
 
     // A row that leaves only the records with a typed text. Return and Down lead from it into the table.
     GtkWidget *search_new();
+    void clear_search();                                              // all records are shown again
     void sort_by(int number, GtkSortType order = GTK_SORT_ASCENDING); // -1: as the records were given
     bool select(const std::string &key); // and scrolls to it; false: it is not shown
     void scroll_to(const std::string &key);
@@ -101,7 +102,8 @@ private:
 
     std::unordered_map<std::string, row> rows_; // by key
     std::vector<row *> given_, shown_;          // in their orders
-    std::string searched_for_;                  // in small letters
+    GtkWidget *search_entry_ = nullptr;
+    std::string searched_for_; // in small letters
     bool is_moving_cursor_ = false;
     int sorted_by_ = -1;
     GtkSortType order_ = GTK_SORT_ASCENDING;

@@ -1,20 +1,8 @@
 #include "dialog/search_table.h"
 
+#include "dialog/dialog_rows.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-
-namespace
-{
-
-GtkWidget *framed(const char *title, GtkWidget *content)
-{
-    GtkWidget *frame = gtk_frame_new(title);
-    gtk_container_set_border_width(GTK_CONTAINER(content), 4);
-    gtk_container_add(GTK_CONTAINER(frame), content);
-    return frame;
-}
-
-} // namespace
 
 std::string search_text(const std::string &text)
 {
@@ -53,8 +41,8 @@ void search_table_fill(GtkWidget *box, any_record_table &table, std::function<st
                                  -1);
     });
 
-    GtkWidget *help_frame = framed(lang_get_string("index-list", "Help"), scrolled),
-              *table_frame = framed(lang_get_string("index-list", "Index list"), table.scrolled);
+    GtkWidget *help_frame = clv_frame_new(lang_get_string("index-list", "Help"), scrolled),
+              *table_frame = clv_frame_new(lang_get_string("index-list", "Index list"), table.scrolled);
     gtk_box_set_spacing(GTK_BOX(box), 6);
     gtk_box_pack_start(GTK_BOX(box), help_frame, FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(box), search, FALSE, FALSE, 0);

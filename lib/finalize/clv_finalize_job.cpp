@@ -13,9 +13,9 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "job/modes.h"
 #include "naming/name_job.h"
 #include "naming/name_settings.h"
+#include "users/modes.h"
 
 #include <algorithm>
 #include <ctime>

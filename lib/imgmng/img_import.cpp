@@ -18,7 +18,7 @@
 #include "image/tiff_page.h"
 #include "imgmng/img_active.h"
 #include "imgmng/img_package.h"
-#include "job/modes.h"
+#include "users/modes.h"
 
 #include <chrono>
 #include <ctime>

@@ -12,8 +12,8 @@
 #include "image/img_raster.h"
 #include "imgmng/img_active.h"
 #include "imgmng/img_transaction.h"
-#include "job/modes.h"
 #include "platform/stop.h"
+#include "users/modes.h"
 
 #include <ctime>
 #include <fstream>

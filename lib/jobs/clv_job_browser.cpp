@@ -16,9 +16,9 @@
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
 #include "job/convert_job.h"
-#include "job/modes.h"
 #include "jobs/job_make.h"
 #include "platform/worker.h"
+#include "users/modes.h"
 
 #include <gdk/gdkkeysyms.h>
 

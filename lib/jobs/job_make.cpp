@@ -5,10 +5,10 @@
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "job/modes.h"
 #include "jobs/index_script.h"
 #include "naming/name_settings.h"
 #include "platform/replace_file.h"
+#include "users/modes.h"
 
 namespace
 {

@@ -86,6 +86,17 @@ std::shared_ptr<name_script> name_new_from_mem(std::string_view source, name_mes
                                                                                             : nullptr;
 }
 
+bool name_check_predefined(std::string_view name)
+{
+    static const auto script = [] {
+        auto made = name_comp_new();
+        name_init_predefined(*made, {});
+        name_init_builtin_functions(*made);
+        return made;
+    }();
+    return name_symtab_get(script->symtab, name) != nullptr;
+}
+
 name_init_result name_init_script(const char *path, const name_job &job, name_message message)
 {
     auto script = name_new_from_file(path, std::move(message));

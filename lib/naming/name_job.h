@@ -16,6 +16,10 @@ std::shared_ptr<name_script> name_new_from_file(const char *path, name_message m
 std::shared_ptr<name_script> name_new_from_mem(std::string_view source, name_message message = {},
                                                unsigned debug_flags = 0);
 
+// Every job's script has a variable or a built-in function of that name: with a function of its own so called
+// it would not compile.
+bool name_check_predefined(std::string_view name);
+
 // The job that a script belongs to; null where there is none.
 struct name_job {
     const char *project = nullptr;

@@ -6,9 +6,9 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
-#include "job/modes.h"
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
+#include "users/modes.h"
 
 #include <utility>
 #include <vector>

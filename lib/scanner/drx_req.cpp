@@ -208,7 +208,7 @@ drx_stop_with::~drx_stop_with()
         req_.owner = {};
     }
     drx_set_stop(req_, false);
-    if (!stop_.stop_requested())
+    if (!stop_.stop_requested() || !drx_get_host(req_).is_open)
         return;
     drx_briefly(
         req_, [this] { drx_close(req_); }, std::chrono::seconds(1)); // a window may wait for us

@@ -15,14 +15,17 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <ctime>
 #include <glib.h>
 
 namespace
 {
 
-constexpr const char *NAME_LIST = "scanner-name-list.kvn-cfg";
+constexpr const char *NAME_LIST = "scanner-name-list.kvn-cfg", *QUICK_LIST = "scanner-list.kvn-cfg";
 // What else lies in the directory.
-constexpr const char *LISTS[] = {NAME_LIST, "scanner-list.kvn-cfg", "ip-range.kvn-cfg"};
+constexpr const char *LISTS[] = {NAME_LIST, QUICK_LIST, "ip-range.kvn-cfg"};
+constexpr size_t MOST_QUICK = 1000;
+constexpr const char *LAST_ON = "last_on_time";
 
 // The items of a scanner's file, in their order: texts and switches.
 struct item {
@@ -32,6 +35,7 @@ struct item {
 };
 constexpr item ITEMS[] = {
     {"smb_name", &kvn_scanner_cfg::smb_name},
+    {"info_smb_name", &kvn_scanner_cfg::info_smb_name},
     {"use_smb_name", nullptr, &kvn_scanner_cfg::use_smb_name},
     {"name", &kvn_scanner_cfg::name},
     {"host", &kvn_scanner_cfg::host},
@@ -109,6 +113,15 @@ bool kvn_scanner_id_valid(const char *id)
            std::ranges::none_of(LISTS, [&](const char *list) { return clv_str_same(name, list); });
 }
 
+std::string kvn_scanner_cfg_new_id(const char *directory)
+{
+    std::string id;
+    for (long long second = time(nullptr); id.empty() || kvn_scanner_cfg_exist(directory, id.c_str());
+         ++second)
+        id = clv_strdup_printf("%010lld", second);
+    return id;
+}
+
 bool kvn_scanner_cfg_exist(const char *directory, const char *id)
 {
     return clv_exists(path_of(directory, id).c_str());
@@ -127,6 +140,7 @@ kvn_scanner_cfg kvn_scanner_cfg_read_file(const char *directory, const char *id)
             scanner.*row.text = kvn_cfg_id_get_str(cfg->root, row.key, "");
         else
             scanner.*row.flag = kvn_cfg_id_get_int(cfg->root, row.key, 0) != 0;
+    scanner.last_on_time = kvn_cfg_id_get_uint64(cfg->root, LAST_ON, 0);
     return scanner;
 }
 
@@ -148,13 +162,16 @@ int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *direc
     std::string path = path_of(directory, scanner.id.c_str());
     if (path.empty())
         return SCANNER_CFG_NO_DIRECTORY;
-    kvn_cfg cfg;
+    std::shared_ptr<kvn_cfg> cfg = clv_exists(path.c_str()) ? kvn_cfg_read(path.c_str()) : nullptr;
+    if (!cfg)
+        cfg = std::make_shared<kvn_cfg>();
     for (const item &row : ITEMS)
         if (row.text)
-            kvn_cfg_id_set_str(cfg.root, row.key, (scanner.*row.text).c_str());
+            kvn_cfg_id_set_str(cfg->root, row.key, (scanner.*row.text).c_str());
         else
-            kvn_cfg_id_set_int(cfg.root, row.key, scanner.*row.flag);
-    return replace(path, kvn_cfg_write_text(cfg));
+            kvn_cfg_id_set_int(cfg->root, row.key, scanner.*row.flag);
+    kvn_cfg_id_set_uint64(cfg->root, LAST_ON, scanner.last_on_time);
+    return replace(path, kvn_cfg_write_text(*cfg));
 }
 
 int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port)
@@ -173,17 +190,31 @@ kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char
     kvn_scanner_cfg scanner;
     scanner.name = name ? name : "";
     scanner.host = info.ip;
-    scanner.ip2 = info.ip2;
-    scanner.gateway = info.gateway;
-    scanner.netmask = info.netmask;
-    scanner.mac = info.mac;
-    scanner.device_name = info.devicename;
-    scanner.hostname = info.hostname;
-    scanner.firmware_version = info.firmware_version;
-    scanner.lfp_version = info.lfp_version;
-    scanner.hp_version = info.hp_version;
-    scanner.sc_version = info.sc_version;
+    kvn_scanner_cfg_take_info(scanner, info);
     return scanner;
+}
+
+void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info)
+{
+    constexpr struct {
+        std::string drx_scanner_info::*said;
+        std::string kvn_scanner_cfg::*kept;
+    } ROWS[] = {
+        {&drx_scanner_info::ip2, &kvn_scanner_cfg::ip2},
+        {&drx_scanner_info::gateway, &kvn_scanner_cfg::gateway},
+        {&drx_scanner_info::netmask, &kvn_scanner_cfg::netmask},
+        {&drx_scanner_info::mac, &kvn_scanner_cfg::mac},
+        {&drx_scanner_info::smbname, &kvn_scanner_cfg::info_smb_name},
+        {&drx_scanner_info::devicename, &kvn_scanner_cfg::device_name},
+        {&drx_scanner_info::hostname, &kvn_scanner_cfg::hostname},
+        {&drx_scanner_info::firmware_version, &kvn_scanner_cfg::firmware_version},
+        {&drx_scanner_info::lfp_version, &kvn_scanner_cfg::lfp_version},
+        {&drx_scanner_info::hp_version, &kvn_scanner_cfg::hp_version},
+        {&drx_scanner_info::sc_version, &kvn_scanner_cfg::sc_version},
+    };
+    for (const auto &row : ROWS)
+        if (!(info.*row.said).empty())
+            scanner.*row.kept = info.*row.said;
 }
 
 void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file)
@@ -195,6 +226,18 @@ void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file)
             fprintf(file, "%-18s>%s<\n", (row.key + std::string(":")).c_str(), (scanner.*row.text).c_str());
         else if (row.flag == &kvn_scanner_cfg::use_smb_name)
             fprintf(file, "use_smb_name:      %d\n", scanner.use_smb_name);
+}
+
+int kvn_scanner_cfg_save_quick_list(const char *directory, const std::vector<std::string> &ids)
+{
+    const std::string place = directory_of(directory);
+    if (place.empty())
+        return SCANNER_CFG_NO_DIRECTORY;
+    kvn_cfg cfg; // its readers expect every item
+    for (size_t number = 0; number < MOST_QUICK; ++number)
+        kvn_cfg_id_set_str(cfg.root, clv_strdup_printf("ScannerList.user%03zu", number),
+                           number < ids.size() ? ids[number].c_str() : "");
+    return replace(gen_path({place, QUICK_LIST}), kvn_cfg_write_text(cfg));
 }
 
 int kvn_scanner_cfg_create_scanner_list(const char *directory)

@@ -2,6 +2,7 @@
 
 #include "scanner/drx_info.h"
 
+#include <cstdint>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -10,18 +11,22 @@
 // Without a directory (null) the functions take the environment's path_cfg_scanner.
 
 struct kvn_scanner_cfg {
-    std::string id;   // the file's name
-    std::string name; // as the user calls it
-    std::string smb_name;
+    std::string id;                      // the file's name
+    std::string name;                    // as the user calls it
+    std::string smb_name, info_smb_name; // as the user has it, and as the scanner says
     bool use_smb_name = false;
     std::string host, ip2, gateway, netmask, proxy, mac, mac2, device_name, hostname, firmware_version;
     std::string lfp_version, hp_version, sc_version; // of its printing programs
     bool quick_select_combo = false;                 // offered in the quick selection
     bool hidden = false;                             // not listed to the user
+    uint64_t last_on_time = 0;                       // when it answered last, in seconds since 1970; 0: never
 };
 
 // A plain file name: an id that comes from outside leads to no other directory.
 bool kvn_scanner_id_valid(const char *id);
+
+// For a scanner whose hardware address nobody knows: ten digits, not taken yet.
+std::string kvn_scanner_cfg_new_id(const char *directory);
 
 bool kvn_scanner_cfg_exist(const char *directory, const char *id);
 // Its `id` is empty when there is no such scanner, or its file cannot be read.
@@ -34,13 +39,19 @@ enum kvn_scanner_cfg_result : int {
     SCANNER_CFG_NO_DIRECTORY = 3,
     SCANNER_CFG_NOT_WRITTEN = 5,
 };
-int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *directory); // under its id
+// Under its id. What else the file holds stays.
+int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *directory);
 
 // The scanner through which images are scanned again, on this port of this machine. Hidden.
 int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port);
 
 kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name); // without an id
+// What the scanner says of itself. Where it says nothing, the definition stays, and so does its address.
+void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info);
 void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file);
+
+// The scanners that the quick selection offers, by their ids, in "scanner-list.kvn-cfg".
+int kvn_scanner_cfg_save_quick_list(const char *directory, const std::vector<std::string> &ids);
 
 // ---- by name: "Reading room - 00:11:22:33:44:55" ----
 

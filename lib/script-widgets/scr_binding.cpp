@@ -3,12 +3,12 @@
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_lex.h"
-#include "job/modes.h"
 #include "platform/gui_call.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "script/signal_program.h"
+#include "users/modes.h"
 
 #include <cstdlib>
 #include <utility>

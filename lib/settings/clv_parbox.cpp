@@ -8,7 +8,6 @@
 #include "dialog/search_table.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "job/modes.h"
 #include "platform/worker.h"
 #include "scanner/drx_info_show.h"
 #include "scanner/drx_par_check.h"
@@ -17,6 +16,7 @@
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "settings/parbox_rows.h"
+#include "users/modes.h"
 
 #include <algorithm>
 #include <optional>

@@ -3,9 +3,9 @@
 #include "config/global_prop.h"
 #include "dialog/search_table.h"
 #include "foundation/lang.h"
-#include "job/modes.h"
 #include "scanner/drx_par_update.h"
 #include "settings/clv_set.h"
+#include "users/modes.h"
 
 #include <algorithm>
 #include <set>

@@ -1,7 +1,6 @@
 #include "start/kvn_start.h"
 
 #include "config/global_prop.h"
-#include "config/kvn_cfg_merge.h"
 #include "config/kvn_home.h"
 #include "config/user_talk.h"
 #include "foundation/clv_dir.h"
@@ -9,7 +8,6 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "job/modes.h"
 #include "naming/name_predefined.h"
 #include "platform/gui_call.h"
 #include "scanner/clv_events.h"
@@ -18,6 +16,8 @@
 #include "scanner/kvn_scanner_cfg.h"
 #include "start/check_permissions.h"
 #include "start/crash_dump.h"
+#include "users/modes.h"
+#include "users/modes_list.h"
 
 #include <glib.h>
 #include <iterator>
@@ -96,15 +96,14 @@ void copy_templates()
         user_message(lang_get_string("startup", "WARNING: can't copy templates"));
 }
 
-// New users and rights of this release are added to the list in use; what was changed there stays.
-void update_list(const std::string &shipped, const std::string &used)
+// Of the users and their rights. A shipped user counts only in a new installation: later he, who has no
+// password, would be back after every update.
+void update_user_lists()
 {
-    if (!clv_exists(shipped.c_str()))
-        return;
-    if (!clv_exists(used.c_str()))
-        clv_copy_file(shipped.c_str(), used.c_str(), CLV_COPY_KEEP_EXISTING);
-    else if (auto list = kvn_cfg_new_merge_files_if_new(shipped.c_str(), used.c_str(), LOCK_MODE_NONE))
-        kvn_cfg_write(*list);
+    const kvn_env &env = *KVN_ENV;
+    if (clv_exists(env.file_src_user_list.c_str()) && !clv_exists(env.file_dst_user_list.c_str()))
+        clv_copy_file(env.file_src_user_list.c_str(), env.file_dst_user_list.c_str(), CLV_COPY_KEEP_EXISTING);
+    modes_list_update(env.file_src_modes_list.c_str(), env.file_dst_modes_list.c_str());
 }
 
 // Whoever starts the program works as a supervisor, until the main window asks for a login.
@@ -154,8 +153,7 @@ bool kvn_read_env(const kvn_start_options &options)
     open_log(options);
     kvn_env_read_global_symbols(); // it may tell the log why a tool is not used
     copy_templates();
-    update_list(KVN_ENV->file_src_user_list, KVN_ENV->file_dst_user_list);
-    update_list(KVN_ENV->file_src_modes_list, KVN_ENV->file_dst_modes_list);
+    update_user_lists();
     kvn_env_log();
     start_user_modes();
     kvn_scanner_cfg_create_virtual_rescan(nullptr, kvn_env_get_tools().drx_srv_port);

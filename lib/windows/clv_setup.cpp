@@ -6,20 +6,15 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "dialog/modal_loop.h"
 #include "editors/clv_index_entry.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "platform/worker.h"
-#include "scanner/drx_info.h"
-#include "scanner/drx_req.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/clv_script.h"
 #include "script/signal_command.h"
-
-#include <optional>
+#include "settings/clv_drx_connect.h"
 
 namespace
 {
@@ -151,33 +146,13 @@ bool store_properties(const wanted &chosen)
     return kvn_cfg_write(*cfg) == 0;
 }
 
-// Asks the scanner for its hardware address, while the windows stay alive. Nothing: it does not answer.
-std::optional<std::string> ask_scanner(GtkWidget *dialog, const wanted &chosen)
+// The scanner's hardware address. Empty: it does not answer, and the user knows; or there is none yet, for
+// which the default address stands.
+std::string ask_for_mac(GtkWidget *dialog, const wanted &chosen)
 {
-    GtkWidget *content = gtk_bin_get_child(GTK_BIN(dialog));
-    clv_dialog_set_status_line(dialog, LINE_WORK, lang_get_string("drx_connect", "Connecting to scanner."));
-    gtk_widget_set_sensitive(content, FALSE);
-    std::optional<std::string> mac;
-    modal_loop loop(dialog, nullptr);
-    worker asking; // gives up when the dialog, or the program, ends first
-    asking.run(
-        [chosen](const std::stop_token &stop) {
-            const auto req = drx_new_req();
-            const drx_stop_with stopped(*req, stop);
-            drx_set_host(*req, chosen.scanner.c_str());
-            drx_set_proxy(*req, chosen.proxy.c_str());
-            return drx_info(*req) == DRX_OK ? std::optional(req->info.mac) : std::nullopt;
-        },
-        [&](const std::optional<std::string> &answer) {
-            mac = answer;
-            loop.quit();
-        });
-    loop.run();
-    if (!loop.window_gone()) {
-        gtk_widget_set_sensitive(content, TRUE);
-        clv_dialog_set_status_line(dialog, LINE_DEFAULT, nullptr);
-    }
-    return mac;
+    return chosen.scanner == DEFAULT_SCANNER_ADDRESS
+               ? ""
+               : clv_try_drx_connect(dialog, chosen.scanner.c_str(), chosen.proxy.c_str(), nullptr).mac;
 }
 
 void save(GtkWidget *dialog)
@@ -194,14 +169,7 @@ void save(GtkWidget *dialog)
     if (!store_variables(chosen))
         fail(lang_get_string("setup", "ERROR: write environment file"), KVN_ENV->path_user_cfg);
     clv_dialog_set_changed(dialog, false); // Escape has nothing to discard from now on
-    const std::optional<std::string> mac = ask_scanner(dialog, chosen);
-    if (!mac && chosen.scanner != DEFAULT_SCANNER_ADDRESS) // that one stands for no scanner yet
-        clv_status_msg(dialog, icon_get("dlg_warning"),
-                       clv_strdup_printf(lang_get_string_fmt("setup", "The scanner does not answer at %s.\n"
-                                                                      "The address is saved nevertheless."),
-                                         chosen.scanner.c_str())
-                           .c_str());
-    if (!store_scanner(chosen, mac.value_or("")))
+    if (!store_scanner(chosen, ask_for_mac(dialog, chosen)))
         fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"),
              KVN_ENV->path_cfg_scanner);
     if (!store_properties(chosen))

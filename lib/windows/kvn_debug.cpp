@@ -21,6 +21,7 @@
 #include "scanner/drx_script.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
+#include "settings/clv_device_finder.h"
 #include "start/check_permissions.h"
 #include "start/log_collection.h"
 #include "windows/clv_icon_view.h"
@@ -104,6 +105,7 @@ constexpr struct {
     void (*run)();
 } COMMANDS[] = {
     {"button-ids", [] { write_report("button-ids.txt", kvn_script_script_remote_ids); }},
+    {"device-finder", clv_device_finder_run_standalone},
     {"gen-drx-script", gen_drx_script},
     {"icon-view", [] { gtk_widget_show(clv_icon_view_new()); }},
     {"path-list", path_list},

@@ -2,6 +2,7 @@
 
 #include "foundation/clv_args.h"
 #include "naming/clv_index_script.h"
+#include "naming/index_test.h"
 #include "naming/main_name.h"
 #include "naming/name_mpage_join.h"
 #include "scan/main_file_list.h"
@@ -87,6 +88,36 @@ int main_trace_log_calc(int argc, char **argv)
     return 0;
 }
 
+void print_lines(const std::vector<std::string> &lines)
+{
+    for (const std::string &line : lines)
+        puts(line.c_str());
+}
+
+// What the "Index Test" window shows.
+int main_index_test(int argc, char **argv)
+{
+    if (argc < 2) {
+        puts("kvn-test index-test DIR");
+        return 1;
+    }
+    const index_test test = index_test_run(argv[1]);
+    if (!test.compiled) {
+        puts("ERROR: init num script");
+        return 1;
+    }
+    for (const auto *lines : {&test.documents, &test.images})
+        print_lines(*lines);
+    if (!test.trace_log.empty())
+        puts(test.trace_log.c_str());
+    for (const auto *lines : {&test.trace_log_lines, &test.text_lines})
+        print_lines(*lines);
+    if (test.double_name.empty())
+        return 0;
+    puts("ERROR double filenames");
+    return 1;
+}
+
 int main_name_row(int argc, char **argv)
 {
     main_name_comp(argc, argv);
@@ -104,6 +135,7 @@ constexpr test_row ROWS[] = {
     {"name", CONSOLE, main_name_row},
     {"name-job", CONSOLE, main_name},
     {"index-parse", CONSOLE, main_index_parse},
+    {"index-test", CONSOLE, main_index_test},
     {"pdftk-mpage", CONSOLE, [](int, char **) { return main_pdftk_mpage(); }},
     {"mpage-list", CONSOLE, [](int, char **) { return main_mpage_list(); }},
     {"trace-log-calc", CONSOLE, main_trace_log_calc},

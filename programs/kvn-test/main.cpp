@@ -31,7 +31,10 @@ kvn-cfg-debug                        - Kvn cfg file
 img-list                             - Image list for image manager
 file-list                            - Raw file list (used by image manager)
 recover-file-list                    - Recover file list
+index-test dir                       - The names that the num-script of a job gives its pages
 modes                                - Modes list editor
+user                                 - Users and their groups' rights
+login                                - Login, on the user list in use
 wise-edit                            - Function wise editor
 send-signal signal "signal msg&msg2" - Send kvn script signal
 var-hbox                             - ClvVarBox Test

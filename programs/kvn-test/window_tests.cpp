@@ -12,6 +12,12 @@
 #include "pages/clv_file_list.h"
 #include "pages/clv_img_status.h"
 #include "script/script_signal.h"
+#include "settings/clv_device_finder.h"
+#include "settings/clv_scanner_edit.h"
+#include "user-windows/clv_login.h"
+#include "user-windows/clv_modes.h"
+#include "user-windows/clv_user_list_dialog.h"
+#include "users/modes.h"
 #include "windows/clv_dlg_img_move.h"
 #include "windows/clv_sim_dlg.h"
 
@@ -173,6 +179,32 @@ int main_sim(int, char **)
     return 0;
 }
 
+int main_modes(int, char **)
+{
+    GtkWidget *dialog = clv_modes_dialog_new();
+    clv_modes_dialog_set_modes_file(dialog, "./test-modes-list");
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
+int main_user(int, char **)
+{
+    GtkWidget *dialog = clv_user_list_dialog_new();
+    clv_user_list_dialog_set_user_files(dialog, "./test-src-user-list", "./test-dst-user-list");
+    clv_user_list_dialog_set_modes_files(dialog, "./test-src-modes-list", "./test-dst-modes-list");
+    clv_dialog_run(dialog);
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
+int main_login(int, char **)
+{
+    const int result = clv_login(nullptr, LOGIN_MAY_EXIT | LOGIN_MAY_CANCEL);
+    printf("login %d >%s< %u\n", result, modes_get_user().c_str(), modes_get_mode());
+    return 0;
+}
+
 int main_wise_edit(int, char **)
 {
     run_window(window_new(clv_wise_edit_new()));
@@ -225,6 +257,20 @@ int main_move_images(int, char **)
     return 0;
 }
 
+int main_kvn_device_finder(int, char **)
+{
+    clv_device_finder_run_standalone();
+    return 0;
+}
+
+int main_scanner_edit(int, char **)
+{
+    GtkWidget *editor = clv_scanner_edit_new();
+    clv_scanner_edit_set_mode(editor, SCANNER_EDIT_NEW);
+    clv_dialog_run_with_toplevel(editor, nullptr, true);
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -235,7 +281,7 @@ constexpr test_row ROWS[] = {
     {"font-sel", WINDOW, main_font_select},
     {"file-sel-multiple-win", WINDOW, main_file_sel_multiple},
     {"file-sel-multiple-unix", WINDOW, main_file_sel_multiple},
-    {"job", WINDOW},
+    {"job", WINDOW, main_kvn_job},
     {"job-browser", WINDOW},
     {"custom-format", WINDOW},
     {"shipyard", WINDOW},
@@ -246,8 +292,8 @@ constexpr test_row ROWS[] = {
     {"-mask", WINDOW},
     {"settings", WINDOW},
     {"kvn-properties", WINDOW},
-    {"device-finder", WINDOW},
-    {"scanner-edit", WINDOW},
+    {"device-finder", WINDOW, main_kvn_device_finder},
+    {"scanner-edit", WINDOW, main_scanner_edit},
     {"sim", WINDOW, main_sim},
     {"-sim", WINDOW, main_sim},
     {"img-mng", WINDOW},
@@ -259,8 +305,9 @@ constexpr test_row ROWS[] = {
     {"draw", WINDOW, main_draw},
     {"view", WINDOW},
     {"tool-box", WINDOW, main_tool_box},
-    {"modes", WINDOW},
-    {"user", WINDOW},
+    {"modes", WINDOW, main_modes},
+    {"user", WINDOW, main_user},
+    {"login", WINDOW, main_login},
     {"wise-edit", WINDOW, main_wise_edit},
     {"script-view", WINDOW},
     {"script-edit", WINDOW},

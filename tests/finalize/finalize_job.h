@@ -7,10 +7,10 @@
 #include "finalize/finalize_home.h"
 #include "image/img_files.h"
 #include "job/job_script.h"
-#include "job/modes.h"
 #include "naming/name_predefined.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
+#include "users/modes.h"
 
 // A job from its pages to its files: scanned from a simulated scanner, with the naming script that the job
 // window builds, given to finalize as the main window does.

@@ -2,6 +2,8 @@
 
 #include "config/kvn_cfg.h"
 #include "job/image_files_misc.h"
+#include "naming/function_file.h"
+#include "naming/index_test.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -101,6 +103,29 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
     EXPECT_EQ(calls[0].output, folder / "recovered");
     EXPECT_EQ(calls[1].output, folder / "recovered-2");
     EXPECT_THAT(calls[2].arguments, ElementsAre("kvn-copy", "-create-dir", calls[1].output, calls[2].output));
+}
+
+TEST_F(job_formats, the_index_test_shows_the_files_that_finalize_makes)
+{
+    activate({"tif", "pdfassemble"});
+    build();
+    const index_test test = index_test_run(folder.path(), 2);
+    const std::string job = "/finalize-path/job-name/job-name-";
+    EXPECT_THAT(test.images, ElementsAre(job + "0001.tif", job + "0002.tif"));
+    EXPECT_THAT(test.documents, ElementsAre(job + "multi-page.pdf"));
+    EXPECT_EQ(test.double_name, "");
+
+    clv_index_entry text = function_new("folio"), statements = function_new("sheet");
+    text.body = "f%03d(page_number)";
+    statements.call_typ = INDEX_CALL_NONE;
+    statements.init = "int sheets = 0;";
+    statements.body = "sheets = sheets + 1;\nreturn(msprintf(\"%d\", sheets));";
+    ASSERT_EQ(function_file_write({text, statements}, folder / "functions"), 0);
+    ASSERT_EQ(clv_index_list_read_file(files.index_list, folder / "functions", FUNCTION_LIST), 0);
+    format("tif").name = "%s(folio())-%s(sheet())";
+    build();
+    EXPECT_THAT(index_test_run(folder.path(), 2).images,
+                ElementsAre("/finalize-path/job-name/f001-1.tif", "/finalize-path/job-name/f002-2.tif"));
 }
 
 TEST_F(job_formats, a_file_name_cannot_change_a_command)

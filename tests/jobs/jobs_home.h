@@ -4,10 +4,10 @@
 #include "config/kvn_env.h"
 #include "config/kvn_home.h"
 #include "config/kvn_sym.h"
-#include "job/modes.h"
 #include "jobs/job_make.h"
 #include "naming/name_predefined.h"
 #include "temp_folder.h"
+#include "users/modes.h"
 
 #include <gmock/gmock.h>
 

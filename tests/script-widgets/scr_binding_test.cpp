@@ -1,5 +1,4 @@
 #include "config/kvn_env.h"
-#include "job/modes.h"
 #include "layout.h"
 #include "scanner/clv_inet.h"
 #include "scanner/kvn_remote_ctrl.h"
@@ -7,6 +6,7 @@
 #include "script/script_module.h"
 #include "script/signal_program.h"
 #include "temp_folder.h"
+#include "users/modes.h"
 
 #include <atomic>
 #include <cstring>

@@ -2,12 +2,12 @@
 
 #include "dialog/settings.h"
 #include "dialog/user.h"
-#include "job/modes.h"
 #include "scanner/drx_par_update.h"
 #include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
 #include "settings/clv_set.h"
+#include "users/modes.h"
 
 #include <gtest/gtest.h>
 

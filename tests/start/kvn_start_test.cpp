@@ -7,12 +7,12 @@
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
-#include "job/modes.h"
 #include "naming/name_predefined.h"
 #include "platform/process.h"
 #include "scanner/clv_inet.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
+#include "users/modes.h"
 
 #include <csignal>
 #include <glib.h>
@@ -86,18 +86,23 @@ TEST_F(kvn_start, a_first_start_asks_nothing_and_makes_the_home)
 TEST_F(kvn_start, an_update_brings_new_templates_and_rights_and_keeps_the_users_own)
 {
     start();
-    const std::string templates = KVN_ENV->path_drx_templates, users = KVN_ENV->file_dst_user_list;
+    const std::string templates = KVN_ENV->path_drx_templates, users = KVN_ENV->file_dst_user_list,
+                      rights = KVN_ENV->file_dst_modes_list;
     end();
     put(templates + "/letter", "changed");
     put(templates + "/mine", "mine");
-    put(users, "version=1\ngroup \"UserList\" {\n int enable 1\n}\n");
-    put(shipped + "scripte/user-list", "version=1\ngroup \"UserList\" {\n int enable 0\n int added 5\n}\n");
-    std::filesystem::last_write_time(shipped + "scripte/user-list",
-                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+    const char *own = "version=1\ngroup \"UserList\" {\n int enable 1\n}\n"; // nobody else is left
+    put(users, own);
+    put(shipped + "scripte/user-list", "version=1\ngroup \"UserList\" {\n group \"SuperVisor\" { }\n}\n");
+    put(shipped + "scripte/modes-list", "version=1\ngroup \"UserMode\" {\n group \"Added\" { }\n}\n");
+    for (const char *list : {"scripte/user-list", "scripte/modes-list"})
+        std::filesystem::last_write_time(shipped + list, std::filesystem::file_time_type::clock::now() +
+                                                             std::chrono::seconds(1));
     start();
     EXPECT_EQ(read_text(templates + "/letter"), "shipped");
     EXPECT_EQ(read_text(templates + "/mine"), "mine");
-    EXPECT_THAT(read_text(users), testing::AllOf(HasSubstr("\"enable\" 1"), HasSubstr("added 5")));
+    EXPECT_EQ(read_text(users), own);
+    EXPECT_THAT(read_text(rights), HasSubstr("Added"));
     end();
 }
 

@@ -1,4 +1,6 @@
-#include "job/modes.h"
+#include "users/modes.h"
+
+#include "other_user.h"
 
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
@@ -7,6 +9,7 @@
 
 #include <gtest/gtest.h>
 #include <map>
+#include <sys/stat.h>
 
 class user_modes : public testing::Test
 {
@@ -69,6 +72,18 @@ TEST_F(user_modes, without_user_management_everything_is_granted_but_not_without
 
     modes_enable_user_management(false);
     EXPECT_TRUE(modes_check("Both") && modes_mode_exist("Both") && modes_is_supervisor());
+}
+
+TEST_F(user_modes, rights_hold_for_who_may_not_change_them)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can be another user";
+    chmod(folder.path().c_str(), 0755);
+    EXPECT_EQ(as_other_user([] {
+                  modes_set_mode(MODE_OFFICER);
+                  return modes_check_enabled() && modes_check("Both") && !modes_check("Nobody") ? 0 : 1;
+              }),
+              0);
 }
 
 TEST_F(user_modes, a_login_for_one_action_ends_with_it)

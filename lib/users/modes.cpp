@@ -1,4 +1,4 @@
-#include "job/modes.h"
+#include "users/modes.h"
 
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
@@ -48,11 +48,9 @@ void modes_reinit()
     if (!modes.user_management || !KVN_ENV)
         return;
     const std::string &file = KVN_ENV->file_dst_modes_list;
-    modes.list = kvn_cfg_open(file.c_str(), LOCK_MODE_NONE);
-    if (modes.list && modes.list->read_error)
-        modes.list = nullptr;
+    modes.list = kvn_cfg_read(file.c_str()); // who may not change the rights has them all the same
     if (!modes.list)
-        LogPrint(LOG_TIME, "modes_reinit: ERROR: can't open >%s<: nobody has any right\n", file.c_str());
+        LogPrint(LOG_TIME, "modes_reinit: ERROR: can't read >%s<: nobody has any right\n", file.c_str());
 }
 
 void modes_init()
@@ -75,10 +73,10 @@ void modes_init_user_check()
     if (!modes.user_management || !KVN_ENV)
         return;
     const std::string &file = KVN_ENV->file_dst_user_list;
-    if (auto users = kvn_cfg_open(file.c_str(), LOCK_MODE_NONE); users && !users->read_error)
+    if (const auto users = kvn_cfg_read(file.c_str()))
         modes.enable_modes = kvn_cfg_id_get_int(users->root, "UserList.enable", 0);
     else
-        LogPrint(LOG_TIME, "modes_init_user_check: can't open >%s<\n", file.c_str());
+        LogPrint(LOG_TIME, "modes_init_user_check: can't read >%s<\n", file.c_str());
 }
 
 void modes_deinit() { modes.list = nullptr; }

@@ -1,0 +1,168 @@
+#include "naming/index_test.h"
+
+#include "config/kvn_env.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "naming/name_job.h"
+
+#include <set>
+
+namespace
+{
+
+class tester
+{
+public:
+    tester(name_script &script, int images, index_test &result)
+        : script_(script), images_(images), result_(result)
+    {
+    }
+    void run()
+    {
+        for (const char *function : {"__format_init__", "__custom_format_init__"}) // as finalize begins
+            if (name_symtab_get(script_.symtab, function))
+                exec(function);
+        find_paths();
+        exec("__func_generate_multi_page_names__");
+        for (const std::string &name : script_.mpage_display_list)
+            result_.documents.push_back(add_file(result_.image_path, name));
+        for (int position = 0; position < images_; ++position) {
+            const name_page page = {.image_pos = position, .images = images_, .has_split = true};
+            exec("__func_generate_display_names__", page);
+            for (const std::string &name : script_.display_list)
+                result_.images.push_back(add_file(result_.image_path, name));
+            if (has_trace_log_)
+                add_trace_log_entry(page);
+            if (has_text_files_)
+                add_text_file(page);
+        }
+        if (!result_.trace_log.empty() && exec("__func_trace_log_postfix__"))
+            if (const std::string postfix = text("__var_trace_log_postfix__", ""); !postfix.empty())
+                result_.trace_log_lines.push_back(postfix);
+    }
+
+private:
+    // False, logged: there is no such function, or it failed.
+    bool exec(const char *function, const name_page &page = {})
+    {
+        return name_exec_script(script_, function, page).error != NAME_ERR_EXEC_SCRIPT;
+    }
+    std::string text(const char *variable, const char *otherwise) const
+    {
+        const name_sym *sym = name_symtab_get(script_.symtab, variable);
+        return sym && sym->value.type == NAME_STRING ? sym->text : otherwise;
+    }
+    int number(const char *variable) const
+    {
+        const name_sym *sym = name_symtab_get(script_.symtab, variable);
+        return sym && sym->value.type == NAME_INT ? static_cast<int>(sym->value.number) : 0;
+    }
+    // What the function leaves in the variable.
+    std::string made_by(const char *function, const char *variable, const char *otherwise,
+                        const name_page &page = {})
+    {
+        return exec(function, page) ? text(variable, otherwise) : otherwise;
+    }
+    std::string path_made_by(const char *function, const char *variable)
+    {
+        const std::string path = made_by(function, variable, "");
+        return path.empty() ? result_.image_path : path;
+    }
+    std::string add_file(const std::string &folder, const std::string &name, bool is_written = true)
+    {
+        const std::string path = folder.empty() ? name : gen_path({folder, name});
+        if (is_written && !files_.insert(path).second && result_.double_name.empty())
+            result_.double_name = path;
+        return path;
+    }
+
+    void find_paths()
+    {
+        result_.trace_log_on = number("__var_trace_log_on__") != 0;
+        if (result_.trace_log_on)
+            pages_in_block_ = number("__var_trace_log_entry_schema__");
+        if (exec("__func_image_path__"))
+            result_.image_path = text("image_path", "");
+        const std::string texts = path_made_by("__func_text_path__", "__var_text_path__");
+
+        const std::string trace_log = made_by("__func_trace_log_file__", "__var_trace_log_file__", "");
+        has_trace_log_ = !trace_log.empty();
+        if (has_trace_log_) {
+            result_.trace_log = add_file(path_made_by("__func_trace_log_path__", "__var_trace_log_path__"),
+                                         trace_log, result_.trace_log_on);
+            if (exec("__func_trace_log_prefix__"))
+                result_.trace_log_lines.push_back(text("__var_trace_log_prefix__", ""));
+        }
+        has_text_files_ = !made_by("__func_text_file__", "__var_text_file__", "").empty();
+        if (has_text_files_)
+            result_.text_path = texts;
+        constexpr char SWITCH[] = "__var_text_file_on__"; // not every script has it
+        result_.text_files_on = name_symtab_get(script_.symtab, SWITCH) ? number(SWITCH) : has_text_files_;
+    }
+
+    // Some logs have texts before and after so many pages.
+    void add_trace_log_entry(const name_page &page)
+    {
+        std::vector<std::string> &lines = result_.trace_log_lines;
+        if (pages_in_block_ && in_block_ == 0)
+            lines.push_back(made_by("__func_trace_log_entry_prefix__", "__var_trace_log_entry_prefix__",
+                                    "unknown-trace-entry-prefix", page));
+        has_trace_log_ = exec("__func_trace_log_entry__", page);
+        const std::string entry =
+            has_trace_log_ ? text("__var_trace_log_entry__", UNKNOWN_ENTRY) : UNKNOWN_ENTRY;
+        if (!entry.empty())
+            lines.push_back(entry);
+        if (!pages_in_block_ || (++in_block_ != pages_in_block_ && page.image_pos != images_ - 1))
+            return;
+        in_block_ = 0;
+        lines.push_back(made_by("__func_trace_log_entry_postfix__", "__var_trace_log_entry_postfix__",
+                                "unknown-trace-entry-postfix", page));
+    }
+
+    void add_text_file(const name_page &page)
+    {
+        const std::string folder = result_.text_path;
+        has_text_files_ = exec("__func_text_file__", page);
+        std::string name = has_text_files_ ? text("__var_text_file__", "") : "";
+        if (name.empty())
+            name = "unknown-text-file";
+        const bool has_entry = exec("__func_text_entry__", page);
+        has_text_files_ = has_text_files_ && has_entry;
+        if (!has_text_files_)
+            result_.text_path.clear();
+        result_.text_lines.push_back(add_file(folder, name, result_.text_files_on));
+        result_.text_lines.push_back(has_entry ? text("__var_text_entry__", UNKNOWN_TEXT) : UNKNOWN_TEXT);
+    }
+
+    static constexpr char UNKNOWN_ENTRY[] = "unknown-trace-entry", UNKNOWN_TEXT[] = "unknown-text-entry";
+    name_script &script_;
+    const int images_;
+    index_test &result_;
+    bool has_trace_log_ = false, has_text_files_ = false; // until a function of theirs fails
+    int pages_in_block_ = 0, in_block_ = 0;
+    std::set<std::string> files_;
+};
+
+} // namespace
+
+index_test index_test_run(const std::string &directory, int images)
+{
+    index_test result;
+    // Without a job's directory: the values of its pages would come into the names.
+    const auto [error, script] = name_init_script(gen_path({directory, "num-script"}).c_str(), {});
+    if (error) {
+        if (!script->messages.empty())
+            result.why_not = clv_str_trim(clv_str_one_line(script->messages.back()));
+        return result;
+    }
+    result.compiled = true;
+    if (const std::string path = kvn_env_get("DEFAULT_FINALIZED_IMAGES_PATH"); !path.empty())
+        name_symtab_put_val(script->symtab, "image_path", path);
+    if (name_symtab_get(script->symtab, "init_script"))
+        name_exec_script(*script, "init_script"); // again: it may use the path
+    tester(*script, images, result).run();
+    if (!result.double_name.empty())
+        LogPrint(LOG_TIME, "index_test: ERROR: Double filename: >%s<\n", result.double_name.c_str());
+    return result;
+}

@@ -1,0 +1,211 @@
+#include "scanner/device_finder.h"
+
+#include "platform/gui_call.h"
+#include "scanner/reply_server.h"
+#include "scanner/wake_on_lan.h"
+#include "scanner_sim.h"
+
+#include <glib.h>
+#include <gmock/gmock.h>
+
+using namespace testing;
+using namespace std::chrono_literals;
+
+namespace
+{
+
+// The packets that wake machines, as one of them hears them.
+class sleeper
+{
+public:
+    sleeper()
+    {
+        sockaddr_in here{};
+        here.sin_family = AF_INET;
+        here.sin_port = htons(9);
+        here.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        const timeval patience{2, 0};
+        setsockopt(socket_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+        hears = bind(socket_, reinterpret_cast<sockaddr *>(&here), sizeof here) == 0;
+    }
+    ~sleeper() { close(socket_); }
+    std::string next() const
+    {
+        char packet[1000];
+        const ssize_t size = recv(socket_, packet, sizeof packet, 0);
+        return {packet, size < 0 ? 0 : size_t(size)};
+    }
+    bool hears; // the port belongs to root
+
+private:
+    int socket_ = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+};
+
+class finder : public Test
+{
+protected:
+    finder() { gui_call_begin(); }
+
+    template <class Condition>
+    bool wait_until(Condition condition)
+    {
+        for (const auto end = std::chrono::steady_clock::now() + 20s;
+             !condition() && std::chrono::steady_clock::now() < end;)
+            if (!g_main_context_iteration(nullptr, FALSE))
+                std::this_thread::sleep_for(1ms);
+        return condition();
+    }
+    bool search(const std::string &ip, const std::string &port, bool refresh)
+    {
+        found.search({ip_range_get_ip_entry(ip, port)}, refresh);
+        return wait_until([this] { return !found.is_searching(); });
+    }
+    bool idle()
+    {
+        return std::ranges::none_of(found.devices(),
+                                    [](const found_device &each) { return each.task != nullptr; });
+    }
+    bool run(const std::string &id, device_action action, const std::string &firmware = {})
+    {
+        EXPECT_EQ(found.start({id}, action, firmware), 0);
+        return wait_until([this] { return idle(); });
+    }
+    void add(const char *id, const std::string &host, const char *mac = "")
+    {
+        kvn_scanner_cfg scanner;
+        scanner.id = id;
+        scanner.name = "Lesesaal";
+        scanner.host = host;
+        scanner.mac = mac;
+        kvn_scanner_cfg_write_file(scanner, folder.path().c_str());
+        found.load();
+    }
+    kvn_scanner_cfg stored(const char *id) { return kvn_scanner_cfg_read_file(folder.path().c_str(), id); }
+
+    const temp_folder folder, other;
+    device_finder found{folder.path(), other / "undo", [] {}};
+};
+
+} // namespace
+
+TEST_F(finder, finds_names_and_refreshes)
+{
+    const scanner_sim one({"-hostname", "dravex-0011223344aa"}), two({"-hostname", "dravex-0011223344bb"}),
+        evil({"-hostname", "x-../../evil12"});
+    for (const scanner_sim *each : {&one, &two, &evil})
+        ASSERT_TRUE(search("127.0.0.1", std::to_string(each->port()), true));
+    ASSERT_EQ(found.devices().size(), 2u);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 2);
+    EXPECT_EQ(stored("0011223344aa").host, one.address());
+    EXPECT_GT(stored("0011223344aa").last_on_time, 0u);
+    EXPECT_EQ(found.devices()[1].power, found_device::ON);
+
+    // The user's own name and address stay, in his own file, and nothing that he has written goes.
+    found.load();
+    add("0123456789", two.address(), "0011223344bb");
+    std::filesystem::remove(folder / "0011223344bb");
+    found.load();
+    std::ofstream(folder / "0123456789", std::ios::app) << "string remark \"third floor\"\n"; // by another
+    ASSERT_TRUE(search("127.0.0.1", std::to_string(two.port()), false));
+    EXPECT_EQ(stored("0123456789").last_on_time, 0u) << "a search only adds";
+    ASSERT_TRUE(run("0123456789", DEVICE_REFRESH));
+    EXPECT_EQ(found.devices().size(), 2u);
+    EXPECT_EQ(stored("0123456789").name, "Lesesaal");
+    EXPECT_EQ(stored("0123456789").hostname, "dravex-0011223344bb");
+    EXPECT_THAT(read_text(folder / "0123456789"), HasSubstr("third floor"));
+}
+
+TEST_F(finder, works_on_both_addresses_and_says_what_became_of_it)
+{
+    scanner_sim scanner, second;
+    add("a", scanner.address());
+    EXPECT_EQ(found.start({"a"}, DEVICE_SHUTDOWN), 1) << "nobody knows whether it is on";
+    ASSERT_TRUE(run("a", DEVICE_REFRESH));
+    kvn_scanner_cfg both = stored("a");
+    both.ip2 = second.address();
+    kvn_scanner_cfg_write_file(both, folder.path().c_str());
+    found.load();
+
+    ASSERT_TRUE(run("a", DEVICE_UPDATE_REBOOT, folder / "missing.zip"));
+    EXPECT_EQ(found.devices()[0].status, "Upload firmware failed");
+    ASSERT_TRUE(run("a", DEVICE_UPDATE_REBOOT, other.file("firmware.zip", std::string(100'000, 'x'))));
+    EXPECT_EQ(found.devices()[0].status, "Upload firmware success");
+    for (const scanner_sim *each : {&scanner, &second}) {
+        EXPECT_THAT(each->requests(), Contains("POST /cgi/upload"));
+        EXPECT_THAT(each->requests(), Contains(AllOf(HasSubstr("/cgi/shutdown"), HasSubstr("+reboot"))));
+    }
+    ASSERT_TRUE(run("a", DEVICE_SHUTDOWN));
+    EXPECT_EQ(found.devices()[0].power, found_device::OFF);
+    EXPECT_EQ(second.stop(), 0) << "it was still on";
+    ASSERT_TRUE(run("a", DEVICE_REFRESH));
+    EXPECT_EQ(found.devices()[0].power, found_device::OFF);
+}
+
+TEST_F(finder, wakes_a_scanner_and_waits_for_it)
+{
+    int port;
+    {
+        const scanner_sim asleep;
+        port = asleep.port();
+    }
+    add("a", "127.0.0.1:" + std::to_string(port), "00aabbccddEE");
+    for (const bool wakes : {false, true}) {
+        found.start({"a"}, DEVICE_WAKE_UP);
+        EXPECT_EQ(found.devices()[0].status_text(), "Wait for wakeup");
+        wait_until([begin = std::chrono::steady_clock::now()] {
+            return std::chrono::steady_clock::now() - begin > 300ms; // it has been asked once
+        });
+        EXPECT_FALSE(idle());
+        std::optional<scanner_sim> awake;
+        if (wakes)
+            awake.emplace(std::vector<std::string>{"-port", std::to_string(port)});
+        else
+            found.stop({"a"});
+        ASSERT_TRUE(wait_until([this] { return idle(); }));
+        EXPECT_EQ(found.devices()[0].status, wakes ? "Wakeup success" : "Wakeup timeout, try again");
+    }
+}
+
+TEST(wake_on_lan, sends_the_address_sixteen_times)
+{
+    EXPECT_EQ(wake_on_lan("00:11:22:33:44:55"), WAKE_INVALID_MAC);
+    EXPECT_EQ(wake_on_lan("00112233445"), WAKE_INVALID_MAC);
+    const sleeper machine;
+    if (!machine.hears)
+        GTEST_SKIP() << "port 9 cannot be used";
+    ASSERT_EQ(wake_on_lan("00aabbCCDD0e", "127.0.0.1"), WAKE_SENT);
+    std::string expected(6, '\xff');
+    for (int i = 0; i < 16; ++i)
+        expected += std::string("\x00\xaa\xbb\xcc\xdd\x0e", 6);
+    EXPECT_EQ(machine.next(), expected);
+}
+
+TEST_F(finder, gives_a_removed_definition_back)
+{
+    add("a", "192.0.2.1");
+    add("b", "192.0.2.2");
+    found.set_quick_select("b", true);
+    EXPECT_TRUE(found.save_quick_list());
+    EXPECT_THAT(read_text(folder / "scanner-list.kvn-cfg"), HasSubstr("\"b\""));
+    EXPECT_TRUE(found.remove("a"));
+    EXPECT_TRUE(found.remove("b"));
+    EXPECT_THAT(found.devices(), IsEmpty());
+    const std::string id = found.undo();
+    EXPECT_EQ(id.size(), 10u);
+    EXPECT_EQ(stored(id.c_str()).host, "192.0.2.2");
+    EXPECT_FALSE(found.can_undo());
+}
+
+TEST_F(finder, gives_up_silent_scanners_when_it_is_stopped)
+{
+    reply_server silent([](const std::string &) { return ""; });
+    const std::string address = silent.address();
+    add("a", address);
+    found.start({"a"}, DEVICE_REFRESH);
+    found.search({ip_range_get_ip_entry("127.0.0.1-200", address.substr(address.find(':') + 1))}, true);
+    std::this_thread::sleep_for(100ms);
+    found.stop_search();
+    found.stop({"a"});
+    EXPECT_TRUE(wait_until([this] { return !found.is_searching() && idle(); }));
+    EXPECT_EQ(found.devices()[0].power, found_device::NOT_ASKED) << "it was not given the time to answer";
+}
