@@ -1,6 +1,9 @@
 #include "a4_pages.h"
+#include "image/clv_img_load.h"
 #include "imgmng/img_check.h"
+#include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "imgmng/virtual_rescan.h"
 #include "platform/process.h"
 
 #include <benchmark/benchmark.h>
@@ -148,8 +151,38 @@ void split_1000_fax_pages_and_sync(benchmark::State &state)
     }
 }
 
+// A quarter turn of an A4 page in colour: stored as a new version, and shown.
+void turn_a_page(benchmark::State &state, const char *parameters)
+{
+    const a4_pages pages;
+    const auto store = img_store_open(pages.folder / "job").store;
+    const int slot = img_import(store, {.files = {pages.jpeg}}).last;
+    for (auto _ : state) {
+        if (virtual_rescan_run(store, {.slot = slot, .list = {{0, parameters, ""}}}).error !=
+                VIRTUAL_RESCAN_OK ||
+            !clv_load_image(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot)).c_str(),
+                            {.fit_width = 1920, .fit_height = 1080})
+                 .image)
+            abort();
+        state.PauseTiming();
+        img_mng_undo_version_files(store, slot);
+        state.ResumeTiming();
+    }
+}
+
+void turn_a_page_with_convert(benchmark::State &state)
+{
+    const a4_pages pages;
+    for (auto _ : state)
+        if (!process_run({"convert", "-rotate", "90", pages.jpeg, pages.folder / "turned.jpg"}).ok())
+            abort();
+}
+
 } // namespace
 
+BENCHMARK(turn_a_page_with_convert)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(turn_a_page, by_a_quarter, "rotation:90")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(turn_a_page, by_a_degree, "rotation:1")->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(place_a_page_with_cp_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(place_and_commit_a_page)->Arg(0)->Arg(MANY)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(open_100000_pages_and_find_the_first)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -1,6 +1,5 @@
 #include "imgmng/img_import.h"
 
-#include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
 #include "config/kvn_env.h"
@@ -17,6 +16,7 @@
 #include "image/clv_tiff.h"
 #include "image/img_bmp.h"
 #include "image/tiff_page.h"
+#include "imgmng/img_active.h"
 #include "imgmng/img_package.h"
 #include "users/modes.h"
 
@@ -294,14 +294,8 @@ void tell(const std::string &text)
     signal_hook_send("signal-kvn-status-line", text.empty() ? nullptr : text.c_str(), SIGNAL_FROM_PROGRAM);
 }
 
-// The program is busy with pages, and its state tells.
-struct active_import {
-    active_import() { global_flags |= ACTIVE_SCAN; }
-    ~active_import()
-    {
-        global_flags &= ~uint32_t{ACTIVE_SCAN};
-        tell("");
-    }
+struct active_import : img_active {
+    ~active_import() { tell(""); }
 };
 
 } // namespace

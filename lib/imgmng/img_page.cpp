@@ -6,6 +6,8 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "imgmng/img_transaction.h"
+#include "scan/img_msg.h"
+#include "scan/usr_msg.h"
 
 namespace
 {
@@ -68,6 +70,19 @@ std::string img_page_next_user_name(const img_store &store, int mode, int curren
         return {};
     const int source = stays || mode == PUT_INSERT ? current : file_list_last(*store.list);
     return read(file_of(store, source, PUT_INFO), "user_name");
+}
+
+int img_page_get_sign(const img_store &store, int slot)
+{
+    constexpr int TODO_SIGN = 3, DONE_SIGN = 2;
+    const std::string id = img_page_id(slot, store.entry(slot));
+    int states = 0;
+    for (const usr_msg &note :
+         clv_usr_msg_read(clv_usr_msg_create_file(store.paths.capture, id)).value_or(std::vector<usr_msg>()))
+        states |= note.id == NOTE_NEW ? 0 : note.state;
+    return states & NOTE_TODO   ? TODO_SIGN
+           : states & NOTE_DONE ? DONE_SIGN
+                                : img_msg_check(store.paths.capture, id).level;
 }
 
 std::string img_page_get_mask(const img_store &store, int slot, int version)

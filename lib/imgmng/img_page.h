@@ -19,6 +19,10 @@ int img_page_set_texts(const img_store &store, int slot, const img_page_texts &t
 // before it, if the naming script copies names. Empty: none. `mode` is an img_mng_put_mode.
 std::string img_page_next_user_name(const img_store &store, int mode, int current, bool copies_names);
 
+// What its footer warns of: 3 a note to do, 2 one that is done, else the highest level of what programs said.
+// 0: nothing.
+int img_page_get_sign(const img_store &store, int slot);
+
 // The tools that lay on an earlier version of the page, as masks are saved.
 std::string img_page_get_mask(const img_store &store, int slot, int version);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);

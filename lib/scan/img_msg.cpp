@@ -6,6 +6,8 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 
+#include <algorithm>
+
 std::string img_msg_create_file(const std::string &capture_path, const std::string &image)
 {
     if (image.empty()) {
@@ -52,4 +54,26 @@ int img_msg_rem(const std::string &capture_path, const std::string &image)
 {
     std::string path = img_msg_create_file(capture_path, image);
     return path.empty() || clv_unlink(path.c_str()) != 0 ? 1 : 0;
+}
+
+img_msg_list img_msg_check(const std::string &capture_path, const std::string &image)
+{
+    const std::string path = img_msg_create_file(capture_path, image);
+    if (path.empty())
+        return {1};
+    if (!clv_exists(path.c_str()))
+        return {};
+    const auto cfg = kvn_cfg_read(path.c_str());
+    if (!cfg)
+        return {4};
+    img_msg_list all;
+    kvn_cfg_group_foreach(cfg->root, "", [&](kvn_cfg_item &item) {
+        const img_msg each = {item.name(), kvn_cfg_id_get_str(item, "src", ""),
+                              kvn_cfg_id_get_str(item, "msg", ""), kvn_cfg_id_get_int(item, "level", 0)};
+        if (each.source.empty() || each.text.empty())
+            return;
+        all.level = std::max(all.level, each.level);
+        all.messages.push_back(each);
+    });
+    return all;
 }

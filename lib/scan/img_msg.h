@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // The messages that programs leave at a page, for the person who checks the job: a settings file beside the
 // page's other files. A message has a name, and a new one of that name takes its place.
@@ -14,3 +15,14 @@ int img_msg_create(const std::string &capture_path, const std::string &image, co
                    int level, const std::string &source, const std::string &text);
 int img_msg_delete(const std::string &capture_path, const std::string &image, const std::string &name);
 int img_msg_rem(const std::string &capture_path, const std::string &image); // all of them
+
+struct img_msg {
+    std::string name, source, text;
+    int level = 0; // 1 question, 2 info, 3 warning, 4 and above: error
+};
+struct img_msg_list {
+    int error = 0; // 1: no path was given, 4: there is a file that cannot be read
+    std::vector<img_msg> messages = {};
+    int level = 0; // the highest one
+};
+img_msg_list img_msg_check(const std::string &capture_path, const std::string &image);

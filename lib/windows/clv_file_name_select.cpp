@@ -11,8 +11,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "script/kvn_script.h"
-#include "script/script_signal.h"
+#include "pages/index_form.h"
 
 #include <ctime>
 
@@ -24,8 +23,7 @@ struct clv_file_name_select {
     GtkWidget *name, *info, *save;
     GtkWidget *default_template = nullptr; // null: not offered
     GtkWidget *index;                      // the frame of the job index
-    GtkWidget *index_form = gtk_alignment_new(0, 0, 1, 1);
-    kvn_script_ptr index_script;
+    index_form values{JOB_INDEX_FORM};
     std::string directory;
 };
 
@@ -101,9 +99,10 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
     if (global_prop.debug_flags == ~0u)
         default_template = clv_dialog_add_check_button(self, box, "Save as default template");
     index = add_frame(box, lang_get_string("job", "Job index"));
-    gtk_alignment_set_padding(GTK_ALIGNMENT(index_form), 5, 5, 0, 0);
-    gtk_container_add(GTK_CONTAINER(index), scrolled_new(index_form, 400)); // some jobs have many variables
-    gtk_widget_set_no_show_all(index, TRUE);                                // until it has a form
+    gtk_alignment_set_padding(GTK_ALIGNMENT(values.widget), 5, 5, 0, 0);
+    gtk_container_add(GTK_CONTAINER(index),
+                      scrolled_new(values.widget, 400)); // some jobs have many variables
+    gtk_widget_set_no_show_all(index, TRUE);             // until it has a form
 
     save = clv_dialog_add_button(self, nullptr, lang_get_string("file-name-select", "_Save"),
                                  lang_get_string("file-name-select", "Save file"), [self] { ::save(self); });
@@ -114,15 +113,6 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
                           [self] { clv_dialog_cancel(self); });
     on_signal(name, "changed", [self] { check_name(self); });
     on_signal(self, "show", [self] { gtk_widget_grab_focus(self_of(self).name); });
-}
-
-void send_to_index(GtkWidget *dialog, const char *signal, std::shared_ptr<kvn_cfg> cfg)
-{
-    const kvn_script_ptr script = self_of(dialog).index_script;
-    if (!script)
-        return;
-    kvn_script_var_set(*script, "kvn-cfg-t", "kvn-cfg-job", std::move(cfg));
-    kvn_script_signal_send({.name = signal, .owner = script.get()});
 }
 
 } // namespace
@@ -161,31 +151,19 @@ std::string clv_file_name_select_get_short_comment(GtkWidget *dialog)
 void clv_file_name_select_set_script(GtkWidget *dialog, const char *file)
 {
     clv_file_name_select &self = self_of(dialog);
-    if (GtkWidget *old = gtk_bin_get_child(GTK_BIN(self.index_form)))
-        gtk_widget_destroy(old);
-    std::vector<std::string> errors;
-    // Not every template has one.
-    self.index_script = clv_exists(file) ? kvn_script_load_from_file(file, {}, &errors) : nullptr;
-    GtkWidget *form =
-        self.index_script ? kvn_script_exec(*self.index_script, "job_usr_var_vbox", nullptr) : nullptr;
-    if (!self.index_script && !errors.empty())
-        form = gtk_label_new((file + ("\n" + errors.back())).c_str());
-    if (form) {
-        gtk_container_add(GTK_CONTAINER(self.index_form), form);
-        gtk_widget_show(form);
-    }
-    gtk_widget_set_visible(self.index, form != nullptr);
+    self.values.set_script(file, {.vertical = false});
+    gtk_widget_set_visible(self.index, gtk_widget_get_visible(self.values.widget));
     gtk_widget_grab_focus(self.name);
 }
 
 void clv_file_name_select_set_cfg(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
 {
-    send_to_index(dialog, "signal-usr-var-set-cfg", std::move(cfg));
+    self_of(dialog).values.store(std::move(cfg));
 }
 
 void clv_file_name_select_get_cfg(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
 {
-    send_to_index(dialog, "signal-usr-var-get-cfg", std::move(cfg));
+    self_of(dialog).values.show(std::move(cfg));
 }
 
 int clv_file_name_select_save_job_file(GtkWidget *dialog, const char *directory, const char *name,

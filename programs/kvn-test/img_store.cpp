@@ -1,11 +1,14 @@
 #include "test_row.h"
 
 #include "foundation/clv_path.h"
+#include "foundation/min_lex.h"
 #include "image/img_type.h"
+#include "imgmng/after_scan.h"
 #include "imgmng/img_check.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_rebuild.h"
+#include "imgmng/virtual_rescan.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -23,6 +26,8 @@ opens the job in the folder DIR, made when missing, with all checks, and does it
   append F            insert POS F        replace POS F       rescan POS F
   import F            duplicate POS       delete POS          insert-deleted POS
   undo POS            purge POS           mark POS            move POS BEHIND
+  read POS ZONE       reads a bar code or a text, as tools describe it, and prints it
+  change POS PARAMETERS                   does what tools ask for, a line for each page that comes of it
 POS counts from 1; new pages go behind it. "abort" before a word aborts where it would commit.
 After each it prints the word and 0, or 1 when it failed.
 )";
@@ -53,6 +58,31 @@ int put(run &now, int mode, int slot)
     return now.aborts ? 0 : page->commit();
 }
 
+int change(run &now)
+{
+    virtual_rescan rescan{.slot = now.slot()};
+    for (const std::string &line : min_lex_split_str_by_sep(now.text(), '\n'))
+        drx_scan_par_add_par_str(rescan.image, line.c_str(), 0);
+    for (const drx_scan_par_entry &entry : rescan.image) {
+        drx_set set;
+        drx_set_parse(set, entry.settings);
+        drx_set_print(set, stdout);
+    }
+    return virtual_rescan_run(now.store, rescan).error;
+}
+
+int read(run &now)
+{
+    const int slot = now.slot();
+    for (const after_scan_zone &zone : clv_do_after_scan(*now.store, slot, {now.text()})) {
+        after_scan_print(zone, stdout);
+        printf("%s >%s<\n", zone.variable.c_str(), zone.text.c_str());
+        if (zone.failed)
+            return 1;
+    }
+    return 0;
+}
+
 struct command {
     const char *word;
     int (*act)(run &now);
@@ -73,6 +103,8 @@ constexpr command COMMANDS[] = {
     {"undo", [](run &now) { return img_mng_undo_version_files(now.store, now.slot()); }},
     {"purge", [](run &now) { return img_mng_purge_version_files(now.store, now.slot()); }},
     {"mark", [](run &now) { return img_mng_mark(now.store, now.slot(), true); }},
+    {"read", read},
+    {"change", change},
     {"move",
      [](run &now) {
          const int moved = now.slot(), beside = now.slot();

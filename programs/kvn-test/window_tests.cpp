@@ -2,12 +2,16 @@
 
 #include "config/kvn_env.h"
 #include "dialog/clv_status.h"
+#include "dialog/clv_top.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
 #include "editors/clv_wise_edit.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "pages/clv_file_list.h"
+#include "pages/clv_img_status.h"
 #include "script/script_signal.h"
 #include "settings/clv_device_finder.h"
 #include "settings/clv_scanner_edit.h"
@@ -218,6 +222,44 @@ int main_job_mask(int, char **)
     return 0;
 }
 
+// The footers of two pages; the first is the active one. Edits are printed.
+int main_image_status(int, char **)
+{
+    GtkWidget *row = gtk_hbox_new(TRUE, 8);
+    gtk_container_set_border_width(GTK_CONTAINER(row), 8);
+    for (const int position : {147, 148}) {
+        GtkWidget *footer = clv_img_status_new();
+        clv_img_status_set_n_m(footer, position, 148);
+        clv_img_status_set_page_numbers(footer, true, position + 4, 148 - position);
+        clv_img_status_set_name(footer, clv_strdup_printf("Council-1893/Council-1893-%04d.jpg", position));
+        clv_img_status_set_display_list(footer, {"Council-1893.pdf", clv_strdup_printf("page %d", position)});
+        clv_img_status_set_active(footer, position == 147);
+        clv_img_status_set_sign(footer, position == 147 ? 3 : 0);
+        clv_img_status_set_mark(footer, position == 147);
+        clv_img_status_set_user_name(footer, position == 147 ? "Register of ships" : "");
+        on_signal(footer, "user-name-changed", [footer, position] {
+            printf("page %d: 0x%x >%s< >%s< %d\n", position, clv_img_status_get_changed_mask(footer),
+                   clv_img_status_get_user_name(footer).c_str(),
+                   clv_img_status_get_masking_name(footer).c_str(), clv_img_status_get_mark(footer));
+        });
+        gtk_container_add(GTK_CONTAINER(row), footer);
+    }
+    run_window(window_new(row));
+    return 0;
+}
+
+int main_img_list_view(int argc, char **argv)
+{
+    GtkWidget *window = clv_top_new(1024, 600), *list = clv_file_list_new();
+    gtk_widget_set_name(window, "ClvFileListTop");
+    g_signal_connect(window, "destroy", G_CALLBACK(misc_destroy), nullptr);
+    gtk_container_add(GTK_CONTAINER(window), list);
+    if (argc > 1)
+        clv_file_list_set_list(list, argv[1]);
+    run_window(window);
+    return 0;
+}
+
 int main_move_images(int, char **)
 {
     dbg_printf("entry\n");
@@ -266,7 +308,8 @@ constexpr test_row ROWS[] = {
     {"sim", WINDOW, main_sim},
     {"-sim", WINDOW, main_sim},
     {"img-mng", WINDOW},
-    {"image-status", WINDOW},
+    {"img-list-view", WINDOW, main_img_list_view},
+    {"image-status", WINDOW, main_image_status},
     {"move-images", WINDOW, main_move_images},
     {"-move-images", WINDOW, main_move_images},
     {"tools", SHARED, main_tools},

@@ -91,6 +91,18 @@ inline GtkWidget *find_widget(GtkWidget *widget, const std::function<bool(GtkWid
     return found;
 }
 
+// All below it that are of this type.
+inline std::vector<GtkWidget *> find_all(GtkWidget *widget, GType type)
+{
+    std::vector<GtkWidget *> all;
+    find_widget(widget, [&](GtkWidget *one) {
+        if (G_TYPE_CHECK_INSTANCE_TYPE(one, type))
+            all.push_back(one);
+        return false;
+    });
+    return all;
+}
+
 inline GtkWidget *find_label(GtkWidget *widget, const char *text)
 {
     return find_widget(widget, [text](GtkWidget *one) {

@@ -1,6 +1,7 @@
 #include "disk_steps.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "imgmng/virtual_rescan.h"
 #include "job_folder.h"
 
 #include <gmock/gmock.h>
@@ -80,6 +81,11 @@ constexpr action ACTIONS[] = {
      [](const job &store) {
          return img_mng_move(store, {nth(store, 1), nth(store, 3)}, nth(store, 4), false) == 0;
      }},
+    {"turn",
+     [](const job &store) {
+         return virtual_rescan_run(store, {.slot = nth(store, 3), .list = {{0, "rotation:90", ""}}}).pages ==
+                1;
+     }},
     {"import",
      [](const job &store) {
          return img_import(store, {.files = {files->file("letter.pgm", "P5 2 2 255 aaaa")}}).pages == 1;
@@ -100,7 +106,7 @@ protected:
                     put_all(start, PUT_VIRTUAL_RESCAN, 2, {"b2"}) &&
                     put_all(start, PUT_VIRTUAL_RESCAN, 3, {"c1"}));
         EXPECT_EQ(img_mng_del(start, nth(start, 3)), 0);
-        EXPECT_TRUE(put_all(start, PUT_APPEND, 0, {"d", ""}));
+        EXPECT_TRUE(put_all(start, PUT_APPEND, 0, {"P5 2 2 255 dddd", ""}));
     }
 
     ~img_steps() override { disk_steps_alone = false; }

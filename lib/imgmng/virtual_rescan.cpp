@@ -1,0 +1,267 @@
+#include "imgmng/virtual_rescan.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_cfg_merge.h"
+#include "config/kvn_cfg_text.h"
+#include "config/signal_hook.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_status_flag.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "image/img_raster.h"
+#include "imgmng/img_active.h"
+#include "imgmng/img_transaction.h"
+#include "platform/stop.h"
+#include "users/modes.h"
+
+#include <ctime>
+#include <fstream>
+#include <glib.h>
+
+decltype(embedded_exec_view_tool) embedded_exec_view_tool;
+
+namespace
+{
+
+constexpr int USUAL_DPI = 300; // of pages that do not tell
+
+void tell(const std::string &text, uint32_t flags)
+{
+    g_autofree char *message = g_uri_escape_string(text.c_str(), "/ ", TRUE);
+    signal_hook_send("signal-kvn-status-put",
+                     clv_strdup_printf("app=kvn&msg=%s&flags=%u", message, flags).c_str(),
+                     SIGNAL_FROM_PROGRAM);
+}
+
+void tell_working(const std::string &text) { tell(text, CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON); }
+
+img_raster_rect rect_of(const drx_area &area) { return {area.x, area.y, area.w, area.h}; }
+
+// All that is done to the page but for the part that is cut out. Null: it cannot be done.
+img_raster_ptr change(img_raster_ptr page, const drx_set &set)
+{
+    if (set.rotation != 0)
+        page = img_raster_rotate(page, set.degrees());
+    if (page && set.mirror != drx_set::MIRROR_NONE)
+        page = img_raster_mirror(page, set.mirror == drx_set::MIRROR_HORIZONTAL);
+    if (page && set.fill.size() > 1) {
+        std::vector<img_raster_patch> patches;
+        for (size_t i = 0; i + 1 < set.fill.size(); ++i)
+            patches.push_back({rect_of(set.fill[i].area), set.fill[i].color});
+        page = img_raster_fill(page, patches);
+    }
+    if (!page || set.rectify_count == 0)
+        return page;
+    img_raster_quad from, to;
+    for (size_t i = 0; i < set.rectify.size(); ++i) {
+        const drx_corner &corner = set.rectify[i];
+        from[i] = {double(corner.x1), double(corner.y1)};
+        to[i] = {double(corner.x2), double(corner.y2)};
+    }
+    const img_raster_rect part = rect_of(set.crop);
+    return img_raster_rectify(page, from, to, part.width > 0 && part.height > 0 ? &part : nullptr);
+}
+
+class rescan_run
+{
+public:
+    rescan_run(const std::shared_ptr<img_store> &store, const virtual_rescan &rescan,
+               const std::stop_token &stop)
+        : store_(store), rescan_(rescan), stop_(stop)
+    {
+    }
+    virtual_rescan_result run();
+
+private:
+    img_raster_ptr read_page() const;
+    drx_set settings(size_t number) const;
+    virtual_rescan_error add(size_t number);
+    img_raster_ptr make(const drx_set &set);
+    bool put(const img_raster &picture, const drx_set &set, size_t number);
+    bool write_info(const std::string &path, const img_raster &picture, const img_raster &preview,
+                    size_t number) const;
+    void pause() const;
+
+    const std::shared_ptr<img_store> &store_;
+    const virtual_rescan &rescan_;
+    const std::stop_token &stop_;
+    std::unique_ptr<img_transaction> pages_;
+    std::string source_, info_;     // the page's picture as it lies there now, and its info text as it was
+    img_raster_ptr page_, changed_; // as it was, and as the last settings left it
+    drx_set changed_by_;
+};
+
+drx_set rescan_run::settings(size_t number) const
+{
+    drx_set set;
+    if (!rescan_.scan.empty())
+        drx_set_parse(set, rescan_.scan.front().settings);
+    for (const drx_scan_par_entry &entry : rescan_.list)
+        drx_set_parse(set, entry.settings);
+    if (number < rescan_.image.size())
+        drx_set_parse(set, rescan_.image[number].settings);
+    return set;
+}
+
+// The page of an area comes from the user's script, any other from the page's file.
+img_raster_ptr rescan_run::make(const drx_set &set)
+{
+    if (set.embedded.is_set()) {
+        const std::string made = pages_->work_file("vr-embedded");
+        if (embedded_exec_view_tool)
+            embedded_exec_view_tool(set.function, set.embedded, source_, made);
+        if (clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64)
+            return {};
+        const img_raster_ptr picture = img_raster_read(made);
+        clv_unlink(made.c_str());
+        return picture ? change(picture, set) : nullptr;
+    }
+    // Pages that are cut out of one picture need it turned only once.
+    drx_set all = set;
+    if (all.rectify_count == 0)
+        all.crop = {};
+    if (!changed_ || all != changed_by_) {
+        changed_ = change(page_, all);
+        changed_by_ = all;
+    }
+    return changed_;
+}
+
+bool rescan_run::write_info(const std::string &path, const img_raster &picture, const img_raster &preview,
+                            size_t number) const
+{
+    auto info = kvn_cfg_from_mem(info_);
+    if (!info) // a damaged one
+        info = kvn_cfg_from_mem("");
+    const std::pair<const char *, int> numbers[] = {{"image_width", picture.width},
+                                                    {"image_height", picture.height},
+                                                    {"preview_width", preview.width},
+                                                    {"preview_height", preview.height},
+                                                    {"format_id", IMG_TYPE_TIFF64},
+                                                    {"virtual_rescan", 1},
+                                                    {"virtual_rescan_time", static_cast<int>(time(nullptr))},
+                                                    {"image_par_set", static_cast<int>(number + 1)},
+                                                    {"masking_counter", static_cast<int>(number + 1)}};
+    for (const auto &[name, value] : numbers)
+        kvn_cfg_id_set_int(info->root, name, value);
+    kvn_cfg_id_set_str(info->root, "format", "tif");
+    kvn_cfg_id_set_str(info->root, "login_name", g_get_user_name());
+    kvn_cfg_id_set_str(info->root, "kvn_login_name", modes_get_user().c_str());
+    if (number < rescan_.image.size())
+        if (const auto own = kvn_cfg_from_mem(rescan_.image[number].info))
+            kvn_cfg_replace(own->root, info->root);
+    std::ofstream out(path, std::ios::binary); // to be synced with the page
+    return !(out << kvn_cfg_write_text(*info) << std::flush).fail();
+}
+
+bool rescan_run::put(const img_raster &picture, const drx_set &set, size_t number)
+{
+    const std::string image = pages_->work_file("vr-image"), reduced = pages_->work_file("vr-preview"),
+                      info = pages_->work_file("vr-info");
+    if (!img_raster_write(picture, image))
+        return false;
+    const img_raster_ptr preview =
+        img_raster_read_reduced(image, set.preview_scale > 0 ? set.preview_scale : 4);
+    if (!preview || !img_raster_write(*preview, reduced) || !write_info(info, picture, *preview, number))
+        return false;
+    const auto now = static_cast<uint32_t>(time(nullptr));
+    for (const auto &[typ, file] : {std::pair(PUT_INFO, info), {PUT_PREVIEW, reduced}, {PUT_IMAGE, image}})
+        if (pages_->put_data({.typ = typ, .file = file, .format = IMG_TYPE_TIFF64, .scan_time = now}) != 0)
+            return false;
+    return true;
+}
+
+virtual_rescan_error rescan_run::add(size_t number)
+{
+    const drx_set set = settings(number);
+    const img_raster_ptr whole = make(set);
+    const img_raster_ptr picture =
+        whole && set.crop.is_set() ? img_raster_crop(whole, rect_of(set.crop)) : whole;
+    if (!picture)
+        return set.embedded.is_set() ? VIRTUAL_RESCAN_ERR_EMBEDDED : VIRTUAL_RESCAN_ERR_IMAGE;
+    const img_list_entry before = store_->entry(rescan_.slot);
+    if (pages_->new_image(IMG_TYPE_TIFF64) != 0)
+        return VIRTUAL_RESCAN_ERR_IMAGE;
+    if (number == 0)
+        source_ = store_->paths.file(IMAGE_FILE, img_page_id(rescan_.slot, before), before.version);
+    return put(*picture, set, number) ? VIRTUAL_RESCAN_OK : VIRTUAL_RESCAN_ERR_IMAGE;
+}
+
+// So that whoever watches sees each result.
+void rescan_run::pause() const
+{
+    constexpr std::chrono::seconds SECOND{1};
+    for (int rest = rescan_.image_pause; rest > 0; --rest) {
+        tell_working(clv_strdup_printf("%s %d", lang_get_string("scan_status", "Masking pause"), rest));
+        if (stop_wait(stop_, SECOND))
+            return;
+    }
+}
+
+// A file that does not tell has the resolution that it was scanned with.
+img_raster_ptr rescan_run::read_page() const
+{
+    const img_raster_ptr page = img_raster_read(source_);
+    if (!page || page->x_dpi > 0)
+        return page;
+    const auto info = kvn_cfg_from_mem(info_);
+    const int dpi = info ? kvn_cfg_id_get_int(info->root, "image_dpi", USUAL_DPI) : USUAL_DPI;
+    img_raster scanned = *page;
+    scanned.x_dpi = scanned.y_dpi = dpi > 0 ? dpi : USUAL_DPI;
+    return std::make_shared<img_raster>(scanned);
+}
+
+virtual_rescan_result rescan_run::run()
+{
+    pages_ = img_transaction::begin(store_, PUT_VIRTUAL_RESCAN, rescan_.slot, stop_);
+    if (!pages_)
+        return {stop_.stop_requested() ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_ERR_BUSY};
+    const std::string id = img_page_id(rescan_.slot, store_->entry(rescan_.slot));
+    source_ = store_->paths.file(IMAGE_FILE, id);
+    info_ = clv_read_file(store_->paths.file(INFO_FILE, id).c_str()).value_or("");
+    page_ = read_page();
+    if (!page_)
+        return {VIRTUAL_RESCAN_ERR_IMAGE};
+
+    const size_t count = std::max<size_t>(rescan_.image.size(), 1);
+    for (size_t i = 0; i < count; ++i) {
+        if (stop_.stop_requested())
+            return {VIRTUAL_RESCAN_ERR_STOPPED};
+        if (const virtual_rescan_error error = add(i))
+            return {error};
+        pause();
+    }
+    const int last = pages_->slot();
+    return pages_->commit() == 0 ? virtual_rescan_result{VIRTUAL_RESCAN_OK, static_cast<int>(count), last}
+                                 : virtual_rescan_result{VIRTUAL_RESCAN_ERR_IMAGE};
+}
+
+const char *text_of(virtual_rescan_error error)
+{
+    return error == VIRTUAL_RESCAN_ERR_BUSY ? lang_get_string("img_mng", "Another change of the job runs")
+           : error == VIRTUAL_RESCAN_ERR_EMBEDDED
+               ? lang_get_string("img_mng", "The function of the script made no picture")
+               : lang_get_string("img_mng", "The page could not be changed, and is as it was");
+}
+
+} // namespace
+
+virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store,
+                                         const virtual_rescan &rescan, const std::stop_token &stop)
+{
+    virtual_rescan_result result;
+    {
+        const img_active active;
+        tell_working(lang_get_string("scan_status", "Working"));
+        result = rescan_run(store, rescan, stop).run();
+    } // others can change the job before anybody has to read a message
+    LogPrint(LOG_TIME, "virtual_rescan: page %d: result %d, pages %d\n", rescan.slot, result.error,
+             result.pages);
+    if (result.error == VIRTUAL_RESCAN_OK || result.error == VIRTUAL_RESCAN_ERR_STOPPED)
+        tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+    else
+        tell(std::string("ERROR: ") + text_of(result.error),
+             CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR | CLV_STATUS_ANIMATE_OFF);
+    return result;
+}

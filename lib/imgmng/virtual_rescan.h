@@ -1,0 +1,44 @@
+#pragma once
+
+#include "imgmng/drx_set.h"
+#include "imgmng/img_store.h"
+#include "scanner/drx_scan_par.h"
+
+#include <functional>
+#include <memory>
+#include <stop_token>
+#include <string>
+
+// A page scanned anew without the scanner: what the tools of a view ask for is done to its file. The first
+// result becomes a new version of the page, each other one a page behind the one before.
+
+struct virtual_rescan {
+    int slot = 0; // of the page
+    // As a scan takes them: the first of `scan` and all of `list` hold for each result, `image` makes one
+    // each. What comes later wins.
+    drx_scan_par scan = {}, list = {}, image = {};
+    int image_pause = 0; // seconds after each result
+};
+
+enum virtual_rescan_error {
+    VIRTUAL_RESCAN_OK = 0,
+    VIRTUAL_RESCAN_ERR_BUSY = 1,     // another change of the job runs
+    VIRTUAL_RESCAN_ERR_EMBEDDED = 4, // the user's script made no picture
+    VIRTUAL_RESCAN_ERR_IMAGE = 5,
+    VIRTUAL_RESCAN_ERR_STOPPED = 6,
+};
+
+struct virtual_rescan_result {
+    virtual_rescan_error error = VIRTUAL_RESCAN_OK; // else the job is as it was
+    int pages = 0, last = 0;                        // the slot of the last one
+};
+
+// For a thread that may take its time. The status line tells how it goes, and of errors.
+virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store,
+                                         const virtual_rescan &rescan, const std::stop_token &stop = {});
+
+// Calls the function of a user's script that makes the picture `result`, a BigTIFF file, of an area of
+// `source`. Whoever runs scripts sets it.
+extern std::function<void(const std::string &function, const drx_area &area, const std::string &source,
+                          const std::string &result)>
+    embedded_exec_view_tool;

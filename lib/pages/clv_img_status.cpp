@@ -1,0 +1,240 @@
+#include "pages/clv_img_status.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_name_entry.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+
+namespace
+{
+
+struct clv_img_status {
+    explicit clv_img_status(GtkWidget *self);
+    GtkWidget *add_entry(GtkWidget *box, const char *hint, const char *tooltip, unsigned bit);
+    void edited(unsigned bit);
+    void set_mark(bool on);
+
+    GtkWidget *self;
+    GtkWidget *bar = gtk_event_box_new(); // around the first row; its colour tells the active page
+    GtkWidget *position = gtk_label_new(nullptr), *name = gtk_label_new(nullptr),
+              *numbers = gtk_label_new(nullptr);
+    GtkWidget *sign = gtk_image_new();
+    GtkWidget *mark = gtk_button_new(), *star = gtk_label_new(nullptr);
+    GtkWidget *user_name, *masking_name;
+    bool is_marked = false;
+    unsigned changed = 0; // img_status_change
+    bool is_setting = false;
+};
+
+clv_img_status &self_of(GtkWidget *footer) { return members<clv_img_status>(footer); }
+
+// Says what belongs into an entry as long as nothing is in it.
+void show_hint(GtkWidget *entry, const char *text)
+{
+    const auto paint = +[](GtkWidget *widget, GdkEventExpose *event, const char *hint) -> gboolean {
+        GdkWindow *area = gtk_entry_get_text_window(GTK_ENTRY(widget));
+        if (event->window != area || gtk_entry_get_text_length(GTK_ENTRY(widget)) > 0 ||
+            gtk_widget_has_focus(widget))
+            return FALSE;
+        PangoLayout *layout = gtk_widget_create_pango_layout(widget, hint);
+        int height = 0;
+        pango_layout_get_pixel_size(layout, nullptr, &height);
+        cairo_t *cairo = gdk_cairo_create(area);
+        gdk_cairo_set_source_color(cairo, &gtk_widget_get_style(widget)->text[GTK_STATE_INSENSITIVE]);
+        cairo_move_to(cairo, 2, (gdk_window_get_height(area) - height) / 2);
+        pango_cairo_show_layout(cairo, layout);
+        cairo_destroy(cairo);
+        g_object_unref(layout);
+        return FALSE;
+    };
+    g_signal_connect_after(entry, "expose-event", G_CALLBACK(paint), const_cast<char *>(text));
+}
+
+GtkWidget *clv_img_status::add_entry(GtkWidget *box, const char *hint, const char *tooltip, unsigned bit)
+{
+    GtkWidget *entry = clv_name_entry_new();
+    gtk_entry_set_width_chars(GTK_ENTRY(entry), 4); // at least; many pages leave little room
+    gtk_widget_set_tooltip_text(entry, tooltip);
+    show_hint(entry, hint);
+    gtk_box_pack_start(GTK_BOX(box), entry, TRUE, TRUE, 0);
+    on_signal(entry, "changed", [this, bit] { edited(bit); });
+    return entry;
+}
+
+clv_img_status::clv_img_status(GtkWidget *widget) : self(widget)
+{
+    GtkWidget *about = gtk_hbox_new(FALSE, 8), *typed = gtk_hbox_new(FALSE, 4);
+    gtk_container_set_border_width(GTK_CONTAINER(about), 3);
+    gtk_container_add(GTK_CONTAINER(bar), about);
+    gtk_box_pack_start(GTK_BOX(about), position, FALSE, FALSE, 2);
+    gtk_box_pack_start(GTK_BOX(about), name, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(about), sign, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(about), numbers, FALSE, FALSE, 2);
+    gtk_misc_set_alignment(GTK_MISC(name), 0, 0.5);
+    gtk_label_set_ellipsize(GTK_LABEL(name), PANGO_ELLIPSIZE_START); // the end tells pages apart
+    gtk_widget_set_tooltip_text(
+        position, lang_get_string("img-status", "Image of images (Variable image_pos/images)."));
+    gtk_widget_set_tooltip_text(
+        numbers, lang_get_string("img-status", "Variable page_number and page_number_reverse"));
+
+    gtk_container_add(GTK_CONTAINER(mark), star);
+    gtk_button_set_relief(GTK_BUTTON(mark), GTK_RELIEF_NONE);
+    gtk_button_set_focus_on_click(GTK_BUTTON(mark), FALSE); // typing goes on
+    gtk_widget_set_tooltip_text(mark, lang_get_string("view", "Mark image"));
+    gtk_box_pack_start(GTK_BOX(typed), mark, FALSE, FALSE, 0);
+    user_name = add_entry(typed, lang_get_string("img-status", "Name"),
+                          lang_get_string("view", "User defined image name (variable user_name)"),
+                          IMG_STATUS_USER_NAME);
+    masking_name = add_entry(typed, lang_get_string("view", "Masking name"),
+                             lang_get_string("view", "Masking name (Scan Tool) (variable masking_name)"),
+                             IMG_STATUS_MASKING_NAME);
+
+    gtk_box_set_spacing(GTK_BOX(self), 2);
+    gtk_box_pack_start(GTK_BOX(self), bar, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(self), typed, FALSE, FALSE, 0);
+    gtk_widget_show_all(bar);
+    gtk_widget_show_all(typed);
+
+    set_mark(false);
+    on_signal(mark, "clicked", [this] {
+        set_mark(!is_marked);
+        edited(IMG_STATUS_MARK);
+    });
+    on_event(mark, "button-press-event", [this](GdkEvent *event) {
+        const bool only_shift = event->button.state == GDK_SHIFT_MASK;
+        changed = only_shift ? changed | IMG_STATUS_MARK_RUN : changed & ~unsigned{IMG_STATUS_MARK_RUN};
+        return false;
+    });
+}
+
+void clv_img_status::edited(unsigned bit)
+{
+    if (is_setting)
+        return;
+    changed |= bit;
+    g_signal_emit_by_name(self, "user-name-changed");
+}
+
+void clv_img_status::set_mark(bool on)
+{
+    is_marked = on;
+    gtk_label_set_markup(GTK_LABEL(star), on ? "<span size='large' foreground='#eda100'>\u2605</span>"
+                                             : "<span size='large' foreground='#8a949c'>\u2606</span>");
+}
+
+// For a setter: nothing that it changes counts as an edit, and what was edited before is over.
+template <class function>
+void set(GtkWidget *footer, unsigned bits, function change)
+{
+    clv_img_status &self = self_of(footer);
+    self.is_setting = true;
+    change(self);
+    self.is_setting = false;
+    self.changed &= ~bits;
+}
+
+void set_text(GtkWidget *entry, const std::string &text)
+{
+    if (text != gtk_entry_get_text(GTK_ENTRY(entry)))
+        gtk_entry_set_text(GTK_ENTRY(entry), clv_str_valid(text).c_str());
+}
+
+GdkColor gdk_color(const kvn_color &color) { return {0, color.red, color.green, color.blue}; }
+
+} // namespace
+
+GType clv_img_status_get_type()
+{
+    static const GType type =
+        widget_class<clv_img_status>("ClvImgStatus", GTK_TYPE_VBOX, [](GtkWidgetClass *klass) {
+            g_signal_new("user-name-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr,
+                         nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+        });
+    return type;
+}
+
+GtkWidget *clv_img_status_new() { return widget_new(clv_img_status_get_type()); }
+
+void clv_img_status_set_n_m(GtkWidget *footer, int position, int count)
+{
+    gtk_label_set_markup(GTK_LABEL(self_of(footer).position),
+                         position && count ? clv_strdup_printf("<b>%d</b>/%d", position, count).c_str() : "");
+}
+
+void clv_img_status_set_page_numbers(GtkWidget *footer, bool show, int number, int reverse)
+{
+    gtk_label_set_text(GTK_LABEL(self_of(footer).numbers),
+                       show ? clv_strdup_printf("%d  %d", number, reverse).c_str() : "");
+}
+
+void clv_img_status_set_name(GtkWidget *footer, const std::string &name)
+{
+    gtk_label_set_text(GTK_LABEL(self_of(footer).name), clv_str_valid(name).c_str());
+}
+
+void clv_img_status_set_display_list(GtkWidget *footer, const std::vector<std::string> &lines)
+{
+    std::string all;
+    for (const std::string &line : lines)
+        all += (&line == &lines.front() ? "" : "\n") + line;
+    gtk_widget_set_tooltip_text(self_of(footer).name, clv_str_valid(all).c_str());
+}
+
+void clv_img_status_set_sign(GtkWidget *footer, int sign)
+{
+    constexpr const char *ICONS[] = {nullptr, GTK_STOCK_DIALOG_QUESTION, GTK_STOCK_DIALOG_INFO,
+                                     GTK_STOCK_DIALOG_WARNING, GTK_STOCK_DIALOG_ERROR};
+    GtkImage *image = GTK_IMAGE(self_of(footer).sign);
+    if (sign == 0)
+        gtk_image_clear(image);
+    else
+        gtk_image_set_from_stock(image, ICONS[sign >= 1 && sign <= 3 ? sign : 4], GTK_ICON_SIZE_MENU);
+}
+
+void clv_img_status_set_active(GtkWidget *footer, bool on)
+{
+    const clv_img_status &self = self_of(footer);
+    const kvn_color_pair highlight = KVN_ENV
+                                         ? KVN_ENV->color[COLOR_HIGHLIGHT]
+                                         : kvn_color_pair{{0xffff, 0xffff, 0xffff}, {0x4343, 0x6969, 0x8383}};
+    const GdkColor text = gdk_color(highlight.foreground), background = gdk_color(highlight.background);
+    gtk_widget_modify_bg(self.bar, GTK_STATE_NORMAL, on ? &background : nullptr);
+    for (GtkWidget *label : {self.position, self.name, self.numbers})
+        gtk_widget_modify_fg(label, GTK_STATE_NORMAL, on ? &text : nullptr);
+}
+
+void clv_img_status_set_user_name(GtkWidget *footer, const std::string &name)
+{
+    set(footer, IMG_STATUS_USER_NAME, [&](const clv_img_status &self) { set_text(self.user_name, name); });
+}
+
+std::string clv_img_status_get_user_name(GtkWidget *footer)
+{
+    return gtk_entry_get_text(GTK_ENTRY(self_of(footer).user_name));
+}
+
+void clv_img_status_set_masking_name(GtkWidget *footer, const std::string &name)
+{
+    set(footer, IMG_STATUS_MASKING_NAME,
+        [&](const clv_img_status &self) { set_text(self.masking_name, name); });
+}
+
+std::string clv_img_status_get_masking_name(GtkWidget *footer)
+{
+    return gtk_entry_get_text(GTK_ENTRY(self_of(footer).masking_name));
+}
+
+void clv_img_status_set_mark(GtkWidget *footer, bool on)
+{
+    set(footer, IMG_STATUS_MARK | IMG_STATUS_MARK_RUN, [on](clv_img_status &self) { self.set_mark(on); });
+}
+
+bool clv_img_status_get_mark(GtkWidget *footer) { return self_of(footer).is_marked; }
+
+unsigned clv_img_status_get_changed_mask(GtkWidget *footer)
+{
+    clv_img_status &self = self_of(footer);
+    const unsigned changed = self.changed;
+    self.changed &= ~unsigned{IMG_STATUS_MARK_RUN};
+    return changed;
+}
