@@ -284,7 +284,7 @@ void clv_function::import_file()
     if (path.empty() || is_gone())
         return;
     clv_index_list imported;
-    if (clv_index_list_read_file(imported, path, FUNCTION_LIST))
+    if (clv_index_list_read_file(imported, path, FUNCTION_LIST) || imported.empty())
         return tell("dlg_error", lang_get_string("job", "ERROR: open functions file"));
     for (const clv_index_entry &function : imported)
         if (!is_gone())
