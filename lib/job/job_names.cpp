@@ -2,12 +2,14 @@
 
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "job/image_files_functions.h"
 #include "job/job_paths.h"
 #include "job/trace_log.h"
 #include "naming/clv_index_script.h"
 #include "naming/function_file.h"
+#include "naming/name_job.h"
 #include "naming/name_numbering.h"
 #include "naming/name_settings.h"
 
@@ -118,5 +120,11 @@ std::string job_names_write(const std::string &directory, const job_index_fields
 
     clv_index_list_read_file(list, gen_path({directory, STRINGS}), GROUP);
     clv_image_files_get_index_list(files, list);
-    return index_build_name_script(std::move(list), directory, "num-script");
+    if (std::string error = index_build_name_script(std::move(list), directory, "num-script"); !error.empty())
+        return error;
+    const auto script = name_new_from_file(gen_path({directory, "num-script"}).c_str());
+    if (!script->error)
+        return "";
+    const std::string what = clv_str_one_line(lang_get_string("index-test", "ERROR: init num script\n"));
+    return clv_str_trim(what) + ": " + name_get_last_error(*script);
 }

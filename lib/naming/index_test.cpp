@@ -2,7 +2,6 @@
 
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
-#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
@@ -11,11 +10,6 @@
 
 namespace
 {
-
-std::string last_message(const name_script &script)
-{
-    return script.messages.empty() ? "" : clv_str_trim(clv_str_one_line(script.messages.back()));
-}
 
 class tester
 {
@@ -55,7 +49,7 @@ private:
         script_.messages.clear();
         const bool done = name_exec_script(script_, function, page).error != NAME_ERR_EXEC_SCRIPT;
         if (!done && result_.why_not.empty())
-            result_.why_not = last_message(script_);
+            result_.why_not = name_get_last_error(script_);
         return done;
     }
     std::string text(const char *variable, const char *otherwise) const
@@ -162,7 +156,7 @@ index_test index_test_run(const std::string &directory, int images)
     // Without a job's directory: the values of its pages would come into the names.
     const auto [error, script] = name_init_script(gen_path({directory, "num-script"}).c_str(), {});
     if (error) {
-        result.why_not = last_message(*script);
+        result.why_not = name_get_last_error(*script);
         return result;
     }
     result.compiled = true;

@@ -8,6 +8,7 @@
 #include "job/convert_job.h"
 #include "job/job_template.h"
 #include "jobs_home.h"
+#include "naming/function_file.h"
 #include "naming/index_test.h"
 #include "naming/name_job.h"
 
@@ -101,8 +102,23 @@ TEST_F(job_templates, name_pages_by_the_functions_of_their_users)
     EXPECT_THAT(index_test_run(directory, 2).images, Contains(HasSubstr("/f002")));
     EXPECT_THAT(read_text(directory + "/used-var"), HasSubstr("folio"));
 
+    write("version=1\nFunctionList { odd { string prompt \"Odd\" int call_typ 0 uint wise 0x100000\n"
+          "string body \"page_number = image_pos * 2 + 1;\" } }\n");
+    std::ofstream(directory + "/kvn-finalize") << "version=1\nFinalize { string NumberingOrder \"odd\" }\n";
+    std::ofstream(directory + "/image-names")
+        << "version=1\nImageNames { image { int active 1 string name \"%d(page_number)\" } }\n";
+    ASSERT_EQ(job_make_change(made, {}), "");
+    EXPECT_THAT(index_test_run(directory, 3).images, Contains(HasSubstr("/5.")));
+    EXPECT_EQ(function_file_read_used(directory + "/used-var")["odd"], 1);
+
+    // What no page could be named by is no job.
+    const std::string script = read_text(directory + "/num-script");
+    write("version=1\nFunctionList { odd { int call_typ 0 string body \"return(1;\" } }\n");
+    EXPECT_EQ(job_make_change(made, {}),
+              "ERROR: init num script: ERROR syntax: function:odd:3:8 expected  )");
     write("version=1\nFunctionList { folio { string bo");
     EXPECT_EQ(job_make_change(made, {}), "ERROR: open functions file");
+    EXPECT_EQ(read_text(directory + "/num-script"), script);
 }
 
 class job_store : public jobs_home
