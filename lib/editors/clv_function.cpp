@@ -313,7 +313,8 @@ bool clv_function::read(const std::string &path)
         return true;
     if (!clv_exists(path.c_str()))
         return false;
-    unreadable = path;
+    if (unreadable.empty())
+        unreadable = path;
     tell("dlg_error", lang_get_string("job", "ERROR: open functions file"));
     return false;
 }
@@ -358,7 +359,7 @@ bool clv_function_read_file(GtkWidget *panel, const std::string &path, bool is_f
     const bool done = self.read(is_file ? path : gen_path({path, "functions"}));
     for (size_t i = before; i < self.functions.size(); ++i)
         self.make_known(self.functions[i], self.functions[i].func);
-    self.changed = false;
+    self.changed = self.changed && is_file; // what was not written yet is still there
     self.fill();
     return done;
 }

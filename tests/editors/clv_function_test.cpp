@@ -256,13 +256,17 @@ TEST_F(function_panel, writes_functions_into_the_job)
         shown.close();
     });
     EXPECT_THAT(names(), ElementsAre("_1st_folio")) << "nothing was saved";
+    function_file_write({function_new("more")}, own.folder / "more");
+    EXPECT_TRUE(clv_function_read_file(panel, own.folder / "more", true));
+    EXPECT_THAT(names(), ElementsAre("_1st_folio", "more"));
+    EXPECT_TRUE(clv_function_is_changed(panel)) << "the first one is in no file yet";
 
     ASSERT_TRUE(clv_function_write_file(panel, own.folder.path()));
     EXPECT_FALSE(clv_function_is_changed(panel));
     clv_function_clr(panel);
     EXPECT_THAT(names(), ElementsAre());
     ASSERT_TRUE(clv_function_read_file(panel, own.folder.path(), false));
-    EXPECT_THAT(names(), ElementsAre("_1st_folio"));
+    EXPECT_THAT(names(), ElementsAre("_1st_folio", "more"));
     clv_function_set_dialog(panel, nullptr);
     gtk_widget_destroy(job);
 }
@@ -356,7 +360,9 @@ TEST_F(function_panel, never_writes_over_functions_that_it_could_not_read)
         return act();
     };
     EXPECT_FALSE(closes([this] { return clv_function_read_file(panel, own.folder.path(), false); }));
+    const std::string other = own.folder.file("other", damaged);
+    EXPECT_FALSE(closes([&] { return clv_function_read_file(panel, other, true); }));
     EXPECT_FALSE(closes([this] { return clv_function_write_file(panel, own.folder.path()); }));
-    EXPECT_THAT(messages, ElementsAre("told", "told"));
+    EXPECT_THAT(messages, ElementsAre("told", "told", "told"));
     EXPECT_EQ(read_text(own.folder / "functions"), damaged);
 }
