@@ -18,4 +18,5 @@ struct index_test {
     std::string double_name;             // the first file that would be written twice; empty: none
 };
 
-index_test index_test_run(const std::string &directory, int images = 20); // "num-script" in it
+// By "num-script" in the directory, with the values of the job that lie beside it.
+index_test index_test_run(const std::string &directory, int images = 20);
