@@ -103,6 +103,11 @@ std::string job_names_write(const std::string &directory, const job_index_fields
     clv_index_list list = list_of_variables(fields);
     if (function_file_read(list, gen_path({directory, "functions"})) == 2)
         return lang_get_string("job", "ERROR: open functions file"); // names would lack what they say
+    for (const char *name : {STRINGS, "kvn-finalize", "image-names"}) {
+        std::shared_ptr<kvn_cfg> damaged; // written anew, it would lose what the user has chosen
+        if (name_settings_read(gen_path({directory, name}), damaged) == 2)
+            return std::string(lang_get_string("job", "ERROR: open job file")) + " >" + name + '<';
+    }
     image_files files = load_formats(directory, list);
     const auto old = read_settings(directory, STRINGS);
 
