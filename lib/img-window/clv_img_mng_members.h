@@ -122,7 +122,8 @@ struct clv_img_mng {
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     clv_status_func status;
     gint64 typed = 0; // when a name was last edited
-    guint store_timer = 0, follow_timer = 0;
+    guint store_timer = 0, follow_timer = 0, list_idle = 0;
+    int listed = 0; // the position that tell_list has come to
 
     std::shared_ptr<bool> alive = std::make_shared<bool>(true); // what others post looks at it first
     std::stop_source work_stop;
