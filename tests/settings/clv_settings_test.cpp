@@ -20,7 +20,7 @@ namespace
 constexpr char SETTINGS[] = R"(
 colormode: truecolor [enum] truecolor grayscale lineart
 dpi_mode: fixed [enum] fixed flexible
-dpi: 300 [range, enum] 50 600 75 300 600
+dpi: 300 [range] 50 600
 docsize: a4p [enum] auto crop_deskew a4p
 docmode: 0 [enum] 0 1 5
 splitting: off [enum] off auto
@@ -220,6 +220,19 @@ TEST_F(clv_settings, remembers_values_and_brings_them_back)
     kvn_script_signal_send("signal-script-settings-pop-all");
     kvn_script_signal_send("signal-script-settings-pop");
     EXPECT_EQ(value("dpi"), "75");
+}
+
+// A list has other resolutions than a slider. Which one there is, the mode decides, which comes along.
+TEST_F(clv_settings, a_resolution_comes_back_with_its_mode)
+{
+    const auto par = new_par();
+    drx_par_parse(*drx_par_get_entry(*par, "dpi"), "dpi: 300 [enum] 75 300 600", DRX_PAR_SCAN);
+    clv_settings_set(bar, par);
+    for (const char *kept : {"dpi_mode:flexible+dpi:123", "dpi_mode:fixed+dpi:600", "dpi:456+dpi_mode:flexible",
+                             "dpi:75+dpi_mode:fixed"}) {
+        clv_settings_merge_par_str(bar, kept);
+        EXPECT_EQ(value("dpi"), drx_par_str_get_par(kept, "dpi")) << kept;
+    }
 }
 
 TEST_F(clv_settings, puts_its_values_into_a_recording)
