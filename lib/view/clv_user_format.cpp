@@ -108,6 +108,7 @@ void clv_user_format::listen()
         gui_post([this, held = hold_widget(self)] {
             if (!engine)
                 return;
+            drx_scan_wait(*engine); // a moment: only then it takes another one
             is_scanning = false;
             clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
             show_state();

@@ -115,13 +115,31 @@ TEST_F(clv_user_format, formats_are_kept_in_the_job_for_each_kind_of_scanner)
     EXPECT_FALSE(gtk_widget_is_sensitive(button("Save")));
 }
 
-TEST_F(clv_user_format, escape_stops_the_scan_and_the_window_stays_until_then)
+TEST_F(clv_user_format, a_scan_can_be_stopped_and_tells_what_goes_wrong)
 {
     scanner.press("delay:1000");
     open();
     EXPECT_FALSE(is_ready());
+    const user hears_that_it_is_scanning([](GtkWidget *message) {
+        EXPECT_TRUE(find_label(message, "Scan active"));
+        press(message, GDK_KEY_Return);
+    });
+    GdkEvent *closing = gdk_event_new(GDK_DELETE);
+    closing->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window())));
+    gtk_main_do_event(closing);
+    gdk_event_free(closing);
+    ASSERT_TRUE(window());
     press(window(), GDK_KEY_Escape);
     EXPECT_TRUE(wait_until([&] { return is_ready(); }));
+
+    scanner.press("delay:0+fault:paperjam");
+    bool is_told = false;
+    const user reads([&](GtkWidget *message) {
+        is_told = true;
+        press(message, GDK_KEY_Return);
+    });
+    click(button("Scan"));
+    EXPECT_TRUE(wait_until([&] { return is_told && is_ready(); }));
     click(button("Scan"));
     gtk_widget_destroy(window()); // ends the run
 }
