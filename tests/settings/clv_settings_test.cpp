@@ -295,3 +295,22 @@ TEST_F(clv_settings, its_window_may_close_while_a_file_is_chosen)
     });
     press("Load settings file");
 }
+
+TEST_F(clv_settings, what_could_not_be_saved_is_told_though_its_window_has_closed)
+{
+    const settings program;
+    clv_settings_set(bar, new_par());
+    update_windows();
+    bool is_told = false;
+    std::optional<user> reads;
+    const user chooses([&](GtkWidget *chooser) {
+        gtk_widget_destroy(bar);
+        reads.emplace([&](GtkWidget *message) {
+            is_told = true;
+            ::press(message, GDK_KEY_Return);
+        });
+        choose_file(chooser, program.folder / std::string(300, 'x')); // no file can have such a name
+    });
+    press("Save settings as ...");
+    EXPECT_TRUE(is_told);
+}
