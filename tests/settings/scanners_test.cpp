@@ -167,6 +167,31 @@ TEST_F(scanner_dialogs, choose_a_scanner_for_everybody)
     kvn_script_signal_deinit();
 }
 
+TEST_F(scanner_dialogs, never_show_what_another_scanner_has_said)
+{
+    const scanner_sim scanner;
+    add("a", "Lesesaal", scanner.address());
+    KVN_ENV->path_log = program.folder / "none"; // nothing can be written there
+    clv_device_finder_set_standalone(true);
+    GtkWidget *finder = clv_device_finder_new();
+    clv_device_finder_set_standalone(false);
+    bool is_told = false;
+    const user asks([&is_told](GtkWidget *window) {
+        gtk_tree_selection_select_all(gtk_tree_view_get_selection(table_of(window)));
+        click(window, "Refresh");
+        wait_until([window] { return table_row(table_of(window), 0)[6] == "On"; });
+        const user reads([&is_told](GtkWidget *message) {
+            is_told = true;
+            press(message, GDK_KEY_Return);
+        });
+        click(window, "Info");
+        wait_until([&is_told] { return is_told; });
+        press(window, GDK_KEY_Escape);
+    });
+    clv_dialog_run_with_toplevel(finder, nullptr, true);
+    EXPECT_TRUE(is_told);
+}
+
 TEST_F(scanner_dialogs, can_close_while_scanners_are_asked)
 {
     add("a", "Lesesaal", "127.0.0.1:1");
@@ -174,6 +199,11 @@ TEST_F(scanner_dialogs, can_close_while_scanners_are_asked)
     GtkWidget *finder = clv_device_finder_new();
     clv_device_finder_set_standalone(false);
     const user closes([](GtkWidget *window) {
+        gtk_tree_selection_select_all(gtk_tree_view_get_selection(table_of(window)));
+        gtk_widget_grab_focus(find_button(window, "Edit"));
+        gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(table_of(window)));
+        EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), GTK_WIDGET(table_of(window)))
+            << "the keys go to a button that cannot be pressed";
         gtk_tree_selection_select_all(gtk_tree_view_get_selection(table_of(window)));
         click(window, "Wakeup");
         EXPECT_THAT(table_row(table_of(window), 0), Contains("Wait for wakeup"));
