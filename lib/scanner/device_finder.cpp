@@ -261,8 +261,11 @@ void device_finder::take_found(const std::string &host, const scanner_answer &an
     const std::string &id = answer.info.mac;
     bool is_listed = false;
     for (found_device &device : devices_) {
-        const std::string &known = device.scanner.mac.empty() ? device.scanner.id : device.scanner.mac;
-        if (!clv_str_same(known, id))
+        const kvn_scanner_cfg &known = device.scanner;
+        const bool is_it = known.mac.empty() // it was off when the user defined it
+                               ? clv_str_same(known.id, id) || without_usual_port(known.host) == host
+                               : clv_str_same(known.mac, id);
+        if (!is_it)
             continue;
         is_listed = true;
         if (refresh)

@@ -127,6 +127,17 @@ TEST_F(finder, leaves_a_definition_to_the_scanner_that_has_taken_it_over)
     EXPECT_EQ(stored(found.devices()[1].scanner.id.c_str()).host, repaired.address());
 }
 
+TEST_F(finder, knows_a_scanner_that_was_off_when_it_was_defined)
+{
+    const scanner_sim scanner({"-hostname", "dravex-0011223344aa"});
+    add("0123456789", scanner.address());
+    for (const bool refresh : {false, true})
+        ASSERT_TRUE(search("127.0.0.1", std::to_string(scanner.port()), refresh));
+    EXPECT_EQ(found.devices().size(), 1u);
+    EXPECT_EQ(stored("0123456789").mac, "0011223344aa");
+    EXPECT_EQ(stored("0123456789").name, "Lesesaal");
+}
+
 TEST_F(finder, takes_no_other_machine_for_a_scanner)
 {
     reply_server router([](const std::string &) {
