@@ -1,6 +1,7 @@
 #include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
+#include "scanner/reply_server.h"
 #include "scanner_sim.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
@@ -110,6 +111,22 @@ TEST_F(scanner_dialogs, connect_and_wake)
               DRX_CONNECT_STATUS_CONNECTED);
     EXPECT_TRUE(woken);
     global_prop.scanner_wakeup = false;
+}
+
+TEST_F(scanner_dialogs, say_why_something_else_is_no_scanner)
+{
+    for (const char *reply : {"HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n<html>Login</html>",
+                              "HTTP/1.0 407 Proxy Authentication Required\r\n\r\n"}) {
+        reply_server other([reply](const std::string &) { return reply; });
+        bool is_told = false;
+        const user reads([&is_told](GtkWidget *window) {
+            is_told = wait_until([window] { return find_label(window, "Connection failed."); });
+            click(window, "Close");
+        });
+        EXPECT_NE(clv_try_drx_connect(nullptr, other.address().c_str(), "", nullptr).status,
+                  DRX_CONNECT_STATUS_CONNECTED);
+        EXPECT_TRUE(is_told) << reply;
+    }
 }
 
 TEST_F(scanner_dialogs, define_one_by_the_id_that_it_tells)
