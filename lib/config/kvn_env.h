@@ -88,7 +88,7 @@ struct kvn_env {
     uint32_t warnings_off = 0; // 0x1: the scanner's warning 148
 };
 
-enum kvn_tool : uint32_t { TOOL_OCR = 0x1, TOOL_OCR_ALTERNATIVE = 0x4, TOOL_PDF = 0x8 };
+enum kvn_tool : uint32_t { KVN_TOOL_OCR = 0x1, KVN_TOOL_OCR_ALTERNATIVE = 0x4, KVN_TOOL_PDF = 0x8 };
 
 // The outside tools that the user may choose.
 struct kvn_tools {

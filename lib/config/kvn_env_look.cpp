@@ -167,9 +167,9 @@ void kvn_env_check_tesseract()
         return path ? bit : 0;
     };
     kvn_tools tools = kvn_env_get_tools();
-    tools.tool_present = present(tools.path_tesseract_exe, TOOL_OCR) |
-                         present(tools.path_abbyy_finereader, TOOL_OCR_ALTERNATIVE) |
-                         present(tools.path_pdftk_exe, TOOL_PDF);
+    tools.tool_present = present(tools.path_tesseract_exe, KVN_TOOL_OCR) |
+                         present(tools.path_abbyy_finereader, KVN_TOOL_OCR_ALTERNATIVE) |
+                         present(tools.path_pdftk_exe, KVN_TOOL_PDF);
     kvn_env_set_tools(std::move(tools));
 }
 

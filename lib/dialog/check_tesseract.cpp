@@ -26,7 +26,7 @@ int check_tesseract(GtkWidget *parent, bool needs_pdf)
 
 int check_tesseract_options(GtkWidget *parent, bool needs_pdf, uint32_t present)
 {
-    const bool no_ocr = !(present & TOOL_OCR), no_pdf = needs_pdf && !(present & TOOL_PDF);
+    const bool no_ocr = !(present & KVN_TOOL_OCR), no_pdf = needs_pdf && !(present & KVN_TOOL_PDF);
     if (!no_ocr && !no_pdf)
         return 0;
 

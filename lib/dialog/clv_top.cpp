@@ -30,10 +30,15 @@ GType clv_top_get_type()
 GtkWidget *clv_top_new(int width, int height)
 {
     GtkWidget *top = widget_new(clv_top_get_type());
+    clv_top_set_size(top, width, height);
+    return top;
+}
+
+void clv_top_set_size(GtkWidget *top, int width, int height)
+{
     GtkRequisition &size = members<clv_top>(top).size;
     if (width > 0)
         size.width = width;
     if (height > 0)
         size.height = height;
-    return top;
 }

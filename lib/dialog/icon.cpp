@@ -64,6 +64,7 @@ constexpr icon_row icons[] = {
     {"rot270scanner", "ICON_rotation_270_scanner", true},
     {"splitting_auto", "ICON_splitting_auto", true},
     {"splitting_left", "ICON_splitting_left", true},
+    {"splitting_multi", "ICON_splitting_multi", false},
     {"splitting_no", "ICON_splitting_off", true},
     {"splitting_right", "ICON_splitting_right", true},
     {"window_count", "ICON_window_count", true},
@@ -111,6 +112,15 @@ constexpr icon_row icons[] = {
     {"fullscreen", "ICON_full_screen", true},
     {"undo-changes", "ICON_undo_changes", true},
     {"close", "ICON_close", true},
+    {"magnifier", "ICON_magnifier", false},
+    {"rot_degree", "ICON_rot_degree", false},
+    {"rot_dialog", "ICON_rot_dialog", false},
+    {"mirror_horizontal", "ICON_mirror_horizontal", false},
+    {"mirror_vertical", "ICON_mirror_vertical", false},
+    {"tool_fill", "ICON_tool_fill", false},
+    {"tool_fill_border", "ICON_tool_fill_border", false},
+    {"duplicate_image", "ICON_duplicate_image", false},
+    {"restore_image", "ICON_restore_image", false},
 };
 
 GdkPixbuf *pictures[std::size(icons)]; // each read when it is first asked for

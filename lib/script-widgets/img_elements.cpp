@@ -3,9 +3,10 @@
 #include "script-widgets/scr_img_select.h"
 #include "script/elements.h"
 #include "script/script_signal.h"
+#include "view/clv_view.h"
 #include "view/scr_mask_combo.h"
 
-// What shows the images of the open job beside the image manager, and chooses their masks.
+// What shows images and chooses their masks, in and beside the image manager.
 
 namespace
 {
@@ -34,6 +35,16 @@ GtkWidget *clv_mask_combo_script(kvn_script &script, kvn_script_item &item, GtkW
     return scr_pack(script, item, parent, combo);
 }
 
+GtkWidget *clv_view_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *view = clv_view_new(kvn_script_get_str(item, "cfg_name"));
+    if (const char *group = kvn_script_get_str(item, "signal_group"))
+        clv_view_set_signal_group(view, group);
+    if (const char *program = kvn_script_get_str(item, "typ"))
+        clv_view_set_app(view, clv_str_same(program, "tool") ? APP_TOOL : APP_KVN);
+    return scr_pack(script, item, parent, view);
+}
+
 } // namespace
 
 std::span<const kvn_script_element> scr_img_elements()
@@ -42,6 +53,7 @@ std::span<const kvn_script_element> scr_img_elements()
         {"img_list", clv_img_list_script},
         {"img_select", clv_img_select_script},
         {"mask_combo", clv_mask_combo_script},
+        {"view", clv_view_script},
     };
     return rows;
 }

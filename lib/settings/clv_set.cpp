@@ -5,9 +5,9 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
-#include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
+#include "settings/par_binding.h"
 #include "settings/set_editors.h"
 #include "settings/set_slider.h"
 #include "settings/set_text_editor.h"
@@ -24,7 +24,7 @@ struct clv_set {
 
     GtkWidget *const self;
     GtkWidget *hide_parent = nullptr; // null: none, or destroyed
-    std::shared_ptr<drx_par> par;     // null: none
+    par_binding binding;
     std::string name = "Unknown setting";
     unsigned set_mask = 0;
 
@@ -32,7 +32,6 @@ struct clv_set {
     editor_kind kind = NO_EDITOR;
     std::vector<std::string> offered; // the values in the combo
     bool visible = false;
-    bool showing = false; // what the editor reports now is not by the user
     std::string error;
 
     std::string title, tooltip, icon, icon_on = "on", icon_off = "off";
@@ -50,7 +49,8 @@ clv_set &self_of(GtkWidget *set) { return members<clv_set>(set); }
 
 drx_par_entry *entry_of(const clv_set &row)
 {
-    return row.par ? drx_par_get_entry(*row.par, row.name, row.set_mask) : nullptr;
+    const auto &par = row.binding.par();
+    return par ? drx_par_get_entry(*par, row.name, row.set_mask) : nullptr;
 }
 
 settings_label label_of(const clv_set &row, const char *value)
@@ -67,15 +67,11 @@ const char *or_null(const std::string &text) { return text.empty() ? nullptr : t
 template <class Change>
 void put(clv_set &row, Change change)
 {
-    const std::shared_ptr<drx_par> par = row.par;
     drx_par_entry *entry = entry_of(row);
-    if (row.showing || !entry)
+    const widget_hold self = hold_widget(row.self), editor = hold_widget(row.editor);
+    if (!entry || !row.binding.write([&](drx_par &) { change(*entry); }))
         return;
-    GtkWidget *self = row.self;
-    const widget_hold held = hold_widget(self), editor = hold_widget(row.editor);
-    change(*entry);
-    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
-    g_signal_emit_by_name(self, "parameter_changed", nullptr);
+    g_signal_emit_by_name(self.get(), "parameter_changed", nullptr);
     if (row.editor != editor.get())
         gui_post([editor] {}, G_PRIORITY_DEFAULT_IDLE); // GTK goes on with the widget that told of the change
 }
@@ -284,18 +280,18 @@ void show(clv_set &row)
         return;
     entry->flags |= DRX_PAR_FLAG_WIDGET;
     entry->hidden = drx_par_if_attr(*entry, "hidden");
-    row.showing = true;
-    need_editor(row, *entry);
-    row.range.follow_unit(*row.par);
-    if (row.kind == SLIDER)
-        set_slider_show(row.editor, *entry, row.range);
-    else if (row.kind != LINE && row.kind != NO_EDITOR)
-        show_value(row, *entry);
-    if (row.editor)
-        clv_settings_check_sensitive(row.editor, entry);
-    if (row.kind == COMBO && row.offered.empty())
-        gtk_widget_set_sensitive(row.editor, FALSE);
-    row.showing = false;
+    row.binding.show([&] {
+        need_editor(row, *entry);
+        row.range.follow_unit(*row.binding.par());
+        if (row.kind == SLIDER)
+            set_slider_show(row.editor, *entry, row.range);
+        else if (row.kind != LINE && row.kind != NO_EDITOR)
+            show_value(row, *entry);
+        if (row.editor)
+            clv_settings_check_sensitive(row.editor, entry);
+        if (row.kind == COMBO && row.offered.empty())
+            gtk_widget_set_sensitive(row.editor, FALSE);
+    });
 }
 
 void update(clv_set &row)
@@ -305,19 +301,12 @@ void update(clv_set &row)
         set_visible(row, visible);
 }
 
-void unbind(clv_set &row)
-{
-    if (row.par)
-        drx_par_clr_update_func(*row.par, &row);
-    row.par = nullptr;
-}
-
-clv_set::clv_set(GtkWidget *widget) : self(widget)
+clv_set::clv_set(GtkWidget *widget) : self(widget), binding([this] { update(*this); })
 {
     gtk_widget_set_size_request(self, 80, -1);
     gtk_widget_set_no_show_all(self, TRUE); // until it has a setting
     on_signal(self, "destroy", [this] {
-        unbind(*this);
+        binding.hold(nullptr);
         g_clear_weak_pointer(&hide_parent);
         editor = nullptr;
         kind = NO_EDITOR;
@@ -344,18 +333,16 @@ void clv_set_setting(GtkWidget *set, const char *name)
 {
     clv_set &row = self_of(set);
     row.name = name ? name : "Unknown setting";
-    if (row.par)
-        clv_set_drx_par(set, row.par);
+    if (const std::shared_ptr<drx_par> par = row.binding.par())
+        clv_set_drx_par(set, par);
 }
 
 void clv_set_drx_par(GtkWidget *set, std::shared_ptr<drx_par> par)
 {
     clv_set &row = self_of(set);
-    unbind(row);
+    row.binding.hold(nullptr);
     drop_editor(row);
-    row.par = std::move(par);
-    if (row.par)
-        drx_par_set_update_func(*row.par, &row, [&row](drx_par &) { update(row); });
+    row.binding.hold(std::move(par));
     clv_set_refresh(set);
 }
 

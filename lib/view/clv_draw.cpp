@@ -33,6 +33,7 @@ struct clv_draw {
     int fit = FIT_WINDOW;
     double scale = 1, offset_x = 0, offset_y = 0; // as wished; the space has what is possible
     unsigned tools = 0, active = SELECT_CHANGE, one_tool = 0, hover_mode = 0;
+    bool is_busy = false;
     bool synchron = false, takes_part = false;
     std::function<void()> coarse;
     std::function<void(screen_point)> magnifier;
@@ -75,6 +76,7 @@ clv_draw &get(GtkWidget *draw) { return members<clv_draw>(draw); }
 
 clv_draw::clv_draw(GtkWidget *its_self) : self(its_self)
 {
+    gtk_widget_set_can_focus(self, TRUE); // so that keys leave the field where the user has typed
     gtk_widget_add_events(self, GDK_EXPOSURE_MASK | GDK_POINTER_MOTION_MASK | GDK_POINTER_MOTION_HINT_MASK |
                                     GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_LEAVE_NOTIFY_MASK |
                                     GDK_SCROLL_MASK);
@@ -248,6 +250,10 @@ void clv_draw::draw_message(cairo_t *cairo)
     pango_layout_set_width(layout, std::max(width - 16, 1) * PANGO_SCALE);
     pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
     pango_layout_set_alignment(layout, PANGO_ALIGN_CENTER);
+    PangoAttrList *const look = pango_attr_list_new();
+    pango_attr_list_insert(look, pango_attr_scale_new(PANGO_SCALE_X_LARGE));
+    pango_layout_set_attributes(layout, look);
+    pango_attr_list_unref(look);
     int text_width = 0, text_height = 0;
     pango_layout_get_pixel_size(layout, &text_width, &text_height);
     const double top = std::max((height - text_height) / 2, 0);
@@ -348,6 +354,8 @@ void clv_draw::on_tool(tool_event event, tool *which)
 
 unsigned clv_draw::find_mode(guint state) const
 {
+    if (is_busy)
+        return SELECT_BUSY;
     if (state & GDK_MOD1_MASK)
         return state & GDK_SHIFT_MASK ? SELECT_REMOVE : SELECT_CHANGE;
     if (state & GDK_CONTROL_MASK)
@@ -357,8 +365,8 @@ unsigned clv_draw::find_mode(guint state) const
 
 void clv_draw::show_mode()
 {
-    const unsigned mode = one_tool ? one_tool : active;
-    const int wanted = tool_get_cursor(root, hover_mode ? hover_mode : mode);
+    const unsigned mode = is_busy ? SELECT_BUSY : one_tool ? one_tool : active;
+    const int wanted = tool_get_cursor(root, hover_mode && !is_busy ? hover_mode : mode);
     if (gtk_widget_get_realized(self) && cursor != wanted)
         cursor_set(self, cursor = wanted);
     if (label) {
@@ -369,7 +377,10 @@ void clv_draw::show_mode()
 
 bool clv_draw::press(const GdkEventButton &event)
 {
-    if (event.type != GDK_BUTTON_PRESS || !picture || shares)
+    if (shares)
+        return false;
+    gtk_widget_grab_focus(self);
+    if (event.type != GDK_BUTTON_PRESS || !picture)
         return false;
     const screen_point at{event.x, event.y};
     const unsigned mode = find_mode(event.state);
@@ -612,6 +623,8 @@ void clv_draw_set_tools(GtkWidget *draw, unsigned tools) { get(draw).tools |= to
 
 void clv_draw_clr_tools(GtkWidget *draw, unsigned tools) { get(draw).tools &= ~tools; }
 
+unsigned clv_draw_get_tools(GtkWidget *draw) { return get(draw).tools; }
+
 void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on)
 {
     clv_draw &self = get(draw);
@@ -639,6 +652,12 @@ void clv_draw_set_one_tool(GtkWidget *draw, unsigned tool)
 {
     get(draw).one_tool = tool;
     get(draw).hover_mode = 0;
+    get(draw).show_mode();
+}
+
+void clv_draw_set_busy(GtkWidget *draw, bool busy)
+{
+    get(draw).is_busy = busy;
     get(draw).show_mode();
 }
 

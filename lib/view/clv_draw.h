@@ -60,10 +60,12 @@ void clv_draw_set_synchron(GtkWidget *draw, bool takes_part);
 tool_root &clv_draw_get_tool_root(GtkWidget *draw);
 void clv_draw_set_tools(GtkWidget *draw, unsigned tools); // permits more
 void clv_draw_clr_tools(GtkWidget *draw, unsigned tools);
+unsigned clv_draw_get_tools(GtkWidget *draw);
 // What a press does from now on. The automatic splits and the entire image are there, or not, at once.
 void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on = true);
 unsigned clv_draw_get_active_tool(GtkWidget *draw);
-void clv_draw_set_one_tool(GtkWidget *draw, unsigned tool);      // for the next press only; 0: none
+void clv_draw_set_one_tool(GtkWidget *draw, unsigned tool); // for the next press only; 0: none
+void clv_draw_set_busy(GtkWidget *draw, bool busy);         // another page is on its way: presses do nothing
 void clv_draw_set_tool_label(GtkWidget *draw, GtkWidget *label); // shows the name of the mode; null: none
 // Opens a magnifier where the user has pressed for one.
 void clv_draw_set_magnifier_func(GtkWidget *draw, std::function<void(screen_point at)> open);

@@ -7,6 +7,7 @@
 #include "scanner/drx_par_entry.h"
 #include "view/clv_draw.h"
 #include "view/clv_tool_box.h"
+#include "view/clv_view.h"
 #include "view/tool_magnifier.h"
 #include "view/tool_parameters.h"
 
@@ -109,5 +110,31 @@ int main_tool_box(int argc, char **argv)
     clv_dialog_run(dialog);
     print_tools(root);
     gtk_widget_destroy(dialog);
+    return 0;
+}
+
+int main_view(int argc, char **argv)
+{
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const view = clv_view_new();
+    gtk_window_set_title(GTK_WINDOW(window), argc > 1 ? argv[1] : "view");
+    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
+    on_signal(window, "destroy", [view] {
+        print_tools(clv_view_get_tool_root(view));
+        misc_destroy();
+    });
+    clv_view_set_kvn_script_common(view);
+    clv_view_status_del(view);
+    GtkAccelGroup *const keys = gtk_accel_group_new();
+    gtk_window_add_accel_group(GTK_WINDOW(window), keys);
+    clv_view_set_accel_keys(view, keys);
+    gtk_container_add(GTK_CONTAINER(window), view);
+    gtk_widget_show_all(window);
+    if (argc > 1)
+        clv_view_set_image_file(view, argv[1]);
+    while (clv_view_busy(view)) // masks are scaled to the page
+        gtk_main_iteration();
+    if (argc > 2)
+        clv_view_set_save_str(view, argv[2], true);
+    kvn_gtk_main();
     return 0;
 }

@@ -1,5 +1,6 @@
 #include "test_row.h"
 
+#include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "dialog/clv_top.h"
 #include "dialog/dialog_rows.h"
@@ -19,6 +20,7 @@
 #include "user-windows/clv_user_list_dialog.h"
 #include "users/modes.h"
 #include "windows/clv_dlg_img_move.h"
+#include "windows/clv_job_mask.h"
 #include "windows/clv_sim_dlg.h"
 
 // Single windows and widgets, each until it is closed.
@@ -249,6 +251,15 @@ int main_img_list_view(int argc, char **argv)
     return 0;
 }
 
+int main_job_mask(int, char **)
+{
+    GtkWidget *mask = clv_job_mask_new(), *window = window_new(mask);
+    clv_job_mask_set_scanner(mask, kvn_env_get("DEFAULT_SCANNER").c_str(), nullptr);
+    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
+    run_window(window);
+    return 0;
+}
+
 int main_move_images(int, char **)
 {
     dbg_printf("entry\n");
@@ -289,8 +300,8 @@ constexpr test_row ROWS[] = {
     {"dialog-trace-log", WINDOW},
     {"meta-data-pdf", WINDOW},
     {"date-edit", WINDOW},
-    {"-mask", WINDOW},
-    {"settings", WINDOW},
+    {"-mask", WINDOW, main_job_mask},
+    {"settings", WINDOW, main_settings},
     {"kvn-properties", WINDOW},
     {"device-finder", WINDOW, main_kvn_device_finder},
     {"scanner-edit", WINDOW, main_scanner_edit},
@@ -303,7 +314,7 @@ constexpr test_row ROWS[] = {
     {"-move-images", WINDOW, main_move_images},
     {"tools", SHARED, main_tools},
     {"draw", WINDOW, main_draw},
-    {"view", WINDOW},
+    {"view", WINDOW, main_view},
     {"tool-box", WINDOW, main_tool_box},
     {"modes", WINDOW, main_modes},
     {"user", WINDOW, main_user},

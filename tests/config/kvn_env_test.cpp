@@ -163,7 +163,7 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
     EXPECT_STREQ(getenv("TESSDATA_PREFIX"), folder.path().c_str());
     EXPECT_EQ(kvn_env_get_tools().drx_srv_port, 8181);
     EXPECT_EQ(kvn_env_get_tools().path_exif_tool_exe, "exiftool");
-    EXPECT_TRUE(kvn_env_get_tools().tool_present & TOOL_OCR_ALTERNATIVE);
+    EXPECT_TRUE(kvn_env_get_tools().tool_present & KVN_TOOL_OCR_ALTERNATIVE);
 }
 
 TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)

@@ -137,9 +137,9 @@ TEST(check_tesseract, tells_what_is_missing)
         uint32_t present;
         bool needs_pdf;
         int missing;
-    } cases[] = {{TOOL_OCR, false, 0},
-                 {TOOL_OCR | TOOL_PDF, true, 0},
-                 {TOOL_OCR, true, 1},
+    } cases[] = {{KVN_TOOL_OCR, false, 0},
+                 {KVN_TOOL_OCR | KVN_TOOL_PDF, true, 0},
+                 {KVN_TOOL_OCR, true, 1},
                  {0, false, 1},
                  {0, true, 2}};
     for (const auto &row : cases) {

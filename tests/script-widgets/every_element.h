@@ -35,6 +35,8 @@ item top "window" {
         signal = "signal-test-zoom"; msg = "1:1"; icon = "zoom121"; }
       item tool_item { item label { text = "  2 pages marked"; } }
     }
+    item settings { add = "box"; fill = 1; }
+    item barbox { item barbox_box { name = "Units"; item setbox { item set { setting = "kvn_unit"; } } } }
     item hbox { add = "box"; expand = 1; fill = 1; padding = 6; spacing = 12;
       item vbox { add = "box"; fill = 1; padding = 6; spacing = 12;
         item frame { label = "Scan"; add = "box";

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "dialog/widget_class.h"
+#include "scanner/drx_par.h"
+
+// The settings bar of every window that scans. Two bars show what is changed all day, a click each; a window
+// has all the rest. The set of settings that it holds is what the next scan gets.
+//
+//     GtkWidget *settings = clv_settings_new(0);
+//     clv_settings_set_slot(settings, SLOT_MAIN);
+//     ... clv_settings_get_par_str(settings) ...
+//
+// While a scan runs it is made insensitive. From another thread thread_signal_emit(settings, "settings_show",
+// GINT_TO_POINTER(1)) makes it sensitive again, and a null pointer insensitive.
+
+GType clv_settings_get_type();
+#define CLV_IS_SETTINGS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_settings_get_type())
+
+enum clv_settings_flags : unsigned { SETTINGS_NO_FILES = 0x1 }; // no buttons to load and save a file
+
+GtkWidget *clv_settings_new(unsigned flags);
+// Shows the set in this slot (script/script_module.h), from now on: it changes with the scanner.
+void clv_settings_set_slot(GtkWidget *settings, int slot);
+// The job template that jobs/template_settings.h proposes: the open job's. Null, or empty: none.
+void clv_settings_set_templ_id(GtkWidget *settings, const char *id);
+std::string clv_settings_get_templ_id(GtkWidget *settings);
+
+// ---- the set ----
+
+void clv_settings_set(GtkWidget *settings, std::shared_ptr<drx_par> par); // null: none, and it is hidden
+std::shared_ptr<drx_par> clv_settings_get(GtkWidget *settings);           // null: none
+void clv_settings_refresh(GtkWidget *settings); // when lookups in the set see other settings (active_mode)
+
+// Value strings (scanner/drx_par_str.h); empty without a set.
+std::string clv_settings_get_par_str(GtkWidget *settings);                     // for the scanner
+std::string clv_settings_get_par_str_ext(GtkWidget *settings, unsigned flags); // ~0u: all, to be kept
+std::string clv_settings_get_par_str_fixed(GtkWidget *settings, unsigned fixed);
+int clv_settings_merge_par_str(GtkWidget *settings, const char *text); // 0, or 1: no set, no text
+
+void clv_settings_push(GtkWidget *settings);    // remembers the values
+void clv_settings_pop(GtkWidget *settings);     // brings back those remembered last, if there are any
+void clv_settings_pop_all(GtkWidget *settings); // forgets them
+
+// ---- its window and buttons ----
+
+// Opens the window with all settings, brings it to the front, or closes it. `layout` may be null.
+void clv_settings_parbox(GtkWidget *settings, const char *layout, bool open);
+
+// What its buttons do instead of asking for a file with settings.
+enum clv_settings_button { SETTINGS_LOAD = 0, SETTINGS_SAVE = 1 };
+void clv_settings_set_func(GtkWidget *settings, clv_settings_button button, std::function<void()> clicked);

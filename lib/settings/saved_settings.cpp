@@ -1,0 +1,52 @@
+#include "settings/saved_settings.h"
+
+#include "config/kvn_cfg_job_dir.h"
+#include "config/named_texts.h"
+#include "foundation/clv_lex.h"
+#include "foundation/clv_sym_file.h"
+#include "platform/replace_file.h"
+
+namespace
+{
+
+named_texts settings_of(const char *job, int kind)
+{
+    const bool is_quick_scan = kind == SETTINGS_OF_QUICK_SCAN;
+    return {job ? kvn_cfg_gen_job_files_path(job, is_quick_scan ? "pad-settings" : "kvn-settings") : "",
+            is_quick_scan ? "PadSettings" : "KvnSettings", "settings"};
+}
+
+} // namespace
+
+int settings_misc_save_settings(const char *job, const char *name, const char *settings, int kind)
+{
+    return named_text_save(settings_of(job, kind), name, settings);
+}
+
+std::optional<std::string> settings_misc_load_settings(const char *job, const char *name, int kind)
+{
+    return named_text_load(settings_of(job, kind), name);
+}
+
+std::vector<std::string> settings_misc_names(const char *job, int kind)
+{
+    return named_text_names(settings_of(job, kind));
+}
+
+int settings_file_write(const char *path, const std::string &settings)
+{
+    std::string line = "string SETTINGS =";
+    lex_write_strh(line, settings);
+    return replace_file(path, line + "\n", 0600) == REPLACE_OK ? 0 : 1;
+}
+
+std::optional<std::string> settings_file_read(const char *path, bool *is_read)
+{
+    clv_sym_file table;
+    const bool done = clv_sym_file_read(table, path);
+    if (is_read)
+        *is_read = done;
+    // As it stands there: "$(...)" in it belongs to a setting, and is not for us.
+    const clv_sym *settings = clv_sym_file_select(table, "SETTINGS");
+    return settings && !settings->value.empty() ? std::optional(settings->value) : std::nullopt;
+}

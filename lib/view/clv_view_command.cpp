@@ -1,0 +1,224 @@
+#include "config/global_prop.h"
+#include "dialog/file_sel.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "masks/clv_mask_browser.h"
+#include "masks/mask_file.h"
+#include "script/script_module.h"
+#include "view/clv_rot_dialog.h"
+#include "view/clv_view_members.h"
+
+#include <algorithm>
+#include <strings.h>
+
+// What buttons, keys and other programs ask of a view.
+
+namespace
+{
+
+struct command_row {
+    const char *word;
+    void (*run)(clv_view &view);
+};
+
+void rotate(clv_view &view, int degrees)
+{
+    clv_view_rotate(view.self, degrees * global_prop.rotation_scale, global_prop.rotation_scale);
+}
+
+constexpr command_row COMMANDS[] = {
+    {"fullscreen_open", [](clv_view &view) { view.open_fullscreen(); }},
+    {"fullscreen_close", [](clv_view &view) { view.close_fullscreen(); }},
+    {"rot90", [](clv_view &view) { rotate(view, 90); }},
+    {"rot180", [](clv_view &view) { rotate(view, 180); }},
+    {"rot270", [](clv_view &view) { rotate(view, 270); }},
+    {"rotdialog", [](clv_view &view) { clv_view_rotate_dialog(view.self); }},
+    {"hmirror", [](clv_view &view) { clv_view_mirror(view.self, 1); }},
+    {"vmirror", [](clv_view &view) { clv_view_mirror(view.self, 2); }},
+    {"deleteselected", [](clv_view &view) { clv_tool_remove_selected(clv_draw_get_tool_root(view.draw)); }},
+    {"deleteall", [](clv_view &view) { clv_view_remove_all_tools(view.self); }},
+    {"next", [](clv_view &view) { tool_root_select_next_tool(clv_draw_get_tool_root(view.draw)); }},
+    {"duplicate_horizontal",
+     [](clv_view &view) { clv_tool_dup_horizontal(clv_draw_get_tool_root(view.draw)); }},
+    {"duplicate_vertical", [](clv_view &view) { clv_tool_dup_vertical(clv_draw_get_tool_root(view.draw)); }},
+    {"preview_image",
+     [](clv_view &view) {
+         if (view.page.shown == VIEW_PREVIEW)
+             clv_view_reload(view.self, VIEW_IMAGE);
+         else if (view.page.shown == VIEW_IMAGE)
+             clv_view_reload(view.self, VIEW_PREVIEW);
+     }},
+};
+
+// What others do.
+constexpr struct {
+    const char *word, *signal;
+} SIGNALS[] = {
+    {"duplicateimage", "signal-img-mng-duplicate-image"}, {"delete_image", "signal-img-mng-delete-image"},
+    {"undo", "signal-kvn-virtual-rescan-undo"},           {"undoall", "signal-kvn-virtual-rescan-undo-all"},
+    {"apply", "signal-kvn-virtual-rescan-confirm"},
+};
+
+constexpr struct {
+    const char *word;
+    zoom_step step;
+} ZOOMS[] = {
+    {"fit_to_window", ZOOM_WINDOW}, {"fit_to_height", ZOOM_HEIGHT}, {"fit_to_width", ZOOM_WIDTH},
+    {"zoom_minus", ZOOM_OUT},       {"zoom121", ZOOM_ORIGINAL},     {"zoom_plus", ZOOM_IN},
+};
+
+// What the next press does, or every press from now on.
+enum how_long { ONCE, ONCE_OR_ON, ON };
+constexpr struct {
+    const char *word;
+    unsigned select;
+    how_long how;
+} TOOLS[] = {
+    {"magnifyingglass", SELECT_MAGNIFIER, ONCE},
+    {"rotdegree", SELECT_DEGREE_LINE, ONCE},
+    {"rectangle", SELECT_RECT, ONCE_OR_ON}, // by "OnTool"
+    {"embedded", SELECT_EMBEDDED, ONCE_OR_ON},
+    {"barcode", SELECT_BARCODE, ONCE_OR_ON},
+    {"ocr", SELECT_OCR, ONCE_OR_ON},
+    {"fillrectangle", SELECT_FILL, ONCE_OR_ON},
+    {"fillborder", SELECT_FILL_BORDER, ONCE_OR_ON},
+    {"rectify", SELECT_RECTIFY, ONCE_OR_ON},
+    {"verticalsplit", SELECT_VSPLIT, ONCE_OR_ON},
+    {"horizontalsplit", SELECT_HSPLIT, ONCE},
+    {"verticalextsplit", SELECT_EXT_VSPLIT, ONCE},
+    {"asplit", SELECT_ASPLIT, ON},
+    {"msplit", SELECT_MSPLIT, ON},
+    {"change", SELECT_CHANGE, ON},
+    {"moveimage", SELECT_MOVE, ON},
+    {"deletetool", SELECT_REMOVE, ON},
+};
+
+template <class Table>
+auto find(const Table &table, const std::string &word) -> decltype(std::begin(table))
+{
+    const auto row =
+        std::ranges::find_if(table, [&](const auto &each) { return !strcasecmp(each.word, word.c_str()); });
+    return row == std::end(table) ? nullptr : row;
+}
+
+} // namespace
+
+int clv_view::command(const char *message)
+{
+    if (is_showing || is_gone)
+        return 0;
+    const widget_hold held = hold_widget(self);
+    clv_view_set_focus(self);
+    if (is_gone)
+        return 0;
+    std::string tool;
+    bool on, for_one_press;
+    min_lex_split_msg_get_ext(message, '&', '=',
+                              {msg_request::str("tool", tool, "change"), msg_request::on("OnOff", on, true),
+                               msg_request::on("OnTool", for_one_press, true)});
+    if (!clv_draw_get_image(draw) && strcasecmp(tool.c_str(), "fullscreen_close") != 0)
+        return 0;
+    if (const auto *const row = find(ZOOMS, tool))
+        return zoom(row->step) ? 0 : 1;
+    if (const auto *const row = find(TOOLS, tool)) {
+        if (row->how == ONCE || (row->how == ONCE_OR_ON && for_one_press))
+            clv_draw_set_one_tool(draw, on ? row->select : 0);
+        else
+            clv_draw_set_active_tool(draw, row->select, on);
+    } else if (const auto *const other = find(COMMANDS, tool)) {
+        other->run(*this);
+    } else if (const auto *const signal = find(SIGNALS, tool)) {
+        kvn_script_signal_send(signal->signal);
+    }
+    return 0;
+}
+
+int clv_view_cmd_do_msg(GtkWidget *view, const char *message) { return view_of(view).command(message); }
+
+int clv_view::file_command(const script_signal_call &call)
+{
+    std::string what, file;
+    int clear = 1;
+    call.read({msg_request::str("cmd", what), msg_request::str("file", file),
+               msg_request::integer("clear", clear, 1)});
+    const widget_hold held = hold_widget(self); // each may ask the user
+    const std::string job = script_module_get_job_capture_path();
+    if (what == "load")
+        file = file_sel_read(content, lang_get_string("view", "Select image file"), nullptr, nullptr,
+                             {{lang_get_string("view", "All image files"),
+                               "*.jpg;*.jpeg;*.tif;*.tiff;*.bmp;*.pbm;*.pgm;*.ppm;*.png"}});
+    if ((what == "load" || what == "image") && !file.empty() && !is_gone)
+        clv_view_set_image_file(self, file.c_str());
+    if (what == "save_mask_browser")
+        if (const std::string mask = clv_view_get_save_str(self); !mask.empty())
+            tool_misc_save_mask_browse(content, job.c_str(), mask.c_str(), MASK_MAIN);
+    if (what == "restore_mask_browser")
+        if (const auto mask = tool_misc_load_mask_browse(content, job.c_str(), MASK_MAIN); mask && !is_gone)
+            clv_view_set_save_str(self, mask->c_str(), clear != 0);
+    return 0;
+}
+
+// ---- what makes the page anew ----
+
+void clv_view::ask_for_rescan(int angle, int mirrored)
+{
+    rotation = angle;
+    mirror = mirrored;
+    kvn_script_signal_send("signal-kvn-virtual-rescan-confirm");
+}
+
+void clv_view::confirm()
+{
+    clv_view_set_focus(self);
+    ask_for_rescan(0, mirror);
+}
+
+void clv_view_rotate(GtkWidget *view, int angle, int scale)
+{
+    g_return_if_fail(scale != 0);
+    view_of(view).ask_for_rescan(static_cast<int>(int64_t{angle} * global_prop.rotation_scale / scale),
+                                 view_of(view).mirror);
+}
+
+void clv_view_mirror(GtkWidget *view, int direction)
+{
+    view_of(view).ask_for_rescan(view_of(view).rotation, direction);
+}
+
+void clv_view_rot_dialog_rotate(GtkWidget *view, int angle)
+{
+    clv_view &self = view_of(view);
+    if (angle != VIEW_ROTATION_UNDO)
+        return self.ask_for_rescan(angle < 0 ? angle + 360 * global_prop.rotation_scale : angle, self.mirror);
+    clv_view_set_focus(view);
+    self.rotation = 0;
+    kvn_script_signal_send("signal-kvn-virtual-rescan-undo");
+}
+
+void clv_view_rotate_dialog(GtkWidget *view)
+{
+    clv_view_set_focus(view);
+    GtkWidget *const dialog = clv_rot_dialog_new();
+    clv_rot_dialog_set_view(dialog, view);
+    clv_dialog_run_with_toplevel(dialog, view_of(view).content, true);
+}
+
+tool_parlist clv_view_get_parlist(GtkWidget *view, unsigned flags)
+{
+    clv_view &self = view_of(view);
+    tool_parlist list = clv_draw_get_parlist(self.draw, flags);
+    if (!(flags & TOOL_PARLIST_FLAG_LIST) || flags & TOOL_PARLIST_FLAG_AFTER_SCAN)
+        return list;
+    if (const int angle = std::exchange(self.rotation, 0))
+        list.push_back(clv_strdup_printf("rotation_mult:%d+rotation:%d", global_prop.rotation_scale, angle));
+    if (const int direction = std::exchange(self.mirror, 0))
+        list.push_back(direction == 1 ? "mirror:horizontal" : "mirror:vertical");
+    return list;
+}
+
+int clv_view_tools_present(GtkWidget *view, unsigned flags)
+{
+    const clv_view &self = view_of(view);
+    const int tools = tool_root_tools_present(clv_draw_get_tool_root(self.draw), flags) > 0;
+    return flags & TOOL_PARLIST_FLAG_LIST ? tools + (self.mirror != 0) + (self.rotation != 0) : tools;
+}

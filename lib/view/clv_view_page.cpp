@@ -1,0 +1,340 @@
+#include "config/global_prop.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "platform/gui_call.h"
+#include "script/clv_script.h"
+#include "view/clv_view_members.h"
+
+#include <algorithm>
+#include <cstring>
+
+// How a page comes into the view, and what the view says of it.
+
+namespace
+{
+
+constexpr guint PATIENCE = 200; // ms: loads that are over by then change neither cursor nor texts
+
+// At once on the GUI thread, else as soon as that comes to it.
+void put_page(GtkWidget *view, std::function<void(clv_view &self)> put)
+{
+    if (g_main_context_is_owner(nullptr))
+        return put(view_of(view));
+    ++view_of(view).puts_on_the_way;
+    gui_post([held = hold_widget(view), put = std::move(put)] {
+        clv_view &self = view_of(held.get());
+        if (!self.is_gone)
+            put(self);
+        --self.puts_on_the_way;
+    });
+}
+
+} // namespace
+
+void clv_view_put_preview(GtkWidget *view, view_put_struct put)
+{
+    put_page(view, [put = std::move(put)](clv_view &self) { self.put(&view_page::put_preview, put); });
+}
+
+void clv_view_put_image(GtkWidget *view, view_put_struct put)
+{
+    put_page(view, [put = std::move(put)](clv_view &self) { self.put(&view_page::put_image, put); });
+}
+
+void clv_view_put_place_holder(GtkWidget *view, view_put_struct put)
+{
+    put_page(view, [put = std::move(put)](clv_view &self) { self.put(&view_page::put_place_holder, put); });
+}
+
+void clv_view_put_none(GtkWidget *view)
+{
+    put_page(view, [](clv_view &self) {
+        self.name.clear();
+        self.page.put_none();
+    });
+}
+
+bool clv_view_busy(GtkWidget *view)
+{
+    return view_of(view).puts_on_the_way > 0 || view_of(view).page.is_busy();
+}
+
+void clv_view::put(void (view_page::*how)(const view_put_struct &), const view_put_struct &what)
+{
+    name = what.name;
+    is_other_page = true;
+    (page.*how)(what);
+    show_name();
+}
+
+void clv_view_put_image(GtkWidget *view, std::shared_ptr<clv_img> image, view_kind kind)
+{
+    view_of(view).page.put_picture(std::move(image), kind);
+}
+
+void clv_view_set_preview_name(GtkWidget *view, const char *file)
+{
+    view_of(view).page.preview_name = file ? file : "";
+}
+
+void clv_view_set_image_name(GtkWidget *view, const char *file)
+{
+    view_of(view).page.image_name = file ? file : "";
+}
+
+void clv_view_set_image_file(GtkWidget *view, const char *path)
+{
+    if (!path)
+        return;
+    LogPrint(LOG_TIME, "browse_image ->%s<-\n", path);
+    view_page &page = view_of(view).page;
+    page.preview_name.clear();                                      // of the page before
+    const bool before = std::exchange(page.display_preview, false); // there is none: the image itself
+    clv_view_put_image(view, {.file = path, .name = path, .force = true});
+    page.display_preview = before;
+}
+
+bool clv_view_reload(GtkWidget *view, view_kind kind)
+{
+    clv_view &self = view_of(view);
+    self.is_other_page = false;
+    return self.page.reload(kind);
+}
+
+void clv_view_set_logo(GtkWidget *view, view_picture_ptr logo)
+{
+    clv_draw_set_logo(view_of(view).draw, std::move(logo));
+}
+
+void clv_view_cleanup(GtkWidget *view)
+{
+    clv_view_put_none(view);
+    clv_view_edit_set(view, "");
+}
+
+view_page &clv_view_get_page(GtkWidget *view) { return view_of(view).page; }
+
+// ---- what changes with it ----
+
+void clv_view::page_changed(view_page_event event)
+{
+    switch (event) {
+    case VIEW_LOAD_BEGINS:
+        if (animate)
+            *animate = true;
+        if (!busy_timer)
+            busy_timer = g_timeout_add(
+                PATIENCE,
+                [](gpointer data) -> gboolean {
+                    auto &view = *static_cast<clv_view *>(data);
+                    view.busy_timer = 0;
+                    view.set_busy(true);
+                    return G_SOURCE_REMOVE;
+                },
+                this);
+        return;
+    case VIEW_LOAD_ENDS:
+        if (animate)
+            *animate = false;
+        if (busy_timer)
+            g_source_remove(std::exchange(busy_timer, 0));
+        set_busy(false);
+        return;
+    case VIEW_SHOWS: break;
+    }
+    const bool is_there = clv_draw_get_image(draw) != nullptr;
+    if (is_there != has_image || page.version != image_version) {
+        has_image = is_there;
+        image_version = page.version;
+        show_states();
+    }
+    if (shows_file_name && page.shown != VIEW_NONE)
+        name = page.shown == VIEW_PREVIEW ? page.preview_name : page.image_name;
+    show_kind();
+    show_name();
+}
+
+// The user waits: for another page, or for all pixels of this one.
+void clv_view::set_busy(bool on)
+{
+    if (std::exchange(is_busy, on) == on)
+        return;
+    clv_draw_set_busy(draw, on && is_other_page);
+    show_name();
+    if (classic || !tell_status || global_flags & ACTIVE_ANY) // a scan has more to say
+        return;
+    if (on)
+        clv_status_func_call(tell_status, lang_get_string("scan_status", "Working"),
+                             CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    else
+        clv_status_func_call(tell_status, lang_get_string("scan_status", "Ready"),
+                             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+}
+
+// On the button that changes it.
+void clv_view::show_kind()
+{
+    const char *text = lang_get_string("disp", "No image");
+    if (page.wanted == VIEW_PREVIEW)
+        text = lang_get_string("disp", "Preview");
+    if (page.wanted == VIEW_IMAGE)
+        text = lang_get_string("disp", "Image");
+    if (page.wanted == VIEW_PLACE_HOLDER)
+        text = lang_get_string("disp", "Place holder");
+    show_control("tool-top:display-image", 0, text);
+}
+
+// ---- the line below ----
+
+void clv_view::show_name()
+{
+    if (!classic)
+        return;
+    if (const char *const error = view_page_get_error_text(page.error, page.wanted))
+        return show_label(error, false);
+    if (is_busy && !is_other_page)
+        return show_label(lang_get_string("view", "Reload"), false);
+    if (is_busy)
+        return show_label(page.wanted == VIEW_IMAGE || policy & VIEW_SAYS_IMAGE
+                              ? lang_get_string("disp", "Load image")
+                              : lang_get_string("disp", "Load preview"),
+                          false);
+    show_label(name, is_active);
+}
+
+void clv_view::show_label(const std::string &text, bool highlight)
+{
+    if (!status)
+        return;
+    gtk_widget_show(name_row);
+    if (!highlight)
+        return gtk_label_set_text(GTK_LABEL(name_label), text.empty() ? " " : text.c_str());
+    const auto color = [](const GdkColor &from) {
+        return clv_strdup_printf("#%02X%02X%02X", from.red >> 8, from.green >> 8, from.blue >> 8);
+    };
+    const GtkStyle &style = *gtk_widget_get_style(self);
+    g_autofree char *escaped =
+        g_markup_escape_text(text.empty() ? lang_get_string("img-view", "No name") : text.c_str(), -1);
+    const std::string markup = "<span background=\"" + color(style.bg[GTK_STATE_SELECTED]) +
+                               "\" foreground=\"" + color(style.fg[GTK_STATE_SELECTED]) + "\"> " + escaped +
+                               " </span>";
+    gtk_label_set_markup(GTK_LABEL(name_label), markup.c_str());
+}
+
+void clv_view_set_kvn_classic(GtkWidget *view, bool on)
+{
+    view_of(view).classic = on;
+    view_of(view).show_name();
+}
+
+void clv_view_set_name(GtkWidget *view, const char *name)
+{
+    clv_view &self = view_of(view);
+    if (!self.classic)
+        return;
+    self.name = name ? name : "";
+    self.show_name();
+}
+
+void clv_view_set_selected(GtkWidget *view, const char *text, bool highlight)
+{
+    view_of(view).show_label(text ? text : "", highlight);
+}
+
+void clv_view_set_n_m(GtkWidget *view, int n, int m)
+{
+    if (!view_of(view).status)
+        return;
+    gtk_widget_show(view_of(view).name_row);
+    gtk_label_set_text(GTK_LABEL(view_of(view).counter),
+                       n && m ? clv_strdup_printf("%d/%d", n, m).c_str() : "");
+}
+
+void clv_view_status_del(GtkWidget *view)
+{
+    clv_view_edit_del(view);
+    if (view_of(view).status)
+        gtk_widget_destroy(std::exchange(view_of(view).status, nullptr));
+}
+
+// ---- the entry for the user's own name ----
+
+void clv_view_edit_del(GtkWidget *view)
+{
+    if (view_of(view).edit)
+        gtk_widget_destroy(std::exchange(view_of(view).edit, nullptr));
+}
+
+void clv_view_edit_set(GtkWidget *view, const char *text)
+{
+    if (!view_of(view).edit)
+        return;
+    gtk_entry_set_text(GTK_ENTRY(view_of(view).edit), text);
+    view_of(view).edit_has_changed = true;
+}
+
+std::string clv_view_edit_get(GtkWidget *view)
+{
+    view_of(view).edit_has_changed = false;
+    return view_of(view).edit ? gtk_entry_get_text(GTK_ENTRY(view_of(view).edit)) : "";
+}
+
+bool clv_view_edit_changed(GtkWidget *view) { return view_of(view).edit_has_changed; }
+
+void clv_view_edit_active(GtkWidget *view, bool on)
+{
+    const clv_view &self = view_of(view);
+    if (!self.edit)
+        return;
+    gtk_widget_set_sensitive(self.edit, on);
+    if (on && self.is_active && !gtk_widget_has_focus(self.edit))
+        gtk_widget_grab_focus(self.edit);
+}
+
+// ---- its pixels ----
+
+namespace
+{
+
+std::shared_ptr<clv_img> cut(const clv_img &image, const view_area &area, bool gray)
+{
+    const int left = std::max(area.x, 0), top = std::max(area.y, 0);
+    const int width = static_cast<int>(std::min<int64_t>(int64_t{area.x} + area.width, image.width) - left);
+    const int height = static_cast<int>(std::min<int64_t>(int64_t{area.y} + area.height, image.height) - top);
+    if (width < 1 || height < 1)
+        return nullptr;
+    const bool is_gray = image.pixel_type == CLV_IMG_GRAY;
+    auto part = clv_img_new(width, height, gray || is_gray ? CLV_IMG_GRAY : CLV_IMG_RGB);
+    if (!part)
+        return nullptr;
+    part->x_resolution = image.x_resolution;
+    part->y_resolution = image.y_resolution;
+    for (int y = 0; y < height; ++y) {
+        const uint8_t *const from = image.row(top + y) + left * image.bytes_per_pixel();
+        if (gray && !is_gray)
+            clv_img_row_rgb_to_gray(from, part->row(y), static_cast<size_t>(width));
+        else
+            memcpy(part->row(y), from, static_cast<size_t>(width * part->bytes_per_pixel()));
+    }
+    return part;
+}
+
+} // namespace
+
+std::shared_ptr<clv_img> clv_view_get_rectangle(GtkWidget *view, const view_area &area, bool gray)
+{
+    std::shared_ptr<clv_img> whole;
+    std::string file;
+    gui_call([&] {
+        const view_picture_ptr &picture = clv_draw_get_image(view_of(view).draw);
+        const view_page &page = view_of(view).page;
+        if (picture && picture->is_whole() && (page.shown == VIEW_IMAGE || page.image_name.empty()))
+            whole = picture->levels.front();
+        else
+            file = page.image_name;
+    });
+    if (!whole && !file.empty())
+        whole = clv_load_image(file.c_str()).image;
+    return whole ? cut(*whole, area, gray) : nullptr;
+}

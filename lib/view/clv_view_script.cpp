@@ -1,0 +1,143 @@
+#include "script/clv_script.h"
+#include "script/clv_var_box.h"
+#include "script/script_module.h"
+#include "script/signal_command.h"
+#include "view/clv_view_members.h"
+
+#include <initializer_list>
+
+// The layout scripts around the page, and what they show of it.
+
+void clv_view::listen_to_group()
+{
+    kvn_script_signal_listen(
+        self,
+        {{"signal-view-set-tool", [this](const script_signal_call &call) { return command(call.message); }},
+         {"signal-view-cmd", [this](const script_signal_call &call) { return file_command(call); }}},
+        {.group = group.c_str()});
+}
+
+void clv_view::set_top(GtkWidget *script)
+{
+    clv_draw_set_tool_label(draw, nullptr);
+    if (top)
+        gtk_widget_destroy(top);
+    top = script;
+    gtk_container_add(GTK_CONTAINER(top_place), top);
+    gtk_widget_show(top);
+    if (const kvn_script_ptr &read = clv_script_get_script(top))
+        if (GtkWidget *const label = kvn_script_search_widget_by_id(*read, "display-tool"))
+            clv_draw_set_tool_label(draw, label);
+    show_kind();
+}
+
+void clv_view::set_left(GtkWidget *script)
+{
+    if (left)
+        gtk_widget_destroy(left);
+    left = script;
+    clv_var_box_pack_start(left_box, left, true, true, 0);
+    gtk_widget_show(left);
+    show_side_boxes();
+}
+
+void clv_view::set_menu(kvn_script_ptr script)
+{
+    if (menu)
+        gtk_widget_destroy(std::exchange(menu, nullptr));
+    menu_script = std::move(script);
+    GtkWidget *const made = menu_script ? kvn_script_exec(*menu_script, "view-tool-menu", nullptr) : nullptr;
+    if (made && GTK_IS_MENU(made))
+        menu = made;
+}
+
+void clv_view_set_kvn_script(GtkWidget *view, int type, const char *script)
+{
+    clv_view &self = view_of(view);
+    if (self.group.empty())
+        clv_view_set_signal_group(view, kvn_script_get_signal_group_id("View").c_str());
+    const char *const group = self.group.c_str();
+    switch (type) {
+    case VIEW_SCRIPT_LEFT:
+        self.set_left(clv_script_from_mem(script, group, "view-tool-left", nullptr));
+        break;
+    case VIEW_SCRIPT_FILE + VIEW_SCRIPT_LEFT:
+        self.set_left(clv_script_from_file(script, group, "view-tool-left", nullptr));
+        break;
+    case VIEW_SCRIPT_TOP: self.set_top(clv_script_from_mem(script, group, "view-tool-top", nullptr)); break;
+    case VIEW_SCRIPT_MENU: self.set_menu(kvn_script_load_from_mem(script, "memory", {.name = group})); break;
+    case VIEW_SCRIPT_FILE + VIEW_SCRIPT_MENU:
+        self.set_menu(kvn_script_load_from_file(script, {.name = group}));
+        break;
+    case VIEW_SCRIPT_TOOL_BOX:
+    case VIEW_SCRIPT_FILE + VIEW_SCRIPT_TOOL_BOX:
+        self.set_tool_box_script(type == VIEW_SCRIPT_TOOL_BOX, script);
+        break;
+    default: self.set_top(clv_script_from_file(script, group, "view-tool-top", nullptr));
+    }
+    self.show_states();
+}
+
+void clv_view_set_kvn_script_common(GtkWidget *view)
+{
+    clv_view_set_kvn_script(view, VIEW_SCRIPT_TOP, view_script_common().c_str());
+}
+
+void clv_view_set_signal_group(GtkWidget *view, const char *group)
+{
+    clv_view &self = view_of(view);
+    for (const char *const signal : {"signal-view-set-tool", "signal-view-cmd"})
+        kvn_script_signal_rem(view, signal);
+    self.group = group ? group : "";
+    if (!self.group.empty())
+        self.listen_to_group();
+}
+
+const char *clv_view_get_signal_group(GtkWidget *view) { return view_of(view).group.c_str(); }
+
+// ---- what they show ----
+
+void clv_view::show_states()
+{
+    const auto values = [this](const std::string &ids) {
+        return '"' + ids + ":image_avail\":" + (has_image ? "yes" : "no") + "+\"" + ids +
+               ":image_version\":" + (image_version > 0 ? "yes" : "no");
+    };
+    if (top)
+        clv_script_set_drx_par(
+            top, (values("tool-top") + "+\"tool-top:fullscreen\":" + (fullscreen ? "yes" : "no")).c_str());
+    if (left)
+        clv_script_set_drx_par(left, values("tool-left").c_str());
+    if (menu)
+        kvn_script_update_list_set_drx_par(*menu_script, values("tool-menu").c_str());
+    show_tool_box_states();
+}
+
+void clv_view::show_control(const char *id, int kinds, const char *value)
+{
+    if (!top)
+        return;
+    const bool before = std::exchange(is_showing, true);
+    clv_script_set_drx_val(top, static_cast<unsigned>(kinds), id, value);
+    is_showing = before;
+}
+
+void clv_view::open_menu(const GdkEventButton &event)
+{
+    if (menu)
+        gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, event.button, event.time);
+    else if (clv_draw_get_tools(draw) & SELECT_MAGNIFIER)
+        open_magnifier({event.x, event.y});
+}
+
+void clv_view_set_vr_buttons_sensitive(GtkWidget *view, bool on)
+{
+    view_of(view).has_image = on;
+    view_of(view).show_states();
+}
+
+void clv_view_set_image_version(GtkWidget *view, int version)
+{
+    view_of(view).page.version = view_of(view).image_version = version;
+    view_of(view).show_states();
+}

@@ -1,0 +1,75 @@
+#include "dialog/scrolled.h"
+#include "foundation/lang.h"
+#include "script/clv_var_box.h"
+#include "view/clv_tool_box.h"
+#include "view/clv_view_members.h"
+#include "view/scr_mask_combo.h"
+#include "view/tool_magnifier.h"
+#include "view/tool_parameters.h"
+
+// The tool box beside the page, and the magnifiers on it.
+
+void clv_view::build_tool_box()
+{
+    tool_box_side = clv_var_hbox_new();
+    clv_var_box_set_tooltip(tool_box_side, lang_get_string("view", "Open/Close Tool Box"));
+    clv_var_box_set_pos(tool_box_side, VAR_BOX_BUTTON_FIRST);
+    clv_var_box_set_hide(tool_box_side, true);
+    gtk_box_pack_start(GTK_BOX(main_row), tool_box_side, FALSE, TRUE, 0);
+
+    mask_combo = scr_mask_combo_new();
+    clv_scr_mask_combo_set_app(mask_combo, app);
+    on_signal(mask_combo, "activity", [this] { clv_view_set_focus(self); });
+    clv_var_box_pack_start(tool_box_side, mask_combo, false, true, 2);
+
+    tool_root &root = clv_draw_get_tool_root(draw);
+    tool_box = clv_tool_box_new();
+    clv_tool_box_set_tool_root(tool_box, &root);
+    on_signal(tool_box, "activity", [this] { clv_view_set_focus(self); });
+    GtkWidget *const panes = gtk_vpaned_new(), *const list = scrolled_new(tool_box, 10000),
+                     *const values = tool_parameters_new(root);
+    gtk_container_set_border_width(GTK_CONTAINER(values), 4);
+    gtk_widget_set_size_request(list, 240, 120);
+    gtk_paned_pack1(GTK_PANED(panes), list, TRUE, FALSE);
+    gtk_paned_pack2(GTK_PANED(panes), scrolled_new(values, 10000), TRUE, TRUE);
+    clv_var_box_pack_start(tool_box_side, panes, true, true, 0);
+    gtk_widget_show(mask_combo);
+    gtk_widget_show(panes);
+    name_side_boxes();
+    show_side_boxes();
+}
+
+void clv_view::set_tool_box_script(bool is_text, const char *script)
+{
+    if (!tool_box)
+        build_tool_box();
+    clv_tool_box_set_signal_group(tool_box, group.c_str());
+    clv_tool_box_set_kvn_script(tool_box, is_text, script, group.c_str());
+}
+
+void clv_view::show_tool_box_states()
+{
+    if (!tool_box)
+        return;
+    clv_tool_box_set_image_avail(tool_box, has_image);
+    clv_tool_box_set_image_version(tool_box, image_version);
+}
+
+void clv_view::open_magnifier(screen_point at)
+{
+    tool_magnifier_new(layer, draw, static_cast<int>(at.x), static_cast<int>(at.y),
+                       [this] { return may_zoom(); });
+}
+
+void clv_view_set_app(GtkWidget *view, int app)
+{
+    view_of(view).app = app;
+    if (view_of(view).mask_combo)
+        clv_scr_mask_combo_set_app(view_of(view).mask_combo, app);
+    view_of(view).show_side_boxes();
+}
+
+void clv_view_set_drx_par(GtkWidget *view, std::shared_ptr<drx_par> par)
+{
+    tool_root_set_drx_par(clv_view_get_tool_root(view), std::move(par));
+}

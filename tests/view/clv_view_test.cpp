@@ -1,0 +1,476 @@
+#include "view/clv_view.h"
+
+#include "config/global_prop.h"
+#include "dialog/settings.h"
+#include "dialog/user.h"
+#include "script/clv_script.h"
+#include "script/signal_command.h"
+#include "view/clv_rot_dialog.h"
+#include "view/clv_tool.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+// A view in a window, and pages for it: each of one grey.
+class window
+{
+public:
+    explicit window(int width = 600, int height = 500) : view(clv_view_new("test"))
+    {
+        gtk_window_set_default_size(GTK_WINDOW(top), width, height);
+        gtk_container_add(GTK_CONTAINER(top), view);
+        gtk_widget_show_all(top);
+    }
+    ~window()
+    {
+        if (view)
+            gtk_widget_destroy(top);
+    }
+
+    std::string page(int gray, int width = 2000, int height = 3000) const
+    {
+        return files.file(std::to_string(gray) + ".pgm",
+                          "P5\n" + std::to_string(width) + " " + std::to_string(height) + "\n255\n" +
+                              std::string(static_cast<size_t>(width * height), static_cast<char>(gray)));
+    }
+    void show(const std::string &path)
+    {
+        clv_view_set_image_file(view, path.c_str());
+        settle();
+    }
+    void settle() const
+    {
+        wait_until([&] { return !clv_view_busy(view); });
+        while (g_main_context_iteration(nullptr, FALSE)) {
+        }
+    }
+    int gray() const // of the page on show; -1: none
+    {
+        const view_picture_ptr &picture = clv_draw_get_image(clv_view_get_draw_widget(view));
+        return picture ? *picture->loaded().row(0) : -1;
+    }
+    const view_space &space() const { return clv_draw_get_space(clv_view_get_draw_widget(view)); }
+    int command(const char *message) const { return clv_view_cmd_do_msg(view, message); }
+
+    settings program;
+    temp_folder files;
+    GtkWidget *view, *top = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+};
+
+void scroll(GtkWidget *draw, GdkScrollDirection direction, guint modifiers, screen_point at)
+{
+    GdkEvent *const event = gdk_event_new(GDK_SCROLL);
+    event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(draw)));
+    event->scroll.direction = direction;
+    event->scroll.state = modifiers;
+    event->scroll.x = at.x;
+    event->scroll.y = at.y;
+    gtk_widget_event(draw, event);
+    gdk_event_free(event);
+}
+
+} // namespace
+
+TEST(clv_view, of_pages_that_come_faster_than_they_load_the_last_one_stays)
+{
+    window window;
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 10; ++i)
+        pages.push_back(window.page(i * 20));
+    std::jthread producer([&] {
+        for (const std::string &page : pages)
+            clv_view_put_image(window.view, {.file = page, .name = page});
+        EXPECT_TRUE(clv_view_busy(window.view));
+    });
+    producer.join();
+    window.settle();
+    EXPECT_EQ(window.gray(), 200);
+
+    window.show(window.files.file("damaged.jpg", "\xff\xd8\xff\xe0 and nothing else"));
+    EXPECT_EQ(window.gray(), -1);
+    EXPECT_NE(clv_view_get_page(window.view).error, CLV_IMG_LOAD_OK);
+    window.show(pages[2]);
+    EXPECT_EQ(window.gray(), 60);
+}
+
+TEST(clv_view, a_view_may_go_while_a_page_is_on_its_way)
+{
+    window window;
+    const std::string page = window.page(100);
+    std::jthread([&] { clv_view_put_image(window.view, {.file = page}); }).join();
+    clv_view_set_image_file(window.view, page.c_str());
+    gtk_widget_destroy(window.top);
+    window.view = nullptr;
+    for (const gint64 end = g_get_monotonic_time() + G_USEC_PER_SEC / 5; g_get_monotonic_time() < end;)
+        g_main_context_iteration(nullptr, FALSE);
+}
+
+TEST(clv_view, each_step_of_the_zoom_shows_more_or_less_than_the_one_before)
+{
+    window window;
+    window.show(window.page(100)); // fitted: about 6 pixels for one of the window
+    const struct {
+        const char *tool;
+        double scale; // 0: what the window needs
+    } steps[] = {{"zoom_plus", 4},     {"zoom_plus", 2},  {"zoom_plus", 1},    {"zoom_plus", 1},
+                 {"fit_to_window", 0}, {"zoom_minus", 8}, {"zoom_minus", 16},  {"zoom_minus", 32},
+                 {"zoom_minus", 32},   {"ZOOM121", 1},    {"fit_to_height", 0}};
+    const double fitted = window.space().scale;
+    ASSERT_GT(fitted, 4.1);
+    ASSERT_LT(fitted, 7.9);
+    for (const auto &step : steps) {
+        EXPECT_EQ(window.command(("tool=" + std::string(step.tool)).c_str()), 0);
+        EXPECT_DOUBLE_EQ(window.space().scale, step.scale > 0 ? step.scale : fitted) << step.tool;
+    }
+}
+
+TEST(clv_view, the_wheel_zooms_around_the_pointer_and_moves_the_page)
+{
+    window window;
+    GtkWidget *const draw = clv_view_get_draw_widget(window.view);
+    window.show(window.page(100));
+    window.command("tool=zoom121");
+    const screen_point at{100, 50};
+    const full_point below = window.space().to_full(at);
+    scroll(draw, GDK_SCROLL_DOWN, GDK_CONTROL_MASK | GDK_MOD1_MASK, at); // Control counts
+    EXPECT_EQ(window.space().scale, 2);
+    EXPECT_NEAR(window.space().to_full(at).x, below.x, 2);
+    EXPECT_NEAR(window.space().to_full(at).y, below.y, 2);
+    scroll(draw, GDK_SCROLL_UP, GDK_CONTROL_MASK, at);
+    EXPECT_NEAR(window.space().to_full(at).y, below.y, 2);
+
+    const double top = window.space().offset_y;
+    scroll(draw, GDK_SCROLL_UP, 0, at);
+    EXPECT_LT(window.space().offset_y, top);
+    std::vector<std::string> sent;
+    kvn_script_signal_listen(draw, {{"signal-img-mng-image-back", [&] { sent.emplace_back("back"); }},
+                                    {"signal-img-mng-image-forward", [&] { sent.emplace_back("forward"); }}});
+    scroll(draw, GDK_SCROLL_UP, GDK_MOD1_MASK | GDK_SHIFT_MASK, at);
+    scroll(draw, GDK_SCROLL_DOWN, GDK_MOD1_MASK, at);
+    EXPECT_THAT(sent, ElementsAre("back", "forward"));
+}
+
+TEST(clv_view, a_preview_gives_way_to_its_image_in_place)
+{
+    window window;
+    clv_view_set_display_preview(window.view, true);
+    const std::string preview = window.page(50, 500, 750), image = window.page(100);
+    clv_view_put_preview(window.view, {.file = preview});
+    clv_view_put_image(window.view, {.file = image});
+    window.settle();
+    ASSERT_TRUE(wait_until([&] { return window.space().full.width == 2000; })); // as the image's header says
+    EXPECT_EQ(window.gray(), 50);
+
+    const screen_point at{200, 150};
+    const full_point below = window.space().to_full(at);
+    scroll(clv_view_get_draw_widget(window.view), GDK_SCROLL_UP, GDK_CONTROL_MASK, at);
+    EXPECT_EQ(window.gray(), 50); // until the image is there
+    window.settle();
+    EXPECT_EQ(window.gray(), 100);
+    EXPECT_NEAR(window.space().to_full(at).y, below.y, 4); // all of its width fits into the window
+    window.command("tool=preview_image");
+    window.settle();
+    EXPECT_EQ(window.gray(), 50);
+}
+
+TEST(clv_view, while_a_scan_runs_the_zoom_stays_and_the_user_hears_why)
+{
+    window window;
+    clv_view_set_kvn_script_common(window.view);
+    window.show(window.page(100));
+    clv_view_set_scan_active(window.view, true);
+    const double before = window.space().scale;
+    std::string told;
+    const user reader([&](GtkWidget *message) {
+        told = find_label(message, "Scan in progress") ? "told" : "";
+        press(message, GDK_KEY_Return);
+    });
+    EXPECT_NE(window.command("tool=zoom_plus"), 0);
+    EXPECT_EQ(told, "told");
+    EXPECT_EQ(window.space().scale, before);
+    EXPECT_EQ(window.command("tool=fit_to_width"), 0); // needs no other pixels
+}
+
+TEST(clv_view, the_right_button_opens_a_magnifier_where_there_is_no_menu)
+{
+    window window;
+    window.show(window.page(100));
+    GtkWidget *const draw = clv_view_get_draw_widget(window.view);
+    const auto has_magnifier = [&] {
+        GdkEvent *const event = gdk_event_new(GDK_BUTTON_PRESS);
+        event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(draw)));
+        event->button.button = 3;
+        event->button.x = event->button.y = 200;
+        gtk_widget_event(draw, event);
+        gdk_event_free(event);
+        return find_widget(window.view, [](GtkWidget *one) { return CLV_IS_TOOL(one) != 0; }) != nullptr;
+    };
+    EXPECT_FALSE(has_magnifier()); // it is not permitted
+    clv_view_set_tools(window.view, SELECT_MAGNIFIER);
+    EXPECT_TRUE(has_magnifier());
+}
+
+TEST(clv_view, tools_are_armed_for_one_press_or_for_all)
+{
+    window window;
+    EXPECT_EQ(window.command("tool=rectify&OnTool=off"), 0);
+    const auto active = [&] { return clv_draw_get_active_tool(clv_view_get_draw_widget(window.view)); };
+    EXPECT_EQ(active(), SELECT_MOVE); // there is no page
+    window.show(window.page(100));
+    const struct {
+        const char *message;
+        unsigned active;
+    } cases[] = {{"tool=verticalsplit", SELECT_MOVE},
+                 {"tool=verticalsplit&OnTool=off", SELECT_VSPLIT},
+                 {"tool=horizontalsplit&OnTool=off", SELECT_VSPLIT}, // always for one press
+                 {"tool=Barcode&ontool=off", SELECT_BARCODE},
+                 {"", SELECT_CHANGE},
+                 {"tool=moveimage", SELECT_MOVE},
+                 {"tool=nonsense", SELECT_MOVE}};
+    for (const auto &[message, wanted] : cases) {
+        window.command(message);
+        EXPECT_EQ(active(), wanted) << message;
+    }
+    window.command("tool=msplit");
+    EXPECT_TRUE(tool_search_by_type(clv_view_get_tool_root(window.view), TOOL_MSPLIT));
+    window.command("tool=msplit&OnOff=off");
+    EXPECT_FALSE(tool_search_by_type(clv_view_get_tool_root(window.view), TOOL_MSPLIT));
+}
+
+TEST(clv_view, a_rotation_is_handed_over_once)
+{
+    window window;
+    const std::string page = window.files.file("page.ppm", "P6 100 100 255\n" + std::string(30000, 'a'));
+    window.show(page);
+    tool_parlist taken;
+    kvn_script_signal_listen(window.view, {{"signal-kvn-virtual-rescan-confirm", [&] {
+                                                EXPECT_GT(clv_view_tools_present(window.view, 8), 0);
+                                                taken = clv_view_get_parlist(window.view, 8);
+                                                std::erase_if(taken, [](const std::string &text) {
+                                                    return text.starts_with("image_magick");
+                                                });
+                                            }}});
+    window.command("tool=rot90");
+    EXPECT_THAT(taken, ElementsAre("rotation_mult:100+rotation:9000"));
+    window.command("tool=vmirror");
+    EXPECT_THAT(taken, ElementsAre("mirror:vertical"));
+    clv_view_rot_dialog_rotate(window.view, -9000);
+    EXPECT_THAT(taken, ElementsAre("rotation_mult:100+rotation:27000"));
+    EXPECT_EQ(clv_view_tools_present(window.view, 8), 0);
+}
+
+TEST(clv_rot_dialog, it_turns_the_page_but_not_during_a_scan)
+{
+    window window;
+    window.show(window.page(100));
+    GtkWidget *const dialog = clv_rot_dialog_new();
+    clv_rot_dialog_set_view(dialog, window.view);
+    gtk_widget_show(dialog);
+    std::vector<std::string> asked;
+    kvn_script_signal_listen(window.view,
+                             {{"signal-kvn-virtual-rescan-confirm",
+                               [&] { asked.push_back(clv_view_get_parlist(window.view, 8).back()); }},
+                              {"signal-kvn-virtual-rescan-undo", [&] { asked.emplace_back("undo"); }}});
+    GtkWidget *const angle = find_widget(dialog, [](GtkWidget *one) { return GTK_IS_SPIN_BUTTON(one) != 0; });
+    gtk_entry_set_text(GTK_ENTRY(angle), "-12.5");
+    for (const char *const label :
+         {"Rotate -90 degree.", "Rotate 90 degree.", "Apply changes", "Undo changes"})
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, label)));
+    EXPECT_THAT(asked, ElementsAre("rotation_mult:100+rotation:27000", "rotation_mult:100+rotation:9000",
+                                   "rotation_mult:100+rotation:34750", "undo"));
+    const auto is_usable = [&] { return gtk_widget_is_sensitive(find_button(dialog, "Apply changes")) != 0; };
+    for (const unsigned state : {STATE_SCAN_ACTIVE, STATE_SCAN_READY}) {
+        kvn_script_change_state_by_id(nullptr, state);
+        kvn_script_signal_send("signal-script-state-changed");
+        EXPECT_EQ(is_usable(), state == STATE_SCAN_READY);
+    }
+    gtk_widget_destroy(window.top);
+    window.view = nullptr;
+    gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Apply changes"))); // nothing is left to turn
+    gtk_widget_destroy(dialog);
+}
+
+TEST(clv_view, keys_work_but_take_no_letter_from_a_name)
+{
+    window window;
+    GtkAccelGroup *const keys = gtk_accel_group_new();
+    gtk_window_add_accel_group(GTK_WINDOW(window.top), keys);
+    g_object_unref(keys);
+    clv_view_set_accel_keys(window.view, keys);
+    window.show(window.page(100));
+    gtk_widget_grab_focus(clv_view_get_draw_widget(window.view));
+    press(window.top, GDK_KEY_w);
+    EXPECT_EQ(clv_view_get_fit(window.view), FIT_WIDTH);
+    press(window.top, GDK_KEY_h, GDK_CONTROL_MASK | GDK_MOD1_MASK);
+    EXPECT_EQ(clv_view_get_fit(window.view), FIT_HEIGHT);
+
+    clv_view_set_active(window.view, true);
+    clv_view_edit_active(window.view, true);
+    press(window.top, GDK_KEY_w);
+    press(window.top, GDK_KEY_f);
+    EXPECT_EQ(clv_view_get_fit(window.view), FIT_HEIGHT);
+    EXPECT_TRUE(clv_view_edit_changed(window.view));
+    EXPECT_EQ(clv_view_edit_get(window.view), "wf");
+    EXPECT_FALSE(clv_view_edit_changed(window.view));
+}
+
+TEST(clv_view, the_whole_screen_and_back)
+{
+    window window;
+    clv_view_set_kvn_script_common(window.view);
+    window.show(window.page(100));
+    GtkWidget *const draw = clv_view_get_draw_widget(window.view);
+    for (int i = 0; i < 3; ++i) {
+        window.command("tool=fullscreen_open");
+        window.command("tool=fullscreen_open");
+        GtkWidget *const screen = gtk_widget_get_toplevel(draw);
+        EXPECT_NE(screen, window.top);
+        window.settle();
+        if (i == 0)
+            kvn_script_signal_send("signal-view-destroy-fullscreen");
+        else if (i == 1)
+            gtk_widget_destroy(screen); // by the window manager
+        else
+            clv_view_put_none(window.view), window.command("tool=fullscreen_close");
+        EXPECT_EQ(gtk_widget_get_toplevel(draw), window.top);
+    }
+    clv_view_fullscreen_open(window.view);
+    gtk_widget_destroy(window.top);
+    window.view = nullptr;
+}
+
+TEST(clv_view, its_bars_offer_what_the_page_allows)
+{
+    window window;
+    const char *const items[] = {"view-tool-left", "view-tool-top", "view-tool-menu", "view-tool-box-menu"};
+    for (const view_script script :
+         {VIEW_SCRIPT_LEFT, VIEW_SCRIPT_TOP, VIEW_SCRIPT_MENU, VIEW_SCRIPT_TOOL_BOX}) {
+        std::vector<std::string> errors;
+        const kvn_script_ptr read = kvn_script_load_from_mem(view_script_text(script), "test", {}, &errors);
+        ASSERT_TRUE(read) << testing::PrintToString(errors);
+        EXPECT_TRUE(kvn_script_search_item(read->root, items[script]));
+        clv_view_set_kvn_script(window.view, script, view_script_text(script).c_str());
+    }
+    GtkWidget *const bar = find_widget(window.view, [](GtkWidget *one) {
+        return CLV_IS_SCRIPT(one) && clv_script_get_script(one) &&
+               kvn_script_search_widget_by_id(*clv_script_get_script(one), "undo") &&
+               kvn_script_search_widget_by_id(*clv_script_get_script(one), "zoom_plus");
+    });
+    ASSERT_TRUE(bar);
+    const auto can = [&](const char *entry) {
+        GtkWidget *const widget = kvn_script_search_widget_by_id(*clv_script_get_script(bar), entry);
+        return widget && gtk_widget_get_visible(widget) && gtk_widget_is_sensitive(widget);
+    };
+    EXPECT_FALSE(can("zoom_plus"));
+    clv_view_put_image(window.view, {.file = window.page(100), .version = 0});
+    window.settle();
+    EXPECT_TRUE(can("zoom_plus") && can("rot90") && can("fullscreen_open") && !can("fullscreen_close"));
+    EXPECT_FALSE(can("undo"));
+    clv_view_put_image(window.view, {.file = window.page(101), .version = 1});
+    window.settle();
+    EXPECT_TRUE(can("undo"));
+    clv_view_put_none(window.view);
+    EXPECT_FALSE(can("zoom_plus") || can("undo"));
+}
+
+TEST(clv_view, small_pages_of_a_grid_have_no_side_boxes)
+{
+    window window;
+    clv_view_set_kvn_script(window.view, VIEW_SCRIPT_LEFT, view_script_text(VIEW_SCRIPT_LEFT).c_str());
+    clv_view_var_box_set_open(window.view, 1, true);
+    const auto has_tools = [&] {
+        GtkWidget *const bar = find_widget(
+            window.view, [](GtkWidget *one) { return CLV_IS_SCRIPT(one) && gtk_widget_get_mapped(one); });
+        return bar != nullptr;
+    };
+    EXPECT_TRUE(has_tools());
+    clv_view_set_x_y(window.view, 3, 1);
+    EXPECT_FALSE(has_tools());
+    clv_view_set_x_y(window.view, 2, 1);
+    EXPECT_TRUE(has_tools());
+    kvn_env_cfg_set_int("KvnProperties.DisplayToolsInActiveViewer", 1);
+    kvn_script_signal_send("signal-kvn-properties-changed");
+    EXPECT_FALSE(has_tools());
+    clv_view_set_active(window.view, true);
+    EXPECT_TRUE(has_tools());
+}
+
+TEST(clv_view, users_have_buttons_of_their_own_around_pages)
+{
+    window window;
+    std::filesystem::create_directory(window.files / "scripte");
+    window.files.file("scripte/view.kvn-scr",
+                      "item hbox \"script-view-hotkey\" { item button { label = \"Stamp\"; } }");
+    KVN_ENV->view.active = window.files.path();
+    for (int i = 0; i < 2; ++i) // again when the user takes another view of the program
+        kvn_script_signal_send("signal-kvn-load-user-view");
+    GtkWidget *const button = find_button(window.view, "Stamp");
+    ASSERT_TRUE(button);
+    EXPECT_TRUE(gtk_widget_get_mapped(button));
+}
+
+TEST(clv_view, other_windows_speak_to_it_in_its_group)
+{
+    window window;
+    clv_view_set_signal_group(window.view, "old");
+    clv_view_set_signal_group(window.view, "mine");
+    const std::string message = "cmd=image&file=" + window.page(100);
+    for (const char *const group : {"old", "other"})
+        kvn_script_signal_send({.name = "signal-view-cmd", .message = message.c_str(), .group = group});
+    EXPECT_FALSE(clv_view_busy(window.view));
+    kvn_script_signal_send({.name = "signal-view-cmd", .message = message.c_str(), .group = "mine"});
+    window.settle();
+    EXPECT_EQ(window.gray(), 100);
+    kvn_script_signal_send({.name = "signal-view-set-tool", .message = "tool=zoom121", .group = "mine"});
+    EXPECT_EQ(window.space().scale, 1);
+}
+
+TEST(clv_view, a_part_of_the_page_has_all_its_pixels)
+{
+    window window;
+    std::string pixels(1600 * 2000 * 3, '\0');
+    pixels[(1234 * 1600 + 1500) * 3] = static_cast<char>(255); // red
+    window.show(window.files.file("page.ppm", "P6 1600 2000 255\n" + pixels));
+    ASSERT_FALSE(clv_draw_get_image(clv_view_get_draw_widget(window.view))->is_whole());
+    std::shared_ptr<clv_img> part, gray;
+    std::atomic<bool> is_done = false;
+    const std::jthread reader([&] {
+        part = clv_view_get_rectangle(window.view, {1499, 1233, 500, 3}, false);
+        gray = clv_view_get_rectangle(window.view, {1499, 1233, 3, 3}, true);
+        is_done = true;
+    });
+    ASSERT_TRUE(wait_until([&] { return is_done.load(); }));
+    ASSERT_TRUE(part && gray);
+    EXPECT_EQ(part->width, 101); // to the edge
+    EXPECT_EQ(part->row(1)[3], 255);
+    EXPECT_EQ(gray->pixel_type, CLV_IMG_GRAY);
+    EXPECT_GT(gray->row(1)[1], 0);
+    EXPECT_EQ(gray->row(0)[0], 0);
+    EXPECT_FALSE(clv_view_get_rectangle(window.view, {1600, 0, 10, 10}, false));
+}
+
+TEST(clv_view, in_classic_mode_the_line_below_tells_of_the_page)
+{
+    window window;
+    clv_view_set_name(window.view, "ignored");
+    clv_view_set_kvn_classic(window.view, true);
+    clv_view_put_image(window.view, {.file = window.page(100), .name = "<Page> & 1"});
+    window.settle();
+    EXPECT_TRUE(find_label(window.view, "<Page> & 1"));
+    clv_view_set_active(window.view, true);
+    EXPECT_TRUE(find_label(window.view, " <Page> & 1 "));
+    clv_view_put_image(window.view, {.file = window.files / "missing.jpg", .name = "Page 2"});
+    window.settle();
+    EXPECT_TRUE(find_label(window.view, "Image missing"));
+    clv_view_set_n_m(window.view, 2, 7);
+    EXPECT_TRUE(find_label(window.view, "2/7"));
+    clv_view_status_del(window.view);
+    clv_view_set_name(window.view, "nobody reads this");
+}
