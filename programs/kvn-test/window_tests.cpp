@@ -213,6 +213,15 @@ int main_wise_edit(int, char **)
     return 0;
 }
 
+int main_job_mask(int, char **)
+{
+    GtkWidget *mask = clv_job_mask_new(), *window = window_new(mask);
+    clv_job_mask_set_scanner(mask, kvn_env_get("DEFAULT_SCANNER").c_str(), nullptr);
+    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
+    run_window(window);
+    return 0;
+}
+
 // The footers of two pages; the first is the active one. Edits are printed.
 int main_image_status(int, char **)
 {
@@ -247,15 +256,6 @@ int main_img_list_view(int argc, char **argv)
     gtk_container_add(GTK_CONTAINER(window), list);
     if (argc > 1)
         clv_file_list_set_list(list, argv[1]);
-    run_window(window);
-    return 0;
-}
-
-int main_job_mask(int, char **)
-{
-    GtkWidget *mask = clv_job_mask_new(), *window = window_new(mask);
-    clv_job_mask_set_scanner(mask, kvn_env_get("DEFAULT_SCANNER").c_str(), nullptr);
-    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
     run_window(window);
     return 0;
 }
