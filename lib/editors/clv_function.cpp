@@ -284,7 +284,7 @@ void clv_function::import_file()
     if (path.empty() || is_gone())
         return;
     clv_index_list imported;
-    if (clv_index_list_read_file(imported, path, FUNCTION_LIST))
+    if (clv_index_list_read_file(imported, path, FUNCTION_LIST) || imported.empty())
         return tell("dlg_error", lang_get_string("job", "ERROR: open functions file"));
     for (const clv_index_entry &function : imported)
         if (!is_gone())
@@ -313,7 +313,8 @@ bool clv_function::read(const std::string &path)
         return true;
     if (!clv_exists(path.c_str()))
         return false;
-    unreadable = path;
+    if (unreadable.empty())
+        unreadable = path;
     tell("dlg_error", lang_get_string("job", "ERROR: open functions file"));
     return false;
 }
@@ -358,7 +359,7 @@ bool clv_function_read_file(GtkWidget *panel, const std::string &path, bool is_f
     const bool done = self.read(is_file ? path : gen_path({path, "functions"}));
     for (size_t i = before; i < self.functions.size(); ++i)
         self.make_known(self.functions[i], self.functions[i].func);
-    self.changed = false;
+    self.changed = self.changed && is_file; // what was not written yet is still there
     self.fill();
     return done;
 }

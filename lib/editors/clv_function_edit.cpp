@@ -297,9 +297,12 @@ std::string function_edit::error() const
 {
     if (is_text()) {
         const std::string text = clv_index_text_get_text(body);
-        const std::string wrong = index_select_first_error(
-            clv_index_string_split(list.get(), text.c_str(), variables_wise() | ANY_FIELD, flags));
-        if (!wrong.empty())
+        clv_index_split split =
+            clv_index_string_split(list.get(), text.c_str(), variables_wise() | ANY_FIELD, flags);
+        for (clv_index_part &part : split.parts) // one that calls itself never ends
+            if (part.data_typ != INDEX_TEXT && clv_str_same(part.var, gtk_entry_get_text(GTK_ENTRY(name))))
+                part.error = INDEX_UNKNOWN_VARIABLE;
+        if (const std::string wrong = index_select_first_error(split); !wrong.empty())
             return wrong;
     }
     if (mode != FUNCTION_NEW)

@@ -1,12 +1,12 @@
 #include "job/image_files_functions.h"
 
-#include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "job/custom_format.h"
 #include "job/image_files_misc.h"
+#include "naming/function_file.h"
 
 #include <algorithm>
 
@@ -301,8 +301,7 @@ private:
         if (row == std::end(OCR_FUNCTIONS))
             return;
         clv_index_list own = list_;
-        if (std::string path = gen_path({files_.job_path, "functions"}); clv_exists(path.c_str()))
-            clv_index_list_read_file(own, path, "FunctionList");
+        function_file_read(own, gen_path({files_.job_path, "functions"}));
         if (std::ranges::find(own, row->name, &clv_index_entry::func) == own.end())
             clv_index_list_append(list_, function(row->name, row->body));
     }

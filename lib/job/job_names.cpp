@@ -1,13 +1,15 @@
 #include "job/job_names.h"
 
 #include "config/kvn_env.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "job/image_files_functions.h"
 #include "job/job_paths.h"
 #include "job/trace_log.h"
 #include "naming/clv_index_script.h"
+#include "naming/function_file.h"
+#include "naming/name_job.h"
 #include "naming/name_numbering.h"
 #include "naming/name_settings.h"
 
@@ -61,7 +63,7 @@ clv_index_entry numbering_order(const clv_index_list &list, const std::string &o
     return entry;
 }
 
-clv_index_list list_without_strings(const std::string &directory, const job_index_fields &fields)
+clv_index_list list_of_variables(const job_index_fields &fields)
 {
     clv_index_list list;
     clv_index_get_builtin_list(list);
@@ -69,8 +71,6 @@ clv_index_list list_without_strings(const std::string &directory, const job_inde
         clv_index_get_predefined_list(list, KVN_ENV->path_scripte);
     append(list, fields.job);
     append(list, fields.page);
-    if (clv_exists(gen_path({directory, "functions"}).c_str()))
-        clv_index_list_read_file(list, gen_path({directory, "functions"}), "FunctionList");
     return list;
 }
 
@@ -92,14 +92,22 @@ image_files load_formats(const std::string &directory, const clv_index_list &lis
 
 clv_index_list job_names_get_list(const std::string &directory, const job_index_fields &fields)
 {
-    clv_index_list list = list_without_strings(directory, fields);
+    clv_index_list list = list_of_variables(fields);
+    function_file_read(list, gen_path({directory, "functions"}));
     clv_image_files_get_index_list(load_formats(directory, list), list);
     return list;
 }
 
 std::string job_names_write(const std::string &directory, const job_index_fields &fields)
 {
-    clv_index_list list = list_without_strings(directory, fields);
+    clv_index_list list = list_of_variables(fields);
+    if (function_file_read(list, gen_path({directory, "functions"})) == 2)
+        return lang_get_string("job", "ERROR: open functions file"); // names would lack what they say
+    for (const char *name : {STRINGS, "kvn-finalize", "image-names"}) {
+        std::shared_ptr<kvn_cfg> damaged; // written anew, it would lose what the user has chosen
+        if (name_settings_read(gen_path({directory, name}), damaged) == 2)
+            return std::string(lang_get_string("job", "ERROR: open job file")) + " >" + name + '<';
+    }
     image_files files = load_formats(directory, list);
     const auto old = read_settings(directory, STRINGS);
 
@@ -117,5 +125,11 @@ std::string job_names_write(const std::string &directory, const job_index_fields
 
     clv_index_list_read_file(list, gen_path({directory, STRINGS}), GROUP);
     clv_image_files_get_index_list(files, list);
-    return index_build_name_script(std::move(list), directory, "num-script");
+    if (std::string error = index_build_name_script(std::move(list), directory, "num-script"); !error.empty())
+        return error;
+    const auto script = name_new_from_file(gen_path({directory, "num-script"}).c_str());
+    if (!script->error)
+        return "";
+    const std::string what = clv_str_one_line(lang_get_string("index-test", "ERROR: init num script\n"));
+    return clv_str_trim(what) + ": " + name_get_last_error(*script);
 }

@@ -194,7 +194,11 @@ std::string job_store_create(const job_files &files, const job_record &record, c
         set_text(root, "Job.CreateWithKvnVersion", KVN_VERSION);
         kvn_cfg_unlink_item_by_id(root, "Job.DefaultTemplate");
         set_record(root, record);
+        if (record.name.empty())
+            set_text(root, "Job.JobName", made.id);
     });
+    if (record.name.empty()) // its pages are named by it
+        change_file(texts, "job-index", [&](kvn_cfg_item &root) { set_text(root, "job_name", made.id); });
     std::map<std::string, std::string> written;
     for (auto &[name, text] : texts)
         written[gen_path({made.capture, "job", template_id, name})] = std::move(text);

@@ -54,27 +54,49 @@ void job_make_set_values(const job_files &files, const job_values &values)
     kvn_cfg_write(*index);
 }
 
-std::string job_make(const std::string &template_id, const job_values &values, job_place &made)
+std::string job_make_begin(job_files &files, const std::string &template_id)
 {
-    job_files files;
     const std::string source = clv_job_get_template_path(template_id);
     if (!files.load(source))
         return lang_get_string("job", "ERROR: Copy job template to job tmp dir!");
-    const std::string capture = kvn_env_get_global_capture_path(),
-                      finalize = kvn_env_get_global_finalize_path();
+    {
+        const replace_unsynced working_copy;
+        const auto job = kvn_cfg_new(files.file("job").c_str(), LOCK_MODE_NONE);
+        kvn_cfg_id_set_str(job->root, "Job.JobTemplateId", clv_split_path_file(source).file.c_str());
+        kvn_cfg_id_set_str(job->root, "Job.JobName", "");
+        kvn_cfg_write(*job);
+    }
+    job_make_set_values(files, {{"finalize_path", kvn_env_get_global_finalize_path()}});
+    return "";
+}
+
+std::string job_make_end(const job_files &files, job_place &made)
+{
+    const std::string capture = kvn_env_get_global_capture_path();
     if (capture.empty())
         return lang_get_string("job", "ERROR: get job capture path");
-    if (job_store_same_directory(capture, finalize))
-        return lang_get_string("job", "ERROR: capture and finalize dir must be different");
-
-    job_values all = values;
-    all.emplace("finalize_path", finalize);
-    job_make_set_values(files, all);
+    std::shared_ptr<kvn_cfg> index;
+    job_values values;
+    if (name_settings_read(files.file("job-index"), index) == 0) {
+        if (job_store_same_directory(capture, kvn_cfg_id_get_str(index->root, "finalize_path", "")))
+            return lang_get_string("job", "ERROR: capture and finalize dir must be different");
+        if (const kvn_cfg_item *name = index->root.child("job_name"))
+            values["job_name"] = name->type == KVN_CFG_TYP_INT
+                                     ? std::to_string(kvn_cfg_id_get_int(index->root, "job_name", 0))
+                                     : kvn_cfg_id_get_str(index->root, "job_name", "");
+    }
     if (std::string error = job_make_names(files); !error.empty())
         return error;
-    job_record record = read_record(files, values);
-    record.template_id = clv_split_path_file(source).file;
-    return job_store_create(files, record, capture, made);
+    return job_store_create(files, read_record(files, values), capture, made);
+}
+
+std::string job_make(const std::string &template_id, const job_values &values, job_place &made)
+{
+    job_files files;
+    if (std::string error = job_make_begin(files, template_id); !error.empty())
+        return error;
+    job_make_set_values(files, values);
+    return job_make_end(files, made);
 }
 
 std::string job_make_change(const job_place &job, const job_values &values)

@@ -12,8 +12,11 @@ std::string job_make_names(const job_files &files);
 using job_values = std::map<std::string, std::string>;
 void job_make_set_values(const job_files &files, const job_values &values);
 
-// The job's name is its value "job_name".
+// The job's name is its value "job_name"; without one it is called by its id.
 std::string job_make(const std::string &template_id, const job_values &values, job_place &made);
+// The same in two steps, between which a dialog asks for the values.
+std::string job_make_begin(job_files &files, const std::string &template_id);
+std::string job_make_end(const job_files &files, job_place &made);
 // Changes values of a job that is there: its name, for one.
 std::string job_make_change(const job_place &job, const job_values &values);
 std::string job_make_template(const job_place &job, const std::string &name);

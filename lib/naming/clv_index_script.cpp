@@ -101,11 +101,25 @@ void add_index_string(std::string &script, clv_index_list &list, const clv_index
         }
 }
 
-int write_used_variables(const std::vector<clv_index_part> &parts, const std::string &path)
+// A function that a user chose for the numbering or the metadata is there once more, under its purpose.
+bool is_chosen(const clv_index_entry &entry)
+{
+    return entry.index_typ == INDEX_USER && entry.data_typ == INDEX_STRING_FUNCTION &&
+           entry.func != entry.var;
+}
+
+int write_used_variables(const std::vector<clv_index_part> &parts, const clv_index_list &list,
+                         const std::string &path)
 {
     auto cfg = kvn_cfg_from_mem("");
+    const auto add = [&cfg](const std::string &name) {
+        kvn_cfg_id_set_int(cfg->root, kvn_cfg_build_name({"UsedVariables", name, "used"}), 1);
+    };
     for (const clv_index_part &part : parts)
-        kvn_cfg_id_set_int(cfg->root, kvn_cfg_build_name({"UsedVariables", part.var, "used"}), 1);
+        add(part.var);
+    for (const clv_index_entry &entry : list)
+        if (is_chosen(entry))
+            add(entry.var);
     return name_settings_write(*cfg, path);
 }
 
@@ -157,7 +171,7 @@ std::string index_build_name_script(clv_index_list list, const std::string &dire
         script += *line;
     script += "}\n" + functions;
 
-    if (write_used_variables(parts, gen_path({directory, "used-var"})))
+    if (write_used_variables(parts, list, gen_path({directory, "used-var"})))
         return lang_get_string("job", "ERROR: open used var list file");
     std::string path = gen_path({directory, name});
     if (replace_file(path.c_str(), script) == REPLACE_OK)

@@ -13,7 +13,7 @@ enum split_error : int {
     NOT_CLOSED = 2,
     WIDTH = 3,
     NO_NAME = 4,
-    UNKNOWN_VARIABLE = 5,
+    UNKNOWN_VARIABLE = INDEX_UNKNOWN_VARIABLE,
     NOT_INT = 6,
     NOT_STRING = 7,
     NOT_INT_FUNCTION = 8,

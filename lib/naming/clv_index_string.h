@@ -13,6 +13,7 @@ struct clv_index_part : clv_index_entry {
     int line = 0, column = 0; // of its first character, from 0
     int error = 0;            // of a token whose name or type is wrong
 };
+constexpr int INDEX_UNKNOWN_VARIABLE = 5; // the error of a name that cannot be used
 
 struct clv_index_split {
     std::vector<clv_index_part> parts;

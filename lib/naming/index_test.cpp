@@ -2,9 +2,9 @@
 
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
-#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
+#include "naming/name_sym_cfg.h"
 
 #include <set>
 
@@ -46,7 +46,11 @@ private:
     // False, logged: there is no such function, or it failed.
     bool exec(const char *function, const name_page &page = {})
     {
-        return name_exec_script(script_, function, page).error != NAME_ERR_EXEC_SCRIPT;
+        script_.messages.clear();
+        const bool done = name_exec_script(script_, function, page).error != NAME_ERR_EXEC_SCRIPT;
+        if (!done && result_.why_not.empty())
+            result_.why_not = name_get_last_error(script_);
+        return done;
     }
     std::string text(const char *variable, const char *otherwise) const
     {
@@ -152,11 +156,12 @@ index_test index_test_run(const std::string &directory, int images)
     // Without a job's directory: the values of its pages would come into the names.
     const auto [error, script] = name_init_script(gen_path({directory, "num-script"}).c_str(), {});
     if (error) {
-        if (!script->messages.empty())
-            result.why_not = clv_str_trim(clv_str_one_line(script->messages.back()));
+        result.why_not = name_get_last_error(*script);
         return result;
     }
     result.compiled = true;
+    for (const char *file : {"job-index", "image-names-parameter"}) // such as the job's name
+        name_get_job_indexe(*script, gen_path({directory, file}));
     if (const std::string path = kvn_env_get("DEFAULT_FINALIZED_IMAGES_PATH"); !path.empty())
         name_symtab_put_val(script->symtab, "image_path", path);
     if (name_symtab_get(script->symtab, "init_script"))

@@ -6,7 +6,7 @@
 // What a job's naming script makes of its pages, before one is scanned. Every file has its whole path.
 struct index_test {
     bool compiled = false; // else there is only
-    std::string why_not;   // what the compiler said last; empty: there is no script
+    std::string why_not;   // why names are missing; empty: none are, or there is no script
     std::string image_path;
     std::vector<std::string> images, documents; // of one page each, and of several
     // What the job has switched off is here, too, as it would be.
@@ -18,4 +18,5 @@ struct index_test {
     std::string double_name;             // the first file that would be written twice; empty: none
 };
 
-index_test index_test_run(const std::string &directory, int images = 20); // "num-script" in it
+// By "num-script" in the directory, with the values of the job that lie beside it.
+index_test index_test_run(const std::string &directory, int images = 20);

@@ -38,7 +38,7 @@ constexpr name_id KEYWORDS[] = {
     {"prototype", W_PROTOTYPE},
 };
 
-constexpr std::string_view NOT_IN_NAMES = "-+?!\"*$%&/()= []\\#~|><.:,;{}@'\t\r\n";
+constexpr std::string_view NOT_IN_NAMES = "-+?!\"*$%&/()= []\\#~|><.:,;{}@'^`\t\r\n";
 
 int traced_token(clv_lex &lex)
 {

@@ -107,6 +107,11 @@ std::string name_get_error_str(const name_script &script, const char *heading)
     return all;
 }
 
+std::string name_get_last_error(const name_script &script)
+{
+    return script.messages.empty() ? "" : clv_str_trim(clv_str_one_line(script.messages.back()));
+}
+
 const char *name_err_str(int code) { return trans_id_str(ERROR_NAMES, code, "NAME_ERR_UNKNOWN\n"); }
 
 const char *name_get_storage_class_str(int storage_class)

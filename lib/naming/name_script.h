@@ -150,6 +150,8 @@ void print_err_func(name_script &script, const char *text);
 void name_print_error_list(FILE *file, const name_script &script);
 // The heading and every kept message, each on its line.
 std::string name_get_error_str(const name_script &script, const char *heading);
+// The last of them, as one line.
+std::string name_get_last_error(const name_script &script);
 const char *name_err_str(int code); // "NAME_ERR_PARSE\n"
 // The word of an index field's storage class: 1 persistent, 2 local, 3 evolving, else none.
 const char *name_get_storage_class_str(int storage_class);

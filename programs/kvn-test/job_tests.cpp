@@ -112,10 +112,11 @@ int main_index_test(int argc, char **argv)
         puts(test.trace_log.c_str());
     for (const auto *lines : {&test.trace_log_lines, &test.text_lines})
         print_lines(*lines);
-    if (test.double_name.empty())
-        return 0;
-    puts("ERROR double filenames");
-    return 1;
+    if (!test.why_not.empty())
+        puts(test.why_not.c_str());
+    if (!test.double_name.empty())
+        puts("ERROR double filenames");
+    return test.why_not.empty() && test.double_name.empty() ? 0 : 1;
 }
 
 int main_name_row(int argc, char **argv)

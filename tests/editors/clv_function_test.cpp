@@ -139,6 +139,7 @@ TEST(clv_function_name, knows_which_names_are_free)
         {"folio", FUNCTION_NAME_OK},
         {"a.b-c", FUNCTION_NAME_ILLEGAL, '-'},
         {"it's", FUNCTION_NAME_ILLEGAL, '\''},
+        {"a^b", FUNCTION_NAME_ILLEGAL, '^'},
         {"JOB_Name", FUNCTION_NAME_DEFINED},
         {"by_sheet", FUNCTION_NAME_DEFINED},
         {"if", FUNCTION_NAME_RESERVED},
@@ -237,6 +238,9 @@ TEST_F(function_panel, writes_functions_into_the_job)
         EXPECT_TRUE(knows("folio")) << "other fields can use it";
         shown.body("%05d(page_number)"); // its own name is no other's
         shown.save();
+        shown.body("%s(Folio())");
+        EXPECT_FALSE(shown.can_save()) << "it would never end";
+        shown.body("%05d(page_number)");
         shown.name("1st_folio");
         shown.save();
         shown.close();
@@ -252,13 +256,17 @@ TEST_F(function_panel, writes_functions_into_the_job)
         shown.close();
     });
     EXPECT_THAT(names(), ElementsAre("_1st_folio")) << "nothing was saved";
+    function_file_write({function_new("more")}, own.folder / "more");
+    EXPECT_TRUE(clv_function_read_file(panel, own.folder / "more", true));
+    EXPECT_THAT(names(), ElementsAre("_1st_folio", "more"));
+    EXPECT_TRUE(clv_function_is_changed(panel)) << "the first one is in no file yet";
 
     ASSERT_TRUE(clv_function_write_file(panel, own.folder.path()));
     EXPECT_FALSE(clv_function_is_changed(panel));
     clv_function_clr(panel);
     EXPECT_THAT(names(), ElementsAre());
     ASSERT_TRUE(clv_function_read_file(panel, own.folder.path(), false));
-    EXPECT_THAT(names(), ElementsAre("_1st_folio"));
+    EXPECT_THAT(names(), ElementsAre("_1st_folio", "more"));
     clv_function_set_dialog(panel, nullptr);
     gtk_widget_destroy(job);
 }
@@ -309,7 +317,7 @@ TEST_F(function_panel, carries_functions_to_other_jobs)
     EXPECT_EQ(told("Export"), "Export succesfull");
 
     clv_function_clr(panel);
-    const auto import = [this](const std::function<void(const editor &)> &act) {
+    const auto import_folio = [this](const std::function<void(const editor &)> &act) {
         std::unique_ptr<user> edits;
         const user chooses([&](GtkWidget *chooser) {
             edits = std::make_unique<user>([&act](GtkWidget *dialog) { act(editor(dialog)); });
@@ -317,34 +325,44 @@ TEST_F(function_panel, carries_functions_to_other_jobs)
         });
         click("Import");
     };
-    import([](const editor &shown) {
+    import_folio([](const editor &shown) {
         EXPECT_TRUE(shown.can_save());
-    shown.save();
-    shown.close();
-});
-EXPECT_THAT(names(), ElementsAre("folio"));
-    import([](const editor &shown) {
-        EXPECT_TRUE(shown.shows("ERROR: Variable already defined"));
-    EXPECT_FALSE(shown.can_save());
-    shown.close();
+        shown.save();
+        shown.close();
     });
     EXPECT_THAT(names(), ElementsAre("folio"));
-    }
+    import_folio([](const editor &shown) {
+        EXPECT_TRUE(shown.shows("ERROR: Variable already defined"));
+        EXPECT_FALSE(shown.can_save());
+        shown.close();
+    });
+    EXPECT_THAT(names(), ElementsAre("folio"));
 
-    TEST_F(function_panel, never_writes_over_functions_that_it_could_not_read)
-    {
-        const std::string damaged = "version=1\nFunctionList { folio { string body \"x";
-        own.folder.file("functions", damaged);
-        std::vector<std::string> messages;
-        const auto closes = [&messages](const std::function<bool()> &act) {
-            const user reads([&messages](GtkWidget *message) {
-                messages.emplace_back(find_label(message, "ERROR: open functions file") ? "told" : "");
-                gtk_widget_destroy(message);
-            });
-            return act();
-        };
-        EXPECT_FALSE(closes([this] { return clv_function_read_file(panel, own.folder.path(), false); }));
-        EXPECT_FALSE(closes([this] { return clv_function_write_file(panel, own.folder.path()); }));
-        EXPECT_THAT(messages, ElementsAre("told", "told"));
-        EXPECT_EQ(read_text(own.folder / "functions"), damaged);
-    }
+    own.folder.file("folio.kvn-function", "version=1\n");
+    bool told = false;
+    import_folio([&told](const editor &message) {
+        told = message.shows("ERROR: open functions file");
+        gtk_widget_destroy(message.window);
+    });
+    EXPECT_TRUE(told) << "there was none in it";
+}
+
+TEST_F(function_panel, never_writes_over_functions_that_it_could_not_read)
+{
+    const std::string damaged = "version=1\nFunctionList { folio { string body \"x";
+    own.folder.file("functions", damaged);
+    std::vector<std::string> messages;
+    const auto closes = [&messages](const std::function<bool()> &act) {
+        const user reads([&messages](GtkWidget *message) {
+            messages.emplace_back(find_label(message, "ERROR: open functions file") ? "told" : "");
+            gtk_widget_destroy(message);
+        });
+        return act();
+    };
+    EXPECT_FALSE(closes([this] { return clv_function_read_file(panel, own.folder.path(), false); }));
+    const std::string other = own.folder.file("other", damaged);
+    EXPECT_FALSE(closes([&] { return clv_function_read_file(panel, other, true); }));
+    EXPECT_FALSE(closes([this] { return clv_function_write_file(panel, own.folder.path()); }));
+    EXPECT_THAT(messages, ElementsAre("told", "told", "told"));
+    EXPECT_EQ(read_text(own.folder / "functions"), damaged);
+}

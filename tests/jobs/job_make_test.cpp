@@ -8,6 +8,8 @@
 #include "job/convert_job.h"
 #include "job/job_template.h"
 #include "jobs_home.h"
+#include "naming/function_file.h"
+#include "naming/index_test.h"
 #include "naming/name_job.h"
 
 #include <atomic>
@@ -15,6 +17,7 @@
 #include <glib.h>
 #include <thread>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -71,6 +74,9 @@ TEST_F(job_templates, make_the_files_that_they_promise)
     EXPECT_THAT(finalize(letters, home / "images"),
                 UnorderedElementsAre("Letters/Letters-0001.jpg", "Letters/Letters-0002.jpg",
                                      "Letters/Letters-0003.jpg", "Letters/Letters.pdf"));
+    const index_test names = index_test_run(kvn_cfg_gen_job_files_path(letters.capture.c_str()), 3);
+    EXPECT_THAT(names.documents, ElementsAre(home / "images/Letters/Letters.pdf"));
+    EXPECT_THAT(names.images.at(2), HasSubstr(home / "images/Letters/Letters-0003.")); // of any kind yet
     const std::string document = read_text(home / "images/Letters/Letters.pdf");
     EXPECT_THAT(document, HasSubstr("x-default\">Letters</rdf:li>"));
     EXPECT_THAT(document, HasSubstr(sprintf_date("<xmp:CreateDate>%Y-%m", time(nullptr))));
@@ -81,6 +87,38 @@ TEST_F(job_templates, with_one_document_have_no_other_file)
     const job_place deeds = make("PDF", "Deeds");
     add_pages(deeds, home, 2);
     EXPECT_THAT(finalize(deeds, home / "images"), ElementsAre("Deeds/Deeds.pdf"));
+}
+
+// The script takes them as the editors show them.
+TEST_F(job_templates, name_pages_by_the_functions_of_their_users)
+{
+    const job_place made = make("default", "Letters");
+    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+    const auto write = [&](const char *text) { std::ofstream(directory + "/functions") << text; };
+    write("version=1\nFunctionList { folio { string func \"folio\" string body \"f%03d(page_number)\" } }\n");
+    std::ofstream(directory + "/image-names")
+        << "version=1\nImageNames { image { int active 1 string name \"%s(folio())\" } }\n";
+    ASSERT_EQ(job_make_change(made, {}), "");
+    EXPECT_THAT(index_test_run(directory, 2).images, Contains(HasSubstr("/f002")));
+    EXPECT_THAT(read_text(directory + "/used-var"), HasSubstr("folio"));
+
+    write("version=1\nFunctionList { odd { string prompt \"Odd\" int call_typ 0 uint wise 0x100000\n"
+          "string body \"page_number = image_pos * 2 + 1;\" } }\n");
+    std::ofstream(directory + "/kvn-finalize") << "version=1\nFinalize { string NumberingOrder \"odd\" }\n";
+    std::ofstream(directory + "/image-names")
+        << "version=1\nImageNames { image { int active 1 string name \"%d(page_number)\" } }\n";
+    ASSERT_EQ(job_make_change(made, {}), "");
+    EXPECT_THAT(index_test_run(directory, 3).images, Contains(HasSubstr("/5.")));
+    EXPECT_EQ(function_file_read_used(directory + "/used-var")["odd"], 1);
+
+    // What no page could be named by is no job.
+    const std::string script = read_text(directory + "/num-script");
+    write("version=1\nFunctionList { odd { int call_typ 0 string body \"return(1;\" } }\n");
+    EXPECT_EQ(job_make_change(made, {}),
+              "ERROR: init num script: ERROR syntax: function:odd:3:8 expected  )");
+    write("version=1\nFunctionList { folio { string bo");
+    EXPECT_EQ(job_make_change(made, {}), "ERROR: open functions file");
+    EXPECT_EQ(read_text(directory + "/num-script"), script);
 }
 
 class job_store : public jobs_home

@@ -88,3 +88,12 @@ TEST(index_test, a_script_that_does_not_compile_gives_nothing)
         EXPECT_EQ(test.why_not, *script ? "ERROR syntax: 1:9 expected  identifier" : "");
     }
 }
+
+TEST(index_test, tells_why_names_are_missing)
+{
+    const index_test test =
+        run("function __func_generate_display_names__ { image_pos = 1 / images_processed; }");
+    EXPECT_TRUE(test.compiled);
+    EXPECT_TRUE(test.images.empty());
+    EXPECT_THAT(test.why_not, testing::HasSubstr("Division by zero"));
+}
