@@ -64,7 +64,7 @@ struct clv_settings : testing::Test {
     }
     void press(const char *tooltip)
     {
-        ASSERT_TRUE(button(tooltip)) << tooltip;
+        ASSERT_TRUE(button(tooltip) && gtk_widget_is_sensitive(button(tooltip))) << tooltip;
         click(button(tooltip));
     }
     // What is pressed, in the order of the bar.
@@ -152,9 +152,10 @@ TEST_F(clv_settings, a_click_sets_the_value_and_opens_what_belongs_to_it)
 
 TEST_F(clv_settings, older_scanners_straighten_by_the_skew_that_is_allowed)
 {
-    const auto par = new_par("docsize: a4p [enum] auto a4p\ndocmode: 1 [enum] 0 1\n"
+    const auto par = new_par("docsize: a4p [enum] auto a4p\ndocmode: 0 [enum] 0 1\n"
                              "autoformat_maxskew: 0 [range] 0 45\n");
     clv_settings_set(bar, par);
+    clv_settings_merge_par_str(bar, "docmode:1"); // a book has no size to choose. These buttons end that
     update_windows();
     EXPECT_THAT(pressed(), ElementsAre("Book fold correction"));
     press("Crop & deskew");
@@ -228,8 +229,8 @@ TEST_F(clv_settings, a_resolution_comes_back_with_its_mode)
     const auto par = new_par();
     drx_par_parse(*drx_par_get_entry(*par, "dpi"), "dpi: 300 [enum] 75 300 600", DRX_PAR_SCAN);
     clv_settings_set(bar, par);
-    for (const char *kept : {"dpi_mode:flexible+dpi:123", "dpi_mode:fixed+dpi:600", "dpi:456+dpi_mode:flexible",
-                             "dpi:75+dpi_mode:fixed"}) {
+    for (const char *kept : {"dpi_mode:flexible+dpi:123", "dpi_mode:fixed+dpi:600",
+                             "dpi:456+dpi_mode:flexible", "dpi:75+dpi_mode:fixed"}) {
         clv_settings_merge_par_str(bar, kept);
         EXPECT_EQ(value("dpi"), drx_par_str_get_par(kept, "dpi")) << kept;
     }
