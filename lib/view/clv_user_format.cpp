@@ -19,6 +19,7 @@
 #include "view/scan_view.h"
 
 #include <gdk/gdkkeysyms.h>
+#include <utility>
 
 namespace
 {
@@ -42,6 +43,7 @@ struct clv_user_format {
     GtkWidget *save_button, *load_button, *set_button, *scan_button, *close_button;
     std::shared_ptr<drx_par> par; // null: there is no scanner
     bool is_scanning = false;
+    bool is_outdated = false;                // the scan: another scanner came meanwhile
     std::unique_ptr<drx_scan_engine> engine; // ends with the window
 };
 
@@ -112,6 +114,8 @@ void clv_user_format::listen()
             is_scanning = false;
             clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
             show_state();
+            if (std::exchange(is_outdated, false))
+                scan();
         });
         return 0;
     });
@@ -153,17 +157,21 @@ void clv_user_format::scan()
 {
     if (!par || is_scanning)
         return;
-    // All that the scanner sees, as the format is measured. The bars show it, too.
+    // All that the scanner sees, as the format is measured. The bars show it, too; what is done to pages is
+    // only left out of this scan.
     drx_par_merge_par_str(*par, "docsize:maxl+user_unit:mil+dpi:300+rotation:0");
     drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
-    const int result = scan_start(*engine, {.host = par->scanner.host,
-                                            .proxy = par->scanner.proxy,
-                                            .settings = drx_par_gen_str(*par),
-                                            .mode = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_CHECK_IMAGE,
-                                            .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
-                                            .prefix = "user-format-",
-                                            .first_number = 0,
-                                            .refresh_viewer = false});
+    const std::string settings =
+        drx_par_str_change_settings(drx_par_gen_str(*par).c_str(), "splitting:off+mirror:off+duplex:off");
+    const int result =
+        scan_start(*engine, {.host = par->scanner.host,
+                             .proxy = par->scanner.proxy,
+                             .settings = settings,
+                             .mode = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_CHECK_IMAGE | DRX_SCAN_KVN,
+                             .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                             .prefix = "user-format-",
+                             .first_number = 0,
+                             .refresh_viewer = false});
     if (result != DRX_SCAN_OK) {
         const scan_message refused = scan_message_refused(result);
         clv_status_put(status, refused.text.c_str(), refused.flags);
@@ -263,6 +271,9 @@ void clv_user_format_set_drx_par(GtkWidget *window, std::shared_ptr<drx_par> par
     clv_view_set_drx_par(self.view, par);
     self.par = std::move(par);
     self.show_state();
+    self.is_outdated = self.is_scanning;
+    if (self.is_outdated)
+        self.stop();
     self.scan();
 }
 

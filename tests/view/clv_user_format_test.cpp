@@ -13,6 +13,7 @@
 
 #include <gmock/gmock.h>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -75,8 +76,11 @@ struct clv_user_format : testing::Test {
 
 TEST_F(clv_user_format, a_drawn_size_becomes_the_scanners)
 {
-    drx_par_set_par(*par, "dpi", "600");
+    // None of that may keep the whole from being seen.
+    drx_par_merge_par_str(*par, "dpi:600+fileformat:pdf+splitting:auto+mirror:horizontal");
     open_and_scan();
+    EXPECT_THAT(drawn(), HasSubstr("w=7016 h=4961;"));
+    EXPECT_EQ(value("splitting"), "auto");
     kvn_script_signal_send("signal-kvn-settings-user-format"); // no second one
     EXPECT_EQ(value("docsize") + " " + value("dpi") + " " + value("rotation"), "maxl 300 0");
     EXPECT_EQ(value("user_unit"), "mil");
@@ -142,4 +146,15 @@ TEST_F(clv_user_format, a_scan_can_be_stopped_and_tells_what_goes_wrong)
     EXPECT_TRUE(wait_until([&] { return is_told && is_ready(); }));
     click(button("Scan"));
     gtk_widget_destroy(window()); // ends the run
+}
+
+TEST_F(clv_user_format, shows_what_the_scanner_sees_that_was_connected_last)
+{
+    const scanner_sim next;
+    script_module_set_drx_par(drx_get_par(nullptr, next.address().c_str(), nullptr, nullptr), SLOT_MAIN);
+    scanner.press("delay:1000");
+    open();
+    kvn_script_signal_send("signal-script-settings-init"); // while the other one is still scanning
+    ASSERT_TRUE(wait_until([&] { return is_ready() && clv_view_if_image_present(view()); }));
+    EXPECT_THAT(next.requests(), Contains(HasSubstr("/cgi/scan")));
 }
