@@ -65,21 +65,59 @@ block_map find_blocks(const clv_img &picture, const region_search &search)
     return map;
 }
 
-// Takes all that touches the block out of the map, and with it what lies inside.
+// The left edge of an outline in each of its rows, or the right one, with a minus. Where it has a gap or a
+// dent it becomes straight.
+void straighten(std::vector<int> &edge)
+{
+    std::vector<int> ends; // rows between which it is straight
+    const auto is_dent = [&](int a, int b, int c) {
+        return int64_t{edge[b] - edge[a]} * (c - a) >= int64_t{edge[c] - edge[a]} * (b - a);
+    };
+    for (int row = 0; row < std::ssize(edge); ++row) {
+        while (ends.size() > 1 && is_dent(ends[ends.size() - 2], ends.back(), row))
+            ends.pop_back();
+        ends.push_back(row);
+    }
+    for (size_t i = 1; i < ends.size(); ++i)
+        for (int a = ends[i - 1], b = ends[i], row = a + 1; row < b; ++row)
+            edge[row] = edge[a] + (edge[b] - edge[a]) * (row - a) / (b - a);
+}
+
+// Whether an outline goes around most of what lies between its corners. Else sides of the paper are missing,
+// which did not stand out from the ground.
+bool is_closed(const std::vector<int> &left, const std::vector<int> &right, const region_point (&corners)[4])
+{
+    int64_t inside = 0, twice = 0; // the area between the corners
+    for (size_t row = 0; row < left.size(); ++row)
+        inside += 1 - right[row] - left[row];
+    for (int i = 0; i < 4; ++i) {
+        const region_point &a = corners[i], &b = corners[(i + 1) % 4];
+        twice += int64_t{a.x} * b.y - int64_t{b.x} * a.y;
+    }
+    return 4 * inside >= std::abs(twice);
+}
+
+// Takes all that touches the block out of the map, and with it what lies inside. A paper that lies askew has
+// room beside it, for others that are not taken.
 found_region take_region(block_map &map, int first_x, int first_y)
 {
-    int left = first_x, top = first_y, right = first_x, bottom = first_y;
+    int left = first_x, right = first_x, bottom = first_y;
     region_point top_left{first_x, first_y}, top_right = top_left, bottom_right = top_left,
                                              bottom_left = top_left;
     std::vector<region_point> open{{first_x, first_y}};
+    std::vector<int> lefts, rights; // of each row, from the first one on: none of its blocks lies higher
     map.at(first_x, first_y) = 0;
     while (!open.empty()) {
         const region_point at = open.back();
         open.pop_back();
         left = std::min(left, at.x);
         right = std::max(right, at.x);
-        top = std::min(top, at.y);
         bottom = std::max(bottom, at.y);
+        const auto row = static_cast<size_t>(at.y - first_y);
+        lefts.resize(static_cast<size_t>(bottom - first_y) + 1, map.width);
+        rights.resize(lefts.size(), 0);
+        lefts[row] = std::min(lefts[row], at.x);
+        rights[row] = std::min(rights[row], -at.x);
         if (at.x + at.y < top_left.x + top_left.y)
             top_left = at;
         if (at.x + at.y > bottom_right.x + bottom_right.y)
@@ -95,13 +133,22 @@ found_region take_region(block_map &map, int first_x, int first_y)
                     open.push_back({x, y});
                 }
     }
-    for (int y = top; y <= bottom; ++y)
-        std::fill(&map.at(left, y), &map.at(right, y) + 1, uint8_t{0});
+    if (is_closed(lefts, rights, {top_left, top_right, bottom_right, bottom_left})) {
+        straighten(lefts);
+        straighten(rights);
+    } else {
+        std::ranges::fill(lefts, left);
+        std::ranges::fill(rights, -right);
+    }
+    for (size_t row = 0; row < lefts.size(); ++row) {
+        uint8_t *const blocks = &map.at(0, first_y + static_cast<int>(row));
+        std::fill(blocks + lefts[row], blocks - rights[row] + 1, uint8_t{0});
+    }
 
     const auto begin = [](int block) { return 1 + block * BLOCK; };
     const auto end = [](int block) { return 1 + (block + 1) * BLOCK; };
     return {begin(left),
-            begin(top),
+            begin(first_y),
             end(right),
             end(bottom),
             {begin(top_left.x), begin(top_left.y)},

@@ -38,7 +38,14 @@ public:
         if (picture) {
             const view_size full = root.space.full;
             const double x = double(full.width) / picture->width, y = double(full.height) / picture->height;
-            for (const found_region &region : region_search_run(*picture, read_settings(x, y)))
+            search_ = read_settings();
+            region_search search = search_;
+            search.smallest /= x;
+            search.left /= x;
+            search.right /= x;
+            search.top /= y;
+            search.bottom /= y;
+            for (const found_region &region : region_search_run(*picture, search))
                 add(region, x, y);
             mark_overlaps();
         }
@@ -54,6 +61,13 @@ protected:
 
     double margin() const { return margin_; }
 
+    // Whether the settings ask for other regions than those that were found.
+    bool is_outdated()
+    {
+        const double margin = margin_;
+        return read_settings() != search_ || margin_ != margin;
+    }
+
 private:
     static constexpr const char *SETTINGS[] = {"density",     "min_size",  "extra",      "edge_top",
                                                "edge_bot",    "edge_left", "edge_right", "color_red",
@@ -66,7 +80,7 @@ private:
                         : nullptr;
     }
 
-    region_search read_settings(double ratio_x, double ratio_y)
+    region_search read_settings() // in pixels of the full image
     {
         const auto number = [&](const char *setting, int without) {
             const drx_par_entry *entry = find(setting);
@@ -86,12 +100,12 @@ private:
         const view_size full = root.space.full;
         region_search search;
         search.density = number("density", 128);
-        search.smallest = pixels(number("min_size", 196)) / ratio_x;
+        search.smallest = pixels(number("min_size", 196));
         margin_ = pixels(number("extra", info.kind == TOOL_ASPLIT ? 196 : 0));
-        search.top = band("edge_top", 35, full.height) / ratio_y;
-        search.bottom = band("edge_bot", 1, full.height) / ratio_y;
-        search.left = band("edge_left", 1, full.width) / ratio_x;
-        search.right = band("edge_right", 1, full.width) / ratio_x;
+        search.top = band("edge_top", 35, full.height);
+        search.bottom = band("edge_bot", 1, full.height);
+        search.left = band("edge_left", 1, full.width);
+        search.right = band("edge_right", 1, full.width);
         search.red = is_on("color_red");
         search.green = is_on("color_green");
         search.blue = is_on("color_blue");
@@ -115,6 +129,7 @@ private:
         }
     }
 
+    region_search search_; // the last one, in pixels of the full image
     double margin_ = 0;
 };
 
@@ -141,6 +156,11 @@ public:
     }
 
     void page_changed() override { update(); }
+    void settings_replaced() override
+    {
+        if (is_outdated())
+            update();
+    }
 
 private:
     void add(const found_region &region, double x, double y) override

@@ -116,6 +116,7 @@ void tool_root_set_drx_par(tool_root &root, std::shared_ptr<drx_par> par)
 {
     if (root.par)
         drx_par_clr_update_func(*root.par, &root);
+    const bool is_other = root.par != par;
     root.par = std::move(par);
     if (root.par)
         drx_par_set_update_func(*root.par, &root, [&root](drx_par &settings) {
@@ -129,6 +130,8 @@ void tool_root_set_drx_par(tool_root &root, std::shared_ptr<drx_par> par)
                 root.tools[i]->settings_changed();
         });
     tool_update(root);
+    for (size_t i = 0; is_other && i < root.tools.size(); ++i)
+        root.tools[i]->settings_replaced();
 }
 
 void tool_update(tool_root &root)

@@ -63,6 +63,30 @@ TEST(region_search, finds_each_paper_once)
     }
 }
 
+// An upright box around a paper that lies askew has room for others, which are papers too.
+TEST(region_search, a_paper_in_the_corner_beside_another_is_found)
+{
+    const auto image = scan_of(
+        800, 800,
+        {{400, 400, 300, 400, 30}, {190, 220, 80, 50, 0}, {640, 560, 60, 60, 10}, {70, 640, 90, 200, 0}});
+    for (int x = 360; x < 440; ++x) // what is on a paper belongs to it
+        std::memset(image->row(400) + x * 3, 40, 3);
+    EXPECT_THAT(region_search_run(*image, {.smallest = 30}), SizeIs(4));
+}
+
+// The right edge of the paper looks like the ground.
+TEST(region_search, a_paper_that_fades_into_the_ground_stays_one)
+{
+    const auto image = scan_of(600, 600, {{300, 300, 300, 400, 0}});
+    for (int y = 101; y < 500; ++y)
+        for (int x = 150; x < 450; ++x)
+            std::memset(image->row(y) + x * 3, std::max(40, 230 - (x - 150)), 3);
+    for (int y = 200; y < 400; y += 40)
+        for (int x = 200; x < 300; ++x)
+            std::memset(image->row(y) + x * 3, 0, 3); // lines of text
+    EXPECT_THAT(region_search_run(*image, {.smallest = 0}), SizeIs(1));
+}
+
 TEST(region_search, small_pictures_and_wide_bands_have_no_papers)
 {
     for (const auto &[width, height] : {std::pair{1, 1}, {2, 500}, {5, 5}, {40, 40}}) {
@@ -94,6 +118,26 @@ TEST(region_search, corrections_stay_while_the_page_does)
     EXPECT_EQ(tool_gen_parlist(page.root, {.flags = 16}).size(), 1);
     tool_root_set_space(page.root, zoomed, true);
     EXPECT_EQ(tool_gen_parlist(page.root, {.flags = 16}).size(), 2);
+}
+
+// Other settings find other papers. The same ones again leave the operator's corrections alone.
+TEST(region_search, another_scanner_brings_its_own_settings)
+{
+    tools_on_page page({800, 600});
+    const auto image = scan_of(800, 600, {{200, 200, 200, 300, 0}, {600, 300, 40, 40, 0}});
+    page.root.picture = [&] { return image; };
+    tool_asplit_new(page.root);
+    const auto regions = [&] { return page.root.tools[0]->elements.size(); };
+    EXPECT_EQ(regions(), 1); // the small one is too small
+    const auto settings = [] {
+        return drx_par_parse_mem("kvn_asplit_min_size: 0 [range] 0 10000\n", false, DRX_PAR_SCAN);
+    };
+    tool_root_set_drx_par(page.root, settings());
+    EXPECT_EQ(regions(), 2);
+    tool_button_press(page.root, {679, 300}, 1, SELECT_REMOVE);
+    EXPECT_EQ(regions(), 1);
+    tool_root_set_drx_par(page.root, settings());
+    EXPECT_EQ(regions(), 1);
 }
 
 TEST(region_search, overlapping_papers_are_marked_until_they_are_moved_apart)
