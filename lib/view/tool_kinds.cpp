@@ -265,15 +265,20 @@ public:
 
     tool_parlist parlist(const tool_parlist_request &request) const override
     {
-        const double width = root.space.full.width, height = root.space.full.height, at = line().position;
-        if (!line().vertical)
-            return {region(*this, request, {0, 0, width, at}),
-                    region(*this, request, {0, at, width, height - at})};
+        const double width = root.space.full.width, height = root.space.full.height;
+        const double end = line().vertical ? width : height, at = std::clamp(line().position, 0.0, end);
+        tool_parlist regions;
+        const auto add = [&](double from, double to) {
+            if (std::lround(from) < std::lround(to)) // a rescan takes a region of nothing for the whole page
+                regions.push_back(region(*this, request,
+                                         line().vertical ? full_rect{from, 0, to - from, height}
+                                                         : full_rect{0, from, width, to - from}));
+        };
+        add(0, at);
+        add(at, end);
         // In reading order; a back side is read from the other edge.
-        tool_parlist regions = {region(*this, request, {0, 0, at, height}),
-                                region(*this, request, {at, 0, width - at, height})};
-        if (root.direction != 0)
-            std::swap(regions[0], regions[1]);
+        if (line().vertical && root.direction != 0)
+            std::ranges::reverse(regions);
         return regions;
     }
 
@@ -349,7 +354,7 @@ private:
         full_rect &left = static_cast<tool_rectangle &>(*elements[1]).rect;
         full_rect &right = static_cast<tool_rectangle &>(*elements[2]).rect;
         if (left.width + step <= smallest || right.x + step < 0 || right.width - step <= smallest ||
-            right.x + right.width > root.space.full.width)
+            right.x + right.width > root.space.full.width + 0.5) // it may end there, but for a rounding
             return;
         static_cast<tool_full_line &>(*elements.front()).position = to;
         left.width += step;
