@@ -33,6 +33,3 @@ std::string tool_image_settings(const pixel_rect &region); // "image_x:0+image_y
 // Its corners become those of the upright rectangle around it, which is all that stays when it is cropped.
 std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop);
 std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &quad); // "x=1 y=2, x=3 ..."
-
-// Ends all, without a way back: another mask comes.
-void tool_root_free_tool_list(tool_root &root);

@@ -57,6 +57,15 @@ TEST(tool_mask, a_mask_comes_back_on_a_page_of_another_size)
          "tool msplit after_scan (x=1 y=9, x=9 y=9, x=9 y=1, x=1 y=1), (x=11 y=19, x=19 y=19, x=19 y=11, "
          "x=11 y=11);",
          nullptr},
+        {"only corners lie beside the page",
+         {900, 900},
+         {},
+         "tool vsplit x=-5;tool rect x=-6 y=7 w=100 h=100;tool rectify x=-5 y=40, x=30 y=40, x=30 y=1, x=-5 "
+         "y=1 "
+         "crop=0;",
+         "tool vsplit x=5;tool rect x=6 y=7 w=100 h=100;tool rectify x=-5 y=40, x=30 y=40, x=30 y=1, x=-5 "
+         "y=1 "
+         "crop=0;"},
         {"faults are passed over",
          {900, 900},
          {},
@@ -98,12 +107,22 @@ TEST(tool_mask, a_mask_waits_for_its_page)
 TEST(tool_mask, settings_go_with_a_mask)
 {
     tools_on_page page({100, 100});
-    const auto par = drx_par_parse_mem("dpi: 300 [range] 50 600\ndocsize: A4 [enum] A4 \"a \\\"b\\\"\"\n",
-                                       false, DRX_PAR_SCAN);
+    const auto par =
+        drx_par_parse_mem("dpi: 300 [range] 50 600\ndocsize: A4 [string]\n", false, DRX_PAR_SCAN);
     tool_root_set_drx_par(page.root, par);
     tool_set_save_str(page.root, R"(settings "dpi:200";tool vsplit x=5;)", true);
     EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
     EXPECT_THAT(tool_gen_save_str(page.root), HasSubstr(R"(settings "docsize:A4+dpi:200";size fit=)"));
+
+    for (const char *size : {"A4+", "10\" x 12\"", "a:b"}) { // as scanners call their papers
+        drx_par_entry &docsize = *drx_par_get_entry(*par, "docsize");
+        docsize.value = size;
+        const std::string mask = tool_gen_save_str(page.root);
+        docsize.value = "A4";
+        tool_set_save_str(page.root, mask.c_str(), true);
+        EXPECT_EQ(docsize.value, size) << mask;
+        EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
+    }
 }
 
 // The parameters that a rescan gets, in pixels of the full image.
@@ -160,6 +179,19 @@ TEST(tool_mask, regions_become_parameters)
          {.flags = IMAGE},
          {region("front", "image_x:0+image_y:0+image_w:100+image_h:30"),
           region("front", "image_x:0+image_y:30+image_w:100+image_h:60")}},
+        {"a line at the edge leaves one page",
+         {100, 90},
+         {},
+         "tool vsplit x=100;tool hsplit y=0;",
+         {.flags = IMAGE},
+         {region("front", "image_x:0+image_y:0+image_w:100+image_h:90"),
+          region("front", "image_x:0+image_y:0+image_w:100+image_h:90")}},
+        {"a line beyond it too",
+         {100, 90},
+         {},
+         "tool vsplit x=101;",
+         {.flags = IMAGE},
+         {region("front", "image_x:0+image_y:0+image_w:100+image_h:90")}},
         {"painted over",
          {100, 90},
          {},
