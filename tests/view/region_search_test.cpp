@@ -4,6 +4,7 @@
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "imgmng/virtual_rescan.h"
+#include "scanner/drx_par_update.h"
 #include "temp_folder.h"
 #include "tools_on_page.h"
 
@@ -201,6 +202,25 @@ TEST(region_search, a_rescan_makes_a_page_of_each_paper)
             for (const double y : {0.05, 0.95})
                 EXPECT_EQ(paper->row(int(y * paper->height))[int(x * paper->width)], 230) << slot;
     }
+}
+
+// Any setting of the scanner may change meanwhile.
+TEST(region_search, regions_of_a_mask_stay_until_their_own_settings_change)
+{
+    tools_on_page page({800, 600});
+    const auto image = scan_of(800, 600, {{200, 200, 200, 300, 0}});
+    page.root.picture = [&] { return image; };
+    const char *const mask = "tool msplit after_scan (x=1 y=9, x=9 y=9, x=9 y=1, x=1 y=1);";
+    tool_set_save_str(page.root, mask, true);
+    const auto par = drx_par_parse_mem("kvn_msplit_density: 128 [range] 20 200\n"
+                                       "kvn_msplit_edge_top: 900 [range] 0 2000000000\n",
+                                       false, DRX_PAR_SCAN);
+    tool_root_set_drx_par(page.root, par); // the band is more than half the page, and becomes less
+    drx_par_do_update(*par, DRX_PAR_CHECK_ALL, DRX_PAR_DIRTY_VALUE);
+    EXPECT_EQ(page.tools(), mask);
+    drx_par_merge_par_str(*par, "kvn_msplit_density:100+kvn_msplit_edge_top:0");
+    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
+    EXPECT_NE(page.tools(), mask);
 }
 
 TEST(region_search, overlapping_papers_are_marked_until_they_are_moved_apart)
