@@ -169,7 +169,7 @@ public:
             return {clv_strdup_printf("parameter; settings \"embedded_x:%ld+embedded_y:%ld+embedded_w:%ld+"
                                       "embedded_h:%ld+function:%s\";",
                                       at.x, at.y, at.width, at.height, lex_esc_str(name).c_str())};
-        case TOOL_USER_FORMAT: return user_format(at);
+        case TOOL_USER_FORMAT: return user_format();
         case TOOL_FILL:
         case TOOL_FILL_BORDER: {
             if (request.mirror)
@@ -221,7 +221,7 @@ private:
     }
 
     // The scanner measures in mil, from the bottom edge upward.
-    tool_parlist user_format(const pixel_rect &at) const
+    tool_parlist user_format() const
     {
         const auto entry = [&](const char *entry_name) {
             return root.par ? drx_par_get_entry(*root.par, entry_name, DRX_PAR_ALL) : nullptr;
@@ -236,6 +236,10 @@ private:
             (std::abs(double(x->range_min)) + std::abs(double(x->range_max))) / root.space.full.width;
         const double mil_y =
             (std::abs(double(y->range_min)) + std::abs(double(y->range_max))) / root.space.full.height;
+        // It cannot scan what lies beside the page.
+        const full_point begin = root.space.nearest({rect().x, rect().y}),
+                         end = root.space.nearest({rect().x + rect().width, rect().y + rect().height});
+        const pixel_rect at = tool_pixels({begin.x, begin.y, end.x - begin.x, end.y - begin.y});
         const auto mil = [](double value) { return static_cast<int>(value); };
         const int top = mil(double(at.y) * mil_y), height = mil(double(at.height) * mil_y);
         return {tool_misc_gen_user_format_par(mil(double(at.x) * mil_x) + x->range_min,

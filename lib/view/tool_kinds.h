@@ -16,9 +16,11 @@ inline pixel_rect tool_pixels(const full_rect &rect, double ratio_x = 1, double 
     return {x, y, std::lround((rect.x + rect.width) / ratio_x) - x,
             std::lround((rect.y + rect.height) / ratio_y) - y};
 }
+// For masks, in which a tool without a size is one that has none yet.
 inline pixel_rect tool_shown_pixels(const tool_root &root, const full_rect &rect)
 {
-    return tool_pixels(rect, root.space.ratio_x(), root.space.ratio_y());
+    const pixel_rect at = tool_pixels(rect, root.space.ratio_x(), root.space.ratio_y());
+    return {at.x, at.y, std::max(at.width, 1L), std::max(at.height, 1L)};
 }
 
 std::string tool_size_statement(const tool_root &root); // "size fit=2 w=2480 h=3508;"

@@ -35,6 +35,11 @@ TEST(tool_mask, a_mask_comes_back_on_a_page_of_another_size)
          {400, 500},
          "size fit=2 w=2400 h=3000;tool vsplit x=600;tool hsplit y=1500;",
          "tool vsplit x=100;tool hsplit y=250;"},
+        {"a zone smaller than a pixel of the preview",
+         {4800, 6000},
+         {400, 500},
+         "size fit=2 w=4800 h=6000;tool barcode variable=barcode_3 x=1200 y=2400 w=60 h=5;",
+         "tool barcode after_scan variable=barcode_3 x=100 y=200 w=5 h=1;"},
         {"without a size", {2400, 3000}, {400, 500}, "tool vsplit x=100;", "tool vsplit x=100;"},
         {"a size of nothing", {400, 500}, {}, "size fit=1 w=0 h=0;tool vsplit x=100;", "tool vsplit x=100;"},
         {"names and colours",
@@ -283,4 +288,7 @@ TEST(tool_mask, a_user_format_is_where_it_was_drawn)
                                             false, DRX_PAR_SCAN));
     EXPECT_THAT(tool_gen_parlist(page.root, {.flags = TOOL_PARLIST_FLAG_USER_FORMAT}),
                 ElementsAre("docsize:user+user_unit:mil+user_x:-3400+user_y:4680+user_w:4250+user_h:5850"));
+    tool_set_save_str(page.root, "user_format x=0 y=0 w=99999999 h=99999999;", true); // more than it can scan
+    EXPECT_THAT(tool_gen_parlist(page.root, {.flags = TOOL_PARLIST_FLAG_USER_FORMAT}),
+                ElementsAre("docsize:user+user_unit:mil+user_x:-4250+user_y:0+user_w:8500+user_h:11700"));
 }

@@ -35,6 +35,7 @@ TEST(tool_root, a_drag_moves_what_it_has_caught)
         {"beyond the page", {400, 150}, {1500, 150}, 1, "tool rect x=100 y=100 w=900 h=100;"},
         {"all of it", {400, 150}, {350, 170}, 3, "tool rect x=50 y=120 w=300 h=100;"},
         {"all of it, to the edge", {400, 150}, {10, 150}, 3, "tool rect x=0 y=100 w=300 h=100;"},
+        {"and to the opposite corner", {100, 100}, {990, 790}, 3, "tool rect x=700 y=700 w=300 h=100;"},
     };
     for (const auto &row : CASES) {
         tools_on_page page({1000, 800});
