@@ -35,7 +35,7 @@ struct clv_draw {
     unsigned tools = 0, active = SELECT_CHANGE, one_tool = 0, hover_mode = 0;
     bool is_busy = false;
     bool synchron = false, takes_part = false;
-    std::function<void()> coarse;
+    std::function<void(clv_draw_need)> need;
     std::function<void(screen_point)> magnifier;
     GtkWidget *label = nullptr;
 
@@ -51,6 +51,7 @@ struct clv_draw {
     void destroy();
     const view_picture_ptr &shown() const { return picture ? picture : logo; }
     void place(bool is_new); // the picture in the window
+    void place_fitted();
     void repaint();
     void show_page_again();
 
@@ -62,7 +63,7 @@ struct clv_draw {
     void on_tool(tool_event event, tool *which);
 
     bool press(const GdkEventButton &event);
-    bool release(const GdkEventButton &event);
+    bool release();
     bool motion(const GdkEventMotion &event);
     unsigned find_mode(guint state) const;
     void show_mode();
@@ -90,7 +91,7 @@ clv_draw::clv_draw(GtkWidget *its_self) : self(its_self)
         return false;
     });
     on_event(self, "button-press-event", [this](GdkEvent *event) { return press(event->button); });
-    on_event(self, "button-release-event", [this](GdkEvent *event) { return release(event->button); });
+    on_event(self, "button-release-event", [this](GdkEvent *) { return release(); });
     on_event(self, "motion-notify-event", [this](GdkEvent *event) { return motion(event->motion); });
     on_event(self, "leave-notify-event", [this](GdkEvent *) {
         cursor = -1;
@@ -151,6 +152,14 @@ void clv_draw::place(bool is_new)
     tool_root_set_space(root, space, is_new);
 }
 
+// After a change of the fit.
+void clv_draw::place_fitted()
+{
+    place(false);
+    if (fit != FIT_ZOOM && need)
+        need(DRAW_NEEDS_LESS);
+}
+
 void clv_draw::repaint()
 {
     is_painted = false;
@@ -203,9 +212,9 @@ void clv_draw::paint_window(const view_picture &now)
     painted = space;
     painted_picture = &now;
     is_painted = true;
-    const auto &ask = shares ? get(shares).coarse : coarse; // a magnifier needs more pixels than its view
+    const auto &ask = shares ? get(shares).need : need;
     if (ask && picture && view_picture_is_coarse(*picture, space))
-        ask();
+        ask(shares ? DRAW_NEEDS_ALL : DRAW_NEEDS_MORE);
 }
 
 void clv_draw::expose(GdkRegion *region)
@@ -405,7 +414,7 @@ bool clv_draw::press(const GdkEventButton &event)
     return false;
 }
 
-bool clv_draw::release(const GdkEventButton &)
+bool clv_draw::release()
 {
     tool_button_release(root);
     is_panning = false;
@@ -417,6 +426,9 @@ bool clv_draw::release(const GdkEventButton &)
 bool clv_draw::motion(const GdkEventMotion &event)
 {
     gdk_event_request_motions(&event); // the next one comes when this has been shown
+    const guint buttons = GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK;
+    if ((is_panning || root.drag.which) && !(event.state & buttons))
+        release(); // which a menu or a message has got
     const double x = event.x, y = event.y;
     if (!is_panning) {
         if (!root.drag.which)
@@ -483,7 +495,7 @@ void clv_draw::follow(const script_signal_call &call)
     scale = wanted;
     offset_x = x;
     offset_y = y;
-    place(false);
+    place_fitted();
 }
 
 } // namespace
@@ -554,9 +566,9 @@ void clv_draw_set_message(GtkWidget *draw, const char *text)
 
 const view_picture_ptr &clv_draw_get_image(GtkWidget *draw) { return get(draw).picture; }
 
-void clv_draw_set_coarse_func(GtkWidget *draw, std::function<void()> ask)
+void clv_draw_set_need_func(GtkWidget *draw, std::function<void(clv_draw_need need)> ask)
 {
-    get(draw).coarse = std::move(ask);
+    get(draw).need = std::move(ask);
 }
 
 // ---- the part on show ----
@@ -567,7 +579,7 @@ void clv_draw_set_fit(GtkWidget *draw, int fit)
     self.fit = fit >= FIT_WINDOW && fit <= FIT_HEIGHT ? fit : FIT_ZOOM;
     if (self.fit == FIT_ZOOM)
         self.scale = 1;
-    self.place(false);
+    self.place_fitted();
     self.tell_others();
 }
 
