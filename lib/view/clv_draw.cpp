@@ -45,7 +45,7 @@ struct clv_draw {
     const view_picture *painted_picture = nullptr; // only to compare
     std::map<const tool *, GdkRectangle> places;   // of the tools in the window, as they were drawn
     bool is_panning = false;
-    double pan_x = 0, pan_y = 0; // the pointer at the last step
+    screen_point pan; // the pointer at the last step
     int cursor = -1;
 
     void destroy();
@@ -63,8 +63,11 @@ struct clv_draw {
     void on_tool(tool_event event, tool *which);
 
     bool press(const GdkEventButton &event);
-    bool release();
+    bool release(const GdkEventButton &event);
     bool motion(const GdkEventMotion &event);
+    bool is_dragging() const { return is_panning || root.drag.which; }
+    void drag(screen_point to);
+    void end_drag();
     unsigned find_mode(guint state) const;
     void show_mode();
     void show_pixel(int x, int y);
@@ -91,7 +94,7 @@ clv_draw::clv_draw(GtkWidget *its_self) : self(its_self)
         return false;
     });
     on_event(self, "button-press-event", [this](GdkEvent *event) { return press(event->button); });
-    on_event(self, "button-release-event", [this](GdkEvent *) { return release(); });
+    on_event(self, "button-release-event", [this](GdkEvent *event) { return release(event->button); });
     on_event(self, "motion-notify-event", [this](GdkEvent *event) { return motion(event->motion); });
     on_event(self, "leave-notify-event", [this](GdkEvent *) {
         cursor = -1;
@@ -399,8 +402,7 @@ bool clv_draw::press(const GdkEventButton &event)
             magnifier(at);
         if (mode & (SELECT_MOVE | SELECT_PAN)) {
             is_panning = true;
-            pan_x = event.x;
-            pan_y = event.y;
+            pan = at;
         }
         const tool_kind_info *const kind = tool_kind_by_select(mode);
         const bool is_drawn = kind && kind->kind != TOOL_ASPLIT && kind->kind != TOOL_MSPLIT &&
@@ -414,37 +416,57 @@ bool clv_draw::press(const GdkEventButton &event)
     return false;
 }
 
-bool clv_draw::release()
+bool clv_draw::release(const GdkEventButton &event)
+{
+    if (is_dragging())
+        drag({event.x, event.y}); // the last step may have ended before
+    end_drag();
+    return false;
+}
+
+void clv_draw::end_drag()
 {
     tool_button_release(root);
     is_panning = false;
     one_tool = hover_mode = 0;
     show_mode();
-    return false;
 }
 
 bool clv_draw::motion(const GdkEventMotion &event)
 {
-    gdk_event_request_motions(&event); // the next one comes when this has been shown
-    const guint buttons = GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK;
-    if ((is_panning || root.drag.which) && !(event.state & buttons))
-        release(); // which a menu or a message has got
-    const double x = event.x, y = event.y;
-    if (!is_panning) {
-        if (!root.drag.which)
-            hover_mode = find_mode(event.state);
-        tool_motion(root, {x, y}, hover_mode);
-        show_mode();
-        show_pixel(static_cast<int>(x), static_cast<int>(y));
+    constexpr guint BUTTONS = GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK;
+    screen_point at{event.x, event.y};
+    if (event.is_hint) { // the next one comes after this question
+        int x, y;
+        GdkModifierType state;
+        gdk_window_get_pointer(event.window, &x, &y, &state);
+        if (((event.state ^ state) & BUTTONS) == 0) // the same drag, and further by now
+            at = {double(x), double(y)};
+    }
+    if (is_dragging() && !(event.state & BUTTONS))
+        end_drag(); // a menu or a message has got the release
+    if (is_dragging()) {
+        drag(at);
         return false;
     }
-    offset_x = root.space.offset_x - (x - pan_x) * scale;
-    offset_y = root.space.offset_y - (y - pan_y) * scale;
-    pan_x = x;
-    pan_y = y;
+    hover_mode = find_mode(event.state);
+    tool_motion(root, at, hover_mode);
+    show_mode();
+    show_pixel(static_cast<int>(at.x), static_cast<int>(at.y));
+    return false;
+}
+
+void clv_draw::drag(screen_point to)
+{
+    if (!is_panning) {
+        tool_motion(root, to, hover_mode);
+        return;
+    }
+    offset_x = root.space.offset_x - (to.x - pan.x) * scale;
+    offset_y = root.space.offset_y - (to.y - pan.y) * scale;
+    pan = to;
     place(false);
     tell_others();
-    return false;
 }
 
 void clv_draw::show_pixel(int x, int y)

@@ -139,6 +139,18 @@ TEST(clv_draw, modifiers_say_what_a_drag_does)
     EXPECT_EQ(clv_draw_get_space(now.draw).offset_y, 70);
 }
 
+TEST(clv_draw, a_drag_reaches_as_far_as_the_hand)
+{
+    const page_window now;
+    clv_draw_put_image(now.draw, {picture_of(4000, 3000)});
+    clv_draw_set_scale(now.draw, 1);
+    const double left = clv_draw_get_space(now.draw).offset_x;
+    now.send(GDK_BUTTON_PRESS, 100, 100, GDK_CONTROL_MASK);
+    now.send(GDK_MOTION_NOTIFY, 90, 100, GDK_BUTTON1_MASK | GDK_CONTROL_MASK);
+    now.send(GDK_BUTTON_RELEASE, 30, 100, GDK_BUTTON1_MASK | GDK_CONTROL_MASK); // a quick one
+    EXPECT_EQ(clv_draw_get_space(now.draw).offset_x, left + 70);
+}
+
 TEST(clv_draw, a_drag_ends_also_when_its_release_went_elsewhere)
 {
     const page_window now;
