@@ -171,9 +171,8 @@ void clv_view::read_settings()
 
 void clv_view::set_display_preview(bool on)
 {
-    const bool has_page = page.wanted == VIEW_PREVIEW || page.wanted == VIEW_IMAGE;
     const bool fits = !on || clv_draw_get_fit(draw) != FIT_ZOOM; // zoomed, a preview has too few pixels
-    if (std::exchange(page.display_preview, on) != on && has_page && fits)
+    if (std::exchange(page.display_preview, on) != on && fits)
         page.reload(on ? VIEW_PREVIEW : VIEW_IMAGE);
 }
 

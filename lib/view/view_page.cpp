@@ -108,6 +108,8 @@ void view_page::read_image_size()
         clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_size_}); // tools look at it anew
     };
     size_reader_.stop();
+    if (wanted == VIEW_IMAGE)
+        return; // it comes itself
     if (image_size_.width > 0 && image_size_.height > 0)
         return use();
     if (image_name.empty())
@@ -236,8 +238,11 @@ bool view_page::reload(view_kind kind)
 {
     if (lock_reload || (kind == VIEW_PREVIEW ? preview_name : image_name).empty())
         return false;
-    if (wanted != kind || (shown != kind && !is_loading_))
+    if (wanted != kind || (shown != kind && !is_loading_)) {
+        is_new_ |= shown == VIEW_NONE;
         load(kind);
+        read_image_size();
+    }
     return true;
 }
 

@@ -221,13 +221,16 @@ TEST(clv_view, the_settings_say_what_shows_also_for_a_page_that_came_before_the_
 {
     const settings program;
     const temp_folder files;
-    GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const view = clv_view_new();
-    gtk_container_add(GTK_CONTAINER(top), view);
-    clv_view_put_preview(view, {.file = files.file("preview.pgm", "P5 1 1 255\n2")});
-    clv_view_put_image(view, {.file = files.file("image.pgm", "P5 2 1 255\n22")});
-    gtk_widget_show_all(top);
-    EXPECT_TRUE(wait_until([&] { return clv_view_get_page(view).shown == VIEW_IMAGE; }));
-    gtk_widget_destroy(top);
+    for (const bool has_preview : {true, false}) {
+        GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const view = clv_view_new();
+        gtk_container_add(GTK_CONTAINER(top), view);
+        if (has_preview)
+            clv_view_put_preview(view, {.file = files.file("preview.pgm", "P5 1 1 255\n2")});
+        clv_view_put_image(view, {.file = files.file("image.pgm", "P5 2 1 255\n22")});
+        gtk_widget_show_all(top);
+        EXPECT_TRUE(wait_until([&] { return clv_view_get_page(view).shown == VIEW_IMAGE; }));
+        gtk_widget_destroy(top);
+    }
 }
 
 TEST(clv_view, a_page_named_without_its_ending_has_all_its_pixels_when_zoomed)
