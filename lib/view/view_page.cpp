@@ -153,6 +153,7 @@ void view_page::put_picture(std::shared_ptr<clv_img> image, view_kind kind)
     wanted = image ? kind : VIEW_NONE;
     error = CLV_IMG_LOAD_OK;
     is_new_ = true;
+    refined_ = std::nullopt;
     if (image_name.empty())
         image_size_ = {}; // of the page before
     show(view_picture_new(std::move(image)));

@@ -246,6 +246,19 @@ TEST(clv_view, a_page_named_without_its_ending_has_all_its_pixels_when_zoomed)
     EXPECT_TRUE(clv_view_get_rectangle(window.view, {0, 0, 10, 10}, false));
 }
 
+TEST(clv_view, a_small_picture_that_its_window_has_loaded_becomes_sharp)
+{
+    window window;
+    const std::string path = window.page(100);
+    window.show(window.page(50));
+    clv_view_put_image(window.view, clv_load_image(path.c_str(), {.fit_width = 90, .fit_height = 90}).image,
+                       VIEW_IMAGE);
+    clv_view_set_image_name(window.view, path.c_str());
+    EXPECT_TRUE(wait_until(
+        [&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->loaded().height > 300; }));
+    EXPECT_EQ(window.gray(), 100);
+}
+
 TEST(clv_view, views_in_step_show_all_pixels_of_their_pages)
 {
     window first, second;
