@@ -140,6 +140,11 @@ void clv_view::page_changed(view_page_event event)
         if (busy_timer)
             g_source_remove(std::exchange(busy_timer, 0));
         set_busy(false);
+        // Zoomed, all pages show their images. Where these cannot be read, the next ones have previews again:
+        // without a picture, no button leaves the zoom.
+        if (page.wanted == VIEW_IMAGE && page.shown == VIEW_NONE && page.error != CLV_IMG_LOAD_ERR_STOPPED &&
+            page.display_preview && !page.preview_name.empty() && clv_draw_get_fit(draw) == FIT_ZOOM)
+            zoom(ZOOM_WINDOW);
         return;
     case VIEW_SHOWS: break;
     }

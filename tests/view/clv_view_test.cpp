@@ -217,6 +217,25 @@ TEST(clv_view, a_page_zoomed_before_it_has_come_shows_its_image)
     EXPECT_EQ(window.gray(), 150);
 }
 
+TEST(clv_view, previews_are_back_after_a_zoom_to_images_that_are_away)
+{
+    window window;
+    clv_view_set_display_preview(window.view, true);
+    const auto turn_to = [&](int page) {
+        clv_view_put_preview(window.view, {.file = window.page(page, 500, 750)});
+        clv_view_put_image(window.view, {.file = window.files / (std::to_string(page) + "-image.jpg")});
+        window.settle();
+    };
+    turn_to(50);
+    window.command("tool=zoom121");
+    window.settle();
+    EXPECT_EQ(clv_view_get_page(window.view).error, CLV_IMG_LOAD_ERR_OPEN); // which the page says
+    turn_to(60);
+    EXPECT_EQ(window.gray(), 60);
+    turn_to(50);
+    EXPECT_EQ(window.gray(), 50);
+}
+
 TEST(clv_view, the_settings_say_what_shows_also_for_a_page_that_came_before_the_window)
 {
     const settings program;
