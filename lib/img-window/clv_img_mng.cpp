@@ -23,8 +23,9 @@ void clv_img_mng::destroy()
         return;
     close_job();
     alive.reset();
-    if (fullscreen)
-        gtk_widget_destroy(std::exchange(fullscreen, nullptr));
+    for (GtkWidget **const window : {&fullscreen, &move_dialog})
+        if (*window)
+            gtk_widget_destroy(std::exchange(*window, nullptr));
     views.clear(); // they go with the widget
     active = -1;
 }

@@ -84,6 +84,9 @@ struct clv_img_mng {
     int apply_tools();
     int import_files(std::vector<std::string> files);
     int duplicate();
+    void move_pages(const std::vector<int> &slots, int beside);
+    void open_move_dialog();
+    void list_missing();
     bool set_mode(int mode);
     int toggle_mode(int mode);
     void show_modes() const;
@@ -92,7 +95,7 @@ struct clv_img_mng {
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
     GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
-    GtkWidget *grid = nullptr;
+    GtkWidget *grid = nullptr, *move_dialog = nullptr;
     GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid
     int columns = 2, rows = 1, direction = 0, gravity = 1;
     std::string settings; // what the names of its settings begin with

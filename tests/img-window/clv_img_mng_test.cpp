@@ -35,9 +35,11 @@ protected:
                                   return 0;
                               });
         gtk_window_set_default_size(GTK_WINDOW(window), 1000, 700);
-        gtk_container_add(GTK_CONTAINER(window), manager);
-        gtk_widget_show(manager);
-        gtk_widget_show(window);
+        GtkWidget *const box = gtk_vbox_new(FALSE, 0);
+        gtk_container_add(GTK_CONTAINER(window), box);
+        gtk_box_pack_start(GTK_BOX(box), manager, TRUE, TRUE, 0);
+        gtk_box_pack_start(GTK_BOX(box), clv_status_new(), FALSE, TRUE, 0);
+        gtk_widget_show_all(window);
         EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
         EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
     }
