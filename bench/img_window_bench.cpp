@@ -66,7 +66,6 @@ BENCHMARK(leaf)
     ->ArgNames({"views", "pages"})
     ->Args({1, 40})
     ->Args({15, 40})
-
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
