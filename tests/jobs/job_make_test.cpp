@@ -13,15 +13,37 @@
 #include "naming/name_job.h"
 
 #include <atomic>
+#include <cerrno>
 #include <chrono>
+#include <cstdio>
 #include <glib.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
 
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
+
+namespace
+{
+
+// A disk that cannot exchange two names, such as one of another computer.
+std::atomic<bool> is_simple_disk = false;
+
+} // namespace
+
+extern "C" int renameat2(int from_folder, const char *from, int to_folder, const char *to,
+                         unsigned flags) noexcept
+{
+    if (is_simple_disk && flags == RENAME_EXCHANGE) {
+        errno = EINVAL;
+        return -1;
+    }
+    return static_cast<int>(syscall(SYS_renameat2, from_folder, from, to_folder, to, flags));
+}
 
 namespace
 {
@@ -167,20 +189,83 @@ TEST_F(job_store, saving_keeps_what_others_have_changed_meanwhile)
 TEST_F(job_store, a_job_is_whole_at_every_moment)
 {
     const job_place made = make("default", "name 0");
-    std::atomic<bool> is_over = false;
-    std::thread changes([&] {
-        for (int i = 1; i <= 20; ++i)
-            EXPECT_EQ(job_make_change(made, {{"job_name", "name " + std::to_string(i)}}), "");
-        is_over = true;
-    });
-    int looks = 0;
-    for (; !is_over; ++looks) {
-        const job_row row = job_store_read(made.pointer, 600);
-        ASSERT_TRUE(row.state == JOB_READABLE && row.name.starts_with("name ")) << row.name << row.info;
+    for (const bool simple : {false, true}) {
+        is_simple_disk = simple;
+        std::atomic<bool> is_over = false;
+        std::thread changes([&] {
+            for (int i = 1; i <= 20; ++i)
+                EXPECT_EQ(job_make_change(made, {{"job_name", "name " + std::to_string(i)}}), "");
+            is_over = true;
+        });
+        int looks = 0, broken = 0;
+        for (; !is_over; ++looks) {
+            const job_row row = job_store_read(made.pointer, 600);
+            broken += row.state != JOB_READABLE || !row.name.starts_with("name ");
+        }
+        changes.join();
+        is_simple_disk = false;
+        EXPECT_GT(looks, 20);
+        EXPECT_EQ(broken, 0);
+        EXPECT_EQ(job_store_read(made.pointer, 600).name, "name 20");
     }
-    changes.join();
-    EXPECT_GT(looks, 20);
-    EXPECT_EQ(job_store_read(made.pointer, 600).name, "name 20");
+}
+
+TEST_F(job_store, two_who_change_a_job_at_once_lose_nothing)
+{
+    const std::string directory = kvn_cfg_gen_job_files_path(make("default", "x").capture.c_str());
+    const auto change = [&](const char *name) {
+        for (int i = 1; i <= 20; ++i) {
+            job_files files;
+            EXPECT_TRUE(files.load(directory));
+            EXPECT_TRUE(std::filesystem::exists(files.file("image-names")));
+            std::ofstream(files.file(name)) << i;
+            EXPECT_TRUE(files.store(directory));
+        }
+    };
+    std::thread other([&] { change("other"); });
+    change("one");
+    other.join();
+    EXPECT_EQ(read_text(directory + "/one"), "20");
+    EXPECT_EQ(read_text(directory + "/other"), "20");
+}
+
+// A program that tidies up has taken the working copy away.
+TEST_F(job_store, nothing_takes_the_place_of_what_cannot_be_read)
+{
+    const job_place made = make("default", "x");
+    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    std::filesystem::remove_all(files.path());
+    EXPECT_FALSE(files.store(directory));
+    job_place none;
+    EXPECT_NE(job_store_create(files, job_record(), home / "capture", none), "");
+    EXPECT_NE(job_store_save_template(files, job_record(), "default"), "");
+    EXPECT_EQ(list().size(), 1);
+    EXPECT_EQ(job_make_change(made, {}), "");
+    EXPECT_EQ(job_make_change(make("default", "z"), {}), "");
+
+    std::ofstream(directory + "/job-index") << "version=1 string finalize_path \"/scans";
+    EXPECT_NE(job_make_change(made, {{"job_name", "new"}}), "");
+    EXPECT_THAT(read_text(directory + "/job-index"), HasSubstr("/scans"));
+}
+
+// Programs with other homes number their jobs by the same clock.
+TEST_F(job_store, a_capture_directory_is_never_shared)
+{
+    const long last = std::stol(make("default", "x").id);
+    for (long id = last + 1; id < last + 10; ++id)
+        std::filesystem::create_directories(home / "capture/" + std::to_string(id) + "/job");
+    const job_place made = make("default", "y");
+    EXPECT_GE(std::stol(made.id), last + 10);
+    std::filesystem::remove(home / "capture/" + std::to_string(last + 11));
+    std::filesystem::remove_all(home / "jobs"); // no job can be made
+    for (long id = last + 11; id < last + 20; ++id)
+        std::filesystem::create_directories(home / "capture/" + std::to_string(id) + "/job");
+    job_place none;
+    EXPECT_NE(job_make("default", {}, none), "");
+    for (long id = last + 1; id < last + 20; ++id)
+        EXPECT_TRUE(std::filesystem::exists(home / "capture/" + std::to_string(id) + "/job")) << id - last;
 }
 
 TEST_F(job_store, jobs_travel_to_other_machines)
@@ -205,6 +290,21 @@ TEST_F(job_store, jobs_travel_to_other_machines)
               "");
     EXPECT_EQ(copy.id, "");
     EXPECT_EQ(list().size(), 2);
+}
+
+TEST_F(job_store, an_export_has_all_pages_or_fails)
+{
+    const job_place made = make("default", "Letters");
+    add_pages(made, home, 1);
+    std::filesystem::rename(made.capture + "/images", home / "other-disk");
+    std::filesystem::create_directory_symlink(home / "other-disk", made.capture + "/images");
+    ASSERT_EQ(job_store_export(made, home / "stick"), "");
+    const std::string page = "/images/0000/0001", exported = home / "stick/" + made.id + page;
+    EXPECT_EQ(read_text(exported), read_text(made.capture + page));
+
+    std::filesystem::create_symlink(home / "not-mounted", made.capture + "/images/0000/0002");
+    EXPECT_NE(job_store_export(made, home / "stick"), "");
+    EXPECT_TRUE(std::filesystem::exists(exported)); // the last one stays
 }
 
 TEST_F(job_store, a_template_of_the_users_own_is_used_again)
