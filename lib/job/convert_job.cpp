@@ -312,7 +312,8 @@ void convert_one_job(const std::string &path, const convert_job_options &options
 {
     printf("\n\nconvert job old >%s<\n", path.c_str());
     conversion old(path, "JOB_CONVERTED", options);
-    if (old.is_ready()) {
+    // Or it was ended before it could say so: the job may have been changed since.
+    if (old.is_ready() || (!options.ignore_converted && clv_exists(convert_job_new_file(path).c_str()))) {
         printf("convert job READY old file >%s<\n", path.c_str());
         return;
     }

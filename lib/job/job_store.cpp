@@ -69,6 +69,22 @@ std::string template_folder(const std::string &id) { return id.empty() ? "defaul
 
 std::string pointer_of(const std::string &id) { return gen_path({KVN_ENV->path_drx_jobs, id + EXTENSION}); }
 
+// Where jobs are made known, with the version that did it.
+std::vector<std::pair<std::string, int>> pointer_directories()
+{
+    return {{KVN_ENV->path_drx_jobs, KVN_VERSION_ID},
+            {KVN_ENV->path_jobs_560, 560},
+            {KVN_ENV->path_jobs_510, 510},
+            {KVN_ENV->path_jobs_500, 500}};
+}
+
+bool is_known(const std::string &id)
+{
+    return std::ranges::any_of(pointer_directories(), [&](const auto &place) {
+        return !place.first.empty() && clv_exists(gen_path({place.first, id + EXTENSION}).c_str());
+    });
+}
+
 bool write_pointer(const job_place &job)
 {
     const auto pointer = kvn_sym_open(job.pointer.c_str(), LOCK_MODE_NONE);
@@ -154,7 +170,7 @@ bool make_place(const std::string &capture_top, std::string id, job_place &made)
         if (id.empty())
             id = clv_kvn_create_job_id();
         const job_place place{id, pointer_of(id), gen_path({capture_top, id})};
-        if (clv_exists(place.pointer.c_str()))
+        if (is_known(id))
             continue;
         if (mkdir(place.capture.c_str(), 0777) == 0) {
             made = place;
@@ -509,11 +525,7 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
         int version;
     };
     std::vector<pointer> all;
-    const std::pair<const std::string &, int> directories[] = {{KVN_ENV->path_drx_jobs, KVN_VERSION_ID},
-                                                               {KVN_ENV->path_jobs_560, 560},
-                                                               {KVN_ENV->path_jobs_510, 510},
-                                                               {KVN_ENV->path_jobs_500, 500}};
-    for (const auto &[directory, version] : directories)
+    for (const auto &[directory, version] : pointer_directories())
         if (!directory.empty())
             for (const std::string &name : dir_list(directory.c_str(), EXTENSION))
                 all.push_back({kvn_job_split_job_id(name), gen_path({directory, name}), version});
@@ -531,11 +543,11 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
         row.place = job_place_of(gen_path({KVN_ENV->path_jobs_500, name}));
         clv_sym_file table;
         if (stop.stop_requested() || !clv_sym_file_read(table, row.place.pointer.c_str()) ||
-            clv_sym_file_select(table, "JOB_CONVERTED") || clv_exists(pointer_of(row.place.id).c_str()))
+            clv_sym_file_select(table, "JOB_CONVERTED") || is_known(row.place.id))
             continue;
         row.name = row.place.id;
         row.version = 400;
-        if (row.place.capture.empty())
+        if (!clv_sym_file_select(table, "JOB_PATH")) // it may refer to what only its conversion knows
             read_state(row);
         else
             explain(row, JOB_OLD_FORMAT, lang_get_string("job-browser", "Needs convert to KVN 5"));

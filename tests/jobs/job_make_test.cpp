@@ -281,6 +281,14 @@ TEST_F(job_store, jobs_travel_to_other_machines)
     ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy), "");
     EXPECT_NE(copy.id, made.id);
     EXPECT_EQ(list().size(), 2);
+    // Finalize knows a job of an older version by its id, too.
+    KVN_ENV->path_jobs_510 = home / "older";
+    std::filesystem::create_directory(home / "older");
+    std::filesystem::rename(made.pointer, home / "older/" + made.id + ".kvn-job");
+    job_place third;
+    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "other", third), "");
+    EXPECT_NE(third.id, made.id);
+    std::filesystem::remove(third.pointer);
     EXPECT_EQ(read_text(copy.capture + "/images/0000/0001"), read_text(made.capture + "/images/0000/0001"));
     EXPECT_THAT(read_text(copy.capture + "/job/job-info"), HasSubstr(copy.id));
 
@@ -324,13 +332,17 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     const job_place pages = make("default", "x"); // the pages are as they were
     add_pages(pages, home, 2);
     std::filesystem::create_directory(home / "old");
+    std::filesystem::create_directory(KVN_ENV->path_jobs_500 = home / "older");
     std::filesystem::copy(pages.capture + "/file-list", home / "old/Deeds.file-list");
     const std::string script =
         home.file("names.drx-num-script", "def { int step = 1; }\ninit { int count = 7; }\n"
                                           "exec { sprintf(image_name, \"p%d\", count + step * image_pos); }");
     const std::string old =
-        home.file("jobs/17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\npath JOB_PATH = \"" +
-                                             home / "old" + "\"\npath NUM_SCRIPT = \"" + script + "\"\n");
+        home.file("older/17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\npath JOB_PATH = "
+                                          "\"$(DEFAULT_IMAGE_PATH)/../old\"\npath NUM_SCRIPT = \"" +
+                                              script + "\"\n");
+    ASSERT_EQ(list().size(), 2);
+    EXPECT_EQ(list().back().state, JOB_OLD_FORMAT);
     ASSERT_EQ(convert_job(old), 0);
     const job_place now = job_place_of(convert_job_new_file(old));
     EXPECT_EQ(job_make_change(now, {}), "");
