@@ -133,6 +133,7 @@ tree read_tree(const std::string &directory)
 bool copy_job(const std::string &source, const std::string &target, const job_copy &copy)
 {
     const tree all = read_tree(source);
+    const replace_unsynced together; // at the end
     std::vector<std::string> copied{target};
     uint64_t done = 0;
     bool is_complete = all.is_complete && cre_dir(nullptr, target.c_str()) == CRE_DIR_OK;
