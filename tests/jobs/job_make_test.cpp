@@ -354,6 +354,14 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     name_exec_script(*names, "converted_image_name", {.image_pos = 2, .images = 3});
     EXPECT_EQ(name_symtab_get(names->symtab, "image_name")->text, "p9");
 
+    // Another one in its directory would take its pages.
+    const std::string other = home.file("older/18.drx-kvn-job", "version 1\nstring JOB_NAME = \"Wills\"\n"
+                                                                "path JOB_PATH = \"" +
+                                                                    home / "old" + "\"\n");
+    std::ofstream(home / "old/Wills.file-list") << "pages";
+    EXPECT_NE(convert_job(other), 0);
+    EXPECT_EQ(job_store_read(now.pointer, 510).name, "Deeds");
+
     std::filesystem::remove(now.pointer);
     EXPECT_EQ(convert_job(old), 0); // it was before
     EXPECT_FALSE(std::filesystem::exists(now.pointer));
