@@ -66,6 +66,23 @@ TEST_F(clv_job_browser, opens_the_newest_job_with_return)
     gtk_widget_destroy(browser);
 }
 
+// Else a second "Delete" would hit the newest job.
+TEST_F(clv_job_browser, selects_no_other_job_when_one_has_gone)
+{
+    make("default", "a");
+    const job_place b = make("default", "b"), c = make("default", "c");
+    show(JOB_BROWSER_OPEN_ONE);
+    ASSERT_TRUE(wait_for_rows(3));
+    GtkTreeSelection *const selection = gtk_tree_view_get_selection(table);
+    EXPECT_EQ(gtk_tree_selection_count_selected_rows(selection), 1);
+    mark(c, ".finalize-deleted");
+    ASSERT_TRUE(wait_for_rows(2));
+    mark(b, ".finalize-deleted");
+    ASSERT_TRUE(wait_for_rows(1));
+    EXPECT_EQ(gtk_tree_selection_count_selected_rows(selection), 0);
+    gtk_widget_destroy(browser);
+}
+
 TEST_F(clv_job_browser, follows_what_finalize_does)
 {
     const job_place one = make("default", "one"), other = make("default", "other");
