@@ -161,6 +161,13 @@ bool copy_job(const std::string &source, const std::string &target, const job_co
     return false;
 }
 
+// A job that was deleted stays so: one of its id would never be listed.
+bool finalize_knows(const std::string &id)
+{
+    return std::ranges::any_of(dir_list(KVN_ENV->path_drx_finalize.c_str()),
+                               [&](const std::string &name) { return name.starts_with(id + '.'); });
+}
+
 // A capture directory of its own. Ids are times, and programs with other homes may capture on the same disk:
 // what is there is another job. False: the disk takes none.
 bool make_place(const std::string &capture_top, std::string id, job_place &made)
@@ -171,7 +178,7 @@ bool make_place(const std::string &capture_top, std::string id, job_place &made)
         if (id.empty())
             id = clv_kvn_create_job_id();
         const job_place place{id, pointer_of(id), gen_path({capture_top, id})};
-        if (is_known(id))
+        if (is_known(id) || finalize_knows(id))
             continue;
         if (mkdir(place.capture.c_str(), 0777) == 0) {
             made = place;

@@ -289,6 +289,11 @@ TEST_F(job_store, jobs_travel_to_other_machines)
     ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "other", third), "");
     EXPECT_NE(third.id, made.id);
     std::filesystem::remove(third.pointer);
+    // It was deleted here, and comes back.
+    std::filesystem::remove(home / "older/" + made.id + ".kvn-job");
+    home.file("finalize/" + made.id + ".finalize-deleted", "");
+    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "other", third), "");
+    EXPECT_EQ(finalize_get_status(third.id), FINALIZE_STATUS_NONE);
     EXPECT_EQ(read_text(copy.capture + "/images/0000/0001"), read_text(made.capture + "/images/0000/0001"));
     EXPECT_THAT(read_text(copy.capture + "/job/job-info"), HasSubstr(copy.id));
 
