@@ -46,7 +46,9 @@ std::string job_make_set_values(const job_files &files, const job_values &values
     const auto index = kvn_cfg_new(files.file("job-index").c_str(), LOCK_MODE_NONE);
     for (const auto &[name, value] : values) {
         kvn_cfg_item *const item = index->root.child(name);
-        if (item && item->type == KVN_CFG_TYP_INT)
+        if (item && item->type == KVN_CFG_TYP_INT && value.empty())
+            kvn_cfg_unlink_item_by_id(index->root, name); // no number is not 0
+        else if (item && item->type == KVN_CFG_TYP_INT)
             kvn_cfg_id_set_int(index->root, name, atoi(value.c_str()));
         else
             kvn_cfg_id_set_str(index->root, name, value.c_str());
@@ -95,7 +97,9 @@ std::string job_make(const std::string &template_id, const job_values &values, j
     job_files files;
     if (std::string error = job_make_begin(files, template_id); !error.empty())
         return error;
-    if (std::string error = job_make_set_values(files, values); !error.empty())
+    job_values all = values;
+    all.try_emplace("job_name", ""); // the template may have that of the job that it was made from
+    if (std::string error = job_make_set_values(files, all); !error.empty())
         return error;
     return job_make_end(files, made);
 }

@@ -330,6 +330,12 @@ TEST_F(job_store, a_template_of_the_users_own_is_used_again)
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(next.capture.c_str(), "image-names")),
                 HasSubstr("pdfassemble"));
     EXPECT_EQ(job_store_read(make("none of that name", "x").pointer, 600).template_id, "default");
+
+    job_place unnamed; // its files must not go where those of the first one are
+    ASSERT_EQ(job_make("My deeds", {}, unnamed), "");
+    EXPECT_EQ(job_store_read(unnamed.pointer, 600).name, unnamed.id);
+    EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(unnamed.capture.c_str(), "job-index")),
+                HasSubstr("job_name   \"" + unnamed.id));
 }
 
 TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
