@@ -28,6 +28,7 @@ struct clv_custom_format {
 
     void show_error(const char *text) const;
     bool store(const std::string &file, const std::string &its_prefix) const;
+    void tell_not_written(const std::string &file) const;
     void save() const;
     void duplicate();
     void import(const char *title, const file_filter &filter, const std::string &folder);
@@ -123,20 +124,23 @@ void clv_custom_format::show_error(const char *text) const
 bool clv_custom_format::store(const std::string &file, const std::string &its_prefix) const
 {
     const std::string values = clv_parbox_get_par_str_trim(parbox);
-    if (!file.empty() && custom_magick_save_format(path_of(file).c_str(), {.settings = values.c_str(),
-                                                                           .prefix = its_prefix,
-                                                                           .sources = format.sources}) == 0)
-        return true;
+    return custom_magick_save_format(
+               path_of(file).c_str(),
+               {.settings = values.c_str(), .prefix = its_prefix, .sources = format.sources}) == 0;
+}
+
+void clv_custom_format::tell_not_written(const std::string &file) const
+{
     clv_status_msg(self, icon_get("dlg_error"),
                    (lang_get_string("common", "ERROR: write file") + (" >" + file + '<')).c_str());
-    return false;
 }
 
 void clv_custom_format::save() const
 {
-    const widget_hold held = hold_widget(self);
     if (store(format.file, prefix))
         clv_dialog_quit(self, 0);
+    else
+        tell_not_written(format.file);
 }
 
 // From then on the copy is edited.
@@ -149,31 +153,34 @@ void clv_custom_format::duplicate()
         return;
     const std::string copy =
         clv_custom_format_new_prefix(format.job_path, KVN_ENV ? KVN_ENV->path_custom_image_formats : "");
+    const std::string file = copy + ".image-format";
     clv_parbox_set_par(parbox, "custom_format_label",
                        (lang_get_string("label;", "Copy of") + (" " + label)).c_str());
-    if (!store(copy.empty() ? "" : copy + ".image-format", copy)) {
+    if (!store(file, copy)) {
         clv_parbox_set_par(parbox, "custom_format_label", label.c_str());
-        return;
+        return tell_not_written(file);
     }
     prefix = copy;
-    format.file = copy + ".image-format";
+    format.file = file;
     clv_dialog_set_changed(self, false);
 }
 
 void clv_custom_format::import(const char *title, const file_filter &filter, const std::string &folder)
 {
     const widget_hold held = hold_widget(self);
+    const std::vector<std::string> chosen = file_sel_multiple(self, title, folder.c_str(), {filter});
+    if (chosen.empty())
+        return;
     std::string failed;
-    for (const std::string &file : file_sel_multiple(self, title, folder.c_str(), {filter}))
-        if (clv_copy_file(file.c_str(),
-                          gen_path({format.job_path, clv_split_path_file(file).file}).c_str()) != 0)
-            failed += " >" + file + '<';
+    for (const std::string &file : chosen)
+        if (const std::string name = clv_split_path_file(file).file;
+            clv_copy_file(file.c_str(), gen_path({format.job_path, name}).c_str()) != 0)
+            failed += (failed.empty() ? "" : ", ") + name;
     const bool changed = clv_dialog_get_changed(self);
     build(clv_parbox_get_par_str_trim(parbox));
     clv_dialog_set_changed(self, changed);
     if (!failed.empty())
-        clv_status_msg(self, icon_get("dlg_error"),
-                       (lang_get_string("common", "ERROR: write file") + failed).c_str());
+        tell_not_written(failed);
 }
 
 clv_custom_format &self_of(GtkWidget *dialog) { return members<clv_custom_format>(dialog); }

@@ -64,6 +64,7 @@ struct clv_image_files {
     void duplicate(size_t number);
     void tell(const char *text, const std::string &file = "") const;
 
+    bool is_gone() const { return !gtk_widget_get_parent(self); } // with its window
     int load(const std::string &directory);
     int save(const std::string &directory);
     custom_intermediates sources() const;
@@ -229,7 +230,8 @@ void clv_image_files::show_options(size_t number)
     const image_files_entry &its = entry(number);
     busy = true;
     if (shown.meta)
-        clv_meta_data_combo_set_index_list(shown.meta, *variables, files.finalize);
+        gtk_widget_set_visible(gtk_widget_get_parent(shown.meta),
+                               clv_meta_data_combo_set_index_list(shown.meta, *variables, files.finalize));
     if (!shown.options && !(its.par_scr.empty() && its.par_file.empty())) {
         shown.options = std::make_unique<index_form>(OPTIONS_FORM);
         const index_form_look look{.vertical = false};
@@ -299,6 +301,8 @@ void clv_image_files::toggle(size_t number)
     const widget_hold held = hold_widget(self);
     if (its.active && its.ocr_kind && check_tesseract(self, (its.ocr_kind & 2) != 0) != 0)
         its.active = false; // the user knows what is missing
+    if (is_gone())
+        return;
     image_files_set_sources(files);
     show_active();
     check();
@@ -336,8 +340,10 @@ void clv_image_files::edit_format(size_t number)
     clv_dialog_set_changed(editor, false);
     const widget_hold held[] = {hold_widget(editor), hold_widget(self)};
     const bool saved = clv_dialog_run_with_toplevel(editor, self, false) == 0;
-    const std::string name = clv_custom_format_get_par(editor, "image_file_name");
+    const std::string name = saved ? clv_custom_format_get_par(editor, "image_file_name") : "";
     gtk_widget_destroy(editor);
+    if (is_gone())
+        return;
     if (saved && !name.empty())
         entry(number).name = name;
     if (saved && clv_image_files_save(files, files.job_path) != 0)

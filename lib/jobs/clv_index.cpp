@@ -17,87 +17,24 @@
 #include "jobs/index_element.h"
 #include "jobs/index_script.h"
 #include "naming/function_file.h"
-#include "platform/replace_file.h"
-#include "script/script_module.h"
 
 #include <gdk/gdkkeysyms.h>
 
 #include <algorithm>
-#include <cerrno>
-#include <unistd.h>
 
 namespace
 {
 
-// The forms around the fields. Whoever shows a form finds it by these names, and speaks to it by the signals.
-constexpr char JOB_FORM[] = R"(
-variable "kvn-cfg-t" "kvn-cfg-job";
-index_typ = 0;
-item vbox "job_usr_var_vbox" {
-    top = 1;
-    item vbox "job_usr_var_vbox" {
-        item frame "job_usr_var_frame" {
-            item cfg_box "job_usr_var_box" {
-                padding = 2;
-                orientation = "horizontal";
-                signal_set_cfg = "signal-usr-var-set-cfg";
-                signal_get_cfg = "signal-usr-var-get-cfg";
-                signal_setup = "signal-usr-var-setup";
-                signal_length_ok = "signal-usr-var-length-ok";
-                signal_focus = "signal-usr-var-focus";
-                signal_changed = "signal-usr-var-changed";
-                signal_confirm = "signal-usr-var-confirm";
-                signal_set_value = "signal-usr-var-set-value";
-                kvn_cfg = "kvn-cfg-job";
-                label_x = 246;
-                entry_x = 200;
-                button_x = 120;
-            }
-        }
-    }
-}
-)";
-constexpr char PAGE_FORM[] = R"(
-variable "kvn-cfg-t" "kvn-cfg-img-event";
-index_typ = 1;
-item vbox "img_event_vbox" {
-    top = 1;
-    item vbox "img_event_box" {
-        item frame "img_event_frame" {
-            item cfg_box "img_event_cfg_box" {
-                padding = 2;
-                orientation = 2;
-                signal_set_cfg = "signal-img-event-set-cfg";
-                signal_get_cfg = "signal-img-event-get-cfg";
-                signal_setup = "signal-img-event-setup";
-                signal_length_ok = "signal-img-event-length-ok";
-                signal_focus = "signal-img-event-focus";
-                signal_default = "signal-img-event-default";
-                signal_changed = "signal-img-event-changed";
-                signal_set_group0 = "signal-img-event-set-group0";
-                signal_refresh = "signal-img-event-refresh";
-                kvn_cfg = "kvn-cfg-img-event";
-                label_x = 140;
-                entry_x = 100;
-            }
-        }
-    }
-}
-)";
-
 struct clv_index {
     explicit clv_index(GtkWidget *self);
-    void add_column(const char *title, int width,
-                    std::string (*text)(const clv_index &, const kvn_script_item &));
+    void add_column(int column, const char *title, int width) const;
     void add_buttons();
     void fill_menu(GtkMenuShell *menu);
     void show_buttons() const;
 
     bool of_pages() const { return index_typ == INDEX_PAGE; }
     kvn_script_item &fields() const { return *index_script_get_fields(*form, of_pages()); }
-    void begin_form(); // anew, with the fields there are
-    void arrange();    // the fields, as the table shows them
-    int used(const kvn_script_item &field) const;
+    void arrange(); // the fields, as the table shows them
 
     kvn_script_item *selected(GtkTreeIter *row = nullptr) const;
     bool may_edit() const;
@@ -109,6 +46,7 @@ struct clv_index {
     void edit();
     void add();
     void remove();
+    void end(GtkWidget *its_dialog) const;
     void set_changed();
     void make_known();
 
@@ -124,7 +62,6 @@ struct clv_index {
 
     int index_typ = INDEX_JOB;
     kvn_script_ptr form;
-    std::map<std::string, int> in_use;
     std::shared_ptr<clv_index_list> variables = std::make_shared<clv_index_list>();
     std::vector<std::string> known; // those of the list that are fields here
     bool changed = false, busy = false;
@@ -163,14 +100,50 @@ std::string storage_class_text(int value)
     }
 }
 
-template <const char *Attribute>
-std::string text_of(const clv_index &, const kvn_script_item &field)
+enum {
+    ELEMENT,
+    LABEL,
+    DATA_TYPE,
+    STORAGE_CLASS,
+    VARIABLE,
+    DEFAULT,
+    MIN_LENGTH,
+    MAX_LENGTH,
+    EDITABLE,
+    IN_USE,
+    REMOTE_ID
+};
+
+std::string text_of(const kvn_script_item &field, int column)
 {
-    return kvn_script_get_str(field, Attribute, "");
+    const auto text = [&field](const char *name) { return kvn_script_get_str(field, name, ""); };
+    const auto number = [&field](const char *name, int otherwise) {
+        return kvn_script_get_int(field, name, otherwise);
+    };
+    const auto yes_no = [](bool yes) {
+        return yes ? lang_get_string("common", "Yes") : lang_get_string("common", "No");
+    };
+    switch (column) {
+    case ELEMENT: return index_element_get_name(number("element", 0));
+    case LABEL: return text("label");
+    case DATA_TYPE: return data_typ_text(number("data_typ", 0));
+    case STORAGE_CLASS: return storage_class_text(number("storage_class", 0));
+    case VARIABLE: return text("var");
+    case DEFAULT: return text("default_value");
+    case MIN_LENGTH: return text("min");
+    case MAX_LENGTH: return text("max");
+    case EDITABLE: return yes_no(number("editable", 1) != 0);
+    case IN_USE: return yes_no(number("used", 0) != 0);
+    default: return text("remote_id");
+    }
 }
 
-constexpr char LABEL[] = "label", VARIABLE[] = "var", DEFAULT[] = "default_value", MIN[] = "min",
-               MAX[] = "max", REMOTE_ID[] = "remote_id";
+void show_cell(GtkTreeViewColumn *, GtkCellRenderer *cell, GtkTreeModel *rows, GtkTreeIter *row,
+               gpointer column)
+{
+    if (const kvn_script_item *field = field_of(rows, row))
+        g_object_set(cell, "text", clv_str_valid(text_of(*field, GPOINTER_TO_INT(column))).c_str(), nullptr);
+}
 
 // ---- the panel ----
 
@@ -183,33 +156,18 @@ clv_index::clv_index(GtkWidget *its_self) : self(its_self)
     gtk_tree_view_set_enable_search(table, FALSE);
     gtk_tree_view_set_grid_lines(table, GTK_TREE_VIEW_GRID_LINES_BOTH);
 
-    add_column(lang_get_string("index", "Element"), 110, [](const clv_index &, const kvn_script_item &field) {
-        return index_element_get_name(kvn_script_get_int(field, "element", 0));
-    });
-    add_column(lang_get_string("index", "Label"), 130, text_of<LABEL>);
-    add_column(lang_get_string("index", "Data type"), 70,
-               [](const clv_index &, const kvn_script_item &field) {
-                   return data_typ_text(kvn_script_get_int(field, "data_typ", 0));
-               });
-    add_column(lang_get_string("index", "Storage class"), 80,
-               [](const clv_index &, const kvn_script_item &field) {
-                   return storage_class_text(kvn_script_get_int(field, "storage_class", 0));
-               });
-    add_column(lang_get_string("index", "Variable"), 110, text_of<VARIABLE>);
-    add_column(lang_get_string("index", "Default"), 80, text_of<DEFAULT>);
-    add_column(lang_get_string("index", "Min. length"), 60, text_of<MIN>);
-    add_column(lang_get_string("index", "Max. length"), 60, text_of<MAX>);
-    add_column(lang_get_string("index", "Editable"), 60, [](const clv_index &, const kvn_script_item &field) {
-        return std::string(kvn_script_get_int(field, "editable", 1) ? lang_get_string("common", "Yes")
-                                                                    : lang_get_string("common", "No"));
-    });
-    add_column(lang_get_string("index", "In use"), 60,
-               [](const clv_index &panel, const kvn_script_item &field) {
-                   return std::string(panel.used(field) ? lang_get_string("common", "Yes")
-                                                        : lang_get_string("common", "No"));
-               });
+    add_column(ELEMENT, lang_get_string("index", "Element"), 110);
+    add_column(LABEL, lang_get_string("index", "Label"), 130);
+    add_column(DATA_TYPE, lang_get_string("index", "Data type"), 70);
+    add_column(STORAGE_CLASS, lang_get_string("index", "Storage class"), 80);
+    add_column(VARIABLE, lang_get_string("index", "Variable"), 110);
+    add_column(DEFAULT, lang_get_string("index", "Default"), 80);
+    add_column(MIN_LENGTH, lang_get_string("index", "Min. length"), 60);
+    add_column(MAX_LENGTH, lang_get_string("index", "Max. length"), 60);
+    add_column(EDITABLE, lang_get_string("index", "Editable"), 60);
+    add_column(IN_USE, lang_get_string("index", "In use"), 60);
     if (global_prop.debug_flags)
-        add_column("Remote ID", 120, text_of<REMOTE_ID>);
+        add_column(REMOTE_ID, "Remote ID", 120);
 
     on_signal(rows, "row-deleted", [this] { // from where it was dragged
         if (!busy)
@@ -234,29 +192,16 @@ clv_index::clv_index(GtkWidget *its_self) : self(its_self)
     show_buttons();
 }
 
-void clv_index::add_column(const char *title, int width,
-                           std::string (*text)(const clv_index &, const kvn_script_item &))
+void clv_index::add_column(int column, const char *title, int width) const
 {
-    struct column {
-        const clv_index *panel;
-        std::string (*text)(const clv_index &, const kvn_script_item &);
-    };
-    const auto show_cell = [](GtkTreeViewColumn *, GtkCellRenderer *cell, GtkTreeModel *model,
-                              GtkTreeIter *row, gpointer data) {
-        const column &its = *static_cast<const column *>(data);
-        if (const kvn_script_item *field = field_of(model, row))
-            g_object_set(cell, "text", clv_str_valid(its.text(*its.panel, *field)).c_str(), nullptr);
-    };
     GtkCellRenderer *const cell = gtk_cell_renderer_text_new();
     g_object_set(cell, "ellipsize", PANGO_ELLIPSIZE_END, nullptr);
     gtk_tree_view_insert_column_with_data_func(GTK_TREE_VIEW(view), -1, title, cell, show_cell,
-                                               new column{this, text},
-                                               [](gpointer data) { delete static_cast<column *>(data); });
-    GList *const columns = gtk_tree_view_get_columns(GTK_TREE_VIEW(view));
-    GtkTreeViewColumn *const added = GTK_TREE_VIEW_COLUMN(g_list_last(columns)->data);
-    g_list_free(columns);
+                                               GINT_TO_POINTER(column), nullptr);
+    GtkTreeViewColumn *const added = gtk_tree_view_get_column(GTK_TREE_VIEW(view), column);
     gtk_tree_view_column_set_resizable(added, TRUE);
     gtk_tree_view_column_set_min_width(added, width);
+    gtk_tree_view_column_set_expand(added, column == LABEL || column == VARIABLE);
 }
 
 void clv_index::add_buttons()
@@ -297,12 +242,6 @@ kvn_script_item *clv_index::selected(GtkTreeIter *row) const
                : nullptr;
 }
 
-int clv_index::used(const kvn_script_item &field) const
-{
-    const auto found = in_use.find(kvn_script_get_str(field, VARIABLE, ""));
-    return found == in_use.end() ? 0 : found->second;
-}
-
 bool clv_index::may_edit() const
 {
     const kvn_script_item *field = selected();
@@ -312,7 +251,7 @@ bool clv_index::may_edit() const
 bool clv_index::may_remove() const
 {
     const kvn_script_item *field = selected();
-    return field && !(kvn_script_get_int(*field, "declare", 1) && used(*field));
+    return field && !(kvn_script_get_int(*field, "declare", 1) && kvn_script_get_int(*field, "used", 0));
 }
 
 void clv_index::show_buttons() const
@@ -354,16 +293,6 @@ bool clv_index::move_selected(guint key)
 
 // ---- the fields ----
 
-void clv_index::begin_form()
-{
-    const kvn_script_ptr old = form;
-    form = kvn_script_load_from_mem(of_pages() ? PAGE_FORM : JOB_FORM,
-                                    of_pages() ? "img-cmd-script" : "job-var-script");
-    if (old)
-        for (kvn_script_item &from = *index_script_get_fields(*old, of_pages()); !from.children.empty();)
-            kvn_script_item_add_child(fields(), kvn_script_item_unlink(*from.children.front()));
-}
-
 void clv_index::arrange()
 {
     std::map<const kvn_script_item *, int> places;
@@ -375,6 +304,13 @@ void clv_index::arrange()
     std::ranges::stable_sort(fields().children, {}, [&](const auto &field) { return places[field.get()]; });
 }
 
+void clv_index::end(GtkWidget *its_dialog) const
+{
+    gtk_widget_destroy(its_dialog);
+    if (gtk_widget_get_parent(self)) // else it went with its window
+        gtk_widget_grab_focus(view);
+}
+
 void clv_index::create()
 {
     GtkWidget *const editor = clv_index_edit_new(index_typ, variables);
@@ -383,8 +319,7 @@ void clv_index::create()
         show(kvn_script_item_add_child(fields(), clv_index_edit_get_script_item(editor)));
         set_changed();
     }
-    gtk_widget_destroy(editor);
-    gtk_widget_grab_focus(view);
+    end(editor);
 }
 
 void clv_index::edit()
@@ -394,7 +329,7 @@ void clv_index::edit()
     if (!old || !may_edit())
         return;
     GtkWidget *const editor = clv_index_edit_new(index_typ, variables);
-    clv_index_edit_set_script_item(editor, *old, used(*old) != 0);
+    clv_index_edit_set_script_item(editor, *old, kvn_script_get_int(*old, "used", 0) != 0);
     const widget_hold held[] = {hold_widget(editor), hold_widget(self)};
     if (clv_dialog_run_with_toplevel(editor, self, false) == 0) {
         kvn_script_item &field = kvn_script_item_add_child(fields(), clv_index_edit_get_script_item(editor));
@@ -402,8 +337,7 @@ void clv_index::edit()
         kvn_script_item_unlink(*old);
         set_changed();
     }
-    gtk_widget_destroy(editor);
-    gtk_widget_grab_focus(view);
+    end(editor);
 }
 
 // One of the variables that the program knows.
@@ -419,16 +353,15 @@ void clv_index::add()
     const widget_hold held[] = {hold_widget(browser), hold_widget(self)};
     if (clv_dialog_run_with_toplevel(browser, self, false) == 0)
         if (auto field = clv_index_browser_get_script_item(browser)) {
-            if (const int element = kvn_script_get_int(*field, "element", 0);
-                element == ELEMENT_CHAPTER_COUNTER)
-                index_element_add_code(*field, element, kvn_script_get_str(*field, VARIABLE, ""), INDEX_INT,
-                                       {});
+            if (of_pages())
+                index_element_add_code(*field, kvn_script_get_int(*field, "element", 0),
+                                       kvn_script_get_str(*field, "var", ""),
+                                       kvn_script_get_int(*field, "data_typ", 0), {.pages = 2});
             kvn_script_set_int(*field, "editable", 1);
             show(kvn_script_item_add_child(fields(), std::move(field)));
             set_changed();
         }
-    gtk_widget_destroy(browser);
-    gtk_widget_grab_focus(view);
+    end(browser);
 }
 
 void clv_index::remove()
@@ -462,9 +395,7 @@ void clv_index::set_changed()
 void clv_index::make_known()
 {
     const auto forget = [this](const std::string &name) {
-        std::erase_if(*variables, [&](const clv_index_entry &entry) {
-            return entry.index_typ == index_typ && entry.func == name;
-        });
+        std::erase_if(*variables, [&](const clv_index_entry &entry) { return entry.func == name; });
     };
     std::ranges::for_each(known, forget);
     known.clear();
@@ -485,7 +416,6 @@ void clv_index::clear()
     gtk_list_store_clear(rows);
     busy = false;
     fields().children.clear();
-    in_use.clear();
     unreadable.clear();
     make_known();
     changed = false;
@@ -507,11 +437,13 @@ bool clv_index::read(const std::string &directory)
         tell((std::string(lang_get_string("job", "ERROR: open job file")) + " >" + file() + '<').c_str());
         return false;
     }
-    in_use = function_file_read_used(gen_path({directory, "used-var"}));
-    while (!found->children.empty())
-        kvn_script_item_add_child(fields(), kvn_script_item_unlink(*found->children.front()));
-    for (const auto &field : fields().children)
-        gtk_list_store_insert_with_values(rows, nullptr, G_MAXINT, 0, field.get(), -1);
+    const std::map<std::string, int> used = function_file_read_used(gen_path({directory, "used-var"}));
+    while (!found->children.empty()) {
+        kvn_script_item &field =
+            kvn_script_item_add_child(fields(), kvn_script_item_unlink(*found->children.front()));
+        kvn_script_set_int(field, "used", static_cast<int>(used.count(kvn_script_get_str(field, "var", ""))));
+        gtk_list_store_insert_with_values(rows, nullptr, G_MAXINT, 0, &field, -1);
+    }
     make_known();
     if (GtkTreeIter first; gtk_tree_model_get_iter_first(GTK_TREE_MODEL(rows), &first))
         select(first);
@@ -521,30 +453,12 @@ bool clv_index::read(const std::string &directory)
 bool clv_index::write(const std::string &directory)
 {
     const std::string path = gen_path({directory, file()});
-    bool written = path != unreadable;
-    if (written && fields().children.empty()) {
-        written = unlink(path.c_str()) == 0 || errno == ENOENT;
-    } else if (written) {
-        begin_form();
-        for (const auto &field : fields().children) {
-            if (kvn_script_get_int(*field, "element", 0) == ELEMENT_JOB_COUNTER)
-                kvn_script_set_int(*form->root.children.front(), "disable_create_button", 1);
-            if (!kvn_script_get_str(*field, REMOTE_ID))
-                kvn_script_item_add_attr(*field, ATTR_STRING, REMOTE_ID,
-                                         kvn_script_gen_button_id("pi").c_str());
-        }
-        const auto print = [this](FILE *out) {
-            kvn_script_print_script(*form, out);
-            return 0;
-        };
-        written = replace_file(path.c_str(), print) == REPLACE_OK;
+    if (path == unreadable || !index_script_write(*form, of_pages(), path)) {
+        tell((std::string(lang_get_string("common", "ERROR: write file")) + " >" + file() + '<').c_str());
+        return false;
     }
-    if (written)
-        changed = false;
-    else
-        tell((std::string(lang_get_string("job", "ERROR: write index strings")) + " >" + file() + '<')
-                 .c_str());
-    return written;
+    changed = false;
+    return true;
 }
 
 clv_index &self_of(GtkWidget *panel) { return members<clv_index>(panel); }
@@ -561,7 +475,7 @@ GtkWidget *clv_index_new(int index_typ)
 {
     GtkWidget *panel = widget_new(clv_index_get_type());
     self_of(panel).index_typ = index_typ;
-    self_of(panel).begin_form();
+    self_of(panel).form = index_script_new(index_typ == INDEX_PAGE);
     return panel;
 }
 

@@ -150,6 +150,8 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
 
     for (GtkWidget *entry : {variable, default_value})
         on_signal(entry, "changed", [this] { clv_dialog_set_changed(self, true); });
+    on_signal(variable, "activate",
+              [this] { gtk_button_clicked(GTK_BUTTON(ok)); }); // after a completion, too
     on_signal(variable, "function-name-changed", [this] { check_variable(); });
     on_signal(element_combo, "changed", [this] { follow_element(); });
     on_signal(data_combo, "changed", [this] { clv_index_combo_set_data_typ(choices, data_typ()); });
@@ -260,8 +262,8 @@ void clv_index_edit::check_variable() const
 void clv_index_edit::take() const
 {
     const auto miss = [this](const char *message, GtkWidget *entry) {
-        clv_status_msg(self, icon_get("dlg_info"), message);
         gtk_widget_grab_focus(entry);
+        clv_status_msg(self, icon_get("dlg_info"), message);
     };
     const widget_hold held = hold_widget(self);
     if (text(label).empty())
@@ -277,9 +279,9 @@ void clv_index_edit::take() const
 // ---- the field as an item of a layout script ----
 
 constexpr const char *OWN_ATTRIBUTES[] = {
-    "data_typ", "element", "storage_class", "editable", "remote_id", "label",   "var",          "group_on",
-    "help",     "access",  "init",          "body",     "typ",       "min",     "max",          "start",
-    "pages",    "steps",   "browse",        "group",    "used",      "declare", "default_value"};
+    "data_typ", "element", "storage_class", "editable", "remote_id", "label",   "var",           "group_on",
+    "help",     "access",  "init",          "body",     "typ",       "min",     "max",           "start",
+    "pages",    "steps",   "browse",        "group",    "used",      "declare", "default_value", "length"};
 
 // The English text, which is translated when a form shows it.
 std::string language_text(const kvn_script_item &item, const char *name)
@@ -325,6 +327,10 @@ void clv_index_edit::load(const kvn_script_item &field, bool its_used)
     for (const number_row &row : numbers)
         if (its.flags & row.flag && kvn_script_get_attr(field, row.attribute))
             gtk_spin_button_set_value(GTK_SPIN_BUTTON(row.spin), kvn_script_get_int(field, row.attribute, 0));
+    if (const int length = kvn_script_get_int(field, "length", 0); length > 0) // all it can have
+        for (const number_row &row : numbers)
+            if (row.flag == FIELD_LENGTH)
+                gtk_spin_button_set_value(GTK_SPIN_BUTTON(row.spin), length);
     clv_index_combo_set_script_item(choices, field);
 
     clv_dialog_set_title(self, lang_get_string("index-edit", "Index Variable Edit"));

@@ -47,7 +47,7 @@ GtkWidget *clv_meta_data_combo_new(const meta_data_combo &use)
     return combo;
 }
 
-void clv_meta_data_combo_set_index_list(GtkWidget *combo, const clv_index_list &sets,
+bool clv_meta_data_combo_set_index_list(GtkWidget *combo, const clv_index_list &sets,
                                         std::shared_ptr<kvn_cfg> finalize)
 {
     clv_meta_data_combo &self = self_of(combo);
@@ -63,6 +63,6 @@ void clv_meta_data_combo_set_index_list(GtkWidget *combo, const clv_index_list &
             gtk_combo_box_set_active(GTK_COMBO_BOX(combo), static_cast<int>(self.functions.size()));
         self.functions.push_back(set->func);
     }
-    gtk_widget_set_sensitive(combo, !self.functions.empty());
     self.busy = false;
+    return !self.functions.empty();
 }

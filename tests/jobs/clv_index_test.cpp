@@ -160,6 +160,31 @@ TEST_F(index_panel, a_new_job_counter_starts_where_the_user_wants)
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(field(form.widget, "Box", GTK_TYPE_ENTRY))), "1000");
 }
 
+TEST_F(index_panel, takes_over_counters_that_the_program_knows)
+{
+    open(INDEX_PAGE);
+    for (const char *known : {"chapter", "sheet"}) {
+        const user user([known](GtkWidget *browser) {
+            GtkTreeView *const offered = GTK_TREE_VIEW(find_all(browser, GTK_TYPE_TREE_VIEW).at(0));
+            const auto names = table_column(offered, 2);
+            const auto row = static_cast<int>(std::ranges::find(names, known) - names.begin());
+            GtkTreePath *const path = gtk_tree_path_new_from_indices(row, -1);
+            gtk_tree_view_set_cursor(offered, path, nullptr, FALSE);
+            gtk_tree_path_free(path);
+            click(browser, "Select");
+        });
+        click(panel, "Add");
+    }
+    EXPECT_THAT(names(), ElementsAre("chapter", "sheet"));
+    ASSERT_TRUE(clv_index_write_templ_file(panel, files.path()));
+    std::ofstream(files.file("image-names"))
+        << "version=1\nImageNames {\n  \"image\" {\n    int active 1\n"
+           "    string name \"%d(chapter)/%d(sheet)-%04d(page_number)\"\n"
+           "  }\n}\n";
+    EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "");
+    EXPECT_THAT(read_text(files.file("num-script")), HasSubstr("chapter, sheet, page_number"));
+}
+
 TEST_F(index_panel, a_variable_in_use_stays)
 {
     open(INDEX_JOB);
