@@ -16,6 +16,9 @@ scanner_answer ask_scanner(const std::string &host, const std::string &proxy, co
     scanner_answer answer;
     answer.error = drx_info(req);
     answer.info = req.info;
+    if (answer.error == DRX_OK && req.status_code == 0 && req.info.hostname.empty() &&
+        req.info.firmware_version.empty())
+        answer.error = DRX_API_ERR_WRONG_SERVER; // some other machine's page for browsers
     if (answer.error != DRX_OK)
         answer.text =
             drx_build_status_text(req, status_get_str(static_cast<unsigned>(answer.error)).text.c_str());

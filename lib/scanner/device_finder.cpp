@@ -95,8 +95,9 @@ void device_finder::copy_name(const std::vector<std::string> &ids, std::string k
     changed_();
 }
 
-bool device_finder::save_quick_list() const
+bool device_finder::save_quick_list()
 {
+    load(); // other programs may have changed the definitions
     std::vector<std::string> ids;
     for (const found_device &device : devices_)
         if (device.scanner.quick_select_combo)
@@ -260,7 +261,11 @@ void device_finder::take_found(const std::string &host, const scanner_answer &an
     const std::string &id = answer.info.mac;
     bool is_listed = false;
     for (found_device &device : devices_) {
-        if (!clv_str_same(device.scanner.mac, id) && !clv_str_same(device.scanner.id, id))
+        const kvn_scanner_cfg &known = device.scanner;
+        const bool is_it = known.mac.empty() // it was off when the user defined it
+                               ? clv_str_same(known.id, id) || without_usual_port(known.host) == host
+                               : clv_str_same(known.mac, id);
+        if (!is_it)
             continue;
         is_listed = true;
         if (refresh)
@@ -275,7 +280,7 @@ void device_finder::take_found(const std::string &host, const scanner_answer &an
         if (kvn_scanner_cfg_read_file(directory_.c_str(), id.c_str()).hidden)
             return;
         found_device device;
-        device.scanner.id = id;
+        device.scanner.id = kvn_scanner_cfg_id_for(directory_.c_str(), id);
         take_answer(device, answer, host);
         devices_.push_back(std::move(device));
     }

@@ -50,7 +50,7 @@ public:
     bool remove(const std::string &id); // false: its definition could not be moved away, and it stays
     bool can_undo() const;
     std::string undo(); // its new id; empty: nothing came back
-    bool save_quick_list() const;
+    bool save_quick_list();
 
     // ---- on the network ----
 

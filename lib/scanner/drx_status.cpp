@@ -9,6 +9,7 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
+#include <glib.h>
 
 namespace
 {
@@ -96,6 +97,14 @@ struct reader {
         return otherwise;
     }
     bool yes() { return one_of({{"Yes", 1}}, 0); }
+    // Of another machine. It is asked there, so it brings no command of its own.
+    std::string address()
+    {
+        const std::string given = word();
+        const bool is_plain = std::ranges::all_of(
+            given, [](char c) { return g_ascii_isalnum(c) || c == '.' || c == ':' || c == '-'; });
+        return is_plain ? given : "";
+    }
 };
 
 // ---- what the keywords mean ----
@@ -174,7 +183,7 @@ constexpr struct {
      }},
     {"hostname", [](drx_req &req, reader &line) { read_hostname(req.info, line.word()); }},
     {"ip", [](drx_req &req, reader &line) { req.info.ip = line.word(); }},
-    {"ip2", [](drx_req &req, reader &line) { req.info.ip2 = line.word(); }},
+    {"ip2", [](drx_req &req, reader &line) { req.info.ip2 = line.address(); }},
     {"netmask", [](drx_req &req, reader &line) { req.info.netmask = line.word(); }},
     {"gateway", [](drx_req &req, reader &line) { req.info.gateway = line.word(); }},
     {"devicename",

@@ -55,6 +55,23 @@ constexpr item ITEMS[] = {
     {"hidden", nullptr, &kvn_scanner_cfg::hidden},
 };
 
+// What a scanner says of itself.
+constexpr struct {
+    std::string drx_scanner_info::*said;
+    std::string kvn_scanner_cfg::*kept;
+} SAID[] = {
+    {&drx_scanner_info::ip2, &kvn_scanner_cfg::ip2},
+    {&drx_scanner_info::gateway, &kvn_scanner_cfg::gateway},
+    {&drx_scanner_info::netmask, &kvn_scanner_cfg::netmask},
+    {&drx_scanner_info::smbname, &kvn_scanner_cfg::info_smb_name},
+    {&drx_scanner_info::devicename, &kvn_scanner_cfg::device_name},
+    {&drx_scanner_info::hostname, &kvn_scanner_cfg::hostname},
+    {&drx_scanner_info::firmware_version, &kvn_scanner_cfg::firmware_version},
+    {&drx_scanner_info::lfp_version, &kvn_scanner_cfg::lfp_version},
+    {&drx_scanner_info::hp_version, &kvn_scanner_cfg::hp_version},
+    {&drx_scanner_info::sc_version, &kvn_scanner_cfg::sc_version},
+};
+
 std::string directory_of(const char *directory) // empty: none is known
 {
     return directory ? directory : KVN_ENV ? KVN_ENV->path_cfg_scanner : "";
@@ -110,6 +127,7 @@ bool kvn_scanner_id_valid(const char *id)
     std::string_view name = id ? id : "";
     return !name.empty() && name[0] != '.' && name.find_first_of("/\\") == name.npos &&
            name.find("..") == name.npos &&
+           std::ranges::none_of(name, [](char c) { return g_ascii_iscntrl(c); }) &&
            std::ranges::none_of(LISTS, [&](const char *list) { return clv_str_same(name, list); });
 }
 
@@ -120,6 +138,14 @@ std::string kvn_scanner_cfg_new_id(const char *directory)
          ++second)
         id = clv_strdup_printf("%010lld", second);
     return id;
+}
+
+std::string kvn_scanner_cfg_id_for(const char *directory, const std::string &mac)
+{
+    const std::string its_mac = kvn_scanner_cfg_read_file(directory, mac.c_str()).mac;
+    return kvn_scanner_id_valid(mac.c_str()) && (its_mac.empty() || clv_str_same(its_mac, mac))
+               ? mac
+               : kvn_scanner_cfg_new_id(directory);
 }
 
 bool kvn_scanner_cfg_exist(const char *directory, const char *id)
@@ -162,9 +188,11 @@ int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *direc
     std::string path = path_of(directory, scanner.id.c_str());
     if (path.empty())
         return SCANNER_CFG_NO_DIRECTORY;
-    std::shared_ptr<kvn_cfg> cfg = clv_exists(path.c_str()) ? kvn_cfg_read(path.c_str()) : nullptr;
-    if (!cfg)
-        cfg = std::make_shared<kvn_cfg>();
+    const auto cfg = clv_exists(path.c_str()) ? kvn_cfg_read(path.c_str()) : std::make_shared<kvn_cfg>();
+    if (!cfg) {
+        LogPrint(LOG_TIME, "kvn_scanner_cfg: ERROR >%s< cannot be read, and stays\n", path.c_str());
+        return SCANNER_CFG_NOT_WRITTEN;
+    }
     for (const item &row : ITEMS)
         if (row.text)
             kvn_cfg_id_set_str(cfg->root, row.key, (scanner.*row.text).c_str());
@@ -182,6 +210,9 @@ int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port)
     scanner.host = "127.0.0.1:" + std::to_string(port);
     scanner.device_name = std::string("Korvane 64Bit ") + KVN_VERSION;
     scanner.hidden = true;
+    const std::string path = path_of(directory, scanner.id.c_str());
+    if (clv_exists(path.c_str()) && !kvn_cfg_read(path.c_str()))
+        clv_unlink(path.c_str()); // damaged, and nobody's work
     return kvn_scanner_cfg_write_file(scanner, directory);
 }
 
@@ -196,25 +227,21 @@ kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char
 
 void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info)
 {
-    constexpr struct {
-        std::string drx_scanner_info::*said;
-        std::string kvn_scanner_cfg::*kept;
-    } ROWS[] = {
-        {&drx_scanner_info::ip2, &kvn_scanner_cfg::ip2},
-        {&drx_scanner_info::gateway, &kvn_scanner_cfg::gateway},
-        {&drx_scanner_info::netmask, &kvn_scanner_cfg::netmask},
-        {&drx_scanner_info::mac, &kvn_scanner_cfg::mac},
-        {&drx_scanner_info::smbname, &kvn_scanner_cfg::info_smb_name},
-        {&drx_scanner_info::devicename, &kvn_scanner_cfg::device_name},
-        {&drx_scanner_info::hostname, &kvn_scanner_cfg::hostname},
-        {&drx_scanner_info::firmware_version, &kvn_scanner_cfg::firmware_version},
-        {&drx_scanner_info::lfp_version, &kvn_scanner_cfg::lfp_version},
-        {&drx_scanner_info::hp_version, &kvn_scanner_cfg::hp_version},
-        {&drx_scanner_info::sc_version, &kvn_scanner_cfg::sc_version},
-    };
-    for (const auto &row : ROWS)
+    if (!info.mac.empty())
+        kvn_scanner_cfg_set_mac(scanner, info.mac);
+    for (const auto &row : SAID)
         if (!(info.*row.said).empty())
             scanner.*row.kept = info.*row.said;
+}
+
+void kvn_scanner_cfg_set_mac(kvn_scanner_cfg &scanner, const std::string &mac)
+{
+    if (!scanner.mac.empty() && !clv_str_same(scanner.mac, mac)) {
+        for (const auto &row : SAID)
+            (scanner.*row.kept).clear();
+        scanner.mac2.clear();
+    }
+    scanner.mac = mac;
 }
 
 void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file)

@@ -27,6 +27,9 @@ bool kvn_scanner_id_valid(const char *id);
 
 // For a scanner whose hardware address nobody knows: ten digits, not taken yet.
 std::string kvn_scanner_cfg_new_id(const char *directory);
+// For the scanner with this hardware address: the address itself, unless it names no file, or the definition
+// under it has become another scanner's.
+std::string kvn_scanner_cfg_id_for(const char *directory, const std::string &mac);
 
 bool kvn_scanner_cfg_exist(const char *directory, const char *id);
 // Its `id` is empty when there is no such scanner, or its file cannot be read.
@@ -39,7 +42,7 @@ enum kvn_scanner_cfg_result : int {
     SCANNER_CFG_NO_DIRECTORY = 3,
     SCANNER_CFG_NOT_WRITTEN = 5,
 };
-// Under its id. What else the file holds stays.
+// Under its id. What else the file holds stays, and a file that cannot be read stays as it is.
 int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *directory);
 
 // The scanner through which images are scanned again, on this port of this machine. Hidden.
@@ -48,6 +51,9 @@ int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port);
 kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name); // without an id
 // What the scanner says of itself. Where it says nothing, the definition stays, and so does its address.
 void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info);
+// Another hardware address is another scanner: what the old one has said of itself goes, so that nobody
+// switches off or updates that one at its second address.
+void kvn_scanner_cfg_set_mac(kvn_scanner_cfg &scanner, const std::string &mac);
 void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file);
 
 // The scanners that the quick selection offers, by their ids, in "scanner-list.kvn-cfg".

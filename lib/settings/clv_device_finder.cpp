@@ -155,7 +155,6 @@ clv_device_finder::clv_device_finder(GtkWidget *its)
             gtk_widget_destroy(settings_window);
     });
     show();
-    gtk_widget_grab_focus(GTK_WIDGET(table.view()));
 }
 
 // ---- the columns ----
@@ -310,10 +309,12 @@ void clv_device_finder::fill_menu(GtkMenuShell *menu)
     const bool has_one = gtk_tree_selection_count_selected_rows(table.selection()) == 1;
     if (!standalone)
         entry(lang_get_string("job-browser", "Select"), has_one, [this] { select(); });
-    entry(lang_get_string("job-browser", "Add"), true, [this] { edit(nullptr); });
-    entry(lang_get_string("job-browser", "Edit"), has_one, [this] { edit(selected_ids()[0].c_str()); });
-    entry(lang_get_string("job-browser", "Remove"), has_one, [this] { remove(); });
-    entry(lang_get_string("job-browser", "Undo"), finder.can_undo(), [this] { undo(); });
+    const bool is_free = !finder.is_searching(); // as for the buttons
+    entry(lang_get_string("job-browser", "Add"), is_free, [this] { edit(nullptr); });
+    entry(lang_get_string("job-browser", "Edit"), is_free && has_one,
+          [this] { edit(selected_ids()[0].c_str()); });
+    entry(lang_get_string("job-browser", "Remove"), is_free && has_one, [this] { remove(); });
+    entry(lang_get_string("job-browser", "Undo"), is_free && finder.can_undo(), [this] { undo(); });
 }
 
 // ---- what it shows ----
@@ -346,6 +347,9 @@ void clv_device_finder::update_buttons()
     for (const button &each : buttons)
         gtk_widget_set_sensitive(each.widget,
                                  each.when & now && (each.widget != undo_button || finder.can_undo()));
+    // The keys always go somewhere, also when the button that was pressed cannot be pressed any more.
+    if (GtkWidget *focus = gtk_window_get_focus(GTK_WINDOW(self)); !focus || !gtk_widget_is_sensitive(focus))
+        gtk_widget_grab_focus(GTK_WIDGET(table.view()));
 }
 
 // This window waits for an answer, and so do all others. What it opens can be used beside it.
@@ -518,8 +522,11 @@ void clv_device_finder::show_info()
                 return drx_info_show(path.c_str(), scanner.host.c_str(),
                                      scanner.proxy.empty() ? nullptr : scanner.proxy.c_str(), stop);
             },
-            [this, path, host = scanner.host](int) {
-                if (GtkWidget *window = clv_show_file(path.c_str(), host.c_str()))
+            [this, path, host = scanner.host](int result) {
+                if (result != 0) // the file is about another scanner
+                    tell("dlg_error",
+                         (lang_get_string("common", "ERROR: write file") + ("\n" + path)).c_str());
+                else if (GtkWidget *window = clv_show_file(path.c_str(), host.c_str()))
                     beside(window);
             });
     });

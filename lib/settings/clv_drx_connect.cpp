@@ -206,11 +206,7 @@ void clv_drx_connect::show(state during, const scanner_answer &answer)
         enter(NOT_WOKEN, text);
         if (auto_close)
             clv_dialog_quit(self, 2);
-    } else if (!status_has_text(code)) {
-        enter(FAILED, text);
-        end(DRX_CONNECT_STATUS_FAILED, 0);
-    } else if (answer.error != DRX_API_ERR_CONNECT_TIMEOUT &&
-               status_get_str(code).severity != SEVERITY_ERROR) {
+    } else if (status_has_text(code) && status_get_str(code).severity != SEVERITY_ERROR) {
         enter(WARNING, text);
     } else if (!global_prop.scanner_wakeup) {
         enter(NOT_CONNECTED, text);

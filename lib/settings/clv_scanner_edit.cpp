@@ -101,25 +101,24 @@ void clv_scanner_edit::save()
         clv_try_drx_connect(self, its_host.c_str(), its_proxy.c_str(), known_mac.c_str());
     const std::string id = connected.mac.empty() ? typed_mac : connected.mac;
 
-    // Where it goes: an id from outside names a file only if it can do no harm.
     const path_parts given = clv_split_path_file(path);
     const std::string folder = mode == SCANNER_EDIT_FILE ? given.directory
                                : KVN_ENV                 ? KVN_ENV->path_cfg_scanner
                                                          : "";
-    const std::string file = mode == SCANNER_EDIT_FILE          ? given.file
-                             : kvn_scanner_id_valid(id.c_str()) ? id
-                                                                : kvn_scanner_cfg_new_id(folder.c_str());
+    const std::string file =
+        mode == SCANNER_EDIT_FILE ? given.file : kvn_scanner_cfg_id_for(folder.c_str(), id);
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(folder.c_str(), file.c_str());
     scanner.id = file;
     scanner.name = its_name;
     scanner.host = its_host;
     scanner.proxy = its_proxy;
     if (!id.empty())
-        scanner.mac = id;
+        kvn_scanner_cfg_set_mac(scanner, id);
     if (connected.status == DRX_CONNECT_STATUS_CONNECTED) {
         scanner_answer answer;
         clv_dialog_set_status_line(self, LINE_WORK, lang_get_string("drx_connect", "Connecting to scanner."));
         wait_for([&](const std::stop_token &stop) { answer = ask_scanner_all(its_host, its_proxy, stop); });
+        clv_dialog_set_status_line(self, LINE_DEFAULT, nullptr);
         kvn_scanner_cfg_take_info(scanner, answer.info);
         if (!answer.mac2.empty())
             scanner.mac2 = answer.mac2;

@@ -35,7 +35,7 @@ struct clv_draw {
     unsigned tools = 0, active = SELECT_CHANGE, one_tool = 0, hover_mode = 0;
     bool is_busy = false;
     bool synchron = false, takes_part = false;
-    std::function<void()> coarse;
+    std::function<void(clv_draw_need)> need;
     std::function<void(screen_point)> magnifier;
     GtkWidget *label = nullptr;
 
@@ -45,12 +45,13 @@ struct clv_draw {
     const view_picture *painted_picture = nullptr; // only to compare
     std::map<const tool *, GdkRectangle> places;   // of the tools in the window, as they were drawn
     bool is_panning = false;
-    double pan_x = 0, pan_y = 0; // the pointer at the last step
+    screen_point pan; // the pointer at the last step
     int cursor = -1;
 
     void destroy();
     const view_picture_ptr &shown() const { return picture ? picture : logo; }
     void place(bool is_new); // the picture in the window
+    void place_fitted();
     void repaint();
     void show_page_again();
 
@@ -64,6 +65,9 @@ struct clv_draw {
     bool press(const GdkEventButton &event);
     bool release(const GdkEventButton &event);
     bool motion(const GdkEventMotion &event);
+    bool is_dragging() const { return is_panning || root.drag.which; }
+    void drag(screen_point to);
+    void end_drag();
     unsigned find_mode(guint state) const;
     void show_mode();
     void show_pixel(int x, int y);
@@ -151,6 +155,14 @@ void clv_draw::place(bool is_new)
     tool_root_set_space(root, space, is_new);
 }
 
+// After a change of the fit.
+void clv_draw::place_fitted()
+{
+    place(false);
+    if (fit != FIT_ZOOM && need)
+        need(DRAW_NEEDS_LESS);
+}
+
 void clv_draw::repaint()
 {
     is_painted = false;
@@ -203,9 +215,9 @@ void clv_draw::paint_window(const view_picture &now)
     painted = space;
     painted_picture = &now;
     is_painted = true;
-    const auto &ask = shares ? get(shares).coarse : coarse; // a magnifier needs more pixels than its view
+    const auto &ask = shares ? get(shares).need : need;
     if (ask && picture && view_picture_is_coarse(*picture, space))
-        ask();
+        ask(shares ? DRAW_NEEDS_ALL : DRAW_NEEDS_MORE);
 }
 
 void clv_draw::expose(GdkRegion *region)
@@ -390,8 +402,7 @@ bool clv_draw::press(const GdkEventButton &event)
             magnifier(at);
         if (mode & (SELECT_MOVE | SELECT_PAN)) {
             is_panning = true;
-            pan_x = event.x;
-            pan_y = event.y;
+            pan = at;
         }
         const tool_kind_info *const kind = tool_kind_by_select(mode);
         const bool is_drawn = kind && kind->kind != TOOL_ASPLIT && kind->kind != TOOL_MSPLIT &&
@@ -405,34 +416,57 @@ bool clv_draw::press(const GdkEventButton &event)
     return false;
 }
 
-bool clv_draw::release(const GdkEventButton &)
+bool clv_draw::release(const GdkEventButton &event)
+{
+    if (is_dragging())
+        drag({event.x, event.y}); // the last step may have ended before
+    end_drag();
+    return false;
+}
+
+void clv_draw::end_drag()
 {
     tool_button_release(root);
     is_panning = false;
     one_tool = hover_mode = 0;
     show_mode();
-    return false;
 }
 
 bool clv_draw::motion(const GdkEventMotion &event)
 {
-    gdk_event_request_motions(&event); // the next one comes when this has been shown
-    const double x = event.x, y = event.y;
-    if (!is_panning) {
-        if (!root.drag.which)
-            hover_mode = find_mode(event.state);
-        tool_motion(root, {x, y}, hover_mode);
-        show_mode();
-        show_pixel(static_cast<int>(x), static_cast<int>(y));
+    constexpr guint BUTTONS = GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK;
+    screen_point at{event.x, event.y};
+    if (event.is_hint) { // the next one comes after this question
+        int x, y;
+        GdkModifierType state;
+        gdk_window_get_pointer(event.window, &x, &y, &state);
+        if (((event.state ^ state) & BUTTONS) == 0) // the same drag, and further by now
+            at = {double(x), double(y)};
+    }
+    if (is_dragging() && !(event.state & BUTTONS))
+        end_drag(); // a menu or a message has got the release
+    if (is_dragging()) {
+        drag(at);
         return false;
     }
-    offset_x = root.space.offset_x - (x - pan_x) * scale;
-    offset_y = root.space.offset_y - (y - pan_y) * scale;
-    pan_x = x;
-    pan_y = y;
+    hover_mode = find_mode(event.state);
+    tool_motion(root, at, hover_mode);
+    show_mode();
+    show_pixel(static_cast<int>(at.x), static_cast<int>(at.y));
+    return false;
+}
+
+void clv_draw::drag(screen_point to)
+{
+    if (!is_panning) {
+        tool_motion(root, to, hover_mode);
+        return;
+    }
+    offset_x = root.space.offset_x - (to.x - pan.x) * scale;
+    offset_y = root.space.offset_y - (to.y - pan.y) * scale;
+    pan = to;
     place(false);
     tell_others();
-    return false;
 }
 
 void clv_draw::show_pixel(int x, int y)
@@ -483,7 +517,7 @@ void clv_draw::follow(const script_signal_call &call)
     scale = wanted;
     offset_x = x;
     offset_y = y;
-    place(false);
+    place_fitted();
 }
 
 } // namespace
@@ -554,9 +588,9 @@ void clv_draw_set_message(GtkWidget *draw, const char *text)
 
 const view_picture_ptr &clv_draw_get_image(GtkWidget *draw) { return get(draw).picture; }
 
-void clv_draw_set_coarse_func(GtkWidget *draw, std::function<void()> ask)
+void clv_draw_set_need_func(GtkWidget *draw, std::function<void(clv_draw_need need)> ask)
 {
-    get(draw).coarse = std::move(ask);
+    get(draw).need = std::move(ask);
 }
 
 // ---- the part on show ----
@@ -567,7 +601,7 @@ void clv_draw_set_fit(GtkWidget *draw, int fit)
     self.fit = fit >= FIT_WINDOW && fit <= FIT_HEIGHT ? fit : FIT_ZOOM;
     if (self.fit == FIT_ZOOM)
         self.scale = 1;
-    self.place(false);
+    self.place_fitted();
     self.tell_others();
 }
 

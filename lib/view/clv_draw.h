@@ -29,8 +29,13 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page);
 void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo); // shown while there is no page
 void clv_draw_set_message(GtkWidget *draw, const char *text);   // in place of the page; null: none
 const view_picture_ptr &clv_draw_get_image(GtkWidget *draw);    // null: none
-// Called when the picture has fewer pixels than the window could show of it, though its file has more.
-void clv_draw_set_coarse_func(GtkWidget *draw, std::function<void()> ask);
+// What the zoom asks of the picture.
+enum clv_draw_need {
+    DRAW_NEEDS_MORE, // pixels, as the window could show more of the page than there are
+    DRAW_NEEDS_ALL,  // of them: for a magnifier
+    DRAW_NEEDS_LESS, // the page was fitted to the window
+};
+void clv_draw_set_need_func(GtkWidget *draw, std::function<void(clv_draw_need need)> ask);
 
 // ---- the part on show ----
 

@@ -64,6 +64,7 @@ clv_view::clv_view(GtkWidget *its_self)
       color_frame(gtk_event_box_new()),
       layer(view_layer_new()),
       draw(clv_draw_new()),
+      held_draw(hold_widget(draw)),
       hotkey_row(gtk_hbox_new(TRUE, 0)),
       page(draw)
 {
@@ -151,7 +152,11 @@ void clv_view::destroy()
     if (menu)
         gtk_widget_destroy(menu);
     if (fullscreen)
-        gtk_widget_destroy(fullscreen); // and all that is in it
+        gtk_widget_destroy(std::exchange(fullscreen, nullptr)); // and all that is in it
+    clv_draw_set_tool_label(draw, nullptr);
+    for (GtkWidget **const each : {&top, &sidebar_box, &sidebar, &left_box, &left, &tool_box_side, &tool_box,
+                                   &mask_combo, &status, &edit, &hotkeys, &menu})
+        *each = nullptr;
 }
 
 // ---- its window ----
@@ -166,7 +171,8 @@ void clv_view::read_settings()
 
 void clv_view::set_display_preview(bool on)
 {
-    if (std::exchange(page.display_preview, on) != on && page.shown != VIEW_NONE)
+    const bool fits = !on || clv_draw_get_fit(draw) != FIT_ZOOM; // zoomed, a preview has too few pixels
+    if (std::exchange(page.display_preview, on) != on && fits)
         page.reload(on ? VIEW_PREVIEW : VIEW_IMAGE);
 }
 
@@ -200,6 +206,8 @@ void clv_view::name_side_boxes()
 
 void clv_view::show_active()
 {
+    if (is_gone)
+        return;
     gtk_widget_modify_bg(color_frame, GTK_STATE_NORMAL,
                          is_active ? &gtk_widget_get_style(self)->bg[GTK_STATE_SELECTED] : nullptr);
     show_name();

@@ -34,7 +34,8 @@ void clv_view_put_place_holder(GtkWidget *view, view_put_struct put); // of a pa
 void clv_view_put_none(GtkWidget *view);
 bool clv_view_busy(GtkWidget *view); // one of them is not on the screen yet. From any thread
 
-// A picture that its window has loaded; null: none. The files, if any, are for zooming and for reloading.
+// A picture that its window has loaded; null: none. Its files, by which it is zoomed and reloaded, are set
+// with each one, before the main loop goes on; null: none.
 void clv_view_put_image(GtkWidget *view, std::shared_ptr<clv_img> image, view_kind kind);
 void clv_view_set_preview_name(GtkWidget *view, const char *file);
 void clv_view_set_image_name(GtkWidget *view, const char *file);

@@ -24,6 +24,7 @@ struct clv_view {
     GtkWidget *sidebar_box, *sidebar = nullptr;
     GtkWidget *left_box, *left = nullptr;
     GtkWidget *color_frame, *layer, *draw;
+    const widget_hold held_draw; // a view that has gone can still be asked for its tools
     GtkWidget *tool_box_side = nullptr, *tool_box = nullptr, *mask_combo = nullptr;
     GtkWidget *status, *name_row, *counter, *name_label, *edit;
     GtkWidget *hotkey_row, *hotkeys = nullptr;

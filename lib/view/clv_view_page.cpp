@@ -16,17 +16,19 @@ namespace
 
 constexpr guint PATIENCE = 200; // ms: loads that are over by then change neither cursor nor texts
 
-// At once on the GUI thread, else as soon as that comes to it.
+// At once on the GUI thread, else as soon as that comes to it. Nothing when the view has gone by then.
 void put_page(GtkWidget *view, std::function<void(clv_view &self)> put)
 {
-    if (g_main_context_is_owner(nullptr))
-        return put(view_of(view));
-    ++view_of(view).puts_on_the_way;
-    gui_post([held = hold_widget(view), put = std::move(put)] {
-        clv_view &self = view_of(held.get());
+    const auto put_now = [put = std::move(put)](clv_view &self) {
         if (!self.is_gone)
             put(self);
-        --self.puts_on_the_way;
+    };
+    if (g_main_context_is_owner(nullptr))
+        return put_now(view_of(view));
+    ++view_of(view).puts_on_the_way;
+    gui_post([held = hold_widget(view), put_now] {
+        put_now(view_of(held.get()));
+        --view_of(held.get()).puts_on_the_way;
     });
 }
 
@@ -70,7 +72,7 @@ void clv_view::put(void (view_page::*how)(const view_put_struct &), const view_p
 
 void clv_view_put_image(GtkWidget *view, std::shared_ptr<clv_img> image, view_kind kind)
 {
-    view_of(view).page.put_picture(std::move(image), kind);
+    put_page(view, [image = std::move(image), kind](clv_view &self) { self.page.put_picture(image, kind); });
 }
 
 void clv_view_set_preview_name(GtkWidget *view, const char *file)
@@ -78,10 +80,7 @@ void clv_view_set_preview_name(GtkWidget *view, const char *file)
     view_of(view).page.preview_name = file ? file : "";
 }
 
-void clv_view_set_image_name(GtkWidget *view, const char *file)
-{
-    view_of(view).page.image_name = file ? file : "";
-}
+void clv_view_set_image_name(GtkWidget *view, const char *file) { view_of(view).page.set_image_name(file); }
 
 void clv_view_set_image_file(GtkWidget *view, const char *path)
 {
@@ -98,8 +97,9 @@ void clv_view_set_image_file(GtkWidget *view, const char *path)
 bool clv_view_reload(GtkWidget *view, view_kind kind)
 {
     clv_view &self = view_of(view);
-    self.is_other_page = false;
-    return self.page.reload(kind);
+    if (!self.page.is_busy())
+        self.is_other_page = false;
+    return !self.is_gone && self.page.reload(kind);
 }
 
 void clv_view_set_logo(GtkWidget *view, view_picture_ptr logo)
@@ -140,6 +140,11 @@ void clv_view::page_changed(view_page_event event)
         if (busy_timer)
             g_source_remove(std::exchange(busy_timer, 0));
         set_busy(false);
+        // Zoomed, all pages show their images. Where these cannot be read, the next ones have previews again:
+        // without a picture, no button leaves the zoom.
+        if (page.wanted == VIEW_IMAGE && page.shown == VIEW_NONE && page.error != CLV_IMG_LOAD_ERR_STOPPED &&
+            page.display_preview && !page.preview_name.empty() && clv_draw_get_fit(draw) == FIT_ZOOM)
+            zoom(ZOOM_WINDOW);
         return;
     case VIEW_SHOWS: break;
     }
@@ -329,12 +334,13 @@ std::shared_ptr<clv_img> clv_view_get_rectangle(GtkWidget *view, const view_area
     gui_call([&] {
         const view_picture_ptr &picture = clv_draw_get_image(view_of(view).draw);
         const view_page &page = view_of(view).page;
-        if (picture && picture->is_whole() && (page.shown == VIEW_IMAGE || page.image_name.empty()))
+        const bool has_image = page.shown == VIEW_IMAGE || page.image_name.empty();
+        if (picture && picture->is_whole() && has_image && !page.is_busy()) // with the next page, it is old
             whole = picture->levels.front();
         else
-            file = page.image_name;
+            file = page.image_name.empty() ? page.preview_name : page.image_name;
     });
     if (!whole && !file.empty())
-        whole = clv_load_image(file.c_str()).image;
+        whole = view_page_load(file).image;
     return whole ? cut(*whole, area, gray) : nullptr;
 }

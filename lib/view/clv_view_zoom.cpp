@@ -56,17 +56,17 @@ bool clv_view::may_zoom()
 
 bool clv_view::zoom(zoom_step step, const screen_point *at)
 {
+    if (is_gone)
+        return false;
     const zoom_info &info = *std::ranges::find(ZOOMS, step, &zoom_info::step);
     if (info.fit != FIT_ZOOM) {
         clv_draw_set_fit(draw, info.fit);
-        page.trim();
     } else {
         const bool is_step = step != ZOOM_ORIGINAL; // from what is there
         if ((is_step && !clv_draw_get_image(draw)) || !may_zoom())
             return false;
         clv_draw_set_scale(draw, next_scale(clv_draw_get_space(draw).scale, step), at);
-        if (page.shown != VIEW_IMAGE)
-            clv_view_reload(self, VIEW_IMAGE); // what is there shows until it has come
+        clv_view_reload(self, VIEW_IMAGE); // what is there shows until it has come
     }
     show_control(info.control, UPDATE_VALUE, "active");
     return true;
@@ -166,6 +166,7 @@ struct bound_key {
 };
 
 // What is typed into a field belongs there; Escape and the keys with Ctrl and Alt are of no use in one.
+// Escape is the window's own while there is no whole screen to leave.
 gboolean key_pressed(GtkAccelGroup *, GObject *window, guint key, GdkModifierType modifiers, gpointer data)
 {
     const auto &bound = *static_cast<const bound_key *>(data);
@@ -173,6 +174,7 @@ gboolean key_pressed(GtkAccelGroup *, GObject *window, guint key, GdkModifierTyp
     const bool is_typing = field && (GTK_IS_EDITABLE(field) || GTK_IS_TEXT_VIEW(field) ||
                                      (key == GDK_KEY_Return && GTK_IS_BUTTON(field)));
     if ((is_typing && key != GDK_KEY_Escape && (modifiers & CTRL_ALT) != CTRL_ALT) ||
+        (key == GDK_KEY_Escape && !view_of(bound.view).fullscreen) ||
         !gtk_widget_get_mapped(view_of(bound.view).draw))
         return FALSE;
     bound.key->run(view_of(bound.view));
@@ -197,7 +199,8 @@ void clv_view_set_accel_keys(GtkWidget *view, GtkAccelGroup *keys)
 
 // ---- the whole screen ----
 
-// All that is in the view moves into a window of its own, and back when that closes.
+// All that is in the view moves into a window of its own, and back when that closes. What the user has zoomed
+// there ends with it.
 void clv_view::open_fullscreen()
 {
     if (fullscreen || is_gone)
@@ -214,11 +217,19 @@ void clv_view::open_fullscreen()
     clv_view_set_accel_keys(self, keys);
 
     gtk_widget_reparent(content, fullscreen);
-    on_signal(fullscreen, "destroy", [this, its_window = fullscreen] {
+    const int fit = clv_draw_get_fit(draw);
+    const double scale = clv_draw_get_space(draw).scale;
+    on_signal(fullscreen, "destroy", [this, its_window = fullscreen, fit, scale] {
         if (is_gone || fullscreen != its_window)
             return;
         fullscreen = nullptr;
         gtk_widget_reparent(content, self);
+        if (fit != FIT_ZOOM) {
+            clv_view_set_fit(self, fit);
+        } else {
+            clv_draw_set_scale(draw, scale);
+            show_control(scale > 1 ? "tool-top:zoom_minus" : "tool-top:zoom121", UPDATE_VALUE, "active");
+        }
         name_side_boxes();
         show_side_boxes();
         show_states();

@@ -12,6 +12,7 @@ struct region_search {                               // lengths in pixels of the
     double smallest = 0;                             // of the width and height of a paper
     double left = 0, top = 0, right = 0, bottom = 0; // bands at the edges that are not looked at
     bool red = true, green = true, blue = true;      // of these colours; grey pictures need one of them
+    bool operator==(const region_search &) const = default;
 };
 
 struct region_point {

@@ -50,7 +50,8 @@ public:
     virtual void move(tool_element &element, tool_hit part, full_point from, full_point to);
     // Another page is on show, or another version of it.
     virtual void page_changed() {}
-    virtual void settings_changed() {} // of the scanner; their dirty bits say which
+    virtual void settings_changed() {}  // of the scanner
+    virtual void settings_replaced() {} // by those of another one
 
     tool_root &root;
     const tool_kind_info &info;

@@ -59,8 +59,9 @@ void tool_rectangle::move(const view_space &space, tool_hit part, full_point fro
 {
     const double least_width = SMALLEST * space.ratio_x(), least_height = SMALLEST * space.ratio_y();
     if (part == HIT_ALL) {
-        rect.x = std::max(0.0, rect.x + to.x - from.x);
-        rect.y = std::max(0.0, rect.y + to.y - from.y);
+        // It stays on the page: a mask would bring it back there.
+        rect.x = std::clamp(rect.x + to.x - from.x, 0.0, std::max(space.full.width - rect.width, 0.0));
+        rect.y = std::clamp(rect.y + to.y - from.y, 0.0, std::max(space.full.height - rect.height, 0.0));
         return;
     }
     if (part == HIT_TOP_LEFT || part == HIT_LEFT || part == HIT_BOTTOM_LEFT)

@@ -169,7 +169,7 @@ public:
             return {clv_strdup_printf("parameter; settings \"embedded_x:%ld+embedded_y:%ld+embedded_w:%ld+"
                                       "embedded_h:%ld+function:%s\";",
                                       at.x, at.y, at.width, at.height, lex_esc_str(name).c_str())};
-        case TOOL_USER_FORMAT: return user_format(at);
+        case TOOL_USER_FORMAT: return user_format();
         case TOOL_FILL:
         case TOOL_FILL_BORDER: {
             if (request.mirror)
@@ -221,7 +221,7 @@ private:
     }
 
     // The scanner measures in mil, from the bottom edge upward.
-    tool_parlist user_format(const pixel_rect &at) const
+    tool_parlist user_format() const
     {
         const auto entry = [&](const char *entry_name) {
             return root.par ? drx_par_get_entry(*root.par, entry_name, DRX_PAR_ALL) : nullptr;
@@ -236,6 +236,10 @@ private:
             (std::abs(double(x->range_min)) + std::abs(double(x->range_max))) / root.space.full.width;
         const double mil_y =
             (std::abs(double(y->range_min)) + std::abs(double(y->range_max))) / root.space.full.height;
+        // It cannot scan what lies beside the page.
+        const full_point begin = root.space.nearest({rect().x, rect().y}),
+                         end = root.space.nearest({rect().x + rect().width, rect().y + rect().height});
+        const pixel_rect at = tool_pixels({begin.x, begin.y, end.x - begin.x, end.y - begin.y});
         const auto mil = [](double value) { return static_cast<int>(value); };
         const int top = mil(double(at.y) * mil_y), height = mil(double(at.height) * mil_y);
         return {tool_misc_gen_user_format_par(mil(double(at.x) * mil_x) + x->range_min,
@@ -265,15 +269,20 @@ public:
 
     tool_parlist parlist(const tool_parlist_request &request) const override
     {
-        const double width = root.space.full.width, height = root.space.full.height, at = line().position;
-        if (!line().vertical)
-            return {region(*this, request, {0, 0, width, at}),
-                    region(*this, request, {0, at, width, height - at})};
+        const double width = root.space.full.width, height = root.space.full.height;
+        const double end = line().vertical ? width : height, at = std::clamp(line().position, 0.0, end);
+        tool_parlist regions;
+        const auto add = [&](double from, double to) {
+            if (std::lround(from) < std::lround(to)) // a rescan takes a region of nothing for the whole page
+                regions.push_back(region(*this, request,
+                                         line().vertical ? full_rect{from, 0, to - from, height}
+                                                         : full_rect{0, from, width, to - from}));
+        };
+        add(0, at);
+        add(at, end);
         // In reading order; a back side is read from the other edge.
-        tool_parlist regions = {region(*this, request, {0, 0, at, height}),
-                                region(*this, request, {at, 0, width - at, height})};
-        if (root.direction != 0)
-            std::swap(regions[0], regions[1]);
+        if (line().vertical && root.direction != 0)
+            std::ranges::reverse(regions);
         return regions;
     }
 
@@ -349,7 +358,7 @@ private:
         full_rect &left = static_cast<tool_rectangle &>(*elements[1]).rect;
         full_rect &right = static_cast<tool_rectangle &>(*elements[2]).rect;
         if (left.width + step <= smallest || right.x + step < 0 || right.width - step <= smallest ||
-            right.x + right.width > root.space.full.width)
+            right.x + right.width > root.space.full.width + 0.5) // it may end there, but for a rounding
             return;
         static_cast<tool_full_line &>(*elements.front()).position = to;
         left.width += step;

@@ -16,9 +16,11 @@ inline pixel_rect tool_pixels(const full_rect &rect, double ratio_x = 1, double 
     return {x, y, std::lround((rect.x + rect.width) / ratio_x) - x,
             std::lround((rect.y + rect.height) / ratio_y) - y};
 }
+// For masks, in which a tool without a size is one that has none yet.
 inline pixel_rect tool_shown_pixels(const tool_root &root, const full_rect &rect)
 {
-    return tool_pixels(rect, root.space.ratio_x(), root.space.ratio_y());
+    const pixel_rect at = tool_pixels(rect, root.space.ratio_x(), root.space.ratio_y());
+    return {at.x, at.y, std::max(at.width, 1L), std::max(at.height, 1L)};
 }
 
 std::string tool_size_statement(const tool_root &root); // "size fit=2 w=2480 h=3508;"
@@ -33,6 +35,3 @@ std::string tool_image_settings(const pixel_rect &region); // "image_x:0+image_y
 // Its corners become those of the upright rectangle around it, which is all that stays when it is cropped.
 std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop);
 std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &quad); // "x=1 y=2, x=3 ..."
-
-// Ends all, without a way back: another mask comes.
-void tool_root_free_tool_list(tool_root &root);

@@ -1,5 +1,6 @@
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
+#include "scanner/drx_par_str.h"
 #include "scanner/drx_par_update.h"
 #include "view/tool_kinds.h"
 
@@ -23,7 +24,7 @@ std::string settings_statement(const tool_root &root)
     if (root.par)
         for (const char *name : {"docsize", "dpi_mode", "dpi", "preview_scale"})
             if (const drx_par_entry *entry = drx_par_get_entry(*root.par, name, DRX_PAR_ALL))
-                values += (values.empty() ? "" : "+") + entry->name + ':' + entry->value;
+                drx_par_str_add(values, {entry->name, entry->value});
     return values.empty() ? "" : "settings \"" + lex_esc_str(values) + "\";";
 }
 
@@ -54,7 +55,7 @@ std::string read_color(clv_lex &lex)
     }
 }
 
-void read_value(clv_lex &lex, mask_statement &statement, const std::string &key)
+void read_value(clv_lex &lex, mask_statement &statement, const std::string &key, bool may_be_negative)
 {
     if (lex_take(lex, '#')) {
         statement.texts[key] = read_color(lex);
@@ -65,7 +66,7 @@ void read_value(clv_lex &lex, mask_statement &statement, const std::string &key)
     if (next.id == LEX_NUMBER) {
         const double number =
             std::clamp(std::strtod(next.text.c_str(), nullptr), 0.0, double{CLV_IMG_LONGEST});
-        statement.numbers[key] = is_negative ? -number : number;
+        statement.numbers[key] = is_negative && may_be_negative ? -number : number;
     } else if (next.id == LEX_ID || next.id == LEX_STRING) {
         statement.texts[key] = next.text;
     } else {
@@ -99,7 +100,7 @@ mask_statement read_statement(clv_lex &lex, const std::string &word)
             return statement;
         }
         if (token.id == LEX_ID && lex_take(lex, '='))
-            read_value(lex, statement, token.text);
+            read_value(lex, statement, token.text, has_points); // only corners lie beside the page
         else if (token.text == "after_scan")
             statement.after_scan = true;
         else if (token.id == ',' && has_points) {
@@ -186,7 +187,7 @@ private:
         if (from.word == "size")
             return set_size(from);
         if (from.word == "destroy")
-            return tool_root_free_tool_list(root_), true;
+            return clv_tool_remove_all(root_), true;
         const tool_kind_info *info = tool_kind_by_word(from.word);
         if (!info)
             return true; // "nop", and what later versions may add
@@ -276,7 +277,7 @@ std::string tool_gen_save_str(const tool_root &root)
 void tool_set_save_str(tool_root &root, const char *text, bool replace)
 {
     if (replace)
-        tool_root_free_tool_list(root);
+        clv_tool_remove_all(root);
     if (text)
         mask_reader(root).read(text);
 }

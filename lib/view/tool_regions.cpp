@@ -17,11 +17,11 @@ class regions_tool : public tool
 public:
     regions_tool(tool_root &owner, tool_kind kind) : tool(owner, kind) {}
 
+    // The operator's corrections stay until the settings really ask for other regions.
     void settings_changed() override
     {
-        for (const char *setting : SETTINGS)
-            if (const drx_par_entry *entry = find(setting); entry && entry->dirty != 0)
-                return update();
+        if (read_settings() != settings)
+            update();
     }
 
     void move(tool_element &element, tool_hit part, full_point from, full_point to) override
@@ -34,11 +34,22 @@ public:
     void update()
     {
         elements.clear();
+        settings = read_settings();
         const std::shared_ptr<clv_img> picture = root.picture ? root.picture() : nullptr;
         if (picture) {
             const view_size full = root.space.full;
             const double x = double(full.width) / picture->width, y = double(full.height) / picture->height;
-            for (const found_region &region : region_search_run(*picture, read_settings(x, y)))
+            const auto pixels = [&](double mil) {
+                return calc_unit_to_unit(UNIT_MIL, UNIT_PIXEL, root.dpi, mil);
+            };
+            margin = pixels(settings.margin);
+            region_search search = settings.search;
+            search.smallest = pixels(search.smallest) / x;
+            search.left /= x;
+            search.right /= x;
+            search.top /= y;
+            search.bottom /= y;
+            for (const found_region &region : region_search_run(*picture, search))
                 add(region, x, y);
             mark_overlaps();
         }
@@ -52,50 +63,22 @@ protected:
     virtual full_rect around(const tool_element &element) const = 0;
     virtual double overlap_margin() const { return 0; }
 
-    double margin() const { return margin_; }
+    struct split_settings {
+        region_search search; // its bands in pixels of the full image, its smallest paper in mil
+        int margin = 0;       // mil
+        bool operator==(const split_settings &) const = default;
+    };
+    split_settings read_settings() const;
+
+    split_settings settings; // that its regions were found with
+    double margin = 0;       // around them, in pixels of the full image
 
 private:
-    static constexpr const char *SETTINGS[] = {"density",     "min_size",  "extra",      "edge_top",
-                                               "edge_bot",    "edge_left", "edge_right", "color_red",
-                                               "color_green", "color_blue"};
-
     drx_par_entry *find(const char *setting) const
     {
         return root.par ? drx_par_get_entry(*root.par, "kvn_" + std::string(info.word) + '_' + setting,
                                             DRX_PAR_ALL)
                         : nullptr;
-    }
-
-    region_search read_settings(double ratio_x, double ratio_y)
-    {
-        const auto number = [&](const char *setting, int without) {
-            const drx_par_entry *entry = find(setting);
-            return entry ? drx_par_to_int(entry->value).value_or(0) : without;
-        };
-        // An edge band is at most half the page: the slider ends there.
-        const auto band = [&](const char *setting, int without, int side) {
-            if (drx_par_entry *entry = find(setting); entry && side > 1 && entry->range_max != side / 2)
-                drx_par_range_set_max(*root.par, entry->name, side / 2);
-            return number(setting, without);
-        };
-        const auto is_on = [&](const char *setting) { // on until it is switched off
-            const drx_par_entry *entry = find(setting);
-            return !entry || entry->value != "off";
-        };
-        const auto pixels = [&](int mil) { return calc_unit_to_unit(UNIT_MIL, UNIT_PIXEL, root.dpi, mil); };
-        const view_size full = root.space.full;
-        region_search search;
-        search.density = number("density", 128);
-        search.smallest = pixels(number("min_size", 196)) / ratio_x;
-        margin_ = pixels(number("extra", info.kind == TOOL_ASPLIT ? 196 : 0));
-        search.top = band("edge_top", 35, full.height) / ratio_y;
-        search.bottom = band("edge_bot", 1, full.height) / ratio_y;
-        search.left = band("edge_left", 1, full.width) / ratio_x;
-        search.right = band("edge_right", 1, full.width) / ratio_x;
-        search.red = is_on("color_red");
-        search.green = is_on("color_green");
-        search.blue = is_on("color_blue");
-        return search;
     }
 
     // Regions that lie over others are drawn filled.
@@ -114,9 +97,38 @@ private:
             }
         }
     }
-
-    double margin_ = 0;
 };
+
+regions_tool::split_settings regions_tool::read_settings() const
+{
+    const auto number = [&](const char *setting, int without) {
+        const drx_par_entry *entry = find(setting);
+        return entry ? drx_par_to_int(entry->value).value_or(0) : without;
+    };
+    // An edge band is at most half the page: the slider ends there.
+    const auto band = [&](const char *setting, int without, int side) {
+        if (drx_par_entry *entry = find(setting); entry && side > 1 && entry->range_max != side / 2)
+            drx_par_range_set_max(*root.par, entry->name, side / 2);
+        return number(setting, without);
+    };
+    const auto is_on = [&](const char *setting) { // on until it is switched off
+        const drx_par_entry *entry = find(setting);
+        return !entry || entry->value != "off";
+    };
+    const view_size full = root.space.full;
+    split_settings now;
+    now.search.density = number("density", 128);
+    now.search.smallest = number("min_size", 196);
+    now.search.top = band("edge_top", 35, full.height);
+    now.search.bottom = band("edge_bot", 1, full.height);
+    now.search.left = band("edge_left", 1, full.width);
+    now.search.right = band("edge_right", 1, full.width);
+    now.search.red = is_on("color_red");
+    now.search.green = is_on("color_green");
+    now.search.blue = is_on("color_blue");
+    now.margin = number("extra", info.kind == TOOL_ASPLIT ? 196 : 0);
+    return now;
+}
 
 class auto_split_tool : public regions_tool
 {
@@ -141,13 +153,13 @@ public:
     }
 
     void page_changed() override { update(); }
+    void settings_replaced() override { settings_changed(); }
 
 private:
     void add(const found_region &region, double x, double y) override
     {
-        const full_point begin = root.space.nearest({region.left * x - margin(), region.top * y - margin()});
-        const full_point end =
-            root.space.nearest({region.right * x + margin(), region.bottom * y + margin()});
+        const full_point begin = root.space.nearest({region.left * x - margin, region.top * y - margin});
+        const full_point end = root.space.nearest({region.right * x + margin, region.bottom * y + margin});
         elements.push_back(
             std::make_unique<tool_rectangle>(full_rect{begin.x, begin.y, end.x - begin.x, end.y - begin.y}));
     }
@@ -155,7 +167,7 @@ private:
     {
         return static_cast<const tool_rectangle &>(element).rect;
     }
-    double overlap_margin() const override { return margin(); }
+    double overlap_margin() const override { return margin; }
 };
 
 class multi_split_tool : public regions_tool
@@ -167,6 +179,7 @@ public:
         after_scan = true;
         for (const tool_quad &quad : regions)
             elements.push_back(std::make_unique<tool_rectify_element>(quad));
+        settings = read_settings();
     }
 
     std::string save_list() const override
@@ -192,7 +205,9 @@ public:
     {
         if (elements.empty())
             update();
+        settings = read_settings(); // the bands depend on the page
     }
+    void settings_replaced() override { settings = read_settings(); }
 
 private:
     static const tool_quad &quad(const tool_element &element)
@@ -210,8 +225,8 @@ private:
         const auto outward = [&](full_point &corner, full_point at, full_point one, full_point other) {
             for (const full_point &end : {one, other})
                 if (const double length = std::hypot(at.x - end.x, at.y - end.y); length > 0) {
-                    corner.x += margin() * (at.x - end.x) / length;
-                    corner.y += margin() * (at.y - end.y) / length;
+                    corner.x += margin * (at.x - end.x) / length;
+                    corner.y += margin * (at.y - end.y) / length;
                 }
             corner = root.space.nearest(corner);
         };

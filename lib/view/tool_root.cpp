@@ -13,11 +13,15 @@ std::function<std::vector<std::string>()> tool_embedded_functions;
 namespace
 {
 
+constexpr size_t MOST_UNDO = 200; // tools: pages come and go all day
+
 void tell(tool_root &root, tool_event event, tool *which)
 {
-    const auto listeners = root.listeners; // one may go while it hears
+    const auto listeners = root.listeners; // they may change while they hear
     for (const auto &[owner, listener] : listeners)
-        listener(event, which);
+        if (std::ranges::find(root.listeners, owner, [](const auto &row) { return row.first; }) !=
+            root.listeners.end())
+            listener(event, which);
 }
 
 void end_drag(tool_root &root)
@@ -52,11 +56,14 @@ found_part find_part(const tool_root &root, screen_point at)
 void remove_tool(tool &which, bool with_undo)
 {
     tool_root &root = which.root;
-    if (with_undo && which.info.undo)
-        if (const std::string text = which.save_list(); !text.empty()) {
-            root.undo.push_back(tool_size_statement(root) + text);
-            tell(root, TOOL_UNDO, nullptr);
-        }
+    if (with_undo && which.info.undo) {
+        const view_size shown = std::exchange(root.space.shown, root.space.full); // to the pixel
+        root.undo.push_back(tool_size_statement(root) + which.save_list());
+        root.space.shown = shown;
+        if (root.undo.size() > MOST_UNDO)
+            root.undo.erase(root.undo.begin());
+        tell(root, TOOL_UNDO, nullptr);
+    }
     if (root.drag.which == &which)
         end_drag(root);
     if (root.selected == &which)
@@ -116,6 +123,7 @@ void tool_root_set_drx_par(tool_root &root, std::shared_ptr<drx_par> par)
 {
     if (root.par)
         drx_par_clr_update_func(*root.par, &root);
+    const bool is_other = root.par != par;
     root.par = std::move(par);
     if (root.par)
         drx_par_set_update_func(*root.par, &root, [&root](drx_par &settings) {
@@ -129,6 +137,8 @@ void tool_root_set_drx_par(tool_root &root, std::shared_ptr<drx_par> par)
                 root.tools[i]->settings_changed();
         });
     tool_update(root);
+    for (size_t i = 0; is_other && i < root.tools.size(); ++i)
+        root.tools[i]->settings_replaced();
 }
 
 void tool_update(tool_root &root)
@@ -309,12 +319,6 @@ void clv_tool_remove_all(tool_root &root)
 {
     while (!root.tools.empty())
         tool_destroy(*root.tools.back());
-}
-
-void tool_root_free_tool_list(tool_root &root)
-{
-    while (!root.tools.empty())
-        remove_tool(*root.tools.back(), false);
 }
 
 bool clv_tool_undo(tool_root &root)

@@ -13,12 +13,8 @@ namespace
 
 constexpr size_t KEPT = 64 << 20; // bytes of a whole page that stay when only a part of its pixels is needed
 
-struct wanted_size {
-    int width = 0, height = 0; // 0: all pixels
-};
-
-// What the window can show of a page.
-wanted_size find_size(GtkWidget *draw)
+// What the window can show of a page; 0: all pixels.
+view_size find_size(GtkWidget *draw)
 {
     const int width = std::max(draw->allocation.width, 320), height = std::max(draw->allocation.height, 320);
     switch (clv_draw_get_fit(draw)) {
@@ -31,16 +27,38 @@ wanted_size find_size(GtkWidget *draw)
 
 } // namespace
 
+clv_img_load_result view_page_load(const std::string &file, const clv_img_load_options &options)
+{
+    clv_img_load_result result = clv_load_image(file.c_str(), options);
+    if (result.error == CLV_IMG_LOAD_ERR_OPEN)
+        if (clv_img_load_result other = misc_load_image_try_all(file.c_str(), options); other.image)
+            return other;
+    return result;
+}
+
 view_page::view_page(GtkWidget *draw) : draw_(draw)
 {
-    clv_draw_set_coarse_func(draw, [this] { refine(); });
+    clv_draw_set_need_func(draw, [this](clv_draw_need need) {
+        if (need == DRAW_NEEDS_LESS)
+            trim();
+        else
+            refine(need == DRAW_NEEDS_ALL);
+    });
 }
+
+view_page::~view_page() { clv_draw_set_need_func(draw_, nullptr); }
 
 // ---- puts ----
 
+// It shows already. Pages that could not be read are tried again.
+bool view_page::is_same(const view_put_struct &next, const std::string &file) const
+{
+    return !next.force && !file.empty() && next.file == file && error == CLV_IMG_LOAD_OK;
+}
+
 void view_page::put_preview(const view_put_struct &next)
 {
-    if (!next.force && !preview_name.empty() && next.file == preview_name)
+    if (is_same(next, preview_name))
         return;
     preview_name = next.file;
     image_size_ = next.image;
@@ -49,47 +67,64 @@ void view_page::put_preview(const view_put_struct &next)
 
 void view_page::put_image(const view_put_struct &next)
 {
-    if (!next.force && !image_name.empty() && next.file == image_name)
+    if (is_same(next, image_name)) {
+        read_image_size(); // its preview may be new
         return;
+    }
     image_name = next.file;
     image_size_ = next.image;
     put(next, VIEW_IMAGE);
+    read_image_size();
 }
 
 void view_page::put(const view_put_struct &next, view_kind kind)
 {
     version = next.version;
     const bool shows_preview = clv_draw_get_fit(draw_) != FIT_ZOOM && display_preview;
-    if (shows_preview == (kind == VIEW_PREVIEW)) {
-        if (next.file.empty()) {
-            stop();
-            wanted = VIEW_NONE;
-            show(nullptr, true);
-        } else {
-            load(kind, true);
-        }
+    if (shows_preview != (kind == VIEW_PREVIEW))
         return;
-    }
-    // Only its size matters now: tools lie on the full image.
-    if (kind != VIEW_IMAGE || next.file.empty())
-        return;
-    const auto resize = [this](view_size size) {
-        image_size_ = size;
-        if (shown == VIEW_PREVIEW && clv_draw_get_image(draw_))
-            clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_size_, false});
+    is_new_ = true;
+    if (!next.file.empty())
+        return load(kind);
+    stop();
+    wanted = VIEW_NONE;
+    error = CLV_IMG_LOAD_OK;
+    show(nullptr);
+}
+
+void view_page::set_image_name(const char *file)
+{
+    image_name = file ? file : "";
+    image_size_ = {};
+    read_image_size();
+}
+
+// Tools lie on the full image, also while its preview shows.
+void view_page::read_image_size()
+{
+    const auto use = [this] {
+        if (shown != VIEW_PREVIEW || is_loading_ || image_size_ == clv_draw_get_space(draw_).full)
+            return;
+        clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_size_}); // tools look at it anew
     };
+    size_reader_.stop();
+    if (wanted == VIEW_IMAGE)
+        return; // it comes itself
     if (image_size_.width > 0 && image_size_.height > 0)
-        resize(image_size_);
-    else
-        worker_.run(
-            [file = next.file](const std::stop_token &) {
-                const clv_img_header header = clv_img_check_get_wh(file.c_str());
-                return view_size{header.width, header.height};
-            },
-            [resize, file = next.file, this](view_size size) {
-                if (file == image_name)
-                    resize(size);
-            });
+        return use();
+    if (image_name.empty())
+        return;
+    size_reader_.run(
+        [file = image_name](const std::stop_token &) {
+            const clv_img_header header = clv_img_check_get_wh(file.c_str());
+            return view_size{header.width, header.height};
+        },
+        [this, use](view_size size) {
+            if (size.width < 1 || size.height < 1)
+                return;
+            image_size_ = size;
+            use();
+        });
 }
 
 void view_page::put_place_holder(const view_put_struct &next)
@@ -109,7 +144,7 @@ void view_page::put_none()
     version = 0;
     wanted = VIEW_NONE;
     error = CLV_IMG_LOAD_OK;
-    show(nullptr, true);
+    show(nullptr);
 }
 
 void view_page::put_picture(std::shared_ptr<clv_img> image, view_kind kind)
@@ -117,74 +152,86 @@ void view_page::put_picture(std::shared_ptr<clv_img> image, view_kind kind)
     stop();
     wanted = image ? kind : VIEW_NONE;
     error = CLV_IMG_LOAD_OK;
-    show(view_picture_new(std::move(image)), true);
+    is_new_ = true;
+    refined_ = std::nullopt;
+    if (image_name.empty())
+        image_size_ = {}; // of the page before
+    show(view_picture_new(std::move(image)));
+    read_image_size();
 }
 
 // ---- loading ----
 
-void view_page::load(view_kind kind, bool is_new)
+void view_page::load(view_kind kind)
 {
     const std::string path = kind == VIEW_PREVIEW ? preview_name : image_name;
-    const wanted_size size = find_size(draw_);
+    const view_size size = find_size(draw_);
     worker_.stop();
     is_busy_ = true;
-    is_refined_ = false;
+    is_refining_ = false;
+    refined_ = size;
     wanted = kind;
     error = CLV_IMG_LOAD_OK;
     if (!std::exchange(is_loading_, true))
         tell(VIEW_LOAD_BEGINS);
+    struct loaded {
+        view_picture_ptr picture;
+        clv_img_load_error error;
+    };
     worker_.run(
-        [path, size](const std::stop_token &stop) -> loaded {
-            const clv_img_load_options options{
-                .fit_width = size.width, .fit_height = size.height, .stop = stop};
-            clv_img_load_result result = clv_load_image(path.c_str(), options);
-            if (result.error == CLV_IMG_LOAD_ERR_OPEN) // named without its ending
-                if (clv_img_load_result other = misc_load_image_try_all(path.c_str(), options); other.image)
-                    result = std::move(other);
-            return {view_picture_new(std::move(result.image)), result.error, {}};
+        [path, size](const std::stop_token &stop) {
+            const clv_img_load_result result = view_page_load(
+                path, {.fit_width = size.width, .fit_height = size.height, .stop = stop, .progress = {}});
+            return loaded{view_picture_new(result.image), result.error};
         },
-        [this, is_new, path](const loaded &result) {
+        [this, path](const loaded &result) {
             is_busy_ = is_loading_ = false;
             error = result.error;
             if (error != CLV_IMG_LOAD_OK)
                 LogPrint(LOG_TIME, "clv_view_img_load_stop: error %d: %s\n", error, path.c_str());
-            show(result.picture, is_new);
+            show(result.picture);
             tell(VIEW_LOAD_ENDS);
         });
 }
 
-void view_page::show(view_picture_ptr picture, bool is_new)
+void view_page::show(view_picture_ptr picture)
 {
     shown = picture ? wanted : VIEW_NONE;
-    const view_size full = shown == VIEW_PREVIEW ? image_size_ : view_size{};
+    if (shown == VIEW_IMAGE)
+        image_size_ = picture->size;
     const bool is_missing = !picture && error != CLV_IMG_LOAD_OK;
-    clv_draw_put_image(draw_, {std::move(picture), full, is_new});
+    clv_draw_put_image(draw_, {std::move(picture), shown == VIEW_PREVIEW ? image_size_ : view_size{},
+                               std::exchange(is_new_, false)});
     clv_draw_set_message(draw_, is_missing ? view_page_get_error_text(error, wanted) : nullptr);
     tell(VIEW_SHOWS);
 }
 
-// The window shows more of the page than was loaded: it was zoomed, or became larger.
-void view_page::refine()
+// Loads as many pixels of the page as the window, or a magnifier on it, can show now. Where that fails, what
+// is there stays.
+void view_page::refine(bool all)
 {
-    if (is_loading_ || std::exchange(is_refined_, true))
+    const view_size size = all ? view_size{} : find_size(draw_);
+    const bool is_preview = shown == VIEW_PREVIEW && (size.width > 0 || image_name.empty());
+    const std::string path = is_preview ? preview_name : image_name;
+    if (is_loading_ || is_refining_ || refined_ == size || path.empty() ||
+        (shown == VIEW_PREVIEW && !is_preview && lock_reload))
         return;
-    const std::string path = shown == VIEW_PREVIEW ? preview_name : image_name;
-    if (path.empty())
-        return;
-    const wanted_size size = find_size(draw_);
+    is_refining_ = true;
+    refined_ = size;
     worker_.run(
         [path, size](const std::stop_token &stop) {
-            const clv_img_load_options options{
-                .fit_width = size.width, .fit_height = size.height, .stop = stop};
-            clv_img_load_result result = clv_load_image(path.c_str(), options);
-            return view_picture_new(std::move(result.image));
+            return view_picture_new(
+                view_page_load(
+                    path, {.fit_width = size.width, .fit_height = size.height, .stop = stop, .progress = {}})
+                    .image);
         },
-        [this](view_picture_ptr picture) {
+        [this, is_preview](view_picture_ptr picture) {
+            is_refining_ = false;
             if (!picture)
-                return; // what is there stays
-            is_refined_ = false;
-            const view_size full = shown == VIEW_PREVIEW ? image_size_ : view_size{};
-            clv_draw_put_image(draw_, {std::move(picture), full, false});
+                return;
+            if (!is_preview)
+                wanted = VIEW_IMAGE;
+            show(std::move(picture));
         });
 }
 
@@ -192,28 +239,34 @@ bool view_page::reload(view_kind kind)
 {
     if (lock_reload || (kind == VIEW_PREVIEW ? preview_name : image_name).empty())
         return false;
-    if (wanted != kind || shown != kind)
-        load(kind, shown == VIEW_NONE);
+    if (wanted != kind || (shown != kind && !is_loading_)) {
+        is_new_ |= shown == VIEW_NONE;
+        load(kind);
+        read_image_size();
+    }
     return true;
 }
 
+// Pixels that are no longer on show go, if they can come back.
 void view_page::trim()
 {
     const view_picture_ptr &picture = clv_draw_get_image(draw_);
-    if (!picture || clv_draw_get_fit(draw_) == FIT_ZOOM || picture->loaded().data_size() < KEPT)
+    if (!picture || picture->loaded().data_size() < KEPT ||
+        (shown == VIEW_PREVIEW ? preview_name : image_name).empty())
         return;
     auto smaller = std::make_shared<view_picture>(*picture);
     const double needed = smaller->size.width / clv_draw_get_space(draw_).scale;
     while (smaller->levels.size() > 1 && smaller->levels[1]->width >= needed)
         smaller->levels.erase(smaller->levels.begin());
-    is_refined_ = false;
+    refined_ = std::nullopt;
     clv_draw_put_image(draw_, {std::move(smaller), clv_draw_get_space(draw_).full, false});
 }
 
 void view_page::stop()
 {
     worker_.stop();
-    is_busy_ = false;
+    size_reader_.stop();
+    is_busy_ = is_refining_ = false;
     if (std::exchange(is_loading_, false)) {
         error = CLV_IMG_LOAD_ERR_STOPPED;
         tell(VIEW_LOAD_ENDS);

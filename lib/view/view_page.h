@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <functional>
+#include <optional>
 #include <string>
 
 // What a view was given to show: the files of a page, its small preview and its image, of which one is on
@@ -34,6 +35,7 @@ class view_page
 {
 public:
     explicit view_page(GtkWidget *draw); // a ClvDraw, which lives at least as long
+    ~view_page();
     view_page(const view_page &) = delete;
     view_page &operator=(const view_page &) = delete;
 
@@ -46,9 +48,8 @@ public:
     // Shows the page's preview or image in place of the other one. False: it may not, or there is no such
     // file.
     bool reload(view_kind kind);
-    // To what the present zoom needs: pixels that are no longer on show go.
-    void trim();
-    void stop(); // gives up what is being loaded
+    void set_image_name(const char *file); // of a picture that was handed over; null: none
+    void stop();                           // gives up what is being loaded
     // A file is still on its way to the screen. From any thread.
     bool is_busy() const { return is_busy_; }
 
@@ -63,15 +64,13 @@ public:
     std::function<void(view_page_event event)> changed;
 
 private:
-    struct loaded {
-        view_picture_ptr picture;
-        clv_img_load_error error = CLV_IMG_LOAD_OK;
-        view_size image; // its size, as its file says
-    };
+    bool is_same(const view_put_struct &put, const std::string &file) const;
     void put(const view_put_struct &put, view_kind kind);
-    void load(view_kind kind, bool is_new);
-    void refine();
-    void show(view_picture_ptr picture, bool is_new);
+    void load(view_kind kind);
+    void refine(bool all);
+    void trim();
+    void read_image_size();
+    void show(view_picture_ptr picture);
     void tell(view_page_event event) const
     {
         if (changed)
@@ -79,11 +78,17 @@ private:
     }
 
     GtkWidget *draw_;
-    view_size image_size_; // 0: not known yet
-    bool is_loading_ = false, is_refined_ = false;
+    view_size image_size_;             // 0: not known yet
+    bool is_new_ = false;              // what is being loaded is another page
+    bool is_loading_ = false;          // a page, or its other picture
+    bool is_refining_ = false;         // the picture on show is being loaded larger
+    std::optional<view_size> refined_; // to which it was last tried
     std::atomic<bool> is_busy_ = false;
-    worker worker_; // the last member: it ends before the others
+    worker size_reader_, worker_; // the last members: they end before the others
 };
+
+// For threads. Pages may be named without their ending.
+clv_img_load_result view_page_load(const std::string &file, const clv_img_load_options &options = {});
 
 // What a user reads in place of a page that could not be loaded. Null: nothing.
 const char *view_page_get_error_text(clv_img_load_error error, view_kind kind);

@@ -175,5 +175,6 @@ void view_picture_paint(const view_picture &picture, const view_space &space, cl
 
 bool view_picture_is_coarse(const view_picture &picture, const view_space &space)
 {
-    return !picture.is_whole() && picture.loaded().width * space.scale < space.full.width * 0.98;
+    const int width = picture.loaded().width;
+    return width < space.full.width && width * space.scale < space.full.width * 0.98;
 }

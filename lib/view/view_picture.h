@@ -30,5 +30,5 @@ struct view_area {
 // the page.
 void view_picture_paint(const view_picture &picture, const view_space &space, clv_img &window,
                         const view_area &area, uint8_t background);
-// It has fewer pixels than the window could show, though its file has more.
+// It has fewer pixels than the window could show, though the page has more.
 bool view_picture_is_coarse(const view_picture &picture, const view_space &space);

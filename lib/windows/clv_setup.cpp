@@ -127,7 +127,7 @@ bool store_scanner(const wanted &chosen, const std::string &mac)
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, DEFAULT_SCANNER_ID);
     scanner.id = DEFAULT_SCANNER_ID;
     if (!mac.empty() || scanner.host != chosen.scanner) // the old one belongs to another scanner
-        scanner.mac = mac;
+        kvn_scanner_cfg_set_mac(scanner, mac);
     scanner.name = chosen.scanner_name;
     scanner.host = chosen.scanner;
     scanner.proxy = chosen.proxy;

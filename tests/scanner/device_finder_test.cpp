@@ -115,6 +115,58 @@ TEST_F(finder, finds_names_and_refreshes)
     EXPECT_THAT(read_text(folder / "0123456789"), HasSubstr("third floor"));
 }
 
+TEST_F(finder, leaves_a_definition_to_the_scanner_that_has_taken_it_over)
+{
+    const scanner_sim repaired({"-hostname", "dravex-0011223344aa"});
+    add("0011223344aa", "192.0.2.7", "0011223344bb"); // its successor
+    for (const bool refresh : {false, true})
+        ASSERT_TRUE(search("127.0.0.1", std::to_string(repaired.port()), refresh));
+    EXPECT_EQ(stored("0011223344aa").host, "192.0.2.7");
+    ASSERT_EQ(found.devices().size(), 2u);
+    EXPECT_EQ(found.devices()[1].scanner.mac, "0011223344aa");
+    EXPECT_EQ(stored(found.devices()[1].scanner.id.c_str()).host, repaired.address());
+}
+
+TEST_F(finder, knows_a_scanner_that_was_off_when_it_was_defined)
+{
+    const scanner_sim scanner({"-hostname", "dravex-0011223344aa"});
+    add("0123456789", scanner.address());
+    for (const bool refresh : {false, true})
+        ASSERT_TRUE(search("127.0.0.1", std::to_string(scanner.port()), refresh));
+    EXPECT_EQ(found.devices().size(), 1u);
+    EXPECT_EQ(stored("0123456789").mac, "0011223344aa");
+    EXPECT_EQ(stored("0123456789").name, "Lesesaal");
+}
+
+TEST_F(finder, takes_no_other_machine_for_a_scanner)
+{
+    reply_server router([](const std::string &) {
+        return "HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n<html>Login</html>";
+    });
+    add("a", router.address());
+    ASSERT_TRUE(run("a", DEVICE_REFRESH));
+    EXPECT_EQ(found.devices()[0].power, found_device::OFF);
+}
+
+TEST_F(finder, asks_a_second_address_for_nothing_but_information)
+{
+    reply_server second([](const std::string &) {
+        return "HTTP/1.0 200 OK\r\nContent-Type: text/plain\r\n\r\nhostname: x-0011223344ab\nStatus: OK\n";
+    });
+    std::string address = second.address();
+    address.replace(address.find(':'), 1, "%3a");
+    for (const std::string &told : {address + "/cgi/shutdown?1+", address}) {
+        reply_server scanner([&told](const std::string &) {
+            return "HTTP/1.0 200 OK\r\nContent-Type: text/plain\r\n\r\nhostname: x-0011223344aa\nip2: " +
+                   told + "\nStatus: OK\n";
+        });
+        add("a", scanner.address());
+        ASSERT_TRUE(run("a", DEVICE_REFRESH));
+    }
+    EXPECT_THAT(second.requests(), ElementsAre("GET /cgi/drxinfo HTTP/1.0"));
+    EXPECT_EQ(stored("a").mac2, "0011223344ab");
+}
+
 TEST_F(finder, works_on_both_addresses_and_says_what_became_of_it)
 {
     scanner_sim scanner, second;
@@ -185,8 +237,11 @@ TEST_F(finder, gives_a_removed_definition_back)
     add("a", "192.0.2.1");
     add("b", "192.0.2.2");
     found.set_quick_select("b", true);
+    kvn_scanner_cfg other_one = stored("a"); // another program offers it, too
+    other_one.quick_select_combo = true;
+    kvn_scanner_cfg_write_file(other_one, folder.path().c_str());
     EXPECT_TRUE(found.save_quick_list());
-    EXPECT_THAT(read_text(folder / "scanner-list.kvn-cfg"), HasSubstr("\"b\""));
+    EXPECT_THAT(read_text(folder / "scanner-list.kvn-cfg"), AllOf(HasSubstr("\"a\""), HasSubstr("\"b\"")));
     EXPECT_TRUE(found.remove("a"));
     EXPECT_TRUE(found.remove("b"));
     EXPECT_THAT(found.devices(), IsEmpty());

@@ -71,13 +71,41 @@ TEST_F(kvn_scanner_cfgs, never_lead_out_of_their_directory)
     directory = "scanners";
     std::filesystem::current_path(folder.path());
     for (const char *id : {"", ".", "..", "../victim", "/tmp/victim", "a/b", "..\\victim", "a..b", ".hidden",
-                           "Scanner-List.kvn-cfg"}) {
+                           "a\nb", "Scanner-List.kvn-cfg"}) {
         EXPECT_EQ(add(id, "n", "m"), SCANNER_CFG_NO_ID) << id;
         EXPECT_FALSE(kvn_scanner_cfg_exist(directory, id)) << id;
         EXPECT_EQ(kvn_scanner_cfg_read_file(directory, id).id, "") << id;
     }
     EXPECT_TRUE(std::filesystem::is_empty(folder / "scanners"));
     EXPECT_EQ(add("192_0_2_7_8080", "n", "m"), SCANNER_CFG_OK);
+}
+
+TEST_F(kvn_scanner_cfgs, stay_when_they_cannot_be_read)
+{
+    const std::string damaged = "string name \"Lesesaal\"\nstring host \"192.0";
+    folder.file("a", damaged);
+    EXPECT_EQ(add("a", "Keller", "01"), SCANNER_CFG_NOT_WRITTEN);
+    EXPECT_EQ(read_text(folder / "a"), damaged);
+
+    folder.file("000000000001", damaged); // this one is nobody's work
+    EXPECT_EQ(kvn_scanner_cfg_create_virtual_rescan(directory, 8081), SCANNER_CFG_OK);
+    EXPECT_EQ(kvn_scanner_cfg_read_file(directory, "000000000001").host, "127.0.0.1:8081");
+}
+
+TEST_F(kvn_scanner_cfgs, forget_the_scanner_whose_place_another_one_takes)
+{
+    drx_scanner_info old, next;
+    old.mac = "0011223344aa";
+    old.ip2 = "192.0.2.8";
+    old.firmware_version = "6.98";
+    next.mac = "0011223344bb"; // has no second address
+    kvn_scanner_cfg scanner = drx_info_to_scanner_cfg(old, "Lesesaal");
+    scanner.mac2 = "0011223344ab";
+    kvn_scanner_cfg_take_info(scanner, old);
+    EXPECT_EQ(scanner.mac2, "0011223344ab");
+    kvn_scanner_cfg_take_info(scanner, next);
+    EXPECT_EQ(scanner.name + scanner.ip2 + scanner.mac2 + scanner.firmware_version, "Lesesaal");
+    EXPECT_EQ(scanner.mac, next.mac);
 }
 
 TEST_F(kvn_scanner_cfgs, are_found_by_the_name_that_the_user_sees)

@@ -1,6 +1,7 @@
 #include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
+#include "scanner/reply_server.h"
 #include "scanner_sim.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
@@ -112,6 +113,22 @@ TEST_F(scanner_dialogs, connect_and_wake)
     global_prop.scanner_wakeup = false;
 }
 
+TEST_F(scanner_dialogs, say_why_something_else_is_no_scanner)
+{
+    for (const char *reply : {"HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n<html>Login</html>",
+                              "HTTP/1.0 407 Proxy Authentication Required\r\n\r\n"}) {
+        reply_server other([reply](const std::string &) { return reply; });
+        bool is_told = false;
+        const user reads([&is_told](GtkWidget *window) {
+            is_told = wait_until([window] { return find_label(window, "Connection failed."); });
+            click(window, "Close");
+        });
+        EXPECT_NE(clv_try_drx_connect(nullptr, other.address().c_str(), "", nullptr).status,
+                  DRX_CONNECT_STATUS_CONNECTED);
+        EXPECT_TRUE(is_told) << reply;
+    }
+}
+
 TEST_F(scanner_dialogs, define_one_by_the_id_that_it_tells)
 {
     const scanner_sim good({"-hostname", "dravex-0011223344aa"}), evil({"-hostname", "x-../../evil12"});
@@ -167,6 +184,31 @@ TEST_F(scanner_dialogs, choose_a_scanner_for_everybody)
     kvn_script_signal_deinit();
 }
 
+TEST_F(scanner_dialogs, never_show_what_another_scanner_has_said)
+{
+    const scanner_sim scanner;
+    add("a", "Lesesaal", scanner.address());
+    KVN_ENV->path_log = program.folder / "none"; // nothing can be written there
+    clv_device_finder_set_standalone(true);
+    GtkWidget *finder = clv_device_finder_new();
+    clv_device_finder_set_standalone(false);
+    bool is_told = false;
+    const user asks([&is_told](GtkWidget *window) {
+        gtk_tree_selection_select_all(gtk_tree_view_get_selection(table_of(window)));
+        click(window, "Refresh");
+        wait_until([window] { return table_row(table_of(window), 0)[6] == "On"; });
+        const user reads([&is_told](GtkWidget *message) {
+            is_told = true;
+            press(message, GDK_KEY_Return);
+        });
+        click(window, "Info");
+        wait_until([&is_told] { return is_told; });
+        press(window, GDK_KEY_Escape);
+    });
+    clv_dialog_run_with_toplevel(finder, nullptr, true);
+    EXPECT_TRUE(is_told);
+}
+
 TEST_F(scanner_dialogs, can_close_while_scanners_are_asked)
 {
     add("a", "Lesesaal", "127.0.0.1:1");
@@ -174,6 +216,11 @@ TEST_F(scanner_dialogs, can_close_while_scanners_are_asked)
     GtkWidget *finder = clv_device_finder_new();
     clv_device_finder_set_standalone(false);
     const user closes([](GtkWidget *window) {
+        gtk_tree_selection_select_all(gtk_tree_view_get_selection(table_of(window)));
+        gtk_widget_grab_focus(find_button(window, "Edit"));
+        gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(table_of(window)));
+        EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), GTK_WIDGET(table_of(window)))
+            << "the keys go to a button that cannot be pressed";
         gtk_tree_selection_select_all(gtk_tree_view_get_selection(table_of(window)));
         click(window, "Wakeup");
         EXPECT_THAT(table_row(table_of(window), 0), Contains("Wait for wakeup"));

@@ -139,6 +139,40 @@ TEST(clv_draw, modifiers_say_what_a_drag_does)
     EXPECT_EQ(clv_draw_get_space(now.draw).offset_y, 70);
 }
 
+TEST(clv_draw, a_drag_reaches_as_far_as_the_hand)
+{
+    const page_window now;
+    clv_draw_put_image(now.draw, {picture_of(4000, 3000)});
+    clv_draw_set_scale(now.draw, 1);
+    const double left = clv_draw_get_space(now.draw).offset_x;
+    now.send(GDK_BUTTON_PRESS, 100, 100, GDK_CONTROL_MASK);
+    now.send(GDK_MOTION_NOTIFY, 90, 100, GDK_BUTTON1_MASK | GDK_CONTROL_MASK);
+    now.send(GDK_BUTTON_RELEASE, 30, 100, GDK_BUTTON1_MASK | GDK_CONTROL_MASK); // a quick one
+    EXPECT_EQ(clv_draw_get_space(now.draw).offset_x, left + 70);
+}
+
+TEST(clv_draw, a_drag_ends_also_when_its_release_went_elsewhere)
+{
+    const page_window now;
+    clv_draw_put_image(now.draw, {picture_of(4000, 3000)});
+    clv_draw_set_scale(now.draw, 1);
+    now.send(GDK_BUTTON_PRESS, 100, 100, GDK_CONTROL_MASK);
+    now.send(GDK_MOTION_NOTIFY, 90, 90, GDK_BUTTON1_MASK | GDK_CONTROL_MASK);
+    const full_point corner{clv_draw_get_space(now.draw).offset_x, clv_draw_get_space(now.draw).offset_y};
+    now.send(GDK_MOTION_NOTIFY, 10, 10, 0); // to a menu, or to a message that came up
+    EXPECT_EQ(clv_draw_get_space(now.draw).offset_x, corner.x);
+    EXPECT_EQ(clv_draw_get_space(now.draw).offset_y, corner.y);
+
+    tool_root &root = clv_draw_get_tool_root(now.draw);
+    clv_draw_set_one_tool(now.draw, SELECT_RECT);
+    now.send(GDK_BUTTON_PRESS, 100, 100, 0);
+    now.send(GDK_MOTION_NOTIFY, 200, 200, GDK_BUTTON1_MASK);
+    ASSERT_EQ(root.tools.size(), 1);
+    const std::string drawn = root.tools[0]->save_list();
+    now.send(GDK_MOTION_NOTIFY, 300, 250, 0);
+    EXPECT_EQ(root.tools[0]->save_list(), drawn);
+}
+
 TEST(clv_draw, a_permitted_user_format_comes_with_the_page)
 {
     const page_window now;

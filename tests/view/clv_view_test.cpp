@@ -112,6 +112,30 @@ TEST(clv_view, a_view_may_go_while_a_page_is_on_its_way)
         g_main_context_iteration(nullptr, FALSE);
 }
 
+TEST(clv_view, a_view_that_has_gone_can_still_be_asked)
+{
+    window window;
+    const std::string page = window.page(100);
+    clv_view_set_kvn_classic(window.view, true);
+    window.show(page);
+    const widget_hold held = hold_widget(window.view); // by a scan that still runs
+    GtkWidget *const view = std::exchange(window.view, nullptr);
+    gtk_widget_destroy(window.top);
+    clv_view_put_image(view, {.file = page, .name = "late", .force = true});
+    clv_view_put_image(view, clv_img_new(10, 10, CLV_IMG_GRAY), VIEW_IMAGE);
+    clv_view_set_image_file(view, page.c_str());
+    clv_view_set_name(view, "late");
+    clv_view_set_n_m(view, 1, 2);
+    clv_view_set_active(view, true);
+    clv_view_edit_set(view, "late");
+    clv_view_zoom_org(view);
+    clv_view_fullscreen_open(view);
+    clv_view_set_save_str(view, "tool vsplit x=50;", true);
+    clv_view_set_x_y(view, 2, 1);
+    clv_view_cleanup(view);
+    EXPECT_FALSE(clv_view_busy(view));
+}
+
 TEST(clv_view, each_step_of_the_zoom_shows_more_or_less_than_the_one_before)
 {
     window window;
@@ -180,6 +204,98 @@ TEST(clv_view, a_preview_gives_way_to_its_image_in_place)
     EXPECT_EQ(window.gray(), 50);
 }
 
+TEST(clv_view, a_page_zoomed_before_it_has_come_shows_its_image)
+{
+    window window;
+    window.show(window.page(100));
+    clv_view_set_display_preview(window.view, true);
+    const std::string preview = window.page(50, 500, 750), image = window.page(150);
+    clv_view_put_preview(window.view, {.file = preview});
+    clv_view_put_image(window.view, {.file = image});
+    window.command("tool=zoom121"); // on the last page, which still shows
+    window.settle();
+    EXPECT_EQ(window.gray(), 150);
+}
+
+TEST(clv_view, previews_are_back_after_a_zoom_to_images_that_are_away)
+{
+    window window;
+    clv_view_set_display_preview(window.view, true);
+    const auto turn_to = [&](int page) {
+        clv_view_put_preview(window.view, {.file = window.page(page, 500, 750)});
+        clv_view_put_image(window.view, {.file = window.files / (std::to_string(page) + "-image.jpg")});
+        window.settle();
+    };
+    turn_to(50);
+    window.command("tool=zoom121");
+    window.settle();
+    EXPECT_EQ(clv_view_get_page(window.view).error, CLV_IMG_LOAD_ERR_OPEN); // which the page says
+    turn_to(60);
+    EXPECT_EQ(window.gray(), 60);
+    turn_to(50);
+    EXPECT_EQ(window.gray(), 50);
+}
+
+TEST(clv_view, the_settings_say_what_shows_also_for_a_page_that_came_before_the_window)
+{
+    const settings program;
+    const temp_folder files;
+    for (const bool has_preview : {true, false}) {
+        GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const view = clv_view_new();
+        gtk_container_add(GTK_CONTAINER(top), view);
+        if (has_preview)
+            clv_view_put_preview(view, {.file = files.file("preview.pgm", "P5 1 1 255\n2")});
+        clv_view_put_image(view, {.file = files.file("image.pgm", "P5 2 1 255\n22")});
+        gtk_widget_show_all(top);
+        EXPECT_TRUE(wait_until([&] { return clv_view_get_page(view).shown == VIEW_IMAGE; }));
+        gtk_widget_destroy(top);
+    }
+}
+
+TEST(clv_view, a_page_named_without_its_ending_has_all_its_pixels_when_zoomed)
+{
+    window window;
+    const std::string path = window.page(100);
+    window.show(path.substr(0, path.rfind('.')));
+    EXPECT_EQ(window.gray(), 100);
+    window.command("tool=zoom121");
+    EXPECT_TRUE(
+        wait_until([&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->is_whole(); }));
+    window.command("tool=fit_to_window");
+    EXPECT_TRUE(clv_view_get_rectangle(window.view, {0, 0, 10, 10}, false));
+}
+
+TEST(clv_view, a_small_picture_that_its_window_has_loaded_becomes_sharp)
+{
+    window window;
+    const std::string path = window.page(100);
+    window.show(window.page(50));
+    clv_view_put_image(window.view, clv_load_image(path.c_str(), {.fit_width = 90, .fit_height = 90}).image,
+                       VIEW_IMAGE);
+    clv_view_set_image_name(window.view, path.c_str());
+    EXPECT_TRUE(wait_until(
+        [&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->loaded().height > 300; }));
+    EXPECT_EQ(window.gray(), 100);
+}
+
+TEST(clv_view, views_in_step_show_all_pixels_of_their_pages)
+{
+    window first, second;
+    std::string pages[] = {first.page(50, 500, 750), first.page(100)};
+    for (window *const one : {&first, &second}) {
+        clv_view_set_policy(one->view, VIEW_SYNCHRON);
+        clv_view_set_display_preview(one->view, true);
+        clv_view_put_preview(one->view, {.file = pages[0]});
+        clv_view_put_image(one->view, {.file = pages[1]});
+        one->settle();
+    }
+    ASSERT_TRUE(wait_until([&] { return second.space().full.width == 2000; }));
+    kvn_script_signal_send("signal-draw-cmd", "synchron=on");
+    first.command("tool=zoom121");
+    EXPECT_TRUE(wait_until([&] { return first.gray() == 100 && second.gray() == 100; }));
+    EXPECT_EQ(second.space().scale, 1);
+}
+
 TEST(clv_view, while_a_scan_runs_the_zoom_stays_and_the_user_hears_why)
 {
     window window;
@@ -215,6 +331,35 @@ TEST(clv_view, the_right_button_opens_a_magnifier_where_there_is_no_menu)
     EXPECT_FALSE(has_magnifier()); // it is not permitted
     clv_view_set_tools(window.view, SELECT_MAGNIFIER);
     EXPECT_TRUE(has_magnifier());
+}
+
+TEST(clv_view, a_magnifier_shows_all_pixels_of_the_page)
+{
+    window window;
+    clv_view_set_tools(window.view, SELECT_MAGNIFIER);
+    clv_view_set_display_preview(window.view, true);
+    const std::string preview = window.page(50, 500, 750), image = window.page(100);
+    clv_view_put_preview(window.view, {.file = preview});
+    clv_view_put_image(window.view, {.file = image});
+    window.settle();
+    const auto open_magnifier = [&] {
+        GtkWidget *const draw = clv_view_get_draw_widget(window.view);
+        GdkEvent *const event = gdk_event_new(GDK_BUTTON_PRESS);
+        event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(draw)));
+        event->button.button = 3;
+        event->button.x = event->button.y = 200;
+        gtk_widget_event(draw, event);
+        gdk_event_free(event);
+        return wait_until([&] {
+            const view_picture_ptr &picture = clv_draw_get_image(draw);
+            return picture && picture->loaded().width == 2000;
+        });
+    };
+    EXPECT_TRUE(open_magnifier());
+    EXPECT_EQ(window.gray(), 100);
+    window.show(window.page(150)); // loaded as small as the window needs; the magnifier is still there
+    EXPECT_TRUE(wait_until(
+        [&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->loaded().width == 2000; }));
 }
 
 TEST(clv_view, tools_are_armed_for_one_press_or_for_all)
@@ -310,6 +455,8 @@ TEST(clv_view, keys_work_but_take_no_letter_from_a_name)
     EXPECT_EQ(clv_view_get_fit(window.view), FIT_WIDTH);
     press(window.top, GDK_KEY_h, GDK_CONTROL_MASK | GDK_MOD1_MASK);
     EXPECT_EQ(clv_view_get_fit(window.view), FIT_HEIGHT);
+    EXPECT_FALSE(gtk_accel_groups_activate(G_OBJECT(window.top), GDK_KEY_Escape, GdkModifierType(0)))
+        << "without a whole screen to leave, Escape is for the window";
 
     clv_view_set_active(window.view, true);
     clv_view_edit_active(window.view, true);
@@ -333,6 +480,7 @@ TEST(clv_view, the_whole_screen_and_back)
         GtkWidget *const screen = gtk_widget_get_toplevel(draw);
         EXPECT_NE(screen, window.top);
         window.settle();
+        window.command("tool=zoom121"); // to look closely
         if (i == 0)
             kvn_script_signal_send("signal-view-destroy-fullscreen");
         else if (i == 1)
@@ -340,6 +488,7 @@ TEST(clv_view, the_whole_screen_and_back)
         else
             clv_view_put_none(window.view), window.command("tool=fullscreen_close");
         EXPECT_EQ(gtk_widget_get_toplevel(draw), window.top);
+        EXPECT_EQ(clv_view_get_fit(window.view), FIT_WINDOW); // as before
     }
     clv_view_fullscreen_open(window.view);
     gtk_widget_destroy(window.top);
@@ -454,6 +603,15 @@ TEST(clv_view, a_part_of_the_page_has_all_its_pixels)
     EXPECT_GT(gray->row(1)[1], 0);
     EXPECT_EQ(gray->row(0)[0], 0);
     EXPECT_FALSE(clv_view_get_rectangle(window.view, {1600, 0, 10, 10}, false));
+
+    // The last page still shows while the next one loads.
+    window.command("tool=zoom121");
+    ASSERT_TRUE(
+        wait_until([&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->is_whole(); }));
+    clv_view_put_image(window.view, {.file = window.page(77)});
+    part = clv_view_get_rectangle(window.view, {0, 0, 10, 10}, false);
+    ASSERT_TRUE(part);
+    EXPECT_EQ(part->row(0)[0], 77);
 }
 
 TEST(clv_view, in_classic_mode_the_line_below_tells_of_the_page)

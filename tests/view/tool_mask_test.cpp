@@ -35,6 +35,11 @@ TEST(tool_mask, a_mask_comes_back_on_a_page_of_another_size)
          {400, 500},
          "size fit=2 w=2400 h=3000;tool vsplit x=600;tool hsplit y=1500;",
          "tool vsplit x=100;tool hsplit y=250;"},
+        {"a zone smaller than a pixel of the preview",
+         {4800, 6000},
+         {400, 500},
+         "size fit=2 w=4800 h=6000;tool barcode variable=barcode_3 x=1200 y=2400 w=60 h=5;",
+         "tool barcode after_scan variable=barcode_3 x=100 y=200 w=5 h=1;"},
         {"without a size", {2400, 3000}, {400, 500}, "tool vsplit x=100;", "tool vsplit x=100;"},
         {"a size of nothing", {400, 500}, {}, "size fit=1 w=0 h=0;tool vsplit x=100;", "tool vsplit x=100;"},
         {"names and colours",
@@ -57,6 +62,15 @@ TEST(tool_mask, a_mask_comes_back_on_a_page_of_another_size)
          "tool msplit after_scan (x=1 y=9, x=9 y=9, x=9 y=1, x=1 y=1), (x=11 y=19, x=19 y=19, x=19 y=11, "
          "x=11 y=11);",
          nullptr},
+        {"only corners lie beside the page",
+         {900, 900},
+         {},
+         "tool vsplit x=-5;tool rect x=-6 y=7 w=100 h=100;tool rectify x=-5 y=40, x=30 y=40, x=30 y=1, x=-5 "
+         "y=1 "
+         "crop=0;",
+         "tool vsplit x=5;tool rect x=6 y=7 w=100 h=100;tool rectify x=-5 y=40, x=30 y=40, x=30 y=1, x=-5 "
+         "y=1 "
+         "crop=0;"},
         {"faults are passed over",
          {900, 900},
          {},
@@ -98,12 +112,22 @@ TEST(tool_mask, a_mask_waits_for_its_page)
 TEST(tool_mask, settings_go_with_a_mask)
 {
     tools_on_page page({100, 100});
-    const auto par = drx_par_parse_mem("dpi: 300 [range] 50 600\ndocsize: A4 [enum] A4 \"a \\\"b\\\"\"\n",
-                                       false, DRX_PAR_SCAN);
+    const auto par =
+        drx_par_parse_mem("dpi: 300 [range] 50 600\ndocsize: A4 [string]\n", false, DRX_PAR_SCAN);
     tool_root_set_drx_par(page.root, par);
     tool_set_save_str(page.root, R"(settings "dpi:200";tool vsplit x=5;)", true);
     EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
     EXPECT_THAT(tool_gen_save_str(page.root), HasSubstr(R"(settings "docsize:A4+dpi:200";size fit=)"));
+
+    for (const char *size : {"A4+", "10\" x 12\"", "a:b"}) { // as scanners call their papers
+        drx_par_entry &docsize = *drx_par_get_entry(*par, "docsize");
+        docsize.value = size;
+        const std::string mask = tool_gen_save_str(page.root);
+        docsize.value = "A4";
+        tool_set_save_str(page.root, mask.c_str(), true);
+        EXPECT_EQ(docsize.value, size) << mask;
+        EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
+    }
 }
 
 // The parameters that a rescan gets, in pixels of the full image.
@@ -160,6 +184,19 @@ TEST(tool_mask, regions_become_parameters)
          {.flags = IMAGE},
          {region("front", "image_x:0+image_y:0+image_w:100+image_h:30"),
           region("front", "image_x:0+image_y:30+image_w:100+image_h:60")}},
+        {"a line at the edge leaves one page",
+         {100, 90},
+         {},
+         "tool vsplit x=100;tool hsplit y=0;",
+         {.flags = IMAGE},
+         {region("front", "image_x:0+image_y:0+image_w:100+image_h:90"),
+          region("front", "image_x:0+image_y:0+image_w:100+image_h:90")}},
+        {"a line beyond it too",
+         {100, 90},
+         {},
+         "tool vsplit x=101;",
+         {.flags = IMAGE},
+         {region("front", "image_x:0+image_y:0+image_w:100+image_h:90")}},
         {"painted over",
          {100, 90},
          {},
@@ -251,4 +288,7 @@ TEST(tool_mask, a_user_format_is_where_it_was_drawn)
                                             false, DRX_PAR_SCAN));
     EXPECT_THAT(tool_gen_parlist(page.root, {.flags = TOOL_PARLIST_FLAG_USER_FORMAT}),
                 ElementsAre("docsize:user+user_unit:mil+user_x:-3400+user_y:4680+user_w:4250+user_h:5850"));
+    tool_set_save_str(page.root, "user_format x=0 y=0 w=99999999 h=99999999;", true); // more than it can scan
+    EXPECT_THAT(tool_gen_parlist(page.root, {.flags = TOOL_PARLIST_FLAG_USER_FORMAT}),
+                ElementsAre("docsize:user+user_unit:mil+user_x:-4250+user_y:0+user_w:8500+user_h:11700"));
 }

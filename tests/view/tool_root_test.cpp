@@ -1,3 +1,4 @@
+#include "foundation/clv_str.h"
 #include "tools_on_page.h"
 
 #include <gmock/gmock.h>
@@ -34,6 +35,7 @@ TEST(tool_root, a_drag_moves_what_it_has_caught)
         {"beyond the page", {400, 150}, {1500, 150}, 1, "tool rect x=100 y=100 w=900 h=100;"},
         {"all of it", {400, 150}, {350, 170}, 3, "tool rect x=50 y=120 w=300 h=100;"},
         {"all of it, to the edge", {400, 150}, {10, 150}, 3, "tool rect x=0 y=100 w=300 h=100;"},
+        {"and to the opposite corner", {100, 100}, {990, 790}, 3, "tool rect x=700 y=700 w=300 h=100;"},
     };
     for (const auto &row : CASES) {
         tools_on_page page({1000, 800});
@@ -106,6 +108,36 @@ TEST(tool_root, removed_tools_come_back_in_place)
     EXPECT_EQ(page.tools(), "tool vsplit x=350;tool rect x=50 y=50 w=150 h=50;");
 }
 
+// A preview has fewer pixels than the page: what the operator has set to the pixel comes back so.
+TEST(tool_root, removed_tools_come_back_to_the_pixel)
+{
+    tools_on_page page({4961, 7016}, {620, 877});
+    tool_rect_new(page.root, TOOL_RECT, {{101, 203, 1307, 1409}, "Plate"});
+    clv_tool_remove_selected(page.root);
+    clv_tool_undo(page.root);
+    const auto numbers = page.root.tools.at(0)->numbers();
+    EXPECT_EQ(numbers[0].value, 101);
+    EXPECT_EQ(numbers[3].value, 1409);
+
+    tool_set_save_str(page.root, "tool vsplit x=300;", true); // a mask that was chosen by mistake
+    clv_tool_undo(page.root);
+    EXPECT_EQ(page.root.tools.size(), 2);
+    EXPECT_EQ(page.root.tools.back()->name, "Plate");
+}
+
+// Its right page ends where the image does, also when a mask was made on a small preview.
+TEST(tool_root, the_line_between_two_pages_can_be_moved_after_a_mask)
+{
+    for (int x = 310; x < 400; ++x) {
+        tools_on_page page({1654, 2339}, {620, 877});
+        const std::string mask = clv_strdup_printf(
+            "tool ext_vsplit x=%d x1=0 y1=0 w1=%d h1=877 x2=%d y2=0 w2=%d h2=877;", x, x, x, 620 - x);
+        tool_set_save_str(page.root, mask.c_str(), true);
+        page.root.tools.at(0)->set_number(0, 850);
+        EXPECT_EQ(page.root.tools[0]->numbers()[0].value, 850) << x;
+    }
+}
+
 TEST(tool_root, a_rectangle_is_mirrored_to_the_other_half)
 {
     tools_on_page page({1000, 800});
@@ -132,5 +164,11 @@ TEST(tool_root, whoever_listens_can_follow)
                 ElementsAre("added vsplit", "selected vsplit", "undo -", "selected -", "removed vsplit"));
     tool_root_unlisten(page.root, &heard);
     tool_set_save_str(page.root, "tool vsplit x=7;", true);
+    EXPECT_EQ(heard.size(), 5);
+
+    // The first one ends the second, which must not be called any more.
+    tool_root_listen(page.root, &page, [&](tool_event, tool *) { tool_root_unlisten(page.root, &heard); });
+    tool_root_listen(page.root, &heard, [&](tool_event, tool *) { heard.clear(); });
+    clv_tool_remove_all(page.root);
     EXPECT_EQ(heard.size(), 5);
 }

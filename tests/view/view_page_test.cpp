@@ -38,12 +38,22 @@ struct shown_page {
         while (page->is_busy() || gtk_events_pending())
             gtk_main_iteration();
     }
+    const view_space &space() const { return clv_draw_get_space(draw); }
     int width() const { return clv_draw_get_image(draw) ? clv_draw_get_image(draw)->size.width : 0; }
 
     const temp_folder folder;
     GtkWidget *draw = clv_draw_new();
     std::optional<view_page> page;
     std::string events; // begins, ends, shows
+};
+
+// Notes each page that it hears of, by the width of its full image.
+struct reader : tool {
+    reader(tool_root &owner, std::string &its_pages) : tool(owner, TOOL_MSPLIT), pages(its_pages) {}
+    std::string save_list() const override { return {}; }
+    tool_parlist parlist(const tool_parlist_request &) const override { return {}; }
+    void page_changed() override { pages += std::to_string(root.space.full.width) + ' '; }
+    std::string &pages;
 };
 
 } // namespace
@@ -115,4 +125,93 @@ TEST(view_page, a_new_version_of_a_file_is_loaded_when_forced)
     now.page->put_preview(again);
     now.settle();
     EXPECT_EQ(now.width(), 150);
+}
+
+TEST(view_page, a_page_without_a_file_keeps_no_error_of_the_last_one)
+{
+    shown_page now;
+    now.page->put_preview(now.file("none.jpg"));
+    now.settle();
+    now.page->put_preview({});
+    EXPECT_EQ(now.page->error, CLV_IMG_LOAD_OK);
+    now.page->put_preview(now.file("1.pgm"));
+    now.page->put_preview({}); // while it loads
+    EXPECT_EQ(now.page->error, CLV_IMG_LOAD_OK);
+    EXPECT_EQ(now.width(), 0);
+}
+
+TEST(view_page, a_file_that_could_not_be_read_is_tried_again_when_it_is_put_again)
+{
+    shown_page now;
+    now.page->put_preview(now.file("late.pgm"));
+    now.settle();
+    ASSERT_EQ(now.width(), 0);
+    now.write("late.pgm", 120, 90); // the network is back
+    now.page->put_preview(now.file("late.pgm"));
+    now.settle();
+    EXPECT_EQ(now.width(), 120);
+}
+
+TEST(view_page, a_preview_after_its_image_still_stands_for_all_of_it)
+{
+    shown_page now;
+    clv_draw_set_fit(now.draw, FIT_ZOOM);
+    now.page->put_preview(now.file("1.pgm"));
+    now.page->put_image(now.file("8.pgm"));
+    now.settle();
+    ASSERT_EQ(now.width(), 800);
+    now.page->reload(VIEW_PREVIEW);
+    now.settle();
+    EXPECT_EQ(now.width(), 100);
+    EXPECT_EQ(now.space().full.width, 800);
+}
+
+TEST(view_page, tools_that_look_at_a_page_know_its_full_size)
+{
+    shown_page now;
+    std::string pages;
+    tool_root &root = clv_draw_get_tool_root(now.draw);
+    tool_add(root, std::make_unique<reader>(root, pages));
+    now.page->put_preview(now.file("1.pgm"));
+    now.settle(); // its image is put a moment later
+    now.page->put_image(now.file("8.pgm"));
+    for (int i = 0; i < 1000 && !pages.ends_with(" 800 "); ++i) {
+        gtk_main_iteration_do(FALSE);
+        g_usleep(1000);
+    }
+    EXPECT_EQ(pages, "100 800 ");
+
+    // Zoomed before it has come, it is another page all the same.
+    pages.clear();
+    now.page->put_preview(now.file("2.pgm"));
+    now.page->put_image(now.file("9.pgm"));
+    now.page->reload(VIEW_IMAGE);
+    now.settle();
+    EXPECT_EQ(now.width(), 900);
+    EXPECT_TRUE(pages.ends_with("900 "));
+}
+
+TEST(view_page, zooming_on_while_the_image_loads_does_not_begin_anew)
+{
+    shown_page now;
+    now.write("large.pgm", 9000, 9000);
+    now.page->put_preview(now.file("1.pgm"));
+    now.page->put_image(now.file("large.pgm"));
+    now.settle();
+    clv_draw_set_fit(now.draw, FIT_ZOOM);
+    for (int i = 0; i < 5000 && now.width() != 9000; ++i) { // a wheel that turns on and on
+        now.page->reload(VIEW_IMAGE);
+        gtk_main_iteration_do(FALSE);
+        g_usleep(1000);
+    }
+    EXPECT_EQ(now.width(), 9000);
+}
+
+TEST(view_page, a_picture_without_a_file_keeps_all_its_pixels)
+{
+    shown_page now;
+    now.page->put_picture(clv_img_new(9000, 9000, CLV_IMG_GRAY), VIEW_IMAGE);
+    clv_draw_set_scale(now.draw, 1);
+    clv_draw_set_fit(now.draw, FIT_WINDOW);
+    EXPECT_TRUE(clv_draw_get_image(now.draw)->is_whole());
 }
