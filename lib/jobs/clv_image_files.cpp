@@ -122,8 +122,11 @@ void clv_image_files::build()
             continue;
         GtkWidget *const box = gtk_vbox_new(FALSE, 2), *const frame = clv_frame_new(title, box);
         for (size_t i = 0; i < rows.size(); ++i)
-            if (entry(i).custom_format == kind)
+            if (entry(i).custom_format == kind) {
                 add_row(box, i);
+                if (i == 1 || i == 3 || i == 5) // copies, TIFF and PDF of the built-in formats
+                    gtk_box_pack_start(GTK_BOX(box), gtk_hseparator_new(), FALSE, FALSE, 2);
+            }
         gtk_box_pack_start(GTK_BOX(content), frame, FALSE, FALSE, 0);
         gtk_widget_show_all(frame);
     }

@@ -156,7 +156,7 @@ clv_index::clv_index(GtkWidget *its_self) : self(its_self)
     gtk_tree_view_set_enable_search(table, FALSE);
     gtk_tree_view_set_grid_lines(table, GTK_TREE_VIEW_GRID_LINES_BOTH);
 
-    add_column(ELEMENT, lang_get_string("index", "Element"), 110);
+    add_column(ELEMENT, lang_get_string("index", "Element"), 150);
     add_column(LABEL, lang_get_string("index", "Label"), 130);
     add_column(DATA_TYPE, lang_get_string("index", "Data type"), 70);
     add_column(STORAGE_CLASS, lang_get_string("index", "Storage class"), 80);
