@@ -1,5 +1,6 @@
 #include "jobs/clv_custom_format.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
@@ -23,8 +24,8 @@ struct clv_custom_format {
     explicit clv_custom_format(GtkWidget *self);
     void open(custom_format_file its_format);
     void build(const std::string &values);
-    std::string path() const { return path_of(format.file); }
     std::string path_of(const std::string &file) const;
+    std::string read(const std::string &file, const char *key, const char *otherwise) const;
 
     void show_error(const char *text) const;
     bool store(const std::string &file, const std::string &its_prefix) const;
@@ -63,6 +64,14 @@ clv_custom_format::clv_custom_format(GtkWidget *its_self)
     const auto add = [this](const char *label, const char *tooltip, std::function<void()> clicked) {
         return clv_dialog_add_button(self, nullptr, label, tooltip, std::move(clicked));
     };
+    if (global_prop.debug_flags) {
+        static constexpr char TEST[] = "example-custom-format.image-format";
+        add("Load test", nullptr, [this] { build(read(TEST, "source", "")); });
+        add("Save test", nullptr, [this] {
+            if (!store(TEST, "shipyard_test"))
+                tell_not_written(TEST);
+        });
+    }
     save_button = add(lang_get_string("common", "_Save"),
                       lang_get_string("common", "Save custom image format"), [this] { save(); });
     clv_dialog_set_default_button(save_button);
@@ -89,14 +98,20 @@ std::string clv_custom_format::path_of(const std::string &file) const
                                      format.location);
 }
 
+std::string clv_custom_format::read(const std::string &file, const char *key, const char *otherwise) const
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    return name_settings_read(path_of(file), cfg) != 0
+               ? otherwise
+               : kvn_cfg_id_get_str(cfg->root, kvn_cfg_build_name({"ImageFormats", "NewFormat", key}),
+                                    otherwise);
+}
+
 void clv_custom_format::open(custom_format_file its_format)
 {
     format = std::move(its_format);
-    std::shared_ptr<kvn_cfg> cfg;
-    if (format.file.empty() || name_settings_read(path(), cfg) != 0)
-        cfg = kvn_cfg_from_mem("");
-    prefix = kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.prefix", "custom_format_prefix");
-    build(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.source", ""));
+    prefix = read(format.file, "prefix", "custom_format_prefix");
+    build(read(format.file, "source", ""));
     clv_dialog_set_changed(self, false);
 }
 

@@ -200,6 +200,8 @@ void clv_index_edit::begin(int its_typ, std::shared_ptr<const clv_index_list> va
     for (const index_element &element : index_element_get_all())
         if (element.flags & (of_pages() ? FIELD_OF_PAGE : FIELD_OF_JOB))
             offer(element);
+    if (group && of_pages()) // for developers
+        offer(index_element_get(ELEMENT_DISPLAY));
     clv_dialog_combo_set_entry_by_id(element_combo, ELEMENT_ENTRY);
     clv_dialog_combo_set_entry_by_id(data_combo, INDEX_STRING);
     show_row(storage_combo, of_pages());
@@ -308,10 +310,11 @@ void clv_index_edit::load(const kvn_script_item &field, bool its_used)
     const int type = kvn_script_get_int(field, "data_typ", INDEX_STRING);
     const int id = kvn_script_get_int(field, "element", 0);
     const index_element &its = index_element_get(id ? id : type == INDEX_INT ? 2 : 1);
-    if (!(its.flags & (of_pages() ? FIELD_OF_PAGE : FIELD_OF_JOB)))
-        offer(its);
-    clv_dialog_combo_set_entry_by_id(storage_combo, kvn_script_get_int(field, "storage_class", 0));
     clv_dialog_combo_set_entry_by_id(element_combo, its.id);
+    if (chosen(element_combo) != its.id)
+        offer(its);
+    clv_dialog_combo_set_entry_by_id(element_combo, its.id);
+    clv_dialog_combo_set_entry_by_id(storage_combo, kvn_script_get_int(field, "storage_class", 0));
     clv_dialog_combo_set_entry_by_id(data_combo, its.data_typ ? its.data_typ : type);
     follow_element();
     for (GtkWidget *widget : {element_combo, variable})

@@ -216,6 +216,44 @@ TEST_F(index_panel, a_form_that_cannot_be_read_is_not_written_over)
     EXPECT_EQ(read_text(files.file("job-index-script")), damaged);
 }
 
+TEST(clv_index_edit, a_field_that_is_not_changed_stays_as_it_is)
+{
+    const char *const fields[] = {
+        "item cfg_entry a { data_typ = 2; element = 7; storage_class = 3; label = \"A\"; var = \"a\"; min = "
+        "2; max = 9; }",
+        "item cfg_spin a { data_typ = 1; element = 2; storage_class = 2; label = \"A\"; var = \"a\"; min = "
+        "-5; max = 2000000000; }",
+        "item cfg_counter a { data_typ = 1; element = 21; storage_class = 3; label = \"A\"; var = \"a\"; "
+        "start = 4; pages = 3; }",
+        "item cfg_counter a { data_typ = 1; element = 12; storage_class = 3; label = \"A\"; var = \"a\"; "
+        "start = 4; steps = -1; }",
+        "item cfg_combo a { data_typ = 1; element = 3; storage_class = 1; label = \"A\"; var = \"a\"; focus "
+        "= 1; editable = 0;"
+        " item cfg_combo_entry b { label = \"One\"; value = 1; } item cfg_combo_entry c { label = \"Ten\"; "
+        "value = 10; } }",
+        "item cfg_entry a { data_typ = 2; element = 19; storage_class = 1; label = \"A\"; var = \"a\"; prg = "
+        "\"x.lua\"; prg_typ = 1; }",
+    };
+    const auto list = std::make_shared<clv_index_list>();
+    for (const char *text : fields) {
+        const kvn_script_ptr script =
+            kvn_script_load_from_mem(std::string("version 1\nno_check\n") + text, "test");
+        const kvn_script_item &before = *script->root.children.at(0);
+        GtkWidget *const editor = clv_index_edit_new(INDEX_PAGE, list);
+        clv_index_edit_set_script_item(editor, before, false);
+        const auto after = clv_index_edit_get_script_item(editor);
+        EXPECT_EQ(after->element, before.element);
+        for (const kvn_script_attr &attribute : before.attributes)
+            EXPECT_STREQ(kvn_script_get_str(*after, attribute.name.c_str(), ""), attribute.value.c_str())
+                << text << attribute.name;
+        ASSERT_EQ(after->children.size(), before.children.size());
+        for (size_t i = 0; i < before.children.size(); ++i)
+            EXPECT_STREQ(kvn_script_get_str(*after->children[i], "value"),
+                         kvn_script_get_str(*before.children[i], "value"));
+        gtk_widget_destroy(editor);
+    }
+}
+
 TEST(index_element, counters_count_from_page_to_page)
 {
     const struct {
