@@ -42,7 +42,7 @@ struct clv_index_edit {
 
     GtkWidget *add_number(const char *attribute, const char *caption, unsigned flag, int value, int min,
                           int max);
-    void keep_in_order(GtkWidget *least, GtkWidget *most, int no_limit) const;
+    static void keep_in_order(GtkWidget *least, GtkWidget *most);
     void offer(const index_element &element) const;
     void follow_element();
     void check_variable() const;
@@ -129,8 +129,8 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
         add_number("min", lang_get_string("index-edit", "Minimum value"), FIELD_LIMITS, 0, SMALLEST, LARGEST);
     GtkWidget *const most = add_number("max", lang_get_string("index-edit", "Maximum value"), FIELD_LIMITS,
                                        1000000, SMALLEST, LARGEST);
-    keep_in_order(shortest, longest, 0);
-    keep_in_order(least, most, 0);
+    keep_in_order(shortest, longest);
+    keep_in_order(least, most);
     add_number("start", lang_get_string("index-edit", "Start value"), FIELD_START, 1, SMALLEST, LARGEST);
     add_number("pages", lang_get_string("index-edit", "N images"), FIELD_PAGES, 1, 1, LARGEST);
     add_number("steps", lang_get_string("index-edit", "Step width"), FIELD_STEPS, 1, SMALLEST, LARGEST);
@@ -169,17 +169,17 @@ GtkWidget *clv_index_edit::add_number(const char *attribute, const char *caption
     return spin;
 }
 
-// A form could never be completed where the least is more than the most.
-void clv_index_edit::keep_in_order(GtkWidget *least, GtkWidget *most, int no_limit) const
+// A form could never be completed where the least is more than the most. A most of 0 is no limit.
+void clv_index_edit::keep_in_order(GtkWidget *least, GtkWidget *most)
 {
-    const auto follow = [=](GtkWidget *other, bool up) {
+    const auto follow = [least, most](bool up) {
         const double from = gtk_spin_button_get_value(GTK_SPIN_BUTTON(least)),
                      to = gtk_spin_button_get_value(GTK_SPIN_BUTTON(most));
-        if (from > to && to != no_limit)
-            gtk_spin_button_set_value(GTK_SPIN_BUTTON(other), up ? from : to);
+        if (from > to && to != 0)
+            gtk_spin_button_set_value(GTK_SPIN_BUTTON(up ? most : least), up ? from : to);
     };
-    on_signal(least, "value-changed", [=] { follow(most, true); });
-    on_signal(most, "value-changed", [=] { follow(least, false); });
+    on_signal(least, "value-changed", [follow] { follow(true); });
+    on_signal(most, "value-changed", [follow] { follow(false); });
 }
 
 void clv_index_edit::offer(const index_element &element) const

@@ -73,8 +73,10 @@ TEST_F(image_files_page, what_is_chosen_reaches_the_job)
     click("PDF Filename", "Options");
     gtk_combo_box_set_active(option("Compression"), 1);
     gtk_combo_box_set_active(option("Meta data"), 1);
+    click("Searchable Single Page PDF", "Options");
     EXPECT_EQ(clv_image_files_check_error(page), "");
     ASSERT_EQ(clv_image_files_save(page, files.path()), 0);
+    EXPECT_THAT(text("image-names-parameter"), HasSubstr("tesseract_language_1"));
     EXPECT_THAT(text("image-names"), HasSubstr("single/%s(job_name)-%03d(page_number)"));
     EXPECT_THAT(text("image-names-parameter"), HasSubstr("single_page_pdf_compr   \"yes\""));
     EXPECT_EQ(kvn_cfg_id_get_str(finalize->root, "Finalize.MetaDataSet", ""), "own_set");
