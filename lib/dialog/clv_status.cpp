@@ -34,6 +34,7 @@ struct clv_status {
         if (!on && timer) {
             g_source_remove(timer);
             timer = 0;
+            gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(bar), 0); // or it would look as if it hung
         }
     }
 

@@ -32,6 +32,25 @@ void merge_value(drx_par_entry &entry, const std::string &value, unsigned flags)
     entry.fixed = fixed | (flags & FIX);
 }
 
+struct merged_value {
+    drx_par_entry *entry;
+    std::string value;
+    unsigned typ; // of the entry, which took it as that
+};
+
+// A mode that came along may have made a list of what was a range: then the text means one of that.
+void merge_again(drx_par &par, const std::vector<merged_value> &values, unsigned flags)
+{
+    bool is_other = false;
+    for (const merged_value &each : values)
+        if (each.entry->typ != each.typ) {
+            merge_value(*each.entry, each.value, flags);
+            is_other = true;
+        }
+    if (is_other)
+        drx_par_check(par, DRX_PAR_CHECK_CHANGED);
+}
+
 void call_all(drx_par &par, drx_par_when when)
 {
     for (const auto &each : std::vector(par.update_lists[when]))
@@ -44,16 +63,20 @@ void call_all(drx_par &par, drx_par_when when)
 void drx_par_merge_par_str(drx_par &par, const char *text, unsigned flags)
 {
     unsigned dirty = 0;
+    std::vector<merged_value> values;
     for (drx_par_list_entry pair; drx_par_str_get_next(text, pair);) {
         if (drx_par_entry *entry = drx_par_get_entry(par, pair.name, DRX_PAR_ALL)) {
+            values.push_back({entry, pair.value, entry->typ});
             merge_value(*entry, pair.value, flags);
             dirty |= entry->dirty;
         } else {
             LogPrint(LOG_TIME, "drx_par_merge_par_str: setting >%s< not found\n", pair.name.c_str());
         }
     }
-    if (dirty)
-        drx_par_check(par, DRX_PAR_CHECK_CHANGED);
+    if (!dirty)
+        return;
+    drx_par_check(par, DRX_PAR_CHECK_CHANGED);
+    merge_again(par, values, flags);
 }
 
 void drx_par_set_update_func(drx_par &par, const void *owner, std::function<void(drx_par &)> call,

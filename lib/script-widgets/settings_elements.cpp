@@ -7,6 +7,7 @@
 #include "settings/clv_set.h"
 #include "settings/clv_setbox.h"
 #include "settings/clv_settings.h"
+#include "view/clv_user_format.h"
 
 namespace
 {
@@ -79,6 +80,8 @@ GtkWidget *clv_settings_script(kvn_script &script, kvn_script_item &item, GtkWid
     if (!settings)
         return nullptr;
     const int slot = kvn_script_get_int(item, "slot", SLOT_MAIN);
+    if (slot == SLOT_MAIN)
+        clv_user_format_listen(settings);
     const auto bind = [settings, slot] { clv_settings_set_slot(settings, slot); };
     kvn_script_signal_listen(settings, {{kvn_script_get_str(item, "signal_setup", ""), bind}});
     bind();

@@ -244,7 +244,10 @@ void clv_par_tool::refresh()
             gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(buttons[i]), is_on(row, *entry));
         }
     });
-    clv_settings_check_sensitive(box, entry);
+    if (crops_by_skew(*entry)) // also ends the book mode, in which there is no size to choose
+        gtk_widget_set_sensitive(box, !entry->fixed);
+    else
+        clv_settings_check_sensitive(box, entry);
 }
 
 void clv_par_tool::clicked(size_t number)

@@ -48,7 +48,6 @@ clv_settings::clv_settings(GtkWidget *self_) : self(self_)
 {
     gtk_box_pack_start(GTK_BOX(self), bars.box, TRUE, TRUE, 0);
     button_calls[SETTINGS_LOAD] = [this] {
-        const widget_hold held = hold_widget(self);
         if (const auto settings = settings_file_load_browse(self))
             merge(settings->c_str());
     };
@@ -57,6 +56,7 @@ clv_settings::clv_settings(GtkWidget *self_) : self(self_)
     };
     for (const auto &[button, which] : {std::pair(bars.load, SETTINGS_LOAD), {bars.save, SETTINGS_SAVE}})
         on_signal(button, "clicked", [this, which] {
+            const widget_hold held = hold_widget(self); // its window may close while a file is chosen
             if (const std::function<void()> call = button_calls[which]; call && par())
                 call();
         });

@@ -30,8 +30,11 @@ std::shared_ptr<drx_par> drx_get_par(GtkWidget *status, const char *host, const 
         return nullptr;
 
     par->callback = [](const std::string &name, const std::string &value) {
-        if (kvn_script_signal_get_record())
-            kvn_script_signal_record_add("signal-script-settings-set", (name + ":" + value).c_str());
+        if (!kvn_script_signal_get_record())
+            return;
+        std::string change;
+        drx_par_str_add(change, {name, value});
+        kvn_script_signal_record_add("signal-script-settings-set", change.c_str());
     };
     const drx_par_entry *size = drx_par_get_entry(*par, "docsize");
     const bool has_format = size && drx_par_entry_get_enum(*size, "user");

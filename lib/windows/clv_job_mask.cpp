@@ -2,12 +2,12 @@
 
 #include "config/kvn_env.h"
 #include "foundation/log.h"
-#include "platform/gui_call.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "script/clv_status_signal.h"
 #include "script/signal_command.h"
 #include "view/clv_view.h"
+#include "view/scan_view.h"
 
 namespace
 {
@@ -40,13 +40,7 @@ clv_job_mask::clv_job_mask(GtkWidget *its_self)
     gtk_widget_show(status);
     listen(clv_view_get_signal_group(view));
 
-    scan_message_follow(*engine, [this](const scan_message &message) {
-        clv_status_put(status, message.text.c_str(), message.flags, message.stop);
-    });
-    drx_scan_set_callback(*engine, DRX_AFTER_IMAGE_FUNC, [this](drx_scan_engine &now) {
-        gui_call([&] { clv_view_set_image_file(view, now.image.path.c_str()); }, drx_scan_stop_token(now));
-        return 0;
-    });
+    scan_view_follow(*engine, view, status);
     on_signal(self, "destroy", [this] { engine = nullptr; });
 }
 

@@ -12,6 +12,7 @@
 #include "settings/clv_parbox.h"
 #include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"
+#include "view/clv_user_format.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -49,6 +50,7 @@ settings_tool::settings_tool()
     gtk_widget_set_name(bar_window, "ClvSettingsTop");
     gtk_window_set_title(GTK_WINDOW(bar_window), "Settings Tool 0.3");
     gtk_container_add(GTK_CONTAINER(bar_window), bar);
+    clv_user_format_listen(bar);
 
     GtkWidget *column = gtk_vbox_new(FALSE, 4), *buttons = gtk_hbox_new(FALSE, 4);
     gtk_widget_set_name(box_window, "ClvParBoxTop");

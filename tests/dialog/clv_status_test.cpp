@@ -161,6 +161,22 @@ TEST(clv_status, empty_text_clears_the_line_and_its_colour)
     KVN_ENV = nullptr;
 }
 
+TEST(clv_status, the_activity_bar_is_empty_again_when_the_work_is_done)
+{
+    const status_window main;
+    GtkWidget *bar = find_widget(main.status, [](GtkWidget *one) { return GTK_IS_PROGRESS_BAR(one); });
+    const auto is_active = [bar] {
+        gboolean active;
+        g_object_get(bar, "activity-mode", &active, nullptr);
+        return active != FALSE;
+    };
+    clv_status_put(nullptr, nullptr, CLV_STATUS_ANIMATE_ON);
+    while (!is_active())
+        g_main_context_iteration(nullptr, TRUE);
+    clv_status_put(nullptr, nullptr, CLV_STATUS_ANIMATE_OFF);
+    EXPECT_FALSE(is_active());
+}
+
 TEST(clv_status_get_icon, worst_first)
 {
     const struct {

@@ -20,7 +20,7 @@ namespace
 constexpr char SETTINGS[] = R"(
 colormode: truecolor [enum] truecolor grayscale lineart
 dpi_mode: fixed [enum] fixed flexible
-dpi: 300 [range, enum] 50 600 75 300 600
+dpi: 300 [range] 50 600
 docsize: a4p [enum] auto crop_deskew a4p
 docmode: 0 [enum] 0 1 5
 splitting: off [enum] off auto
@@ -64,7 +64,7 @@ struct clv_settings : testing::Test {
     }
     void press(const char *tooltip)
     {
-        ASSERT_TRUE(button(tooltip)) << tooltip;
+        ASSERT_TRUE(button(tooltip) && gtk_widget_is_sensitive(button(tooltip))) << tooltip;
         click(button(tooltip));
     }
     // What is pressed, in the order of the bar.
@@ -152,9 +152,10 @@ TEST_F(clv_settings, a_click_sets_the_value_and_opens_what_belongs_to_it)
 
 TEST_F(clv_settings, older_scanners_straighten_by_the_skew_that_is_allowed)
 {
-    const auto par = new_par("docsize: a4p [enum] auto a4p\ndocmode: 1 [enum] 0 1\n"
+    const auto par = new_par("docsize: a4p [enum] auto a4p\ndocmode: 0 [enum] 0 1\n"
                              "autoformat_maxskew: 0 [range] 0 45\n");
     clv_settings_set(bar, par);
+    clv_settings_merge_par_str(bar, "docmode:1"); // a book has no size to choose. These buttons end that
     update_windows();
     EXPECT_THAT(pressed(), ElementsAre("Book fold correction"));
     press("Crop & deskew");
@@ -222,6 +223,19 @@ TEST_F(clv_settings, remembers_values_and_brings_them_back)
     EXPECT_EQ(value("dpi"), "75");
 }
 
+// A list has other resolutions than a slider. Which one there is, the mode decides, which comes along.
+TEST_F(clv_settings, a_resolution_comes_back_with_its_mode)
+{
+    const auto par = new_par();
+    drx_par_parse(*drx_par_get_entry(*par, "dpi"), "dpi: 300 [enum] 75 300 600", DRX_PAR_SCAN);
+    clv_settings_set(bar, par);
+    for (const char *kept : {"dpi_mode:flexible+dpi:123", "dpi_mode:fixed+dpi:600",
+                             "dpi:456+dpi_mode:flexible", "dpi:75+dpi_mode:fixed"}) {
+        clv_settings_merge_par_str(bar, kept);
+        EXPECT_EQ(value("dpi"), drx_par_str_get_par(kept, "dpi")) << kept;
+    }
+}
+
 TEST_F(clv_settings, puts_its_values_into_a_recording)
 {
     clv_settings_set(bar, new_par("dpi: 300 [enum] 300 600"));
@@ -281,4 +295,23 @@ TEST_F(clv_settings, its_window_may_close_while_a_file_is_chosen)
         choose_file(chooser, file);
     });
     press("Load settings file");
+}
+
+TEST_F(clv_settings, what_could_not_be_saved_is_told_though_its_window_has_closed)
+{
+    const settings program;
+    clv_settings_set(bar, new_par());
+    update_windows();
+    bool is_told = false;
+    std::optional<user> reads;
+    const user chooses([&](GtkWidget *chooser) {
+        gtk_widget_destroy(bar);
+        reads.emplace([&](GtkWidget *message) {
+            is_told = true;
+            ::press(message, GDK_KEY_Return);
+        });
+        choose_file(chooser, program.folder / std::string(300, 'x')); // no file can have such a name
+    });
+    press("Save settings as ...");
+    EXPECT_TRUE(is_told);
 }

@@ -43,6 +43,8 @@ TEST(drx_get_par, brings_settings_that_windows_can_show)
     drx_par_set_par(*par, "dpi", "600");
     EXPECT_THAT(kvn_script_signal_record_list(),
                 Contains(AllOf(HasSubstr("signal-script-settings-set"), HasSubstr("dpi:600"))));
+    drx_par_set_par(*par, "imprint", "Box 1 + 2");
+    EXPECT_THAT(kvn_script_signal_record_list().back(), HasSubstr("\"imprint:Box 1 ++ 2\"")); // one value
     kvn_script_signal_deinit();
 }
 

@@ -1,0 +1,298 @@
+#include "view/clv_user_format.h"
+
+#include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_select_name.h"
+#include "dialog/clv_top.h"
+#include "dialog/icon.h"
+#include "foundation/lang.h"
+#include "platform/gui_call.h"
+#include "scan/scan_message.h"
+#include "scan/scan_request.h"
+#include "scanner/device_id.h"
+#include "scanner/drx_par_update.h"
+#include "script/script_module.h"
+#include "script/signal_command.h"
+#include "settings/clv_settings.h"
+#include "view/clv_view.h"
+#include "view/scan_view.h"
+
+#include <gdk/gdkkeysyms.h>
+#include <utility>
+
+namespace
+{
+
+struct clv_user_format {
+    explicit clv_user_format(GtkWidget *its_self);
+    GtkWidget *build_buttons();
+    void listen();
+    void show_state();
+    bool may_close();
+
+    void scan();
+    void stop();
+    std::string show(); // the format as it is drawn; empty: there is none
+    void save();
+    void load();
+    std::string choose_name(const named_texts &saved, bool is_new); // empty: none
+
+    GtkWidget *const self;
+    GtkWidget *view, *entry, *status;
+    GtkWidget *save_button, *load_button, *set_button, *scan_button, *close_button;
+    std::shared_ptr<drx_par> par; // null: there is no scanner
+    bool is_scanning = false;
+    bool is_outdated = false;                // the scan: another scanner came meanwhile
+    std::unique_ptr<drx_scan_engine> engine; // ends with the window
+};
+
+clv_user_format::clv_user_format(GtkWidget *its_self)
+    : self(its_self),
+      view(clv_view_new("ClvUserFormatView", SELECT_USER_FORMAT)),
+      entry(gtk_entry_new()),
+      status(clv_status_new()),
+      engine(drx_scan_new(nullptr, nullptr))
+{
+    gtk_window_set_title(GTK_WINDOW(self), lang_get_string("user-format", "User Format"));
+    gtk_widget_set_name(self, "ClvUserFormatTop");
+    clv_top_set_size(self, 900, 800);
+
+    clv_view_set_app(view, APP_KVN);
+    clv_view_set_kvn_script_common(view);
+    clv_view_edit_del(view);
+    clv_view_set_active_tool(view, SELECT_CHANGE);
+    clv_view_set_display_preview(view, false);
+    clv_view_set_fit(view, FIT_WINDOW);
+    gtk_editable_set_editable(GTK_EDITABLE(entry), FALSE); // to look at, and to copy
+
+    GtkWidget *column = gtk_vbox_new(FALSE, 4);
+    gtk_box_pack_start(GTK_BOX(column), view, TRUE, TRUE, 0);
+    for (GtkWidget *row : {entry, build_buttons(), status}) {
+        gtk_box_pack_start(GTK_BOX(column), row, FALSE, FALSE, 0);
+        gtk_widget_show(row);
+    }
+    gtk_container_add(GTK_CONTAINER(self), column);
+    gtk_widget_show(view);
+    gtk_widget_show(column);
+    listen();
+    show_state();
+}
+
+GtkWidget *clv_user_format::build_buttons()
+{
+    GtkWidget *row = gtk_hbox_new(TRUE, 4);
+    const auto add = [row](const char *label, std::function<void()> clicked) {
+        GtkWidget *button = gtk_button_new_with_mnemonic(label);
+        widget_at_least(button, 120);
+        on_signal(button, "clicked", std::move(clicked));
+        gtk_box_pack_start(GTK_BOX(row), button, TRUE, TRUE, 0);
+        gtk_widget_show(button);
+        return button;
+    };
+    save_button = add(lang_get_string("common", "_Save"), [this] { save(); });
+    load_button = add(lang_get_string("common", "_Load"), [this] { load(); });
+    add(lang_get_string("common", "Show"), [this] { show(); });
+    set_button = add(lang_get_string("common", "_Set"), [this] {
+        if (const std::string format = show(); !format.empty())
+            kvn_script_signal_send("signal-script-settings-set", format.c_str());
+    });
+    scan_button = add(lang_get_string("common", "_Scan"), [this] { scan(); });
+    add(lang_get_string("common", "_Stop"), [this] { stop(); });
+    close_button = add(lang_get_string("common", "_Close"), [this] { gtk_widget_destroy(self); });
+    return row;
+}
+
+void clv_user_format::listen()
+{
+    scan_view_follow(*engine, view, status);
+    drx_scan_set_callback(*engine, DRX_STOP_FUNC, [this](drx_scan_engine &) {
+        gui_post([this, held = hold_widget(self)] {
+            if (!engine)
+                return;
+            drx_scan_wait(*engine); // a moment: only then it takes another one
+            is_scanning = false;
+            clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
+            show_state();
+            if (std::exchange(is_outdated, false))
+                scan();
+        });
+        return 0;
+    });
+    kvn_script_signal_listen(self, {{"signal-kvn-job-changed", [this] { show_state(); }},
+                                    {"signal-script-settings-init", [this] {
+                                         if (auto now = script_module_get_drx_par(SLOT_MAIN); now != par)
+                                             clv_user_format_set_drx_par(self, std::move(now));
+                                     }}});
+    on_signal(self, "scan-stop", [this] { stop(); });
+    on_event(self, "delete-event", [this](GdkEvent *) { return !may_close(); });
+    on_signal(self, "destroy", [this] { engine = nullptr; });
+}
+
+void clv_user_format::show_state()
+{
+    const bool is_ready = !is_scanning && par, has_job = !script_module_get_job_capture_path().empty();
+    for (GtkWidget *button : {save_button, load_button})
+        gtk_widget_set_sensitive(button, is_ready && has_job);
+    for (GtkWidget *button : {set_button, scan_button})
+        gtk_widget_set_sensitive(button, is_ready);
+    gtk_widget_set_sensitive(close_button, !is_scanning);
+}
+
+bool clv_user_format::may_close()
+{
+    const widget_hold held = hold_widget(self);
+    if (is_scanning) {
+        clv_status_put(status, lang_get_string("common", "Scan active"),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        return false;
+    }
+    return clv_status_put(status, lang_get_string("common", "Exit Y/N ?"),
+                          CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) == ANSWER_YES;
+}
+
+// ---- the scan ----
+
+void clv_user_format::scan()
+{
+    if (!par || is_scanning)
+        return;
+    // All that the scanner sees, as the format is measured. The bars show it, too; what is done to pages is
+    // only left out of this scan.
+    drx_par_merge_par_str(*par, "docsize:maxl+user_unit:mil+dpi:300+rotation:0");
+    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
+    const std::string settings =
+        drx_par_str_change_settings(drx_par_gen_str(*par).c_str(), "splitting:off+mirror:off+duplex:off");
+    const int result =
+        scan_start(*engine, {.host = par->scanner.host,
+                             .proxy = par->scanner.proxy,
+                             .settings = settings,
+                             .mode = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_CHECK_IMAGE | DRX_SCAN_KVN,
+                             .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                             .prefix = "user-format-",
+                             .first_number = 0,
+                             .refresh_viewer = false});
+    if (result != DRX_SCAN_OK) {
+        const scan_message refused = scan_message_refused(result);
+        clv_status_put(status, refused.text.c_str(), refused.flags);
+        return;
+    }
+    is_scanning = true;
+    clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_ON);
+    show_state();
+}
+
+void clv_user_format::stop()
+{
+    if (engine)
+        drx_scan_stop(*engine);
+}
+
+// ---- the format ----
+
+std::string clv_user_format::show()
+{
+    const tool_parlist formats = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_USER_FORMAT);
+    const std::string format = formats.empty() ? "" : formats.front();
+    gtk_entry_set_text(GTK_ENTRY(entry), format.c_str());
+    return format;
+}
+
+// The rectangle itself is kept beside the settings that it stands for.
+named_texts rectangles_of(named_texts saved)
+{
+    saved.item = "tools";
+    return saved;
+}
+
+std::string clv_user_format::choose_name(const named_texts &saved, bool is_new)
+{
+    std::vector<clv_combo_row> rows;
+    if (is_new)
+        rows.emplace_back();
+    for (const std::string &name : named_text_names(saved))
+        rows.push_back({name, name});
+    GtkWidget *dialog = clv_select_name_new("ClvUserFormatName");
+    const widget_hold held = hold_widget(dialog); // it may go with the window
+    clv_dialog_set_title(dialog,
+                         is_new ? lang_get_string("common", "Save") : lang_get_string("common", "Load"));
+    clv_select_name_set_list(dialog, std::move(rows), !is_new);
+    const std::string name =
+        clv_dialog_run_with_toplevel(dialog, self, false) == 0 ? clv_select_name_get_name(dialog) : "";
+    gtk_widget_destroy(dialog);
+    return name;
+}
+
+void clv_user_format::save()
+{
+    const widget_hold held = hold_widget(self);
+    const std::string format = show(), rectangle = clv_view_get_save_str(view);
+    if (format.empty())
+        return;
+    const named_texts saved = clv_user_format_saved(*par);
+    const std::string name = choose_name(saved, true);
+    if (!name.empty() && (named_text_save(rectangles_of(saved), name.c_str(), rectangle.c_str()) != 0 ||
+                          named_text_save(saved, name.c_str(), format.c_str()) != 0))
+        clv_status_msg(self, icon_get("dlg_error"),
+                       lang_get_string("user-format", "The format cannot be saved"));
+    kvn_script_signal_send("signal-script-user-format-list-changed");
+}
+
+void clv_user_format::load()
+{
+    const widget_hold held = hold_widget(self);
+    const named_texts saved = rectangles_of(clv_user_format_saved(*par));
+    const auto rectangle = named_text_load(saved, choose_name(saved, false).c_str());
+    if (rectangle && engine)
+        clv_view_set_save_str(view, rectangle->c_str(), true);
+}
+
+void add_keys(GtkWidgetClass *klass)
+{
+    g_signal_new("scan-stop", G_TYPE_FROM_CLASS(klass), GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION), 0,
+                 nullptr, nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+    gtk_binding_entry_add_signal(gtk_binding_set_by_class(klass), GDK_KEY_Escape, GdkModifierType(0),
+                                 "scan-stop", 0);
+}
+
+} // namespace
+
+GType clv_user_format_get_type()
+{
+    static const GType type = widget_class<clv_user_format>("ClvUserFormat", clv_top_get_type(), add_keys);
+    return type;
+}
+
+GtkWidget *clv_user_format_new() { return widget_new(clv_user_format_get_type()); }
+
+void clv_user_format_set_drx_par(GtkWidget *window, std::shared_ptr<drx_par> par)
+{
+    auto &self = members<clv_user_format>(window);
+    clv_view_set_drx_par(self.view, par);
+    self.par = std::move(par);
+    self.show_state();
+    self.is_outdated = self.is_scanning;
+    if (self.is_outdated)
+        self.stop();
+    self.scan();
+}
+
+void clv_user_format_listen(GtkWidget *settings)
+{
+    static GtkWidget *window; // null: it is not open
+    kvn_script_signal_listen(settings, {{"signal-kvn-settings-user-format", [settings] {
+                                             if (window)
+                                                 return gtk_window_present(GTK_WINDOW(window));
+                                             g_set_weak_pointer(&window, clv_user_format_new());
+                                             gtk_widget_show(window);
+                                             clv_user_format_set_drx_par(window, clv_settings_get(settings));
+                                         }}});
+}
+
+named_texts clv_user_format_saved(const drx_par &par)
+{
+    constexpr char GROUP[] = "UserFormat";
+    const std::string job = script_module_get_job_capture_path();
+    return {job.empty() ? "" : kvn_cfg_gen_job_files_path(job.c_str(), GROUP),
+            std::string(GROUP) + "." + gen_device_id(GROUP, {par.scanner.device_type, 0, 0}), "format"};
+}
