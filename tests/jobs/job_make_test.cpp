@@ -4,9 +4,12 @@
 #include "finalize/finalize_queue.h"
 #include "foundation/sprintf_date.h"
 #include "image/img_files.h"
+#include "imgmng/img_names.h"
 #include "imgmng/img_transaction.h"
 #include "job/convert_job.h"
 #include "job/job_template.h"
+#include "jobs/index_element.h"
+#include "jobs/index_script.h"
 #include "jobs_home.h"
 #include "naming/function_file.h"
 #include "naming/index_test.h"
@@ -141,6 +144,42 @@ TEST_F(job_templates, name_pages_by_the_functions_of_their_users)
     write("version=1\nFunctionList { folio { string bo");
     EXPECT_EQ(job_make_change(made, {}), "ERROR: open functions file");
     EXPECT_EQ(read_text(directory + "/num-script"), script);
+}
+
+// From the field that counts, by the pages' values, into the files.
+TEST_F(job_templates, count_from_page_to_page)
+{
+    const job_place made = make("default", "Letters");
+    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+    const kvn_script_ptr form = index_script_new(true);
+    const struct {
+        const char *variable;
+        int element;
+        index_count count;
+    } fields[] = {{"sheet", 17, {.start = 1, .pages = 2}}, {"letter", 10, {.start = 7, .steps = 2}}};
+    for (const auto &field : fields) {
+        auto item = std::make_unique<kvn_script_item>();
+        item->element = index_element_get(field.element).widget;
+        kvn_script_item_add_attr(*item, ATTR_STRING, "var", field.variable);
+        kvn_script_set_int(*item, "data_typ", INDEX_INT);
+        kvn_script_set_int(*item, "storage_class", 3);
+        index_element_add_code(*item, field.element, field.variable, INDEX_INT, field.count);
+        kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
+    }
+    ASSERT_TRUE(index_script_write(*form, true, directory + "/page-index-script"));
+    std::ofstream(directory + "/image-names") << "version=1\nImageNames { image { int active 1 string name "
+                                                 "\"%d(sheet)-%d(letter)-%d(page_number)\" } }\n";
+    ASSERT_EQ(job_make_change(made, {}), "");
+
+    add_pages(made, home, 3);
+    {
+        const auto store = img_store_open(made.capture).store;
+        img_names names;
+        ASSERT_EQ(names.load(store, made.id), "");
+        EXPECT_EQ(file_list_calc_nth(*store->list), 3);
+    }
+    EXPECT_THAT(finalize(made, home / "images"),
+                UnorderedElementsAre("Letters/1-7-1.jpg", "Letters/1-7-2.jpg", "Letters/2-7-3.jpg"));
 }
 
 class job_store : public jobs_home
