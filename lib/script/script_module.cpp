@@ -8,7 +8,6 @@
 
 #include <array>
 #include <cstdint>
-#include <ctime>
 #include <map>
 
 // ---- what is open ----
@@ -87,14 +86,6 @@ void kvn_script_script_remote_ids(FILE *file)
     for (const auto &[id, widget] : button_ids)
         fprintf(file, "%-40s %s%s\n", id.c_str(), gtk_widget_is_sensitive(widget) ? "ready" : "insensitive",
                 gtk_widget_get_visible(widget) ? "" : ", hidden");
-}
-
-std::string kvn_script_gen_button_id(const char *prefix)
-{
-    static uint16_t number = 0;
-    char id[32];
-    snprintf(id, sizeof id, "-%08x-%02x", static_cast<unsigned>(time(nullptr)), ++number);
-    return std::string("id-") + (prefix ? prefix : "p") + id;
 }
 
 // ---- widgets that follow a parameter ----

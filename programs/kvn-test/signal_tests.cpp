@@ -1,7 +1,10 @@
 #include "test_row.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
+#include "hotkeys/hotkey_translate.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "script/script_signal.h"
 
 // Signals, hotkeys and users' scripts.
@@ -82,12 +85,48 @@ int main_python(int, char **)
     return 0;
 }
 
+int main_hotkey_parse(int argc, char **argv)
+{
+    if (argc < 2) {
+        puts("ERROR no file name given");
+        return 1;
+    }
+    const std::optional<std::string> text = clv_read_file(argv[1]);
+    if (!text) {
+        printf("ERROR read file >%s<\n", argv[1]);
+        return 1;
+    }
+    const signal_hotkey_ptr program = signal_hotkey_parse_str("Test", *text);
+    if (!program) {
+        puts("ERROR: until without repeat");
+        return 1;
+    }
+    signal_hotkey_print_cmd(*program, stdout);
+    kvn_script_signal_init();
+    signal_hotkey_thread_start(program);
+    signal_hotkey_wait();
+    return 0;
+}
+
+int main_hotkey_translate(int, char **)
+{
+    std::vector<std::string> commands = convert_hotkey_all_commands();
+    for (const char *other :
+         {"signal \"signal-test\" \"message\"", "set batch_delay 5", "set image_delay",
+          "setting dpi:300+duplex:on", "setting_file \"settings\"", "pause \"Turn the page\"",
+          "repeat 3; move forward", "try; move back; catch", "interuptable on", "unknown words"})
+        commands.emplace_back(other);
+    for (const std::string &command : commands)
+        printf("%-40s %s\n", command.c_str(), convert_hotkey_gen_str(command).c_str());
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"signal-test", CONSOLE, main_signal_test},
     {"signal-cfg-write", CONSOLE, main_signal_cfg_write},
-    {"signal-hotkey", CONSOLE},
-    {"hotkey-parse", CONSOLE},
-    {"hotkey-translate", CONSOLE},
+    {"signal-hotkey", CONSOLE, main_hotkey_parse},
+    {"hotkey-parse", CONSOLE, main_hotkey_parse},
+    {"hotkey-translate", CONSOLE, main_hotkey_translate},
     {"hotkey-db", WINDOW},
     {"midi", CONSOLE},
     {"lua", CONSOLE},
