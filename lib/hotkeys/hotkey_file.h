@@ -17,8 +17,8 @@ enum hotkey_app {
 
 struct hotkey_key {
     unsigned key_value = 0, state = 0; // as in hotkey_keys.h
-    std::string command;               // "ctrl scan single;": see hotkey_translate.h
-    std::string button_text, remote_id;
+    std::string command = {};          // "ctrl scan single;": see hotkey_translate.h
+    std::string button_text = {}, remote_id = {};
     signal_hotkey_ptr program = {}; // the command, compiled when it is first used
 };
 struct hotkey_file {

@@ -1,5 +1,6 @@
 #include "hotkeys/hotkey_translate.h"
 
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "hotkeys/signal_hotkey.h"
 
@@ -269,5 +270,29 @@ std::vector<std::string> convert_hotkey_all_commands()
     for (const command_row &row : COMMANDS)
         if (all.empty() || all.back() != row.words)
             all.emplace_back(row.words);
+    return all;
+}
+
+std::vector<std::string> hotkey_split_cmds(std::string_view command)
+{
+    std::vector<std::string> all;
+    std::string one;
+    bool in_text = false, escaped = false;
+    const auto end = [&] {
+        one = clv_str_trim(one);
+        if (!one.empty())
+            all.push_back(one + ";");
+        one.clear();
+    };
+    for (char c : command) {
+        if (c == ';' && !in_text) {
+            end();
+            continue;
+        }
+        one += c == '\n' || c == '\r' ? ' ' : c;
+        in_text ^= c == '"' && !escaped;
+        escaped = c == '\\' && !escaped;
+    }
+    end();
     return all;
 }

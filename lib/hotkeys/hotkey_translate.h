@@ -11,3 +11,6 @@ std::string convert_hotkey_gen_str(std::string_view command); // the same as one
 
 // Every command that stands for signals, as a text: for lists, and for trying them all.
 std::vector<std::string> convert_hotkey_all_commands();
+
+// The statements of a command one by one, each with its ";". One inside a text ends none.
+std::vector<std::string> hotkey_split_cmds(std::string_view command);

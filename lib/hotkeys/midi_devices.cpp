@@ -1,17 +1,19 @@
 #include "hotkeys/midi_devices.h"
 
 #include "config/kvn_cfg.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "platform/gui_call.h"
 
 #include <algorithm>
 #include <condition_variable>
-#include <cstring>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <rtmidi_c.h>
 #include <thread>
+#include <unistd.h>
 #include <utility>
 
 namespace
@@ -83,6 +85,23 @@ struct handle_end {
 };
 using midi_handle = std::unique_ptr<RtMidiWrapper, handle_end>;
 
+// Where an interface is missing, each try writes lines of complaint to the program's output.
+bool is_there(RtMidiApi api)
+{
+    if (api == RTMIDI_API_LINUX_ALSA)
+        return clv_exists("/dev/snd/seq");
+    if (api != RTMIDI_API_UNIX_JACK)
+        return false;
+    const std::string own = "jack-" + std::to_string(getuid()); // its server keeps files there while it runs
+    std::error_code none;
+    for (const auto &entry : std::filesystem::directory_iterator("/dev/shm", none)) {
+        const std::string name = entry.path().filename();
+        if (name.starts_with(own) || name.starts_with("jack_default_"))
+            return true;
+    }
+    return false;
+}
+
 // The first interface that works: a machine may have JACK and no ALSA sequencer. Null: none does. A handle
 // that failed has no `ptr`, and its `msg` must not be read.
 midi_handle handle_new(midi_direction direction, const char *client)
@@ -90,7 +109,7 @@ midi_handle handle_new(midi_direction direction, const char *client)
     RtMidiApi apis[RTMIDI_API_NUM] = {};
     const int count = rtmidi_get_compiled_api(apis, RTMIDI_API_NUM);
     for (int i = 0; i < count; ++i) {
-        if (apis[i] == RTMIDI_API_RTMIDI_DUMMY)
+        if (!is_there(apis[i]))
             continue;
         midi_handle handle(direction == MIDI_IN ? rtmidi_in_create(apis[i], client, 3)
                                                 : rtmidi_out_create(apis[i], client),
@@ -178,8 +197,13 @@ private:
     void watch(const std::stop_token &stop)
     {
         const char *const client = "midi-monitor";
-        midi_handle in = handle_new(MIDI_IN, client), out = handle_new(MIDI_OUT, client);
+        midi_handle in{nullptr, handle_end{MIDI_IN}}, out{nullptr, handle_end{MIDI_OUT}};
         while (!stop.stop_requested()) {
+            // The sound system may start later than this program, or end before it.
+            if (!is_there(RTMIDI_API_LINUX_ALSA) && !is_there(RTMIDI_API_UNIX_JACK))
+                in.reset(), out.reset();
+            else if (!in)
+                in = handle_new(MIDI_IN, client), out = handle_new(MIDI_OUT, client);
             const std::vector<midi_port> ports = ports_of(in.get());
             update_list(MIDI_IN, ports);
             update_list(MIDI_OUT, ports_of(out.get()));
@@ -248,6 +272,15 @@ void midi_monitor_deinit()
         devices.clear();
 }
 
+std::vector<midi_device> midi_device_list_get(midi_direction direction)
+{
+    std::vector<midi_device> devices;
+    const midi_handle handle = handle_new(direction, "midi-devices-list-get");
+    for (const midi_port &port : ports_of(handle.get()))
+        devices.push_back({port.name, port.number});
+    return devices;
+}
+
 std::vector<midi_device> midi_devices_get(midi_direction direction)
 {
     std::lock_guard lock(mutex);
@@ -257,7 +290,7 @@ std::vector<midi_device> midi_devices_get(midi_direction direction)
 void midi_devices_set_selected(const std::string &name, bool selected, midi_direction direction)
 {
     std::lock_guard lock(mutex);
-    if (const auto device = find(lists[direction], name); device != lists[direction].end())
+    if (midi_device *device = find_or_add(lists[direction], name))
         device->selected = selected;
     choice_changed = true;
     changed.notify_all();

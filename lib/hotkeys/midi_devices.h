@@ -21,6 +21,7 @@ struct midi_device {
 void midi_monitor_init(std::function<void(const midi_message &message)> heard);
 void midi_monitor_deinit(); // at once, whatever the devices send
 
+std::vector<midi_device> midi_device_list_get(midi_direction direction); // what is there now
 std::vector<midi_device>
 midi_devices_get(midi_direction direction = MIDI_IN); // also chosen ones that are not there
 void midi_devices_set_selected(const std::string &name, bool selected, midi_direction direction = MIDI_IN);

@@ -145,6 +145,8 @@ TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
     EXPECT_THAT(title, ElementsAre(true));
     global_flags &= ~uint32_t{ACTIVE_SCAN};
     EXPECT_THAT(finish(), ElementsAre("signal-stop", "a"));
+    while (title.size() < 2) // it says so a moment later
+        g_main_context_iteration(nullptr, FALSE);
     EXPECT_THAT(title, ElementsAre(true, false));
 
     // Escape forgets what waits, and so does the end of the window.

@@ -48,3 +48,9 @@ TEST(convert_hotkey_to_signal, sends_only_signals_that_there_are)
                 << command << ": " << name;
         }
 }
+
+TEST(hotkey_split_cmds, keeps_texts_whole_and_the_last_statement)
+{
+    EXPECT_THAT(hotkey_split_cmds("move pos1;  ctrl img save ;;\nsignal \"x\" \"a;\\\";b\"; pause"),
+                testing::ElementsAre("move pos1;", "ctrl img save;", "signal \"x\" \"a;\\\";b\";", "pause;"));
+}

@@ -119,7 +119,8 @@ void wait_for_open(bool open)
 TEST(midi_devices, are_opened_whenever_they_are_there)
 {
     const temp_folder folder;
-    const std::string file = folder / "devices";
+    const std::string file = folder / "devices", server = "/dev/shm/jack_default_test";
+    std::ofstream(server).put(' '); // JACK runs
     plug({"Pedal v1.5 20:0", "system:midi_capture_1", "Keys MIDI 2 24:1"});
     int heard = 0;
     midi_monitor_init([&](const midi_message &message) {
@@ -164,4 +165,5 @@ TEST(midi_devices, are_opened_whenever_they_are_there)
     gtk_widget_show_all(dialog);
     gtk_widget_destroy(dialog);
     midi_monitor_deinit();
+    std::filesystem::remove(server);
 }
