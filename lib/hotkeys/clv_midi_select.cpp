@@ -20,7 +20,7 @@ struct clv_midi_select {
     void update();
 
     record_table<midi_device> devices{
-        {{lang_get_string("midi-select", "Device"), 320, &midi_device::name},
+        {{lang_get_string("midi-select", "Device"), 320, &midi_device::name, {}, {}, {}, {}, true},
          {lang_get_string("midi-select", "ID"), 50,
           [](const midi_device &device) { return std::to_string(device.port); }},
          {lang_get_string("midi-select", "Connected"), 90,
