@@ -23,7 +23,11 @@ namespace
 
 hotkey_find waiting;  // pressed, and waits for the end of what it has stopped
 bool telling = false; // why a hotkey cannot run
-guint16 held_key = 0; // pressed and not released yet
+struct {
+    guint16 key = 0; // pressed and not released yet
+    guint32 time = 0;
+    bool repeats = false;
+} held;
 std::function<void(bool on)> show_title;
 bool title_on = false;
 
@@ -82,9 +86,19 @@ bool is_typing(GtkWidget *window, const GdkEventKey &key)
             (GTK_IS_TEXT_VIEW(focus) && gtk_text_view_get_editable(GTK_TEXT_VIEW(focus))));
 }
 
+// A window may listen twice, and asks twice about the same press.
+bool is_repeat(const GdkEventKey &key)
+{
+    if (held.key != key.hardware_keycode)
+        held = {key.hardware_keycode, key.time, false};
+    else if (held.time != key.time)
+        held = {key.hardware_keycode, key.time, true};
+    return held.repeats;
+}
+
 bool press_key(GtkWidget *window, const GdkEventKey &key, const hotkey_find_key &find)
 {
-    const bool repeat = std::exchange(held_key, key.hardware_keycode) == key.hardware_keycode;
+    const bool repeat = is_repeat(key);
     if (key.keyval == GDK_KEY_Escape) {
         hotkey_dispatch_stop();
         return true;
@@ -129,7 +143,7 @@ hotkey_listener hotkey_listen(GtkWidget *window, hotkey_find_key find)
 {
     hotkey_start();
     const auto release = [](GdkEvent *) {
-        held_key = 0;
+        held = {};
         return false;
     };
     return {on_event(window, "key-press-event",

@@ -49,6 +49,8 @@ bool key(GtkWidget *window, GdkEventType type, unsigned value, unsigned state = 
     event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
     event->key.keyval = value;
     event->key.state = state;
+    static guint32 time = 0;
+    event->key.time = ++time;
     event->key.hardware_keycode = static_cast<guint16>(value);
     gboolean used = FALSE;
     g_signal_emit_by_name(window, type == GDK_KEY_PRESS ? "key-press-event" : "key-release-event", event,
@@ -124,7 +126,7 @@ TEST(hotkey_table, runs_what_its_file_binds)
 TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
 {
     GtkWidget *window = new_window();
-    hotkey_table table(window);
+    hotkey_table other(window), table(window); // as the main window has two kinds of hotkeys
     table.set({HOTKEY_APP_NONE,
                {{GDK_KEY_F5, 0, "signal \"a\"", "", ""}, {GDK_KEY_F6, 0, "signal \"b\"", "", ""}}});
     listen("a");
