@@ -10,6 +10,8 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "hotkeys/clv_midi_select.h"
+#include "hotkeys/midi_devices.h"
 #include "pages/clv_file_list.h"
 #include "pages/clv_img_status.h"
 #include "script/script_signal.h"
@@ -282,6 +284,17 @@ int main_scanner_edit(int, char **)
     return 0;
 }
 
+int main_midi_select(int, char **)
+{
+    constexpr char FILE_NAME[] = "midi-monitor.kvn-cfg";
+    midi_monitor_init(nullptr);
+    midi_devices_load_file(FILE_NAME);
+    clv_dialog_run_with_toplevel(clv_midi_select_new(), nullptr, true);
+    const int result = midi_devices_save_file(FILE_NAME);
+    midi_monitor_deinit();
+    return result;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -327,7 +340,7 @@ constexpr test_row ROWS[] = {
     {"list-embedded", WINDOW},
     {"-list-embedded", WINDOW},
     {"hotkey-edit", WINDOW},
-    {"midi-select", WINDOW},
+    {"midi-select", WINDOW, main_midi_select},
 };
 
 } // namespace
