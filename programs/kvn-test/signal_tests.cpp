@@ -1,5 +1,7 @@
 #include "test_row.h"
 
+#include "embedded/lua_kvn_thread.h"
+#include "embedded/lua_script.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
@@ -192,6 +194,50 @@ int main_midi(int argc, char **argv)
     return 1;
 }
 
+int main_lua_comp(int, char **)
+{
+    constexpr char TEXT[] = "\n\n  -- Init Lua Test String\nfunction test_string()\n"
+                            "  print(\"  Lua Test String\")\nend\n\n";
+    const auto text = [&TEXT] { return lua_kvn_thread_new(TEXT, LUA_TEXT); };
+    const auto file = [] { return lua_kvn_thread_new("test.lua", LUA_FILE); };
+    const auto run = [](lua_kvn_thread &runner, const char *function) {
+        if (lua_kvn_thread_exec(runner, function) == LUA_STARTED)
+            lua_kvn_thread_wait(runner);
+    };
+    const auto five_times = [](int number, const std::function<void()> &test) {
+        debug_printf("main_lua_comp", __LINE__, ">>>>>>>>>> Entry Test %d\n", number);
+        for (int i = 0; i < 5; ++i) {
+            printf("Loop %02d ========\n", i);
+            test();
+        }
+        debug_printf("main_lua_comp", __LINE__, "<<<<<<<<<< Exit  Test %d\n", number);
+    };
+    five_times(1, [&] {
+        run(*text(), "test_string");
+        run(*file(), "test_file");
+    });
+    const auto one_text = text(), one_file = file();
+    five_times(2, [&] { run(*one_text, "test_string"); });
+    five_times(3, [&] { run(*one_file, "test_file"); });
+    return 0;
+}
+
+// The interpreter alone, made and ended again and again.
+int main_lua_loop(int, char **)
+{
+    for (int i = 0; i < 100; ++i) {
+        auto script = std::make_unique<lua_script>();
+        script->run({}, [](lua_State *state) {
+            if (luaL_loadfile(state, "./test.lua") == LUA_OK)
+                lua_call(state, 0, 0);
+        });
+        debug_printf(__func__, __LINE__, "before\n");
+        script = nullptr;
+        debug_printf(__func__, __LINE__, "after\n");
+    }
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"signal-test", CONSOLE, main_signal_test},
     {"signal-cfg-write", CONSOLE, main_signal_cfg_write},
@@ -200,8 +246,8 @@ constexpr test_row ROWS[] = {
     {"hotkey-translate", CONSOLE, main_hotkey_translate},
     {"hotkey-db", WINDOW, main_hotkey_db},
     {"midi", CONSOLE, main_midi},
-    {"lua", CONSOLE},
-    {"lua-loop", CONSOLE},
+    {"lua", CONSOLE, main_lua_comp},
+    {"lua-loop", CONSOLE, main_lua_loop},
     {"tcl", CONSOLE},
     {"python", CONSOLE, main_python},
 };
