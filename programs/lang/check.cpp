@@ -292,8 +292,8 @@ private:
         }
         item->used = true;
         item->refs.push_back(clv_strdup_printf("%05d:%s", line, path_.c_str()));
-        printf("%s%s: ->%s<->%s<-\n", is_new ? "new    " : "found  ", item->refs.back().c_str(),
-               group.c_str(), text.c_str());
+        printf("%s%s: ->%s<->%s<-\n", is_new ? "not found, insert item " : "    found ",
+               item->refs.back().c_str(), group.c_str(), text.c_str());
         return item;
     }
 

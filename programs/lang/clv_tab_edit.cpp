@@ -137,6 +137,7 @@ GtkWidget *clv_tab_edit::search_row_new()
     gtk_container_add(GTK_CONTAINER(find), gtk_image_new_from_stock("gtk-find", GTK_ICON_SIZE_MENU));
     gtk_widget_set_tooltip_text(find, lang_get_string("common", "Find (Ctrl+F)"));
     search = gtk_entry_new();
+    gtk_widget_set_name(search, "lang-search");
     on_signal(find, "clicked", [this] { gtk_widget_grab_focus(search); });
     on_signal(search, "changed", [this] {
         filter();
@@ -323,10 +324,7 @@ void clv_tab_edit_prev(GtkWidget *tab_edit) { self_of(tab_edit).move(-1); }
 void clv_tab_edit_next(GtkWidget *tab_edit) { self_of(tab_edit).move(1); }
 void clv_tab_edit_last(GtkWidget *tab_edit) { self_of(tab_edit).move_to(self_of(tab_edit).rows() - 1); }
 
-void clv_tab_edit_list_focus(GtkWidget *tab_edit)
-{
-    gtk_widget_grab_focus(GTK_WIDGET(self_of(tab_edit).list->view()));
-}
+void clv_tab_edit_focus(GtkWidget *tab_edit) { clv_text_focus(self_of(tab_edit).text); }
 
 void clv_tab_edit_empty(GtkWidget *tab_edit, bool only_untranslated)
 {

@@ -11,6 +11,8 @@
 namespace
 {
 
+constexpr int KEY_HEIGHT = 52, TEXT_HEIGHT = 60, COMMENT_HEIGHT = 40, REFS_WIDTH = 220;
+
 // A translation or comment in one language.
 struct text_field {
     GtkWidget *label = nullptr, *view = nullptr;
@@ -37,14 +39,6 @@ struct clv_text {
     item_t *item = nullptr;
 };
 
-GtkWidget *read_only_entry_new(GtkWidget *box)
-{
-    GtkWidget *entry = gtk_entry_new();
-    gtk_editable_set_editable(GTK_EDITABLE(entry), FALSE);
-    gtk_box_pack_start(GTK_BOX(box), entry, FALSE, FALSE, 2);
-    return entry;
-}
-
 GtkWidget *scrolled_view_new(GtkWidget *view, int height)
 {
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
@@ -53,6 +47,24 @@ GtkWidget *scrolled_view_new(GtkWidget *view, int height)
     gtk_container_add(GTK_CONTAINER(scrolled), view);
     gtk_widget_set_size_request(scrolled, -1, height);
     return scrolled;
+}
+
+// To be read and copied; the keys pass it by.
+GtkWidget *read_only_view_new()
+{
+    GtkWidget *view = gtk_text_view_new();
+    gtk_text_view_set_editable(GTK_TEXT_VIEW(view), FALSE);
+    gtk_text_view_set_cursor_visible(GTK_TEXT_VIEW(view), FALSE);
+    gtk_text_view_set_accepts_tab(GTK_TEXT_VIEW(view), FALSE);
+    gtk_text_view_set_wrap_mode(GTK_TEXT_VIEW(view), GTK_WRAP_WORD_CHAR);
+    gtk_text_view_set_left_margin(GTK_TEXT_VIEW(view), 4);
+    gtk_widget_set_can_focus(view, FALSE);
+    return view;
+}
+
+void set_text(GtkWidget *view, const std::string &text)
+{
+    gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(view)), clv_str_valid(text).c_str(), -1);
 }
 
 clv_text::clv_text(GtkWidget *self)
@@ -66,9 +78,13 @@ clv_text::clv_text(GtkWidget *self)
     gtk_misc_set_alignment(GTK_MISC(description), 0, 0.5);
     gtk_label_set_ellipsize(GTK_LABEL(description), PANGO_ELLIPSIZE_END);
     gtk_box_pack_start(GTK_BOX(column), description, FALSE, FALSE, 2);
-    key = read_only_entry_new(column);
-    if (LANG_GLOBAL.mode == 2)
-        key_copy = read_only_entry_new(column);
+    key = read_only_view_new(); // English texts can be long
+    gtk_box_pack_start(GTK_BOX(column), scrolled_view_new(key, KEY_HEIGHT), FALSE, FALSE, 2);
+    if (LANG_GLOBAL.mode == 2) {
+        key_copy = gtk_entry_new();
+        gtk_editable_set_editable(GTK_EDITABLE(key_copy), FALSE);
+        gtk_box_pack_start(GTK_BOX(column), key_copy, FALSE, FALSE, 2);
+    }
     for (size_t i = 0; i < 2; ++i) {
         frames[i] = language_frame_new(fields[2 * i], fields[2 * i + 1]);
         gtk_box_pack_start(GTK_BOX(column), frames[i], TRUE, TRUE, 2);
@@ -105,13 +121,9 @@ GtkWidget *clv_text::language_frame_new(text_field &comment, text_field &transla
 
 GtkWidget *clv_text::refs_frame_new()
 {
-    refs = gtk_text_view_new();
-    gtk_text_view_set_editable(GTK_TEXT_VIEW(refs), FALSE);
-    gtk_text_view_set_cursor_visible(GTK_TEXT_VIEW(refs), FALSE);
-    gtk_text_view_set_accepts_tab(GTK_TEXT_VIEW(refs), FALSE);
-    gtk_text_view_set_left_margin(GTK_TEXT_VIEW(refs), 4);
+    refs = read_only_view_new();
     GtkWidget *frame = clv_frame_new(lang_get_string("text", "Used in"), scrolled_view_new(refs, -1));
-    gtk_widget_set_size_request(frame, 220, -1);
+    gtk_widget_set_size_request(frame, REFS_WIDTH, -1);
     return frame;
 }
 
@@ -142,11 +154,10 @@ void clv_text::show()
     }
     gtk_label_set_text(GTK_LABEL(description), item ? clv_str_valid(item->description).c_str() : "");
     gtk_widget_set_visible(description, item && !item->description.empty());
-    gtk_entry_set_text(GTK_ENTRY(key), clv_str_valid(title).c_str());
+    set_text(key, title);
     if (key_copy)
         gtk_entry_set_text(GTK_ENTRY(key_copy), item ? clv_str_valid(item->name).c_str() : "");
-    gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(refs)), clv_str_valid(places).c_str(),
-                             -1);
+    set_text(refs, places);
 }
 
 void clv_text::update()
@@ -214,6 +225,14 @@ void clv_text_set(GtkWidget *text, const group_t &table, const edit_t *group, it
     self.show_language(0, chosen.first);
     self.show_language(1, chosen.second);
     self.is_filling = false;
+}
+
+void clv_text_focus(GtkWidget *text)
+{
+    const clv_text &self = self_of(text);
+    for (const text_field &field : self.fields)
+        if (!field.is_comment && !field.language.empty())
+            return gtk_widget_grab_focus(field.view);
 }
 
 void clv_text_update(GtkWidget *text) { self_of(text).update(); }

@@ -323,6 +323,7 @@ bool lang_edit::load(const std::string &file, const edit_langs &shown)
         for (lang_t &lang : table->langs)
             lang.edit = lang.language == shown.first || lang.language == shown.second;
     clv_tab_edit_set(tab_edit, table.get());
+    clv_tab_edit_focus(tab_edit);
     def_group = std::move(table);
     def_file = file;
     ini.lang_src_path = clv_split_path_file(file).directory;
