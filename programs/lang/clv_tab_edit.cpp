@@ -324,7 +324,10 @@ void clv_tab_edit_prev(GtkWidget *tab_edit) { self_of(tab_edit).move(-1); }
 void clv_tab_edit_next(GtkWidget *tab_edit) { self_of(tab_edit).move(1); }
 void clv_tab_edit_last(GtkWidget *tab_edit) { self_of(tab_edit).move_to(self_of(tab_edit).rows() - 1); }
 
-void clv_tab_edit_focus(GtkWidget *tab_edit) { clv_text_focus(self_of(tab_edit).text); }
+void clv_tab_edit_focus(GtkWidget *tab_edit)
+{
+    clv_text_focus(self_of(tab_edit).text, *self_of(tab_edit).table);
+}
 
 void clv_tab_edit_empty(GtkWidget *tab_edit, bool only_untranslated)
 {

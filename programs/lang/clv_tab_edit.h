@@ -20,7 +20,7 @@ void clv_tab_edit_first(GtkWidget *tab_edit);
 void clv_tab_edit_prev(GtkWidget *tab_edit);
 void clv_tab_edit_next(GtkWidget *tab_edit);
 void clv_tab_edit_last(GtkWidget *tab_edit);
-void clv_tab_edit_focus(GtkWidget *tab_edit); // on the translation
+void clv_tab_edit_focus(GtkWidget *tab_edit); // the cursor goes to the translation; there is a table
 
 // Leaves only what is not translated, or what has come since that time (0: ever).
 void clv_tab_edit_empty(GtkWidget *tab_edit, bool only_untranslated);

@@ -227,12 +227,12 @@ void clv_text_set(GtkWidget *text, const group_t &table, const edit_t *group, it
     self.is_filling = false;
 }
 
-void clv_text_focus(GtkWidget *text)
+void clv_text_focus(GtkWidget *text, const group_t &table)
 {
-    const clv_text &self = self_of(text);
-    for (const text_field &field : self.fields)
-        if (!field.is_comment && !field.language.empty())
-            return gtk_widget_grab_focus(field.view);
+    const text_field &first = self_of(text).fields[1], &second = self_of(text).fields[3];
+    // The default language is only there to be read.
+    const bool is_second = !second.language.empty() && first.language == table.default_lang;
+    gtk_widget_grab_focus(is_second ? second.view : first.view);
 }
 
 void clv_text_update(GtkWidget *text) { self_of(text).update(); }
