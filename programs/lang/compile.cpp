@@ -12,7 +12,6 @@
 #include <cerrno>
 #include <cstring>
 #include <ctime>
-#include <filesystem>
 #include <glib.h>
 #include <map>
 #include <unistd.h>
@@ -20,18 +19,11 @@
 namespace
 {
 
-// The name of a file or folder, which comes from the source file, must not lead anywhere else.
-bool stays_in_folder(const std::string &name)
-{
-    const std::filesystem::path path(clv_path_to_unix(name));
-    return !path.is_absolute() && std::ranges::find(path, "..") == path.end() && name.find('\0') == name.npos;
-}
-
 // Empty: refused.
 std::string path_of(const lang_t &lang, const std::string &dst_dir)
 {
     const std::string file = clv_add_file_ext(lang.file.empty() ? lang.language : lang.file, "lang");
-    if (!stays_in_folder(file) || lang.language.find_first_of("/\\") != lang.language.npos)
+    if (!misc_stays_in_folder(file) || !misc_is_lang_name(lang.language))
         return "";
     return dst_dir.empty() ? file : dst_dir + '/' + lang.language + "-edit/" + file;
 }
@@ -118,13 +110,15 @@ bool write_files(const group_t &table, const split_options &options)
             continue;
         const std::string path = path_of(lang, options.dst_dir);
         if (path.empty())
-            return failed(lang.file, "the language or its file has no name of its own");
+            return failed(lang.file, "it would lead out of its folder");
         language_writer writer(table, lang, options.posnr);
         for (const edit_t &group : table.groups)
             writer.add_group(group);
         if (!texts.emplace(path, std::move(writer.out)).second)
             return failed(path, "two languages have this file");
     }
+    if (texts.empty())
+        return failed("", "the source has no languages");
     for (const auto &[path, text] : texts)
         if (const size_t folder = path.rfind('/'); folder != path.npos && folder != 0)
             if (cre_dir(nullptr, path.substr(0, folder).c_str()) != CRE_DIR_OK)

@@ -396,8 +396,7 @@ void lang_edit::cb_save_selected_lang()
         if (lang.language == first || lang.language.empty())
             continue;
         const std::string name = date + '-' + first + '-' + lang.language + "-out.lang-src";
-        written &=
-            name.find('/') == name.npos && write(folder + '/' + name, {.only = {first, lang.language}});
+        written &= misc_is_lang_name(name) && write(folder + '/' + name, {.only = {first, lang.language}});
     }
     if (written)
         tell(LINE_READY, lang_get_string("status", "Write file/s successfull"));
@@ -456,7 +455,8 @@ void lang_edit::cb_import()
         imported->language = clv_del_cmp_file_ext(clv_split_path_file(file).file, "lang");
     if (imported->language.empty())
         return tell_error(lang_get_string("status", "ERROR: No language"));
-    lang_import(*def_group, *imported);
+    if (!lang_import(*def_group, *imported))
+        return tell_error(lang_get_string("status", "ERROR: Import file"));
     set_changed(true);
     clv_tab_edit_refresh(tab_edit);
 }

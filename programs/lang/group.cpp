@@ -1,6 +1,9 @@
 #include "group.h"
 
+#include "foundation/clv_path.h"
+
 #include <algorithm>
+#include <filesystem>
 #include <glib.h>
 
 namespace
@@ -97,6 +100,17 @@ std::string misc_text_of(const lang_entry_t *entry)
             if (g_utf8_validate(line.data(), static_cast<gssize>(line.size()), nullptr))
                 text += line;
     return text;
+}
+
+bool misc_is_lang_name(const std::string &language)
+{
+    return !language.empty() && language.find_first_of(std::string_view("/\\\0", 3)) == language.npos;
+}
+
+bool misc_stays_in_folder(const std::string &file)
+{
+    const std::filesystem::path path(clv_path_to_unix(file));
+    return !path.is_absolute() && std::ranges::find(path, "..") == path.end() && file.find('\0') == file.npos;
 }
 
 void misc_rename_lang(group_t &table, std::string_view from, const std::string &to)

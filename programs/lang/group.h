@@ -95,5 +95,9 @@ std::vector<std::string> misc_end_as(std::vector<std::string> lines, std::string
 // The text as a user sees it: without lines that are no UTF-8.
 std::string misc_text_of(const lang_entry_t *entry);
 
+// Languages and files give names to what is written: none may lead out of its folder.
+bool misc_is_lang_name(const std::string &language); // also no part of a path
+bool misc_stays_in_folder(const std::string &file);
+
 // In the table and in all its texts.
 void misc_rename_lang(group_t &table, std::string_view from, const std::string &to);

@@ -26,9 +26,11 @@ void write_str(std::string &out, std::string_view text)
 
 } // namespace
 
-void lang_import(group_t &table, const lang_table &imported)
+bool lang_import(group_t &table, const lang_table &imported)
 {
     const std::string &language = imported.language;
+    if (!misc_is_lang_name(language))
+        return false;
     if (std::ranges::find(table.langs, language, &lang_t::language) == table.langs.end())
         table.langs.push_back({.language = language, .file = language + ".lang"});
     for (edit_t &group : table.groups)
@@ -41,6 +43,7 @@ void lang_import(group_t &table, const lang_table &imported)
                 entry = item.langs.insert(entry, {language, {}});
             entry->lines = {text};
         }
+    return true;
 }
 
 bool to_excel_unicode_text(const group_t &table, const char *path)

@@ -109,8 +109,9 @@ constexpr name_id HELPS[] = {{"-?", HELP},   {"/?", HELP},     {"/help", HELP}, 
                              {"help", HELP}, {"--help", HELP}, {"-h", HELP}};
 constexpr name_id OUTPUT_FORMATS[] = {{"gtk", 1}, {"lang", 2}};
 constexpr name_id COMPILE_OPTIONS[] = {{"-h", HELP}, {"-?", HELP}, {"-help", HELP}, {"-dst-dir", DST_DIR}};
-constexpr name_id CHECK_OPTIONS[] = {{"--help", HELP}, {"help", HELP},   {"--verbose", VERBOSE},
-                                     {"--v", VERBOSE}, {"--r", VERBOSE}, {"--recursive", VERBOSE}};
+constexpr name_id CHECK_OPTIONS[] = {
+    {"--help", HELP}, {"help", HELP},  {"-help", HELP},          {"-h", HELP},     {"--verbose", VERBOSE},
+    {"--v", VERBOSE}, {"-v", VERBOSE}, {"--recursive", VERBOSE}, {"--r", VERBOSE}, {"-r", VERBOSE}};
 
 // Help that was asked for is no failure; everything else that ends with a usage is one.
 int usage(const char *text, int result = 1)

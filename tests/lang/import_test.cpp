@@ -21,13 +21,15 @@ TEST(lang_import, takes_only_what_is_translated)
                 "german.lang",
                 R"(LANGUAGE "german" POSNR GROUP "g" "Open" { "1:" "Auf" } "Close" { default "2:" "Close" })")
             .c_str());
-    lang_import(*table, *imported);
+    ASSERT_TRUE(lang_import(*table, *imported));
     ASSERT_EQ(table->langs.size(), 1u);
     EXPECT_EQ(table->langs[0].file, "german.lang");
     const auto &items = table->groups[0].items;
     EXPECT_EQ(misc_text_of(&items[0].langs[0]), "Auf");
     EXPECT_TRUE(items[1].langs.empty());
     EXPECT_EQ(misc_text_of(&items[2].langs[0]), "Bleibt");
+    imported->language = "../german";
+    EXPECT_FALSE(lang_import(*table, *imported));
 }
 
 TEST(lang_export, keys_for_a_spreadsheet)
