@@ -37,7 +37,7 @@ public:
         constexpr const char *FORMATS[] = {"", "ASCII\n", "UTF8\n"};
         out = clv_strdup_printf("/* automatically generated file, do not edit %s */\n\nFORMAT %s"
                                 "LANGUAGE \"%s\"\n%sCTIME %lli\nSRC_MTIME %lli\n",
-                                comment_text(lang.file).c_str(), FORMATS[table.format],
+                                misc_comment_text(lang.file).c_str(), FORMATS[table.format],
                                 lex_esc_str(language_).c_str(), posnr ? "POSNR\n" : "",
                                 static_cast<long long>(time(nullptr)), static_cast<long long>(table.mtime));
     }
@@ -55,13 +55,6 @@ public:
 private:
     const std::string language_, default_lang_;
     const bool posnr_;
-
-    static std::string comment_text(std::string name)
-    {
-        for (size_t at; (at = name.find("*/")) != name.npos;)
-            name.insert(at + 1, " ");
-        return name;
-    }
 
     static const lang_entry_t *find(const item_t &item, const std::string &language)
     {

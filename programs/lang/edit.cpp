@@ -66,7 +66,7 @@ struct lang_edit {
     void cb_exit();
 
     bool write(const std::string &path, const lang_write_options &options = {});
-    std::string ask_export_path(const std::string &folder);
+    void save_to(const std::string &path);
 
     GtkWidget *const window;
     GtkAccelGroup *const accelerators;
@@ -352,7 +352,12 @@ void lang_edit::cb_save()
     if (nothing_to_do())
         return;
     clv_tab_edit_update(tab_edit);
-    if (!write(def_file))
+    save_to(def_file);
+}
+
+void lang_edit::save_to(const std::string &path)
+{
+    if (!write(path))
         return tell_error(lang_get_string("status", "Error write file"));
     set_changed(false);
     show_info();
@@ -368,13 +373,8 @@ void lang_edit::cb_save_as()
     const std::string file =
         file_sel_write(window, lang_get_string("common", "Save as (*.lang-src)"), parts.directory.c_str(),
                        parts.file.c_str(), SOURCE_FILTER, "lang-src");
-    if (file.empty())
-        return;
-    if (!write(file))
-        return tell_error(lang_get_string("status", "Error write file"));
-    set_changed(false);
-    show_info();
-    tell(LINE_READY, lang_get_string("status", "Write file successfull"));
+    if (!file.empty())
+        save_to(file);
 }
 
 // For translators of one language each: the first one chosen, and beside it each other one.
@@ -406,11 +406,6 @@ void lang_edit::cb_save_selected_lang()
 
 // ---- compiled files ----
 
-std::string lang_edit::ask_export_path(const std::string &folder)
-{
-    return dir_sel(window, lang_get_string("split", "Destination path"), folder.c_str());
-}
-
 void lang_edit::cb_export()
 {
     if (nothing_to_do())
@@ -423,7 +418,8 @@ void lang_edit::cb_export()
         ini.dst_dir.clear();
     }
     if (ini.dst_dir.empty())
-        ini.dst_dir = ask_export_path(LANG_GLOBAL.custom_dst_dir);
+        ini.dst_dir =
+            dir_sel(window, lang_get_string("split", "Destination path"), LANG_GLOBAL.custom_dst_dir.c_str());
     show_info();
     if (ini.dst_dir.empty())
         return tell_error(lang_get_string("common", "ERROR: No destination directory"));

@@ -321,14 +321,6 @@ private:
     va_end(arguments);
 }
 
-// What a comment may hold without ending there.
-std::string comment_of(std::string text)
-{
-    for (size_t at; (at = text.find("*/")) != text.npos;)
-        text.insert(at + 1, " ");
-    return text;
-}
-
 void write_lines(std::string &out, const std::vector<std::string> &lines)
 {
     out += " {\n";
@@ -357,7 +349,7 @@ void write_item(std::string &out, const edit_t &group, const item_t &item, const
     out += "\n  ITEM ";
     misc_write_lang_string(out, 0, item.name);
     out += "  { /* group  =";
-    misc_write_lang_string(out, 0, comment_of(group.name));
+    misc_write_lang_string(out, 0, misc_comment_text(group.name));
     add(out,
         " */\n    DESCRIPTION  \"%s\"\n    TYP       %d\n    ROWHEIGHT %d\n    CTIME     %lli\n"
         "    VISIBLE   %d\n    READY     %d\n",
@@ -408,9 +400,9 @@ std::string text_of(const std::string &path, const group_t &table, const lang_wr
         for (const item_t &item : group.items)
             if (item.used || !options.only_used)
                 write_item(out, group, item, has_lang);
-        add(out, "}  /* end GROUP \"%s\" */\n", comment_of(group.name).c_str());
+        add(out, "}  /* end GROUP \"%s\" */\n", misc_comment_text(group.name).c_str());
     }
-    add(out, "\n\n/* EOF %s */\n", comment_of(path).c_str());
+    add(out, "\n\n/* EOF %s */\n", misc_comment_text(path).c_str());
     return out;
 }
 
@@ -473,4 +465,11 @@ void misc_write_lang_string(std::string &out, int indent, std::string_view text)
     out.append(indent + 2, ' ');
     (out += '"') += lex_esc_str(text);
     out += '"';
+}
+
+std::string misc_comment_text(std::string text)
+{
+    for (size_t at; (at = text.find("*/")) != text.npos;)
+        text.insert(at + 1, " ");
+    return text;
 }

@@ -21,3 +21,5 @@ int lang_write_file(const char *path, group_t &table, const lang_write_options &
 
 // `indent` and two blanks, and the text in quotes.
 void misc_write_lang_string(std::string &out, int indent, std::string_view text);
+// As a comment may hold it, without ending there.
+std::string misc_comment_text(std::string text);
