@@ -86,8 +86,8 @@ clv_tab_edit::clv_tab_edit(GtkWidget *self)
                  if (row.item == shown)
                      gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(ready), row.item->ready);
              }},
-        {lang_get_string("tab-edit", "Group"), 80, [](const tab_row &row) { return row.group->name; }},
-        {lang_get_string("tab-edit", "Item"), 200, [](const tab_row &row) { return row.item->name; }}};
+        {lang_get_string("tab-edit", "Item"), 200, [](const tab_row &row) { return row.item->name; }},
+        {lang_get_string("tab-edit", "Group"), 80, [](const tab_row &row) { return row.group->name; }}};
     if (LANG_GLOBAL.mode) {
         columns.push_back({lang_get_string("tab-edit", "Language 1"), 140,
                            [this](const tab_row &row) { return shown_text(row, chosen.first); }});

@@ -113,8 +113,9 @@ GtkWidget *clv_text::language_frame_new(text_field &comment, text_field &transla
                 on_changed();
         });
         gtk_box_pack_start(GTK_BOX(box), field->label, FALSE, FALSE, 0);
-        gtk_box_pack_start(GTK_BOX(box), scrolled_view_new(field->view, field->is_comment ? 40 : 60), TRUE,
-                           TRUE, 0);
+        gtk_box_pack_start(GTK_BOX(box),
+                           scrolled_view_new(field->view, field->is_comment ? COMMENT_HEIGHT : TEXT_HEIGHT),
+                           !field->is_comment, TRUE, 0);
     }
     return clv_frame_new(nullptr, box);
 }

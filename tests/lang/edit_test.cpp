@@ -127,7 +127,7 @@ TEST_F(editor, looking_adds_nothing)
 
 TEST_F(editor, a_sorted_and_searched_list_leads_to_its_texts)
 {
-    gtk_tree_view_column_clicked(gtk_tree_view_get_column(list(), 2)); // by group: "Close" comes first
+    gtk_tree_view_column_clicked(gtk_tree_view_get_column(list(), 3)); // by group: "Close" comes first
     search("CLOSE");
     EXPECT_EQ(rows(), 2);
     press(GDK_KEY_Home, GDK_MOD1_MASK);
