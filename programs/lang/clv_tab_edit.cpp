@@ -305,6 +305,8 @@ void clv_tab_edit_set(GtkWidget *tab_edit, group_t *table)
 {
     clv_tab_edit &self = self_of(tab_edit);
     clv_text_drop(self.text);
+    self.whatsnew_from = 0;
+    gtk_entry_set_text(GTK_ENTRY(self.search), "");
     self.shown = nullptr;
     clv_text_set(self.text, table ? *table : group_t(), nullptr, nullptr);
     self.set(table);
