@@ -40,16 +40,16 @@ item vbox "job_usr_var_vbox" {
 }
 )";
 
-constexpr clv_path_combo_use CAPTURE{.label = "Capture directory top",
-                                     .tooltip = "Select capture directory",
-                                     .browser_title = "Select capture directory",
+constexpr clv_path_combo_use CAPTURE{.label = lang_dummy("", "job", "Capture directory top"),
+                                     .tooltip = lang_dummy("", "job", "Select capture directory"),
+                                     .browser_title = lang_dummy("", "job", "Select capture directory"),
                                      .file = "capture-path-list",
                                      .cfg_id = "KvnProperties.CapturePath",
                                      .env_id = "KVN_PATH_IMAGE",
                                      .def_id = "DEFAULT_IMAGE_PATH"},
-    FINALIZE{.label = "Finalize path",
-             .tooltip = "Select finalize path. (Variable: finalize_path)",
-             .browser_title = "Browse Finalize path",
+    FINALIZE{.label = lang_dummy("", "job", "Finalize path"),
+             .tooltip = lang_dummy("", "job", "Select finalize path. (Variable: finalize_path)"),
+             .browser_title = lang_dummy("", "job", "Browse Finalize path"),
              .file = "image-path-list",
              .cfg_id = "KvnProperties.FinalizePath",
              .env_id = "KVN_PATH_FINALIZED_IMAGES",
