@@ -56,9 +56,7 @@ classic_scan::classic_scan(classic_job &job, const shown_in &window)
     : job_(job), widgets_(window), engine_(drx_scan_new("", ""))
 {
     // Errors and warnings have the texts of all programs; the steps are told in this one's own words.
-    scan_message_follow(*engine_, [this](const scan_message &message) {
-        clv_status_put(widgets_.status, message.text.c_str(), message.flags, message.stop);
-    });
+    scan_message_follow(*engine_, [this](const scan_message &message) { tell_user(message); });
     const auto follow = [this](int type, int (classic_scan::*step)()) {
         drx_scan_set_callback(*engine_, type, [this, step](drx_scan_engine &) { return (this->*step)(); });
     };
@@ -202,6 +200,7 @@ void classic_scan::drop_page()
 void classic_scan::give_up()
 {
     is_ending_ = true;
+    clv_status_put(widgets_.status, nullptr, CLV_STATUS_ANIMATE_OFF);
     drop_page();
 }
 
@@ -211,7 +210,6 @@ void classic_scan::finish()
     is_running_ = false;
     clv_disp_set_scan_active(widgets_.disp, false);
     gtk_widget_set_sensitive(widgets_.settings, TRUE);
-    clv_status_put(widgets_.status, nullptr, CLV_STATUS_ANIMATE_OFF);
     clv_status_put(widgets_.status, status_get_str(READY).text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
     if (stop_was_pressed_ && stop_pressed)
         stop_pressed();
@@ -232,6 +230,18 @@ void classic_scan::tell(unsigned code, uint32_t flags)
         flags |= CLV_STATUS_WORK;
     clv_status_put(widgets_.status, status_get_str(code).text.c_str(), CLV_STATUS_DISPLAY | flags,
                    drx_scan_stop_token(*engine_));
+}
+
+// A warning does not stop the hands on the paper, unless a page is damaged.
+void classic_scan::tell_user(const scan_message &message)
+{
+    const int code = engine_->error_code;
+    const bool waits = !(message.flags & CLV_STATUS_WARNING) || code == DRX_API_WARN_TIFF_TRUNCATED ||
+                       code == DRX_API_WARN_JPEG_TRUNCATED;
+    clv_status_put(widgets_.status, message.text.c_str(),
+                   waits ? message.flags : message.flags & ~uint32_t{CLV_STATUS_POPUP_OK}, message.stop);
+    if (!waits)
+        stop_wait(message.stop, 2s); // to be read
 }
 
 // The user may change them between the scans.

@@ -2,7 +2,7 @@
 
 #include "classic_job.h"
 
-#include "scan/drx_scan.h"
+#include "scan/scan_message.h"
 
 #include <gtk/gtk.h>
 
@@ -62,6 +62,7 @@ private:
     int step_begins();
     int failed(const drx_scan_callback &tell_user);
     int ended();
+    void tell_user(const scan_message &message);
     bool on_gui(const std::function<void()> &work); // false: the run was stopped
 
     void tell(unsigned code, uint32_t flags = 0); // from any thread

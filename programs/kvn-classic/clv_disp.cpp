@@ -6,6 +6,8 @@
 #include "foundation/lang.h"
 #include "view/clv_view.h"
 
+#include <gdk/gdkkeysyms.h>
+
 #include <algorithm>
 #include <array>
 #include <utility>
@@ -201,6 +203,22 @@ void clv_disp_set_job(GtkWidget *disp)
     self.show();
 }
 
+bool clv_disp_key(GtkWidget *disp, unsigned key)
+{
+    clv_disp &self = self_of(disp);
+    const int last = std::max(self.job->scan_file_nr, 0);
+    int page = 0;
+    switch (key) {
+    case GDK_KEY_Page_Up: page = self.current - self.count(); break;
+    case GDK_KEY_Page_Down: page = self.current + self.count(); break;
+    case GDK_KEY_Home: page = 0; break;
+    case GDK_KEY_End: page = last; break;
+    default: return false;
+    }
+    gtk_adjustment_set_value(self.position, std::clamp(page, 0, last) + 1);
+    return true;
+}
+
 int clv_disp_get_current(GtkWidget *disp) { return self_of(disp).current; }
 
 void clv_disp_update(GtkWidget *disp)
@@ -230,11 +248,12 @@ void clv_disp_set_scan_active(GtkWidget *disp, bool on)
         clv_view_set_scan_active(self.slots[size_t(i)].view, on);
 }
 
+// The last page stays on show until there is something to see of the next one.
 void clv_disp_set_scanning(GtkWidget *disp, int page)
 {
     clv_disp &self = self_of(disp);
     const int before = std::exchange(self.scanning, page);
-    self.turn_to(self.follows && page >= 0 ? page : self.current);
+    self.turn_to(self.current);
     for (int changed : {before, page})
         if (slot *place = self.find(changed))
             place->is_new = true;
@@ -243,15 +262,20 @@ void clv_disp_set_scanning(GtkWidget *disp, int page)
 
 bool clv_disp_wants_preview(GtkWidget *disp, int page)
 {
-    const slot *const place = self_of(disp).find(page);
-    return place && self_of(disp).job->display_preview && clv_view_get_fit(place->view) != FIT_ZOOM;
+    const clv_disp &self = self_of(disp);
+    const size_t place = size_t(page % self.count()); // once it is turned to
+    return (self.follows || self.is_seen(page)) && self.job->display_preview &&
+           clv_view_get_fit(self.slots[place].view) != FIT_ZOOM;
 }
 
 void clv_disp_put_preview(GtkWidget *disp, int page, std::shared_ptr<clv_img> preview)
 {
     clv_disp &self = self_of(disp);
+    if (self.follows)
+        self.turn_to(page);
+    self.show();
     slot *const place = self.find(page);
-    if (!place || place->page != page)
+    if (!place)
         return;
     clv_view_put_image(place->view, std::move(preview), VIEW_PREVIEW);
     clv_view_set_name(place->view, job_page(*self.job, page).name.c_str());

@@ -21,7 +21,9 @@ GtkWidget *clv_disp_new(const classic_job &job, disp_size size); // the job outl
 void clv_disp_set_xy(GtkWidget *disp, disp_size size);           // at most 8 and 6
 disp_size clv_disp_get_xy(GtkWidget *disp);
 
-void clv_disp_set_job(GtkWidget *disp);    // the job is another one: from its last page on
+void clv_disp_set_job(GtkWidget *disp); // the job is another one: from its last page on
+bool clv_disp_key(GtkWidget *disp,
+                  unsigned key);           // turns pages: Page Up, Page Down, Home, End. False: another
 int clv_disp_get_current(GtkWidget *disp); // the page that the user has turned to
 void clv_disp_update(GtkWidget *disp);     // the current page was deleted
 void clv_disp_refresh(GtkWidget *disp);    // the job shows its previews now, or its images
