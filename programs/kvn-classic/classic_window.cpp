@@ -14,7 +14,6 @@
 #include "dialog/clv_status.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
-#include "dialog/wait_for.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -22,6 +21,7 @@
 #include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "platform/gui_call.h"
+#include "platform/worker.h"
 #include "scanner/drx_par_entry.h"
 #include "scanner/drx_par_update.h"
 #include "script/signal_command.h"
@@ -69,6 +69,8 @@ private:
     bool has_job(); // else the user is told
     std::optional<scan_files> ask_page(const char *question, const char *no_pages, bool otherwise);
     void open_job();
+    void connected(const classic_par &answer);
+    bool waits_for_scanner(std::function<void()> command); // then it comes a moment later
     void show_wait(const drx_par &par);
     void open_places();
     void save_places();
@@ -85,6 +87,9 @@ private:
     GtkWidget *wait_button_ = nullptr;     // null: the scanner is worked at its own panel
     std::unique_ptr<classic_scan> scan_ =
         std::make_unique<classic_scan>(job_, classic_scan::shown_in{disp_, settings_, status_});
+    bool is_connecting_ = false;                                   // the scanner is telling its settings
+    std::function<void()> next_;                                   // what the user wants to do then
+    std::unique_ptr<worker> scanner_ = std::make_unique<worker>(); // asks it
 };
 
 // ---- the window ----
@@ -197,9 +202,16 @@ bool classic_window::has_job()
     return job_.valid;
 }
 
+bool classic_window::waits_for_scanner(std::function<void()> command)
+{
+    if (is_connecting_)
+        next_ = std::move(command);
+    return is_connecting_;
+}
+
 void classic_window::scan(classic_scan::scan_kind kind)
 {
-    if (!has_job())
+    if (!has_job() || waits_for_scanner([this, kind] { scan(kind); }))
         return;
     cfg_write_job(job_);
     if (!scan_->start(kind))
@@ -223,6 +235,8 @@ std::optional<scan_files> classic_window::ask_page(const char *question, const c
 
 void classic_window::rescan()
 {
+    if (waits_for_scanner([this] { rescan(); }))
+        return;
     const std::shared_ptr<void> question = scan_->question();
     const auto page = ask_page(lang_get_string("toolbar 0", "Rescan %s?"),
                                lang_get_string("toolbar 0", "First page, nothing to rescan"), true);
@@ -256,6 +270,7 @@ void classic_window::wait_for_button()
 
 void classic_window::stop()
 {
+    next_ = {};
     if (has_job())
         scan_->stop();
 }
@@ -289,6 +304,9 @@ void classic_window::choose_job()
 {
     if (scan_->is_running())
         return tell(lang_get_string("toolbar 0", "Scan active"));
+    scanner_->stop();
+    is_connecting_ = false;
+    next_ = {};
     cfg_write_job(job_);
     save_places();
     clv_settings_set(settings_, nullptr);
@@ -308,15 +326,22 @@ void classic_window::open_job()
 {
     open_places();
     cfg_write_job(job_);
-    classic_par answer;
-    const bool is_done = wait_for([&](const std::stop_token &stop) {
-        answer = dlg_par_init(
-            job_, options_.is_remote, [this](unsigned code) { tell_step(code); }, stop);
-    });
-    if (!is_done || answer.error) {
+    is_connecting_ = true;
+    scanner_->run(
+        [this, job = job_](const std::stop_token &stop) {
+            return dlg_par_init(
+                job, options_.is_remote, [this](unsigned code) { tell_step(code); }, stop);
+        },
+        [this](const classic_par &answer) { connected(answer); });
+}
+
+void classic_window::connected(const classic_par &answer)
+{
+    is_connecting_ = false;
+    const auto next = std::exchange(next_, {});
+    if (answer.error) {
         job_.valid = false;
-        tell_step(is_done ? unsigned(answer.error) : READY, is_done ? CLV_STATUS_ERROR : CLV_STATUS_IDLE);
-        return;
+        return tell_step(unsigned(answer.error), CLV_STATUS_ERROR);
     }
     tell_step(READY, CLV_STATUS_IDLE);
     job_.preview_scale = answer.preview_scale;
@@ -329,6 +354,8 @@ void classic_window::open_job()
     show_wait(*answer.par);
     clv_settings_parbox(settings_, nullptr, job_.display_parameter_box);
     cfg_write_job(job_);
+    if (next)
+        next();
 }
 
 void classic_window::show_wait(const drx_par &par)
@@ -343,6 +370,7 @@ void classic_window::end()
     cfg_write_job(job_);
     save_places();
     gtk_widget_hide(window_);
+    scanner_.reset();
     if (scan_->end(PATIENCE)) {
         scan_.reset();
         kvn_script_signal_rem_obj(window_);
