@@ -311,7 +311,8 @@ std::optional<scan_files> job_next_page(classic_job &job)
 {
     while (job.scan_file_nr + 1 < most_pages(job)) {
         scan_files page = job_page(job, ++job.scan_file_nr);
-        if (job_page_image(page).empty()) // somebody else may have put one there
+        // Somebody else may have put one there, or another job that has the same folder.
+        if (job_page_image(page).empty() && !clv_exists(page.preview.c_str()))
             return page;
     }
     return std::nullopt;

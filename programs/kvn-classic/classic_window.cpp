@@ -75,7 +75,7 @@ private:
     void open_places();
     void save_places();
 
-    const classic_options options_;
+    classic_options options_;
     classic_job job_;
     std::optional<ini_file> places_; // where the windows of the open job are
 
@@ -324,6 +324,8 @@ void classic_window::choose_job()
 
 void classic_window::open_job()
 {
+    options_.scan_dir.clear(); // they were for one job: others have folders of their own
+    options_.scan_file.clear();
     open_places();
     cfg_write_job(job_);
     is_connecting_ = true;

@@ -85,6 +85,7 @@ void clv_disp::build()
             clv_view_set_tools(view, COMMON_TOOLS);
             clv_view_set_x_y(view, size.columns, size.rows);
             clv_view_set_scan_active(view, is_active);
+            clv_view_set_display_preview(view, job->display_preview);
             clv_view_set_focus_cb(view, [this](int page) {
                 follows = follows || is_seen(std::max(job->scan_file_nr, 0));
                 turn_to(page);
@@ -127,7 +128,6 @@ void clv_disp::show_page(slot &slot, int page)
     slot.page = page;
     slot.is_new = false;
     clv_view_set_image_pos(view, page);
-    clv_view_set_display_preview(view, job->display_preview);
     const bool is_scanned = page >= 0 && page == scanning;
     clv_view_set_lock_reload(view, is_scanned);
     if (page < 0 || is_scanned) {
@@ -196,11 +196,9 @@ disp_size clv_disp_get_xy(GtkWidget *disp) { return self_of(disp).size; }
 void clv_disp_set_job(GtkWidget *disp)
 {
     clv_disp &self = self_of(disp);
-    for (slot &each : self.slots)
-        each.is_new = true;
     self.follows = true;
     self.turn_to(self.job->scan_file_nr);
-    self.show();
+    clv_disp_refresh(disp);
 }
 
 bool clv_disp_key(GtkWidget *disp, unsigned key)
@@ -232,9 +230,12 @@ void clv_disp_update(GtkWidget *disp)
 
 void clv_disp_refresh(GtkWidget *disp)
 {
-    for (slot &each : self_of(disp).slots)
-        each.is_new = true;
-    self_of(disp).show();
+    clv_disp &self = self_of(disp);
+    for (int i = 0; i < self.count(); ++i) {
+        self.slots[size_t(i)].is_new = true;
+        clv_view_set_display_preview(self.slots[size_t(i)].view, self.job->display_preview);
+    }
+    self.show();
 }
 
 // ---- while scans run ----
@@ -263,9 +264,9 @@ void clv_disp_set_scanning(GtkWidget *disp, int page)
 bool clv_disp_wants_preview(GtkWidget *disp, int page)
 {
     const clv_disp &self = self_of(disp);
-    const size_t place = size_t(page % self.count()); // once it is turned to
-    return (self.follows || self.is_seen(page)) && self.job->display_preview &&
-           clv_view_get_fit(self.slots[place].view) != FIT_ZOOM;
+    GtkWidget *const view = self.slots[size_t(page % self.count())].view; // once it is turned to
+    return (self.follows || self.is_seen(page)) && clv_view_get_page(view).display_preview &&
+           clv_view_get_fit(view) != FIT_ZOOM;
 }
 
 void clv_disp_put_preview(GtkWidget *disp, int page, std::shared_ptr<clv_img> preview)

@@ -136,6 +136,10 @@ TEST_F(classic_job_test, new_pages_never_take_the_place_of_old_ones)
     cfg_read_last(last);
     EXPECT_EQ(add(last), "job00002");
 
+    // Two jobs in one folder have their previews in one, too
+    other.scan_dir = one.scan_dir;
+    EXPECT_EQ(add(other), "a.c00004");
+
     // Put there by somebody else while the job is open
     folder.file("images/books/books00005.tif", "old");
     EXPECT_EQ(add(again), "books00006");

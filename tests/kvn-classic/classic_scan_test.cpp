@@ -1,12 +1,7 @@
-#include "classic_scan.h"
+#include "scanning_window.h"
 
-#include "clv_disp.h"
-#include "dialog/clv_status.h"
 #include "dialog/user.h"
 #include "scanner/drx_par_entry.h"
-#include "scanner/drx_par_req.h"
-#include "scanner_sim.h"
-#include "settings/clv_settings.h"
 
 #include <gmock/gmock.h>
 
@@ -17,37 +12,9 @@ using namespace std::chrono_literals;
 namespace
 {
 
-class classic_scan_test : public testing::Test
+class classic_scan_test : public testing::Test, protected scanning_window
 {
 protected:
-    classic_scan_test()
-    {
-        GtkWidget *column = gtk_vbox_new(FALSE, 0);
-        gtk_container_add(GTK_CONTAINER(window), column);
-        for (GtkWidget *part : {disp, settings, status})
-            gtk_box_pack_start(GTK_BOX(column), part, part == disp, TRUE, 0);
-        gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
-        gtk_widget_show_all(window);
-
-        job.job = "books";
-        misc_gen_default_dirs(job);
-        job.start_file_nr = 1;
-        job.addresse = scanner.address();
-        job.valid = true;
-        std::shared_ptr<drx_par> par;
-        const auto req = drx_new_req();
-        drx_set_host(*req, scanner.address().c_str());
-        drx_open(*req);
-        drx_par_get_all(*req, par, true);
-        drx_close(*req);
-        clv_settings_set(settings, par);
-    }
-    ~classic_scan_test() override
-    {
-        scan.reset();
-        gtk_widget_destroy(window);
-    }
-
     void set(const char *setting, const char *value)
     {
         ASSERT_EQ(drx_par_set_par_enum(*clv_settings_get(settings), setting, value), 0);
@@ -80,16 +47,7 @@ protected:
                 names += name;
         return names;
     }
-
-    temp_folder folder;
-    scanner_sim scanner;
-    classic_job job = {.home = folder.path(), .job = ""};
-    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    GtkWidget *disp = clv_disp_new(job, {2, 1}), *settings = clv_settings_new(0), *status = clv_status_new();
-    std::unique_ptr<classic_scan> scan =
-        std::make_unique<classic_scan>(job, classic_scan::shown_in{disp, settings, status});
 };
-
 using names = std::set<std::string>;
 
 } // namespace
@@ -154,6 +112,38 @@ TEST_F(classic_scan_test, a_stopped_batch_leaves_whole_pages_and_nothing_else)
     }
 }
 
+TEST_F(classic_scan_test, new_pages_come_while_old_ones_are_looked_at)
+{
+    for (int page = 0; page < 5; ++page)
+        one();
+    EXPECT_NE(shown().find(" books00005.jpg "), std::string::npos) << shown();
+    ASSERT_TRUE(scan->start(classic_scan::BATCH));
+    ASSERT_TRUE(wait_until([&] { return files().size() > 6; }));
+    clv_disp_key(disp, GDK_KEY_Home);
+    ASSERT_TRUE(wait_until([&] { return files().size() > 9; }));
+    EXPECT_NE(shown().find(" books00001.jpg "), std::string::npos) << shown();
+    clv_disp_key(disp, GDK_KEY_End);
+    const int page = job.scan_file_nr;
+    ASSERT_TRUE(wait_until([&] { return clv_disp_get_current(disp) > page + 2; }));
+    scan->stop();
+    ASSERT_TRUE(end());
+}
+
+TEST_F(classic_scan_test, a_batch_waits_between_its_scans_and_lets_warnings_pass)
+{
+    job.batch_wait_time = 1;
+    scanner.press("fault:whitebalance+fault_count:1");
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(scan->start(classic_scan::BATCH));
+    ASSERT_TRUE(wait_until([&] { return find_label(status, "Waiting batch wait time"); }));
+    ASSERT_TRUE(wait_until([&] { return files("/previews").size() == 2; }));
+    EXPECT_GE(std::chrono::steady_clock::now() - start, 1s);
+    ASSERT_TRUE(wait_until([&] { return find_label(status, "Waiting batch wait time"); }));
+    scan->stop();
+    ASSERT_TRUE(end());
+    EXPECT_EQ(files().size(), 2u);
+}
+
 TEST_F(classic_scan_test, a_scan_asked_for_while_the_last_one_ends_follows_it)
 {
     ASSERT_TRUE(scan->start(classic_scan::BATCH));
@@ -198,20 +188,16 @@ TEST_F(classic_scan_test, a_scanner_worked_at_its_own_panel_keeps_its_settings_a
     bool was_pressed = false;
     scan->is_remote = true;
     scan->stop_pressed = [&] { was_pressed = true; };
-    const auto req = drx_new_req();
-    drx_set_host(*req, scanner.address().c_str());
-    drx_open(*req);
-    drx_par_set(*req, "scanmode:wait+dpi:150");
-    drx_close(*req);
+    ask([](drx_req &req) { drx_par_set(req, "scanmode:wait+dpi:150"); });
     ASSERT_TRUE(scan->start(classic_scan::SINGLE));
     for (size_t pages : {1u, 2u}) {
         ASSERT_TRUE(wait_until([&] { return find_label(status, "Press START button or insert document"); }));
         scanner.press("start");
         ASSERT_TRUE(wait_until([&] { return files("/previews").size() == pages; }));
     }
-    user reader([](GtkWidget *message) { press(message, GDK_KEY_Return); });
-    ASSERT_TRUE(wait_until([&] { return find_label(status, "Press START button or insert document"); }));
-    scanner.press("stop");
-    ASSERT_TRUE(end());
+    ASSERT_TRUE(wait_until([&] {
+        scanner.press("stop"); // it hears that only while it waits
+        return !scan->is_running();
+    }));
     EXPECT_TRUE(was_pressed);
 }
