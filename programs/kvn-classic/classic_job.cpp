@@ -76,8 +76,8 @@ int to_int(std::string_view text, int otherwise)
 
 int write(const std::string &path, const std::string &text, int failure)
 {
-    if (replace_file(path.c_str(), text) == REPLACE_OK)
-        return JOB_FILE_OK;
+    if (clv_same_text(path.c_str(), text) || replace_file(path.c_str(), text) == REPLACE_OK)
+        return JOB_FILE_OK; // each scan asks for it
     LogPrint(LOG_TIME, "classic_job: ERROR write >%s< %s\n", path.c_str(), strerror(errno));
     return failure;
 }

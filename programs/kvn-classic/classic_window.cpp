@@ -114,6 +114,8 @@ classic_window::classic_window(const classic_options &options) : options_(option
     gtk_box_pack_start(GTK_BOX(column), status_, FALSE, TRUE, 0);
     on_event(window_, "delete-event", [](GdkEvent *) { return misc_destroy(), true; });
     on_event(window_, "key-press-event", [this](GdkEvent *event) {
+        if (event->key.state & gtk_accelerator_get_default_mod_mask())
+            return false; // Alt+F4 deletes no page
         press(event->key.keyval);
         const GtkWidget *focus = gtk_window_get_focus(GTK_WINDOW(window_));
         const bool is_setting = focus && gtk_widget_is_ancestor(const_cast<GtkWidget *>(focus), settings_);
