@@ -5,6 +5,7 @@
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
+#include "imgmng/img_transaction.h"
 #include "job_folder.h"
 
 #include <gmock/gmock.h>
@@ -110,6 +111,34 @@ TEST_F(rescan, each_region_becomes_a_page_behind_the_one_before)
     EXPECT_EQ(img_page_get_texts(*store, slot).masking_name, "left");
     EXPECT_THAT(read_text(store->paths.file(INFO_FILE, img_mng_gen_file_id(result.last))),
                 testing::AllOf(HasSubstr("image_height 2"), HasSubstr("masking_counter 3")));
+}
+
+// Names and counts go by them.
+TEST_F(rescan, a_back_side_stays_one)
+{
+    const std::string file = folder.file("back.pgm", "P5 2 1 255 ab");
+    {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        ASSERT_EQ(page->new_image(IMG_TYPE_PNM_P5), 0);
+        for (const int typ : {PUT_PREVIEW, PUT_IMAGE})
+            ASSERT_EQ(page->put_data({.typ = typ,
+                                      .file = file,
+                                      .action = ACTION_COPY,
+                                      .format = IMG_TYPE_PNM_P5,
+                                      .side = 1,
+                                      .split_page = 2,
+                                      .split_count = 3,
+                                      .scan_time = 0}),
+                      0);
+        slot = page->slot();
+        ASSERT_EQ(page->commit(), 0);
+    }
+    const virtual_rescan_result result = run({"image_w:1", "image_x:1"});
+    ASSERT_EQ(result.pages, 2);
+    EXPECT_EQ(store->entry(slot).side, 1);
+    EXPECT_EQ(store->entry(slot).split_page, 2);
+    EXPECT_EQ(store->entry(slot).split_count, 3);
+    EXPECT_EQ(store->entry(result.last).side, 1);
 }
 
 TEST_F(rescan, what_fails_changes_nothing_and_holds_up_nobody)
