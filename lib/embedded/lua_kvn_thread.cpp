@@ -23,13 +23,13 @@ namespace
 {
 
 // Held while a script runs.
-class activity
+class lua_activity
 {
 public:
-    activity() { count(1); }
-    ~activity() { count(-1); }
-    activity(const activity &) = delete;
-    activity &operator=(const activity &) = delete;
+    lua_activity() { count(1); }
+    ~lua_activity() { count(-1); }
+    lua_activity(const lua_activity &) = delete;
+    lua_activity &operator=(const lua_activity &) = delete;
 
 private:
     static void count(int change)
@@ -192,7 +192,7 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
         its->stop = app_stop_new();
     }
     const bool started = start_thread(
-        [its, active = std::make_shared<activity>(), ended = std::move(ended), gone = runner.gone.get_token(),
+        [its, active = std::make_shared<lua_activity>(), ended = std::move(ended), gone = runner.gone.get_token(),
          name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
             const std::string error = its->run(name);
             active = nullptr;
