@@ -14,6 +14,7 @@
 #include "foundation/clv_status_flag.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "hotkeys/hotkey_message.h"
 #include "scanner/drx_encode.h"
 #include "script-widgets/scr_cfg.h"
 #include "script/script_module.h"
@@ -73,14 +74,20 @@ int execute(const script_signal_call &call)
     return 0;
 }
 
-void select(GtkWidget *window)
+GtkWidget *list_new(int policy)
 {
     GtkWidget *dialog = clv_list_embedded_new();
-    const widget_hold held = hold_widget(dialog);
     const script_folders all = folders();
-    clv_select_set_policy(dialog, SELECT_EXECUTE_BUTTON);
+    clv_select_set_policy(dialog, policy);
     clv_select_set_path(dialog, all.built_in.c_str(), all.user.c_str(),
                         all.job.empty() ? nullptr : all.job.c_str(), ".lua;.tcl;.py;.pl");
+    return dialog;
+}
+
+void select(GtkWidget *window)
+{
+    GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON);
+    const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, window, false);
     const std::string path = clv_select_get_file(dialog);
     gtk_widget_destroy(dialog);
@@ -180,4 +187,16 @@ GtkWidget *clv_list_embedded_new()
     clv_select_set_files(dialog);
     clv_select_set_signal(dialog, EXECUTE);
     return dialog;
+}
+
+std::optional<hotkey_message> hotkey_message_ask_script(const hotkey_question &question)
+{
+    GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON);
+    const widget_hold held = hold_widget(dialog);
+    const int result = clv_dialog_run_with_toplevel(dialog, question.parent, false);
+    const std::string file = clv_select_get_file(dialog), message = clv_select_get_msg(dialog);
+    gtk_widget_destroy(dialog);
+    if ((result != SELECT_DONE && result != SELECT_EXECUTE) || message.empty())
+        return {};
+    return hotkey_message{message, clv_split_path_file(file).file};
 }

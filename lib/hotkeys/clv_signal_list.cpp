@@ -10,8 +10,6 @@
 namespace
 {
 
-constexpr unsigned COMMAND_FLAG = 0x40;
-
 struct list_row {
     int count; // 0: a command
     int typ;
@@ -111,15 +109,15 @@ void clv_signal_list::show()
     table.set(std::move(shown));
 }
 
-list_row command(hotkey_cmd_typ typ, const char *word, const char *function, int message_editable)
+list_row command(hotkey_cmd_typ typ, const char *word, int message_editable)
 {
     signal_description row;
     row.name = word;
     row.app = APP_COMMAND;
     row.since_version = 560;
-    row.flags = COMMAND_FLAG;
+    row.flags = SIGNAL_IS_COMMAND;
     row.message_editable = message_editable;
-    return {0, typ, std::move(row), function};
+    return {0, typ, std::move(row), hotkey_cmd_label(typ)};
 }
 
 clv_signal_list &self_of(GtkWidget *list) { return members<clv_signal_list>(list); }
@@ -141,13 +139,9 @@ GtkWidget *clv_signal_list_new()
 void clv_signal_list_load(GtkWidget *list, std::vector<signal_description> signals)
 {
     clv_signal_list &self = self_of(list);
-    self.all = {command(CMD_TRY, "try", lang_get_string("hotkey-cmd", "Try"), 0),
-                command(CMD_CATCH, "catch", lang_get_string("hotkey-cmd", "Catch"), 0),
-                command(CMD_REPEAT, "repeat", lang_get_string("hotkey-cmd", "Repeat"), 0),
-                command(CMD_UNTIL, "until", lang_get_string("hotkey-cmd", "Until"), 1),
-                command(CMD_PAUSE, "pause", lang_get_string("hotkey-cmd", "Pause"), 1),
-                command(CMD_INTERUPTABLE, "interuptable",
-                        lang_get_string("hotkey-cmd", "Hotkey Sequence Interuptable on/off"), 1)};
+    self.all = {command(CMD_TRY, "try", 0),       command(CMD_CATCH, "catch", 0),
+                command(CMD_REPEAT, "repeat", 0), command(CMD_UNTIL, "until", 1),
+                command(CMD_PAUSE, "pause", 1),   command(CMD_INTERUPTABLE, "interuptable", 1)};
     int count = 0;
     for (signal_description &signal : signals) {
         std::string function = signal_button_text(signal);

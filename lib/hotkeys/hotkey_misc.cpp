@@ -6,6 +6,8 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -68,19 +70,25 @@ std::string hotkey_get_write_file_name(GtkWidget *parent, hotkey_file_kind kind,
 }
 
 std::optional<int> clv_hotkey_misc_get_integer(GtkWidget *parent, const char *prompt, int minimum,
-                                               int maximum)
+                                               int maximum, int present)
 {
     const auto add = [&](GtkWidget *dialog) {
-        return clv_dialog_add_spin_button(dialog, nullptr, prompt, minimum, minimum,
+        return clv_dialog_add_spin_button(dialog, nullptr, prompt, std::max(present, minimum), minimum,
                                           maximum < 0 ? 1'000'000 : maximum, 0);
     };
     return ask(parent, prompt, add,
                [](GtkWidget *spin) { return gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(spin)); });
 }
 
-std::optional<std::string> clv_hotkey_misc_get_string(GtkWidget *parent, const char *prompt)
+std::optional<std::string> clv_hotkey_misc_get_string(GtkWidget *parent, const char *prompt,
+                                                      const std::string &present)
 {
-    const auto add = [&](GtkWidget *dialog) { return clv_dialog_add_entry(dialog, nullptr, prompt); };
+    const auto add = [&](GtkWidget *dialog) {
+        GtkWidget *entry = clv_dialog_add_entry(dialog, nullptr, prompt);
+        gtk_entry_set_text(GTK_ENTRY(entry), present.c_str());
+        clv_dialog_set_changed(dialog, false);
+        return entry;
+    };
     return ask(parent, prompt, add,
                [](GtkWidget *entry) { return std::string(gtk_entry_get_text(GTK_ENTRY(entry))); });
 }

@@ -13,11 +13,10 @@
 namespace
 {
 
-hotkey_action find(const std::shared_ptr<hotkey_file> &file, unsigned key_value, unsigned state)
+template <class Wanted>
+hotkey_action find(const std::shared_ptr<hotkey_file> &file, const Wanted &is_wanted)
 {
-    const auto key = std::find_if(file->keys.begin(), file->keys.end(), [&](const hotkey_key &one) {
-        return one.key_value == key_value && one.state == state;
-    });
+    const auto key = std::ranges::find_if(file->keys, is_wanted);
     if (key == file->keys.end())
         return {};
     return [file, &found = *key] {
@@ -28,13 +27,32 @@ hotkey_action find(const std::shared_ptr<hotkey_file> &file, unsigned key_value,
     };
 }
 
+hotkey_find by_key(const std::shared_ptr<hotkey_file> &file, unsigned value, unsigned state)
+{
+    return [=] {
+        return find(file,
+                    [=](const hotkey_key &one) { return one.key_value == value && one.state == state; });
+    };
+}
+
+// For what presses one without its key, which several may not have.
+hotkey_find the_same(const std::shared_ptr<hotkey_file> &file, const hotkey_key &key)
+{
+    return [file, key] {
+        return find(file, [&key](const hotkey_key &one) {
+            return one.key_value == key.key_value && one.state == key.state && one.command == key.command &&
+                   one.remote_id == key.remote_id;
+        });
+    };
+}
+
 } // namespace
 
 hotkey_table::hotkey_table(GtkWidget *window)
     : window_(window),
       file_(std::make_shared<hotkey_file>()),
       listener_(hotkey_listen(
-          window, [file = file_](unsigned value, unsigned state) { return find(file, value, state); })),
+          window, [file = file_](unsigned value, unsigned state) { return by_key(file, value, state)(); })),
       destroyed_(on_signal(window, "destroy", [this] { end(); }))
 {
 }
@@ -70,23 +88,17 @@ void hotkey_table::set(hotkey_file file)
         object.id = key.remote_id;
         object.kind = REMOTE_BUTTON;
         object.object = this;
-        object.set = [window = window_, file = file_, value = key.key_value,
-                      state = key.state](int code, const char *) -> std::string {
+        object.set = [window = window_, press = the_same(file_, key)](int code, const char *) -> std::string {
             if (code != REMOTE_SET_CLICK)
                 return "ERROR \"no button\"";
             if (global_flags & ACTIVE_HOTKEY)
                 return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
             // Not at once: a window that the key opens would keep the peer waiting.
-            gui_post([held = hold_widget(window), file, value, state] {
-                hotkey_dispatch(held.get(), [file, value, state] { return find(file, value, state); });
-            });
+            gui_post([held = hold_widget(window), press] { hotkey_dispatch(held.get(), press); });
             return {};
         };
         kvn_remote_ctrl_add_obj(std::move(object));
     }
 }
 
-void hotkey_table::press(unsigned key_value, unsigned state)
-{
-    hotkey_dispatch(window_, [file = file_, key_value, state] { return find(file, key_value, state); });
-}
+void hotkey_table::press(const hotkey_key &key) { hotkey_dispatch(window_, the_same(file_, key)); }

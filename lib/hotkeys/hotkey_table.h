@@ -18,7 +18,7 @@ public:
     bool load(const char *path); // false: it cannot be read, and the window keeps its keys
     void set(hotkey_file file);
     const hotkey_file &file() const { return *file_; }
-    void press(unsigned key_value, unsigned state); // as the key would: for buttons that show it
+    void press(const hotkey_key &key); // for buttons that show it
 
 private:
     GtkWidget *const window_;

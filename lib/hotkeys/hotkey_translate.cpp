@@ -109,7 +109,11 @@ constexpr name_text VARIABLES[] = {
 class translation
 {
 public:
-    explicit translation(std::string_view command) : lex_(hotkey_lex_new({}, command)) {}
+    explicit translation(std::string_view command) : lex_(hotkey_lex_new({}, command))
+    {
+        for (const std::string &statement : hotkey_split_cmds(command))
+            ends_loops_ |= statement.starts_with("until");
+    }
 
     std::vector<std::string> run()
     {
@@ -135,6 +139,7 @@ private:
     std::string before_;    // the words of the statement that the next one belongs to, each with a blank
     bool leads_on_ = false; // nothing was sent since the last of them
     std::string loop_;      // rounds of the open loop; empty: none
+    bool ends_loops_ = false; // it is a program already, whose loops end where it says so
 
     static bool is_text(int id) { return id == LEX_ID || id == LEX_STRING; }
 
@@ -173,10 +178,12 @@ private:
         } else if (word == "interuptable") {
             add(CMD_INTERUPTABLE, word, take_text());
         } else if (word == "repeat") {
-            loop_ = take_number();
-            if (loop_.empty())
-                loop_ = std::to_string(HOTKEY_ENDLESS);
+            const std::string rounds = take_number();
+            if (!ends_loops_)
+                loop_ = rounds.empty() ? std::to_string(HOTKEY_ENDLESS) : rounds;
             add(CMD_REPEAT, word);
+        } else if (word == "until" || word == "catch_break") {
+            add(word == "until" ? CMD_UNTIL : CMD_CATCH_BREAK, word, take_number());
         } else if (word == "try" || word == "catch") {
             close_loop();
             add(word == "try" ? CMD_TRY : CMD_CATCH, word);

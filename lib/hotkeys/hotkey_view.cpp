@@ -1,10 +1,13 @@
 #include "hotkeys/hotkey_view.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "hotkeys/hotkey_db.h"
 #include "hotkeys/hotkey_generate.h"
 
+#include <algorithm>
 #include <filesystem>
 
 namespace
@@ -52,4 +55,29 @@ int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const 
     for (const hotkey_page_set &one : SETS)
         sources.push_back(source_of(view, one));
     return hotkey_db_create(sources, (folder + "/scripte-src/kvn-hotkey-db.kvn-cfg").c_str());
+}
+
+std::string hotkey_view_write_html(const std::string &view, const hotkey_page_set &set, const hotkey_src &src)
+{
+    const std::string folder = own_folder(view) + "/scripte", path = folder + "/" + set.name + ".html";
+    std::error_code failed; // writing tells
+    std::filesystem::create_directories(folder, failed);
+    return clv_hotkey_html_generate(src, path.c_str()) == 0 ? path : "";
+}
+
+std::vector<hotkey_view_name> hotkey_view_list()
+{
+    std::vector<hotkey_view_name> views;
+    for (const std::string &folder : {KVN_ENV->view.custom, KVN_ENV->view.system})
+        for (const std::string &name : dir_list(folder.c_str())) {
+            const std::string path = folder + "/" + name;
+            if (name.starts_with("CVS") || name.starts_with(".") || !clv_is_dir(path.c_str()) ||
+                std::ranges::find(views, name, &hotkey_view_name::name) != views.end())
+                continue;
+            const std::string job = path + "/job";
+            const auto info = clv_exists(job.c_str()) ? kvn_cfg_read(job.c_str()) : nullptr;
+            views.push_back({name, info ? kvn_cfg_id_get_str(info->root, "Info.Name", name.c_str()) : name});
+        }
+    std::ranges::sort(views, {}, &hotkey_view_name::label);
+    return views;
 }

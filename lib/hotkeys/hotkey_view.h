@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 // The trees of a view, and the files that the programs make of them. The user's own view holds what he has
 // changed; the rest comes from the shipped one of that name.
@@ -22,3 +23,11 @@ std::optional<hotkey_src> hotkey_view_load(const std::string &view, const hotkey
 // The tree, its layout script, and the hotkeys of all trees of the view; "signal-kvn-load-user-view" then
 // shows them. Not 0: something could not be written or read, and errno may tell why.
 int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const hotkey_src &src);
+// Its page for a browser. The path, or empty: it could not be written.
+std::string hotkey_view_write_html(const std::string &view, const hotkey_page_set &set,
+                                   const hotkey_src &src);
+
+struct hotkey_view_name {
+    std::string name, label; // of its folder, and for the user
+};
+std::vector<hotkey_view_name> hotkey_view_list(); // the user's and the shipped ones

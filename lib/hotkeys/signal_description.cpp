@@ -85,3 +85,17 @@ std::string signal_button_text(const signal_description &signal)
                ? signal.name
                : lang_get_string(signal.button_group.c_str(), signal.button_text.c_str());
 }
+
+const char *hotkey_cmd_label(int typ)
+{
+    switch (typ) {
+    case CMD_TRY: return lang_get_string("hotkey-cmd", "Try");
+    case CMD_CATCH: return lang_get_string("hotkey-cmd", "Catch");
+    case CMD_CATCH_BREAK: return lang_get_string("hotkey-cmd", "Break off");
+    case CMD_REPEAT: return lang_get_string("hotkey-cmd", "Repeat");
+    case CMD_UNTIL: return lang_get_string("hotkey-cmd", "Until");
+    case CMD_PAUSE: return lang_get_string("hotkey-cmd", "Pause");
+    case CMD_INTERUPTABLE: return lang_get_string("hotkey-cmd", "Hotkey Sequence Interuptable on/off");
+    default: return nullptr;
+    }
+}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "script/hotkey_cmd_list.h"
+
 #include <optional>
 #include <string>
 #include <vector>
@@ -9,6 +11,7 @@
 enum signal_description_flag : unsigned {
     SIGNAL_FOR_USERS = 0x4, // offered to the user
     SIGNAL_CAN_BE_RECORDED = 0x10,
+    SIGNAL_IS_COMMAND = 0x40, // none: "repeat" and the like
 };
 
 struct signal_description {
@@ -31,3 +34,4 @@ signal_descriptions_read(const char *path); // nothing: it cannot be read
 int signal_descriptions_write(const std::vector<signal_description> &signals, const char *path);
 
 std::string signal_button_text(const signal_description &signal); // translated; its name if it has none
+const char *hotkey_cmd_label(int typ); // "Repeat"; null: a signal, or what has no name for users

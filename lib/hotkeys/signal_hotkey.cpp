@@ -173,3 +173,26 @@ std::vector<hotkey_cmd> signal_hotkey_get_cmds(const signal_hotkey &program)
             cmds.push_back({now.cmd, now.text, now.argument}); // one numbering for both
     return cmds;
 }
+
+std::vector<int> signal_hotkey_get_levels(const std::vector<hotkey_cmd> &cmds)
+{
+    std::vector<int> levels;
+    int level = 0;
+    for (const hotkey_cmd &now : cmds) {
+        if (now.typ == CMD_UNTIL || now.typ == CMD_CATCH)
+            level = std::max(level - 1, 0);
+        levels.push_back(level);
+        if (now.typ == CMD_REPEAT || now.typ == CMD_TRY)
+            ++level;
+    }
+    return levels;
+}
+
+std::string signal_hotkey_gen_str(const std::vector<hotkey_cmd> &cmds)
+{
+    const std::vector<int> levels = signal_hotkey_get_levels(cmds);
+    std::string text;
+    for (size_t i = 0; i < cmds.size(); ++i)
+        text += std::string(static_cast<size_t>(levels[i]) * 4, ' ') + hotkey_cmd_print(cmds[i]) + "\n";
+    return text;
+}

@@ -46,6 +46,11 @@ void signal_hotkey_print_cmd(const signal_hotkey &program, FILE *out);
 // The statements of its text again, without what the compiler has added.
 std::vector<hotkey_cmd> signal_hotkey_get_cmds(const signal_hotkey &program);
 
+// How deep each command stands in loops and protected blocks. A surplus end of a block stands outside.
+std::vector<int> signal_hotkey_get_levels(const std::vector<hotkey_cmd> &cmds);
+// The commands as the text of a program, a line for each.
+std::string signal_hotkey_gen_str(const std::vector<hotkey_cmd> &cmds);
+
 // The words and texts of programs and of hotkey commands. In a text, only \" and \\ are escapes: paths keep
 // their backslashes.
 std::unique_ptr<clv_lex> hotkey_lex_new(std::span<const name_id> keywords, std::string_view text);

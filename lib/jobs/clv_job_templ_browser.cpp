@@ -11,7 +11,9 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
+#include "hotkeys/hotkey_message.h"
 #include "job/job_template.h"
+#include "scanner/drx_encode.h"
 #include "script/script_signal.h"
 
 #include <algorithm>
@@ -220,4 +222,23 @@ std::string clv_job_templ_browser_get_templ_name(GtkWidget *browser)
 std::string clv_job_templ_browser_get_templ_id(GtkWidget *browser)
 {
     return get(browser).chosen ? get(browser).chosen->id : "";
+}
+
+std::optional<hotkey_message> hotkey_message_ask_template(const hotkey_question &question)
+{
+    std::string present;
+    min_lex_split_msg_get_ext(question.command.argument.c_str(), '&', '=',
+                              {msg_request::str("template", present)});
+    GtkWidget *browser = clv_job_templ_browser_new();
+    const widget_hold held = hold_widget(browser);
+    clv_job_templ_browser_set_templ_id(browser, present.empty() ? nullptr : present.c_str());
+    std::optional<hotkey_message> result;
+    if (clv_dialog_run_with_toplevel(browser, question.parent, false) == 0) {
+        const std::string id = clv_job_templ_browser_get_templ_id(browser);
+        if (!id.empty())
+            result = {drx_encode_querry_fmt_strdup('&', {{"template", id}}),
+                      clv_job_templ_browser_get_templ_name(browser)};
+    }
+    gtk_widget_destroy(browser);
+    return result;
 }

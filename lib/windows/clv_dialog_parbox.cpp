@@ -5,6 +5,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "hotkeys/hotkey_message.h"
 #include "script/script_signal.h"
 #include "settings/clv_parbox.h"
 
@@ -139,4 +140,26 @@ std::string clv_dialog_parbox_get_par_str_translated(GtkWidget *dialog, const ch
 msg_list clv_dialog_parbox_get_split_msg_list(GtkWidget *dialog)
 {
     return clv_parbox_get_split_msg_list(self_of(dialog).parbox);
+}
+
+std::optional<hotkey_message> hotkey_message_ask_parameters(const hotkey_question &question)
+{
+    const signal_description &signal = *question.signal;
+    if (signal.settings.empty())
+        return {};
+    const auto text = [](const std::string &one) { return one.empty() ? nullptr : one.c_str(); };
+    const std::string title = lang_get_string("hotkey", "Edit Message") + (" " + signal_button_text(signal));
+    GtkWidget *dialog = clv_dialog_parbox_new();
+    const widget_hold held = hold_widget(dialog);
+    gtk_widget_set_name(dialog, signal.name.c_str());
+    clv_dialog_set_title(dialog, title.c_str());
+    clv_dialog_parbox_set(dialog, signal.settings.c_str(), text(signal.layout), text(signal.check),
+                          text(signal.translate));
+    clv_dialog_parbox_set_msg_par_str(dialog, question.command.argument.c_str());
+    std::optional<hotkey_message> result;
+    if (clv_dialog_run_with_toplevel(dialog, question.parent, false) == 0)
+        result = {clv_dialog_parbox_get_msg_str(dialog),
+                  clv_dialog_parbox_get_par_str_translated(dialog, " + ")};
+    gtk_widget_destroy(dialog);
+    return result;
 }

@@ -12,7 +12,10 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "hotkeys/clv_hotkey_edit.h"
 #include "hotkeys/clv_midi_select.h"
+#include "hotkeys/clv_signal_hotkey.h"
+#include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/midi_devices.h"
 #include "pages/clv_file_list.h"
 #include "pages/clv_img_status.h"
@@ -297,6 +300,36 @@ int main_midi_select(int, char **)
     return result;
 }
 
+int edit_program(const char *title)
+{
+    GtkWidget *dialog = clv_hotkey_edit_new();
+    if (title)
+        clv_dialog_set_title(dialog, title);
+    const bool taken = clv_dialog_run(dialog) == 0;
+    if (taken)
+        printf("%s", clv_hotkey_edit_get_hotkey_str(dialog).c_str());
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
+int main_hotkey_edit(int, char **) { return edit_program(nullptr); }
+int main_ctrlbar_edit(int, char **) { return edit_program("Select Ctrlbar Commands"); }
+
+int main_sidebar_edit(int, char **)
+{
+    GtkWidget *editor = clv_signal_hotkey_new();
+    clv_dialog_set_title(editor, "Select Sidebar Commands");
+    clv_signal_hotkey_set_standalone(editor, true);
+    hotkey_db_load();
+    midi_monitor_init(hotkey_db_midi_event);
+    midi_devices_load_file(KVN_ENV->path_kvn_midi_devices.c_str());
+    g_signal_connect(editor, "destroy", G_CALLBACK(misc_destroy), nullptr);
+    gtk_widget_show(editor);
+    kvn_gtk_main();
+    midi_monitor_deinit();
+    return 0;
+}
+
 int main_list_embedded(int, char **)
 {
     GtkWidget *dialog = clv_list_embedded_new();
@@ -346,11 +379,11 @@ constexpr test_row ROWS[] = {
     {"user", WINDOW, main_user},
     {"login", WINDOW, main_login},
     {"wise-edit", WINDOW, main_wise_edit},
-    {"sidebar-edit", WINDOW},
-    {"ctrlbar-edit", WINDOW},
+    {"sidebar-edit", WINDOW, main_sidebar_edit},
+    {"ctrlbar-edit", WINDOW, main_ctrlbar_edit},
     {"list-embedded", WINDOW, main_list_embedded},
     {"-list-embedded", WINDOW, main_list_embedded},
-    {"hotkey-edit", WINDOW},
+    {"hotkey-edit", WINDOW, main_hotkey_edit},
     {"midi-select", WINDOW, main_midi_select},
 };
 
