@@ -80,7 +80,7 @@ struct clv_hotkey_list {
     std::vector<int> levels; // of the commands shown
     part focused = NONE;     // what had the focus last
     order_list pages, buttons, commands;
-    GtkWidget *places = gtk_hbox_new(TRUE, 4); // of the pages and the buttons
+    GtkWidget *places = gtk_hbox_new(FALSE, 4); // of the pages and the buttons
 
     hotkey_page *page();      // the selected one; null: none
     hotkey_button *button();  // that of the selected page
@@ -163,7 +163,7 @@ std::vector<order_column> clv_hotkey_list::button_columns()
              {},
              [this](int row, const std::string &text) { rename(page()->buttons[at(row)], text); },
              true},
-            {lang_get_string("signal-edit", "Hotkey"), 90,
+            {lang_get_string("signal-edit", "Hotkey"), 100,
              [this](int row) { return binding_text(page()->buttons[at(row)]); }}};
 }
 
@@ -200,8 +200,7 @@ clv_hotkey_list::clv_hotkey_list(GtkWidget *widget)
     pack(button_place, buttons, BUTTONS, lang_get_string("hotkey", "Append Key"),
          [this] { add_button(true, false); });
     pack(command_place, commands, COMMANDS, nullptr, {});
-    gtk_box_set_homogeneous(GTK_BOX(places), FALSE);
-    gtk_box_pack_start(GTK_BOX(places), page_place, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(places), page_place, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(places), button_place, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), places, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), command_place, TRUE, TRUE, 0);

@@ -65,7 +65,7 @@ std::vector<record_column<list_row>> clv_signal_list::columns()
 
 clv_signal_list::clv_signal_list(GtkWidget *self)
 {
-    GtkWidget *top = table.search_new(), *radio = nullptr;
+    GtkWidget *apps = gtk_hbox_new(FALSE, 8), *radio = nullptr;
     constexpr struct {
         const char *label;
         int app;
@@ -78,10 +78,11 @@ clv_signal_list::clv_signal_list(GtkWidget *self)
                 show();
             }
         });
-        gtk_box_pack_start(GTK_BOX(top), radio, FALSE, FALSE, 0);
+        gtk_box_pack_start(GTK_BOX(apps), radio, FALSE, FALSE, 0);
     }
     gtk_box_set_spacing(GTK_BOX(self), 4);
-    gtk_box_pack_start(GTK_BOX(self), top, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(self), table.search_new(), FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(self), apps, FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(self), table.scrolled, TRUE, TRUE, 0);
 
     on_signal(table.view(), "row-activated", [self] { g_signal_emit_by_name(self, "signal-append"); });

@@ -29,6 +29,7 @@ hotkey_composer::hotkey_composer(GtkWidget *its_dialog)
     add(lang_get_string("hotkey-editor", "_Append"), take(clv_hotkey_list_append));
     add(lang_get_string("hotkey-editor", "_Remove"), [this] { clv_hotkey_list_remove_main(list); });
     widget_at_least(between, 100);
+    widget_at_least(signals, 360);
 
     gtk_box_pack_start(GTK_BOX(row), list, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), between, FALSE, FALSE, 0);

@@ -136,9 +136,9 @@ public:
 private:
     const std::unique_ptr<clv_lex> lex_;
     std::vector<std::string> statements_;
-    std::string before_;    // the words of the statement that the next one belongs to, each with a blank
-    bool leads_on_ = false; // nothing was sent since the last of them
-    std::string loop_;      // rounds of the open loop; empty: none
+    std::string before_;      // the words of the statement that the next one belongs to, each with a blank
+    bool leads_on_ = false;   // nothing was sent since the last of them
+    std::string loop_;        // rounds of the open loop; empty: none
     bool ends_loops_ = false; // it is a program already, whose loops end where it says so
 
     static bool is_text(int id) { return id == LEX_ID || id == LEX_STRING; }

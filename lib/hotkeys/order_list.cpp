@@ -1,5 +1,6 @@
 #include "hotkeys/order_list.h"
 
+#include "dialog/dialog_rows.h"
 #include "foundation/clv_str.h"
 
 #include <algorithm>
@@ -44,8 +45,12 @@ order_list::order_list(std::vector<order_column> columns)
     gtk_tree_view_set_reorderable(view(), TRUE);
     gtk_tree_view_set_enable_search(view(), FALSE);
     gtk_tree_view_set_grid_lines(view(), GTK_TREE_VIEW_GRID_LINES_BOTH);
-    for (const order_column &column : columns_)
+    int width = 24; // of the frame and the scroll bar
+    for (const order_column &column : columns_) {
         add_column(column);
+        width += column.width;
+    }
+    widget_at_least(scrolled, width);
 
     on_signal(view(), "drag-begin", [this] { busy_ = true; });
     on_signal(view(), "drag-end", [this] {

@@ -13,6 +13,9 @@ TEST(convert_hotkey_to_signal, translates)
         {"", ""},
         {"ctrl kvn create; ctrl kvn exit;", "signal \"signal-kvn-job-create\";signal \"signal-kvn-exit\";"},
         {"repeat 3; ctrl scan single;", "repeat;signal \"signal-kvn-single-scan\";until 3;"},
+        // A program that an editor has written stays as it is.
+        {"repeat; try; signal \"signal-x\"; catch; until 3;",
+         "repeat;try;signal \"signal-x\";catch;until 3;"},
         {"repeat; move forward", "repeat;signal \"signal-img-mng-image-forward\";until 1000000;"},
         {"repeat 2; move forward; try; move back; catch;",
          "repeat;signal \"signal-img-mng-image-forward\";until 2;try;signal "
