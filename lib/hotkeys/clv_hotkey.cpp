@@ -193,6 +193,13 @@ clv_hotkey::clv_hotkey(GtkWidget *widget) : self(widget)
     GtkWidget *window = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(window), GTK_POLICY_AUTOMATIC, GTK_POLICY_ALWAYS);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(window), rows_box);
+    GtkWidget *above_bar = gtk_label_new(nullptr); // the titles end where the rows do
+    g_signal_connect_object(gtk_scrolled_window_get_vscrollbar(GTK_SCROLLED_WINDOW(window)), "size-allocate",
+                            G_CALLBACK(+[](GtkWidget *, GtkAllocation *bar, GtkWidget *above) {
+                                gtk_widget_set_size_request(above, bar->width, -1);
+                            }),
+                            above_bar, GConnectFlags(0));
+    gtk_box_pack_end(GTK_BOX(titles), above_bar, FALSE, FALSE, 0);
     // The row that gets the focus scrolls into sight.
     gtk_container_set_focus_vadjustment(GTK_CONTAINER(rows_box),
                                         gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(window)));

@@ -20,7 +20,7 @@ GtkWidget *init_hotkey_box(GtkWidget *container, GtkWidget *old, hotkey_table &t
         GtkWidget *button = gtk_button_new(), *label = gtk_label_new(text.c_str());
         gtk_label_set_ellipsize(GTK_LABEL(label), PANGO_ELLIPSIZE_END);
         gtk_label_set_width_chars(GTK_LABEL(label),
-                                  std::min(18, static_cast<int>(g_utf8_strlen(text.c_str(), -1))));
+                                  std::min(14, static_cast<int>(g_utf8_strlen(text.c_str(), -1))));
         gtk_widget_set_tooltip_text(button, text.c_str());
         gtk_container_add(GTK_CONTAINER(button), label);
         on_signal(button, "clicked", [&table, key] { table.press(key); });

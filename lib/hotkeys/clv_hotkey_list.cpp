@@ -131,7 +131,10 @@ std::string binding_text(const hotkey_element &element)
                             : element.key_label.empty()
                                 ? hotkey_gen_text(element.key_state, static_cast<unsigned>(element.key_value))
                                 : element.key_label;
-    const std::string midi = element.midi.status == 0 ? "" : midi_gen_label(element.midi);
+    std::string midi = element.midi.status == 0 ? "" : midi_gen_label(element.midi);
+    // Made for columns of its own.
+    midi.erase(std::ranges::unique(midi, [](char a, char b) { return a == ' ' && b == ' '; }).begin(),
+               midi.end());
     return key + (key.empty() || midi.empty() ? "" : ", ") + midi;
 }
 
@@ -191,7 +194,14 @@ std::vector<order_column> clv_hotkey_list::command_columns()
 }
 
 clv_hotkey_list::clv_hotkey_list(GtkWidget *widget)
-    : self(widget), pages(page_columns()), buttons(button_columns()), commands(command_columns())
+    : self(widget),
+      pages([this] { return static_cast<int>(src.pages.size()); }, page_columns()),
+      buttons([this] { return page() ? static_cast<int>(page()->buttons.size()) : 0; }, button_columns()),
+      commands(
+          [this] {
+              return button() ? static_cast<int>(std::min(levels.size(), button()->commands.size())) : 0;
+          },
+          command_columns())
 {
     GtkWidget *row = gtk_hbox_new(FALSE, 4), *page_place = gtk_vbox_new(FALSE, 4),
               *button_place = gtk_vbox_new(FALSE, 4), *command_place = gtk_vbox_new(FALSE, 4);
@@ -311,7 +321,7 @@ void clv_hotkey_list::show()
 {
     if (!page())
         src.focus = src.pages.empty() ? -1 : 0;
-    pages.show(static_cast<int>(src.pages.size()), src.focus);
+    pages.show(src.focus);
     show_buttons();
 }
 
@@ -320,7 +330,7 @@ void clv_hotkey_list::show_buttons()
     hotkey_page *its = page();
     if (its && !button())
         its->focus = its->buttons.empty() ? -1 : 0;
-    buttons.show(its ? static_cast<int>(its->buttons.size()) : 0, its ? its->focus : -1);
+    buttons.show(its ? its->focus : -1);
     show_commands();
 }
 
@@ -328,7 +338,7 @@ void clv_hotkey_list::show_commands(int selected)
 {
     const hotkey_button *its = button();
     levels = its ? signal_hotkey_get_levels(its->commands) : std::vector<int>();
-    commands.show(static_cast<int>(levels.size()), selected);
+    commands.show(selected);
     tell(LINE_DEFAULT, "");
     g_signal_emit_by_name(self, "label-changed");
 }

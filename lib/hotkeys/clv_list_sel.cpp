@@ -15,21 +15,29 @@ struct clv_list_sel {
 
     GtkWidget *const self;
     std::vector<std::string> composed;
+    std::vector<list_sel_choice> offered;
     std::function<std::optional<std::string>(const std::string &command)> complete;
-    order_list list{{{lang_get_string("list_sel", "Command list"),
+    order_list list{[this] { return static_cast<int>(composed.size()); },
+                    {{lang_get_string("list_sel", "Command list"),
                       340,
-                      [this](int row) { return composed[static_cast<size_t>(row)]; },
+                      [this](int row) { return shown(composed[static_cast<size_t>(row)]); },
                       {},
                       {},
                       true}}};
     record_table<list_sel_choice> choices{
         {{.title = lang_get_string("list_sel", "Commands"),
-          .width = 380,
+          .width = 320,
           .text = &list_sel_choice::description,
           .expands = true}},
         [](const list_sel_choice &one) { return one.command + one.description; },
         [](const list_sel_choice &one) { return one.description + " " + one.command; }};
 
+    // As the user has chosen it; one that was completed stands as it is.
+    std::string shown(const std::string &command) const
+    {
+        const auto found = std::ranges::find(offered, command, &list_sel_choice::command);
+        return found == offered.end() ? command : found->description;
+    }
     void add(bool append);
     void remove();
 };
@@ -39,7 +47,7 @@ clv_list_sel::clv_list_sel(GtkWidget *widget) : self(widget)
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
     gtk_window_set_default_size(GTK_WINDOW(self), 960, 600);
     GtkWidget *row = gtk_hbox_new(FALSE, 6), *between = gtk_vbox_new(FALSE, 6),
-              *offered = gtk_vbox_new(FALSE, 4);
+              *choices_place = gtk_vbox_new(FALSE, 4);
     const auto button = [between](const char *label, std::function<void()> clicked) {
         GtkWidget *added = gtk_button_new_with_mnemonic(label);
         on_signal(added, "clicked", std::move(clicked));
@@ -48,11 +56,11 @@ clv_list_sel::clv_list_sel(GtkWidget *widget) : self(widget)
     button(lang_get_string("list_sel", "_Append"), [this] { add(true); });
     button(lang_get_string("list_sel", "_Insert"), [this] { add(false); });
     button(lang_get_string("list_sel", "_Remove"), [this] { remove(); });
-    gtk_box_pack_start(GTK_BOX(offered), choices.search_new(), FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(offered), choices.scrolled, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(choices_place), choices.search_new(), FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(choices_place), choices.scrolled, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), list.scrolled, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), between, FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(row), offered, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), choices_place, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), row, TRUE, TRUE, 0);
     gtk_widget_show_all(row);
 
@@ -87,7 +95,7 @@ void clv_list_sel::add(bool append)
     const int count = static_cast<int>(composed.size()), selected = list.selected(),
               place = append || selected < 0 ? count : selected;
     composed.insert(composed.begin() + place, *command);
-    list.show(count + 1, append || selected < 0 ? place : place + 1);
+    list.show(append || selected < 0 ? place : place + 1);
     clv_dialog_set_changed(self, true);
 }
 
@@ -97,8 +105,7 @@ void clv_list_sel::remove()
     if (row < 0)
         return;
     composed.erase(composed.begin() + row);
-    const int count = static_cast<int>(composed.size());
-    list.show(count, std::min(row, count - 1));
+    list.show(std::min(row, static_cast<int>(composed.size()) - 1));
     clv_dialog_set_changed(self, true);
 }
 
@@ -108,6 +115,7 @@ GtkWidget *clv_list_sel_new(std::vector<list_sel_choice> choices)
 {
     static const GType type = widget_class<clv_list_sel>("ClvListSel", clv_dialog_get_type());
     GtkWidget *dialog = widget_new(type);
+    members<clv_list_sel>(dialog).offered = choices;
     members<clv_list_sel>(dialog).choices.set(std::move(choices));
     return dialog;
 }
@@ -116,7 +124,7 @@ void clv_list_sel_set_list(GtkWidget *dialog, std::vector<std::string> commands)
 {
     clv_list_sel &self = members<clv_list_sel>(dialog);
     self.composed = std::move(commands);
-    self.list.show(static_cast<int>(self.composed.size()), -1);
+    self.list.show(-1);
 }
 
 std::string clv_list_sel_get_str(GtkWidget *dialog)

@@ -34,8 +34,10 @@ void show_icon(GtkTreeViewColumn *, GtkCellRenderer *cell, GtkTreeModel *rows, G
 
 } // namespace
 
-order_list::order_list(std::vector<order_column> columns)
-    : scrolled(gtk_scrolled_window_new(nullptr, nullptr)), columns_(std::move(columns))
+order_list::order_list(std::function<int()> count, std::vector<order_column> columns)
+    : scrolled(gtk_scrolled_window_new(nullptr, nullptr)),
+      count_(std::move(count)),
+      columns_(std::move(columns))
 {
     GtkScrolledWindow *window = GTK_SCROLLED_WINDOW(scrolled);
     gtk_scrolled_window_set_policy(window, GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
@@ -46,7 +48,15 @@ order_list::order_list(std::vector<order_column> columns)
     gtk_tree_view_set_enable_search(view(), FALSE);
     gtk_tree_view_set_grid_lines(view(), GTK_TREE_VIEW_GRID_LINES_BOTH);
     int width = 24; // of the frame and the scroll bar
-    for (const order_column &column : columns_) {
+    for (order_column &column : columns_) {
+        // GTK may draw rows that have just gone, before show() is called.
+        column.text = [this, text = std::move(column.text)](int row) {
+            return row < count_() ? text(row) : std::string();
+        };
+        if (column.icon)
+            column.icon = [this, icon = std::move(column.icon)](int row) {
+                return row < count_() ? icon(row) : nullptr;
+            };
         add_column(column);
         width += column.width;
     }
@@ -88,8 +98,9 @@ void order_list::add_column(const order_column &column)
     gtk_tree_view_append_column(view(), added);
 }
 
-void order_list::show(int count, int selected)
+void order_list::show(int selected)
 {
+    const int count = count_();
     const bool was_busy = std::exchange(busy_, true);
     int shown = gtk_tree_model_iter_n_children(GTK_TREE_MODEL(rows_), nullptr);
     GtkTreeIter place;
@@ -156,7 +167,7 @@ void order_list::move(int from, int to)
     std::iota(order.begin(), order.end(), 0);
     std::swap(order[static_cast<size_t>(from)], order[static_cast<size_t>(to)]);
     reordered(order);
-    show(count, to);
+    show(to);
 }
 
 void order_list::read_order()
@@ -177,5 +188,5 @@ void order_list::read_order()
     busy_ = false;
     if (!std::ranges::is_sorted(order))
         reordered(order);
-    show(static_cast<int>(order.size()), dragged);
+    show(dragged);
 }

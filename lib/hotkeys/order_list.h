@@ -21,14 +21,14 @@ struct order_column {
 class order_list
 {
 public:
-    explicit order_list(std::vector<order_column> columns);
+    order_list(std::function<int()> count, std::vector<order_column> columns);
     order_list(const order_list &) = delete;
     order_list &operator=(const order_list &) = delete;
 
     GtkWidget *const scrolled;
     GtkTreeView *view() const { return GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(scrolled))); }
 
-    void show(int count, int selected); // whenever the rows have changed; -1: none is selected
+    void show(int selected); // whenever the rows have changed; -1: none is selected
     int selected() const;
     void edit(int row); // its first text that can be
 
@@ -42,7 +42,8 @@ private:
     void move(int from, int to);
     void read_order();
 
-    const std::vector<order_column> columns_;
+    const std::function<int()> count_;
+    std::vector<order_column> columns_;
     GtkListStore *const rows_ = gtk_list_store_new(1, G_TYPE_INT); // its place before it was dragged
     int selected_ = -1;
     bool busy_ = false; // what happens is not the user's doing

@@ -14,6 +14,10 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "foundation/speed_log.h"
+#include "hotkeys/clv_hotkey_edit.h"
+#include "hotkeys/clv_signal_hotkey.h"
+#include "hotkeys/hotkey_misc.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "naming/clv_index_print.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"
@@ -101,19 +105,37 @@ void scanner_page(const char *page)
         open_document(("http://" + scanner->scanner.host + "/" + page).c_str());
 }
 
+void load_signal_script()
+{
+    const std::string path =
+        hotkey_get_read_file_name(clv_active_window(), HOTKEY_FILE_SCRIPT, "Load signal file");
+    if (!path.empty())
+        signal_hotkey_execute_file(path.c_str());
+}
+
+void edit_hotkey_program()
+{
+    GtkWidget *dialog = clv_hotkey_edit_new();
+    clv_dialog_set_title(dialog, "Select Ctrlbar Commands");
+    clv_dialog_run_with_toplevel(dialog, clv_active_window(), true);
+}
+
 constexpr struct {
     const char *name;
     void (*run)();
 } COMMANDS[] = {
     {"button-ids", [] { write_report("button-ids.txt", kvn_script_script_remote_ids); }},
+    {"ctrlbar-edit", edit_hotkey_program},
     {"device-finder", clv_device_finder_run_standalone},
     {"gen-drx-script", gen_drx_script},
     {"icon-view", [] { gtk_widget_show(clv_icon_view_new()); }},
+    {"load-signal-script", load_signal_script},
     {"path-list", path_list},
     {"scanner-admin", [] { scanner_page("cgi/slogin.cgi?setup+Admin"); }},
     {"scanner-main", [] { scanner_page(""); }},
     {"scanner-poweruser", [] { scanner_page("cgi/slogin.cgi?setup+Poweruser"); }},
     {"scanner-user", [] { scanner_page("cgi/setupmenu.cgi"); }},
+    {"sidebar-edit", [] { clv_signal_hotkey_open(clv_active_window(), ""); }},
     {"signal-list", signal_list},
     {"signal-test", [] { gtk_widget_show(clv_script_signal_test_new()); }},
     {"speed-log", speed_log},

@@ -156,6 +156,27 @@ TEST_F(clv_signal_hotkey, leaves_alone_what_it_cannot_read)
     EXPECT_EQ(read_text(file), "}{");
 }
 
+TEST_F(clv_signal_hotkey, appends_a_button_to_many)
+{
+    hotkey_src src;
+    src.pages.resize(1);
+    src.pages[0].buttons.resize(60);
+    for (hotkey_button &button : src.pages[0].buttons)
+        button.commands.assign(20, {CMD_SIGNAL, "signal-kvn-single-scan", ""});
+    ASSERT_EQ(hotkey_view_save("default", hotkey_page_sets()[0], src), 0);
+    open();
+    const auto draw = [] {
+        for (int i = 0; i < 200; ++i)
+            g_main_context_iteration(nullptr, FALSE);
+    };
+    draw();
+    gtk_widget_queue_draw(editor);
+    click("Append Key"); // scrolls, and draws at once
+    draw();
+    EXPECT_EQ(clv_hotkey_list_get(list()).pages[0].buttons.size(), 61u);
+    EXPECT_TRUE(clv_hotkey_list_get_commands(list()).empty());
+}
+
 TEST(clv_hotkey_list, orders_and_removes)
 {
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *list = clv_hotkey_list_new();
