@@ -81,9 +81,10 @@ void run_waiting()
 bool is_typing(GtkWidget *window, const GdkEventKey &key)
 {
     GtkWidget *focus = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
-    return focus && hotkey_writes_text(key) &&
-           ((GTK_IS_EDITABLE(focus) && gtk_editable_get_editable(GTK_EDITABLE(focus))) ||
-            (GTK_IS_TEXT_VIEW(focus) && gtk_text_view_get_editable(GTK_TEXT_VIEW(focus))));
+    if (GTK_IS_TEXT_VIEW(focus) && gtk_text_view_get_editable(GTK_TEXT_VIEW(focus)))
+        return hotkey_writes_text(key) || key.keyval == GDK_KEY_Return || key.keyval == GDK_KEY_KP_Enter;
+    return GTK_IS_EDITABLE(focus) && gtk_editable_get_editable(GTK_EDITABLE(focus)) &&
+           hotkey_writes_text(key);
 }
 
 // A window may listen twice, and asks twice about the same press.

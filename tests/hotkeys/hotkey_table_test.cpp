@@ -120,6 +120,17 @@ TEST(hotkey_table, runs_what_its_file_binds)
     EXPECT_THAT(finish(), ElementsAre("a"));
     press(window, GDK_KEY_b);
     EXPECT_THAT(finish(), IsEmpty());
+    // So is the end of a line, where there are some.
+    table.set({HOTKEY_APP_NONE, {{GDK_KEY_Return, 0, "signal \"a\"", "", ""}}});
+    press(window, GDK_KEY_Return);
+    EXPECT_THAT(finish(), ElementsAre("a"));
+    gtk_widget_destroy(entry);
+    GtkWidget *text = gtk_text_view_new();
+    gtk_container_add(GTK_CONTAINER(window), text);
+    gtk_widget_show(text);
+    gtk_widget_grab_focus(text);
+    press(window, GDK_KEY_Return);
+    EXPECT_THAT(finish(), IsEmpty());
     gtk_widget_destroy(window);
 }
 
