@@ -175,10 +175,14 @@ run_thread &thread()
 
 } // namespace
 
-void signal_hotkey_thread_start(signal_hotkey_ptr program)
+int signal_hotkey_thread_start(signal_hotkey_ptr program)
 {
-    if (program)
-        thread().start(std::move(program));
+    if (!program) {
+        user_message(lang_get_string("hotkey", "The hotkey program has an \"until\" without a \"repeat\"."));
+        return 1;
+    }
+    thread().start(std::move(program));
+    return 0;
 }
 
 void signal_hotkey_set_stop() { thread().stop(); }
@@ -190,13 +194,7 @@ void signal_hotkey_wait()
 
 int signal_hotkey_execute_str(const char *text)
 {
-    const signal_hotkey_ptr program = signal_hotkey_parse_str("Execute String", text ? text : "");
-    if (!program) {
-        user_message(lang_get_string("hotkey", "The hotkey program has an \"until\" without a \"repeat\"."));
-        return 1;
-    }
-    signal_hotkey_thread_start(program);
-    return 0;
+    return signal_hotkey_thread_start(signal_hotkey_parse_str("Execute String", text ? text : ""));
 }
 
 int signal_hotkey_execute_file(const char *path)

@@ -10,13 +10,13 @@
 // A program that is stopped goes on behind the next "catch" whose "try" it is in; behind that it steps over
 // every other "try", and does not wait for what it sends.
 
-// Stops what runs; the new program starts once that has ended.
-void signal_hotkey_thread_start(signal_hotkey_ptr program);
+// Stops what runs; the new program starts once that has ended. 0: started; 1: it is null, since it did not
+// compile, which the user is told.
+int signal_hotkey_thread_start(signal_hotkey_ptr program);
 // Asks for it and returns at once: the stop often comes out of a step of the program itself.
 void signal_hotkey_set_stop();
 void signal_hotkey_wait(); // until none runs; not for the GUI thread
 
-// 0: started; 1: it does not compile, which the user is told.
 int signal_hotkey_execute_str(const char *text);
 int signal_hotkey_execute_file(const char *path); // 1, too: it cannot be read
 

@@ -124,3 +124,20 @@ TEST(clv_hotkey_box, presses_hotkeys_without_a_key)
     kvn_script_signal_rem_obj(&heard);
     gtk_widget_destroy(window);
 }
+
+TEST(hotkey_table, tells_why_a_hotkey_cannot_run)
+{
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    hotkey_table table(window);
+    table.set({HOTKEY_APP_NONE, {{GDK_KEY_F5, 0, "signal \"a\"; until 2;", "", ""}}});
+    bool told = false;
+    const user reads([&](GtkWidget *message) {
+        told = true;
+        gtk_button_clicked(GTK_BUTTON(find_button(message, "Ok")));
+    });
+    table.press(table.file().keys[0]);
+    EXPECT_TRUE(wait_until([&] { return told; }));
+    EXPECT_FALSE(global_flags & ACTIVE_HOTKEY);
+    gtk_widget_destroy(window);
+}
