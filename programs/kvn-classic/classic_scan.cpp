@@ -75,11 +75,8 @@ classic_scan::classic_scan(classic_job &job, const shown_in &window)
         drx_scan_set_callback(*engine_, type, [this](drx_scan_engine &) { return tell(BATCH_WAIT), 0; });
 }
 
-classic_scan::~classic_scan()
-{
-    next_ = std::nullopt;
-    engine_.reset();
-}
+// The engine ends a run by its callbacks, which still use engine_: no reset() here, which empties it first.
+classic_scan::~classic_scan() { next_ = std::nullopt; }
 
 // ---- on the GUI thread ----
 
@@ -147,6 +144,7 @@ void classic_scan::run(const request &wanted)
         return;
     request_ = wanted;
     again_ = wanted.again;
+    waits_ = false; // until the scanner has told its settings
     const bool is_batch = wanted.kind == BATCH;
     const int delay = is_batch ? job_.batch_wait_time : 0;
     drx_scan_set_batch_wait(*engine_, delay);
@@ -176,9 +174,10 @@ void classic_scan::run(const request &wanted)
 
 bool classic_scan::take_page()
 {
-    replaces_ = again_ >= 0;
+    const int again = std::exchange(again_, -1);
+    replaces_ = again >= 0 && again <= job_.scan_file_nr; // else it was deleted, and its number is free
     if (replaces_)
-        page_ = job_page(job_, std::exchange(again_, -1));
+        page_ = job_page(job_, again);
     else if (auto next = job_next_page(job_))
         page_ = *next;
     else

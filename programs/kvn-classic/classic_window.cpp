@@ -102,7 +102,8 @@ classic_window::classic_window(const classic_options &options) : options_(option
     job_.proxy = options.proxy;
     scan_->is_remote = options.is_remote;
     scan_->fetches_only = options.no_drx_scan;
-    scan_->stop_pressed = [] { misc_destroy(); };
+    if (options.is_remote)
+        scan_->stop_pressed = [] { misc_destroy(); };
 
     gtk_window_set_default_size(GTK_WINDOW(window_), 800, 600);
     gtk_window_set_position(GTK_WINDOW(window_), GTK_WIN_POS_CENTER);

@@ -183,6 +183,28 @@ TEST_F(classic_scan_test, a_scanner_that_hangs_does_not_hold_the_program)
     EXPECT_EQ(files(), names{});
 }
 
+TEST_F(classic_scan_test, a_window_may_go_while_pages_come)
+{
+    ASSERT_TRUE(scan->start(classic_scan::BATCH));
+    ASSERT_TRUE(wait_until([&] { return files("/previews").size() > 1; }));
+    scan.reset();
+    for (const std::string &file : files())
+        EXPECT_EQ(file.find(".scan-"), file.npos) << file;
+}
+
+TEST_F(classic_scan_test, a_page_deleted_while_its_rescan_waits_for_the_start_button_comes_back)
+{
+    one(), one();
+    set("scanmode", "wait");
+    ASSERT_TRUE(scan->start(classic_scan::SINGLE, 1));
+    ASSERT_TRUE(wait_until([&] { return find_label(status, "Press START button or insert document"); }));
+    ASSERT_TRUE(job_delete_page(job, job_page(job, 1)));
+    scanner.press("start");
+    ASSERT_TRUE(end());
+    EXPECT_EQ(job.scan_file_nr, 1);
+    EXPECT_NE(shown().find(" books00002.jpg "), std::string::npos) << shown();
+}
+
 TEST_F(classic_scan_test, a_scanner_worked_at_its_own_panel_keeps_its_settings_and_ends_the_program)
 {
     bool was_pressed = false;

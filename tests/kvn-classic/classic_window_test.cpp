@@ -121,6 +121,25 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
     EXPECT_THAT(read_text(home / "cfg/books.kvn-ini"), HasSubstr("kept=1\n"));
 }
 
+TEST_F(classic_window_test, the_scanners_stop_button_ends_the_scan_and_not_the_program)
+{
+    const auto stopped = [this]() -> GtkWidget * {
+        if (window_with("Press START button or insert document")())
+            scanner.press("stop"); // it hears that only while it waits
+        return window_with("Ready")();
+    };
+    run({{window_with("Job name"), name("books")},
+         {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Ready"), key(GDK_KEY_F5)},
+         {window_with("Ready"), key(GDK_KEY_F1)},
+         {window_with("Press START button or insert document"), [](GtkWidget *) {}},
+         {stopped, key(GDK_KEY_F5)},
+         {window_with("Ready"), key(GDK_KEY_F2)},
+         {window_with(" books00001.jpg "), key(GDK_KEY_F11)}},
+        {.addresse = scanner.address()});
+    EXPECT_TRUE(std::filesystem::exists(home / "images/books/books00001.jpg"));
+}
+
 TEST_F(classic_window_test, pages_can_be_looked_at_without_a_scanner_and_a_job_be_taken_afterwards)
 {
     classic_job job = {.home = home.path(), .job = "books", .valid = true};
