@@ -266,7 +266,7 @@ int classic_scan::scan_begins()
 {
     const auto mode = drx_par_str_get_par(engine_->settings.c_str(), "scanmode");
     waits_ = mode && clv_str_same(*mode, "wait");
-    const bool goes_on = request_.kind == BATCH || (is_remote && waits_ && request_.again < 0);
+    const bool goes_on = request_.kind == BATCH || (is_remote && waits_);
     if (!goes_on)
         drx_scan_batch_stop(*engine_);
     return waits_ ? 0 : page_begins();

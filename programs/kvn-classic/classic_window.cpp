@@ -54,7 +54,7 @@ private:
     void add_buttons(GtkWidget *column);
     void press(unsigned key);
     void tell(const char *text) { clv_msg_box(window_, text); }
-    void tell_step(unsigned code, uint32_t flags = CLV_STATUS_WORK); // from any thread
+    void tell_step(unsigned code, uint32_t flags = CLV_STATUS_WORK);
 
     // ---- commands ----
     void scan(classic_scan::scan_kind kind);
@@ -310,6 +310,7 @@ void classic_window::choose_job()
     scanner_->stop();
     is_connecting_ = false;
     next_ = {};
+    clv_status_put(status_, "", CLV_STATUS_DISPLAY | CLV_STATUS_ANIMATE_OFF);
     cfg_write_job(job_);
     save_places();
     clv_settings_set(settings_, nullptr);
@@ -332,10 +333,11 @@ void classic_window::open_job()
     open_places();
     cfg_write_job(job_);
     is_connecting_ = true;
+    clv_status_put(status_, nullptr, CLV_STATUS_ANIMATE_ON);
     scanner_->run(
         [this, job = job_](const std::stop_token &stop) {
-            return dlg_par_init(
-                job, options_.is_remote, [this](unsigned code) { tell_step(code); }, stop);
+            const auto status = [&](unsigned code) { worker_show(stop, [this, code] { tell_step(code); }); };
+            return dlg_par_init(job, options_.is_remote, status, stop);
         },
         [this](const classic_par &answer) { connected(answer); });
 }
@@ -343,6 +345,7 @@ void classic_window::open_job()
 void classic_window::connected(const classic_par &answer)
 {
     is_connecting_ = false;
+    clv_status_put(status_, nullptr, CLV_STATUS_ANIMATE_OFF);
     const auto next = std::exchange(next_, {});
     if (answer.error) {
         job_.valid = false;

@@ -38,6 +38,13 @@ protected:
         return names;
     }
     std::string text(int page) const { return read_text(job_page_image(job_page(job, page))); }
+    std::string all_pages() const // changes with each page that has come
+    {
+        std::string all;
+        for (int page = 0; page <= job.scan_file_nr; ++page)
+            all += text(page);
+        return all;
+    }
     std::string shown() const
     {
         std::string names;
@@ -211,12 +218,22 @@ TEST_F(classic_scan_test, a_scanner_worked_at_its_own_panel_keeps_its_settings_a
     scan->is_remote = true;
     scan->stop_pressed = [&] { was_pressed = true; };
     ask([](drx_req &req) { drx_par_set(req, "scanmode:wait+dpi:150"); });
-    ASSERT_TRUE(scan->start(classic_scan::SINGLE));
-    for (size_t pages : {1u, 2u}) {
+    const auto scan_at_panel = [this] {
+        const std::string before = all_pages();
         ASSERT_TRUE(wait_until([&] { return find_label(status, "Press START button or insert document"); }));
         scanner.press("start");
-        ASSERT_TRUE(wait_until([&] { return files("/previews").size() == pages; }));
+        ASSERT_TRUE(wait_until([&] { return all_pages() != before; }));
+    };
+    for (int again : {-1, 0}) { // a page scanned again is not the last one: no button here starts the next
+        ASSERT_TRUE(scan->start(classic_scan::SINGLE, again));
+        scan_at_panel();
+        scan_at_panel();
+        if (again < 0) {
+            scan->stop();
+            ASSERT_TRUE(end());
+        }
     }
+    EXPECT_EQ(files("/previews").size(), 3u);
     ASSERT_TRUE(wait_until([&] {
         scanner.press("stop"); // it hears that only while it waits
         return !scan->is_running();

@@ -140,6 +140,27 @@ TEST_F(classic_window_test, the_scanners_stop_button_ends_the_scan_and_not_the_p
     EXPECT_TRUE(std::filesystem::exists(home / "images/books/books00001.jpg"));
 }
 
+TEST_F(classic_window_test, a_new_name_can_be_corrected_after_the_address_was_typed)
+{
+    const auto type = [](size_t entry, const std::string &text) {
+        return [=](GtkWidget *dialog) {
+            gtk_entry_set_text(GTK_ENTRY(find_all(dialog, GTK_TYPE_ENTRY)[entry]), text.c_str());
+        };
+    };
+    const auto choose_folder = [this](GtkWidget *dialog) {
+        const user chooses([this](GtkWidget *chooser) { choose_file(chooser, home.path()); });
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Browse")));
+    };
+    run({{window_with("Job name"), type(0, "boks")},
+         {window_with("Job name"), type(3, scanner.address())},
+         {window_with("Job name"), type(0, "books")},
+         {window_with("Job name"), choose_folder},
+         {window_with("Job name"), key(GDK_KEY_Return)},
+         {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Ready"), key(GDK_KEY_F11)}});
+    EXPECT_TRUE(std::filesystem::is_directory(home / "books/previews")) << "beside those of other jobs";
+}
+
 TEST_F(classic_window_test, pages_can_be_looked_at_without_a_scanner_and_a_job_be_taken_afterwards)
 {
     classic_job job = {.home = home.path(), .job = "books", .valid = true};
