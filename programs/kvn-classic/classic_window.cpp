@@ -47,7 +47,7 @@ class classic_window
 {
 public:
     explicit classic_window(const classic_options &options);
-    void begin(); // with the job of the last time, or a new one
+    void begin();
     void end();
 
 private:
@@ -63,7 +63,7 @@ private:
     void wait_for_button();
     void stop();
     void change_grid();
-    void choose_job();
+    void choose_job(); // first that of the last time
     void properties();
 
     bool has_job(); // else the user is told
@@ -298,8 +298,7 @@ void classic_window::properties()
 
 void classic_window::begin()
 {
-    job_.job =
-        options_.job_file.empty() ? cfg_get_last_job(job_.home) : clv_split_path_file(options_.job_file).file;
+    job_.job = clv_split_path_file(options_.job_file).file;
     choose_job();
 }
 
@@ -314,6 +313,8 @@ void classic_window::choose_job()
     cfg_write_job(job_);
     save_places();
     clv_settings_set(settings_, nullptr);
+    if (job_.job.empty())
+        job_.job = cfg_get_last_job(job_.home);
     const dlg_job_result result = dlg_job(window_, job_, options_);
     if (result != DLG_JOB_CANCEL)
         cfg_read_last(job_);

@@ -110,7 +110,9 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
     EXPECT_THAT(read_text(home / "jobs/books.kvn-job"), HasSubstr("\nsettings="));
 
     std::ofstream(home / "cfg/books.kvn-ini", std::ios::app) << "kept=1\n"; // a later release's
-    run({{window_with("Select"), key(GDK_KEY_Return)},
+    run({{window_with("Select"), key(GDK_KEY_Escape)},
+         {window_with("No image"), key(GDK_KEY_F8)},
+         {window_with("Select"), key(GDK_KEY_Return)},
          {window_with(" books00001.jpg "), key(GDK_KEY_F7)},
          {window_with(" books00001.jpg "), key(GDK_KEY_F4)},
          {window_with("Yes"),
