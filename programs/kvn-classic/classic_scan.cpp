@@ -256,6 +256,7 @@ int classic_scan::send_settings()
         job_.settings = settings;
         cfg_write_job(job_);
     });
+    engine_->config.pedantic = true; // no page comes with other settings than those on show
     engine_->config.scan_list.clear();
     if (!settings.empty())
         drx_scan_par_add_par_str(engine_->config.scan_list, settings.c_str(), DRX_FRONT);
@@ -275,7 +276,7 @@ int classic_scan::scan_begins()
 int classic_scan::page_begins()
 {
     engine_->image_number = 0; // the last one's file has become a page
-    for (;;) {
+    for (bool was_told = false;; was_told = true) {
         bool is_asked = false, has_page = true;
         const bool is_stopped = !on_gui([&] {
             is_asked = !question_.expired();
@@ -290,7 +291,8 @@ int classic_scan::page_begins()
             return tell(TOO_MANY_PAGES, CLV_STATUS_ERROR | CLV_STATUS_POPUP_OK), 1;
         if (!is_asked)
             return 0;
-        tell(WAIT_FOR_ANSWER);
+        if (!was_told)
+            tell(WAIT_FOR_ANSWER);
         stop_wait(drx_scan_stop_token(*engine_), 50ms);
     }
 }

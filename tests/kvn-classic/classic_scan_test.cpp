@@ -99,6 +99,21 @@ TEST_F(classic_scan_test, after_a_paper_jam_the_next_page_has_the_next_number)
     EXPECT_EQ(files(), (names{"books00001.jpg", "books00002.jpg"}));
 }
 
+TEST_F(classic_scan_test, no_page_is_scanned_with_other_settings_than_those_on_show)
+{
+    scanner.press("fault:cover+fault_at:set+fault_count:1");
+    bool was_told = false;
+    user reader([&](GtkWidget *message) {
+        was_told = true;
+        press(message, GDK_KEY_Return);
+    });
+    one();
+    EXPECT_TRUE(was_told);
+    EXPECT_EQ(files(), names{});
+    one();
+    EXPECT_EQ(files(), names{"books00001.jpg"});
+}
+
 TEST_F(classic_scan_test, a_stopped_batch_leaves_whole_pages_and_nothing_else)
 {
     for (size_t pages : {5u, 10u}) {
