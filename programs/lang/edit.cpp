@@ -27,6 +27,7 @@
 #include <algorithm>
 #include <cstring>
 #include <ctime>
+#include <filesystem>
 #include <unistd.h>
 
 namespace
@@ -107,6 +108,11 @@ lang_edit::lang_edit(GtkWidget *self) : window(self), accelerators(gtk_accel_gro
     gtk_widget_show_all(column);
     show_info();
     on_event(self, "delete-event", [this](GdkEvent *) { return cb_exit(), true; });
+    // GTK would rather open the menus with an underlined S and M than save or mark a text as ready.
+    on_event(self, "key-press-event", [self](GdkEvent *event) {
+        return gtk_accel_groups_activate(G_OBJECT(self), event->key.keyval,
+                                         GdkModifierType(event->key.state)) != FALSE;
+    });
 }
 
 // ---- menus and tools ----
@@ -325,8 +331,8 @@ bool lang_edit::load(const std::string &file, const edit_langs &shown)
     clv_tab_edit_set(tab_edit, table.get());
     clv_tab_edit_focus(tab_edit);
     def_group = std::move(table);
-    def_file = file;
-    ini.lang_src_path = clv_split_path_file(file).directory;
+    def_file = std::filesystem::absolute(file); // choosers begin in its folder
+    ini.lang_src_path = clv_split_path_file(def_file).directory;
     set_changed(false);
     show_info();
     return true;
