@@ -79,7 +79,10 @@ struct lang_edit {
     GtkWidget *empty_menu, *empty_tool;
 };
 
-const std::vector<file_filter> SOURCE_FILTER = {{"Language Source file (*.lang-src)", "*.lang-src"}};
+std::vector<file_filter> source_filter()
+{
+    return {{lang_get_string("common", "Language Source file (*.lang-src)"), "*.lang-src"}};
+}
 
 lang_edit::lang_edit(GtkWidget *self) : window(self), accelerators(gtk_accel_group_new())
 {
@@ -343,7 +346,7 @@ void lang_edit::cb_open()
     if (!may_discard())
         return;
     const std::string file = file_sel_read(window, lang_get_string("common", "open file"),
-                                           ini.lang_src_path.c_str(), nullptr, SOURCE_FILTER);
+                                           ini.lang_src_path.c_str(), nullptr, source_filter());
     if (!file.empty() && !load(file, {}))
         tell_error(lang_get_string("common", "Error in language file"));
 }
@@ -378,7 +381,7 @@ void lang_edit::cb_save_as()
     const path_parts parts = clv_split_path_file(def_file);
     const std::string file =
         file_sel_write(window, lang_get_string("common", "Save as (*.lang-src)"), parts.directory.c_str(),
-                       parts.file.c_str(), SOURCE_FILTER, "lang-src");
+                       parts.file.c_str(), source_filter(), "lang-src");
     if (!file.empty())
         save_to(file);
 }
