@@ -60,7 +60,7 @@ GtkWidget *add(GtkWidget *row, GtkWidget *widget, int width)
     return widget;
 }
 
-GtkWidget *add_entry(GtkWidget *row, const std::string &text, int width = 320)
+GtkWidget *add_entry(GtkWidget *row, const std::string &text, int width = 296)
 {
     GtkWidget *entry = add(row, gtk_entry_new(), width);
     gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
@@ -164,7 +164,7 @@ void add_lang(GtkWidget *row, const editor_ptr &its)
     const bool translated = !now || now->kind == ATTR_LANG;
     GtkWidget *context = add_entry(row, now ? now->lang_context : "", 60),
               *group = add_entry(row, now ? now->lang_group : "", 84),
-              *text = add_entry(row, now && translated ? now->lang_text : its->value(), 160);
+              *text = add_entry(row, now && translated ? now->lang_text : its->value(), 136);
     gtk_widget_set_tooltip_text(context,
                                 lang_get_string("script-view", "The source of the text; may be empty"));
     gtk_widget_set_tooltip_text(group, lang_get_string("script-view", "The group that it is translated in"));
