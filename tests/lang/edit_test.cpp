@@ -174,6 +174,12 @@ TEST_F(editor, not_translated_items_alone)
     EXPECT_EQ(rows(), 2);
     gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(tool), FALSE);
     EXPECT_EQ(rows(), 3);
+
+    // Without a language to edit nothing is translated.
+    ASSERT_TRUE(
+        edit_window_load(window, folder.file("new.lang-src", "group \"g\" { item \"Ok\" { used yes } }")));
+    gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(tool), TRUE);
+    EXPECT_EQ(rows(), 1);
 }
 
 TEST_F(editor, a_file_with_an_error_leaves_the_one_before)
