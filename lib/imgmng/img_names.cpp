@@ -53,7 +53,7 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
     if (made.error) {
         const std::string log = gen_path({capture, "log", "name.log"});
         replace_file(log.c_str(), name_get_error_str(script, "Naming script"));
-        return "Error init numbering script.";
+        return lang_get_string("img_mng", "Error init numbering script.");
     }
     max_images_ = number_of(script, "max_images", max_images_);
     if (max_images_ < 1)
