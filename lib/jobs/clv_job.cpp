@@ -117,6 +117,7 @@ void clv_job::add_pages()
         gtk_notebook_set_tab_reorderable(GTK_NOTEBOOK(notebook), page->widget, TRUE);
     }
     gtk_notebook_set_scrollable(GTK_NOTEBOOK(notebook), TRUE);
+    widget_at_least(notebook, 1080);
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), notebook, TRUE, TRUE, 0);
     gtk_widget_show_all(notebook);
     g_signal_connect_data(
@@ -308,6 +309,12 @@ void clv_job::show_files()
     for (GtkWidget *const panel : {job_index, page_index})
         clv_index_clr(panel);
     clv_function_clr(functions);
+    {
+        // The name is a field as the others: a new one comes beside it, not in its place.
+        const replace_unsynced working_copy;
+        if (const std::string form = files.file("job-index-script"); !clv_exists(form.c_str()))
+            replace_file(form.c_str(), clv_get_default_job_index_script());
+    }
     finalize = open("kvn-finalize");
     renew_names();
     for (const job_page &page : pages)

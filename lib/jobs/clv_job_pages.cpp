@@ -128,17 +128,15 @@ GtkWidget *clv_job::build_job()
     page_values = clv_img_cmd_new();
     for (GtkWidget *form : {usr_var, page_values})
         gtk_box_pack_start(GTK_BOX(forms), form, FALSE, FALSE, 2);
-    gtk_box_pack_start(GTK_BOX(box), scrolled_new(forms, 400), TRUE, TRUE, 0); // some jobs have many fields
-    GtkWidget *const below = gtk_vbox_new(FALSE, 2);
-    gtk_box_pack_end(GTK_BOX(box), below, FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(below), gtk_hseparator_new(), FALSE, FALSE, 4);
+    gtk_box_pack_start(GTK_BOX(box), scrolled_new(forms, 400), FALSE, TRUE, 0); // some jobs have many fields
+    gtk_box_pack_start(GTK_BOX(box), gtk_hseparator_new(), FALSE, FALSE, 4);
     if (global_prop.numbering_offset_in_job_page)
-        numbering_start = add_numbering_start(self, below);
-    info = clv_dialog_add_entry(self, below, lang_get_string("job", "Job info"));
-    job_id = add_text(self, below, lang_get_string("job", "Job id"));
+        numbering_start = add_numbering_start(self, box);
+    info = clv_dialog_add_entry(self, box, lang_get_string("job", "Job info"));
+    job_id = add_text(self, box, lang_get_string("job", "Job id"));
     clv_box_add_button(gtk_widget_get_parent(job_id), lang_get_string("job", "_Browse"),
                        lang_get_string("job", "Browse and load job file/s"), [this] { browse_jobs(); });
-    template_name = add_text(self, below, lang_get_string("job", "Job template"));
+    template_name = add_text(self, box, lang_get_string("job", "Job template"));
     template_button = clv_box_add_button(
         gtk_widget_get_parent(template_name), lang_get_string("job", "_Change"),
         lang_get_string("job", "Change default job template"), [this] { change_template(); });

@@ -67,6 +67,7 @@ GType clv_job_usr_var_get_type()
 }
 
 GtkWidget *clv_job_usr_var_new() { return widget_new(clv_job_usr_var_get_type()); }
+const char *clv_get_default_job_index_script() { return NAME_FORM; }
 
 void clv_job_usr_var_set_script(GtkWidget *panel, const std::string &file, bool is_new, GtkWidget *parent)
 {

@@ -11,6 +11,7 @@
 GType clv_job_usr_var_get_type();
 #define CLV_IS_JOB_USR_VAR(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_job_usr_var_get_type())
 GtkWidget *clv_job_usr_var_new();
+const char *clv_get_default_job_index_script(); // the form with the name alone
 
 // The form of a "job-index-script"; where it is missing or damaged, the name alone. A new job is shown
 // the next number of its counter.
