@@ -166,7 +166,9 @@ void clv_job::add_buttons()
                         [this] { export_job(); });
     add(1, lang_get_string("job", "_Import job"), lang_get_string("job", "Import KVN job"),
         [this] { import_job(); });
-    gtk_widget_set_visible(clv_dialog_get_button_area(self, 1), global_prop.debug_flags & DEBUG_JOB_EXPORT);
+    GtkWidget *const travel = clv_dialog_get_button_area(self, 1);
+    gtk_widget_set_visible(travel, (global_prop.debug_flags & DEBUG_JOB_EXPORT) != 0);
+    gtk_widget_set_no_show_all(travel, TRUE);
     if (global_prop.debug_flags == ~0u)
         add(2, "Var list", nullptr, [this] { clv_index_list_print_var_docu(stdout, *variables, true); });
     clv_dialog_set_default_button(create_button);

@@ -63,9 +63,12 @@ private:
     {
         const replace_unsynced working_copy;
         clv_job_usr_var_set_script(form_, files_.file("job-index-script"), is_new, dialog_);
-        clv_img_cmd_set_script(
-            page_form_, files_.file("page-index-script").c_str(), template_id.c_str(),
-            {.vertical = false, .label_x = 246, .entry_x = 260, .init = true, .parent = dialog_});
+        clv_img_cmd_set_script(page_form_, files_.file("page-index-script").c_str(), template_id.c_str(),
+                               {.vertical = false,
+                                .label_x = dialog_get_label_x_size(),
+                                .entry_x = dialog_get_entry_x_size(),
+                                .init = true,
+                                .parent = dialog_});
         const auto index = open("job-index");
         if (start_)
             gtk_spin_button_set_value(GTK_SPIN_BUTTON(start_),

@@ -86,6 +86,12 @@ void show_text(GtkWidget *label, const std::string &text)
     gtk_widget_set_tooltip_text(label, text.empty() ? nullptr : clv_str_valid(text).c_str());
 }
 
+void set_caption(GtkWidget *value, const char *text)
+{
+    g_autoptr(GList) row = gtk_container_get_children(GTK_CONTAINER(gtk_widget_get_parent(value)));
+    gtk_label_set_text(GTK_LABEL(row->data), text);
+}
+
 GtkWidget *add_numbering_start(GtkWidget *dialog, GtkWidget *box)
 {
     GtkWidget *const start = clv_dialog_add_spin_button(
@@ -151,13 +157,19 @@ void clv_job::read_job()
     clv_job_usr_var_set_script(usr_var, files.file("job-index-script"), state != JOB_STATE_LOADED, self);
     clv_job_usr_var_get_cfg(usr_var, index);
     clv_img_cmd_set_script(page_values, files.file("page-index-script").c_str(), template_id.c_str(),
-                           {.vertical = false, .label_x = 246, .entry_x = 200, .init = true, .parent = self});
+                           {.vertical = false,
+                            .label_x = dialog_get_label_x_size(),
+                            .entry_x = dialog_get_entry_x_size(),
+                            .init = true,
+                            .parent = self});
     clv_img_cmd_get_cfg(page_values, read("page-index"));
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(numbering_start),
                               kvn_cfg_id_get_int(index->root, "numbering_offset", 1));
     gtk_entry_set_text(GTK_ENTRY(info),
                        clv_str_valid(kvn_cfg_id_get_str(record->root, "Job.ShortInfo", "")).c_str());
     show_text(job_id, job.id);
+    set_caption(template_name, state == JOB_STATE_LOADED ? lang_get_string("job", "Origin job template")
+                                                         : lang_get_string("job", "Job template"));
     show_text(template_name, kvn_cfg_id_get_str(record->root, "Job.JobTemplateName", template_id.c_str()));
 }
 

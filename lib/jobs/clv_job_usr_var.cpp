@@ -1,5 +1,6 @@
 #include "jobs/clv_job_usr_var.h"
 
+#include "dialog/dialog_rows.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "script-widgets/scr_cfg_box.h"
@@ -17,7 +18,6 @@ item vbox "job_usr_var_vbox" {
         signal_setup = "signal-usr-var-setup"; signal_length_ok = "signal-usr-var-length-ok";
         signal_focus = "signal-usr-var-focus"; signal_changed = "signal-usr-var-changed";
         signal_confirm = "signal-usr-var-confirm"; signal_set_value = "signal-usr-var-set-value";
-        label_x = 246; entry_x = 260;
         item cfg_entry {
             add = "box"; data_typ = 2; element = 1; label = lang_get_string("job", "Job name"); var = "job_name";
             typ = "string"; remote = "JobIndex.job_name"; focus = 1; data = "%s";
@@ -72,7 +72,10 @@ const char *clv_get_default_job_index_script() { return NAME_FORM; }
 void clv_job_usr_var_set_script(GtkWidget *panel, const std::string &file, bool is_new, GtkWidget *parent)
 {
     clv_job_usr_var &self = self_of(panel);
-    const index_form_look look{.vertical = false, .label_x = 246, .entry_x = 260, .parent = parent};
+    const index_form_look look{.vertical = false,
+                               .label_x = dialog_get_label_x_size(),
+                               .entry_x = dialog_get_entry_x_size(),
+                               .parent = parent};
     const bool is_shown = clv_exists(file.c_str()) && self.form.set_script(file.c_str(), look);
     self.box = is_shown ? find_rows(self.form.widget) : nullptr;
     if (!self.box) {

@@ -41,14 +41,14 @@ void job_path_rows::add(job_path path, GtkWidget *box, const char *caption, cons
     on_signal(entry, "changed", [this] { check(); });
 }
 
-// Of texts that nothing uses nobody needs to know.
+// The naming script has the texts even when no text files are written: one with an error can be mended.
 void job_path_rows::check()
 {
     const job_paths paths = get();
     for (int i = 0; i < JOB_PATHS; ++i) {
         const auto path = static_cast<job_path>(i);
-        const bool is_used = paths.text_files || path == JOB_IMAGE_PATH;
-        errors_[path] = is_used ? job_paths_check_error(paths, path, *variables_) : "";
+        errors_[path] = job_paths_check_error(paths, path, *variables_);
+        const bool is_used = paths.text_files || path == JOB_IMAGE_PATH || !errors_[path].empty();
         clv_index_entry_set_error(texts_[path], errors_[path]);
         for (GtkWidget *widget : {texts_[path], edit_[path]})
             gtk_widget_set_sensitive(widget, is_used);

@@ -103,13 +103,14 @@ TEST_F(clv_job_window, goes_nowhere_with_a_name_that_has_an_error)
 {
     ASSERT_TRUE(clv_job_load_job(window, make("default", "Letters").pointer, JOB_PAGE_JOB));
     show();
-    for (const char *const caption : {"Image file name", "Image path"}) {
+    for (const char *const caption : {"Image file name", "Image path", "Trace log path", "Text file name"}) {
         const std::string right = gtk_entry_get_text(GTK_ENTRY(entry(caption)));
         gtk_entry_set_text(GTK_ENTRY(entry(caption)), "%s(nobody_knows)");
         EXPECT_FALSE(can("Open") || can("Create") || can("Delete")) << caption;
         EXPECT_TRUE(find_widget(clv_dialog_get_status_line_widget(window), [&](GtkWidget *one) {
             return GTK_IS_LABEL(one) && std::string(gtk_label_get_text(GTK_LABEL(one))).starts_with(caption);
         })) << caption;
+        EXPECT_TRUE(gtk_widget_is_sensitive(entry(caption))) << caption; // to be mended
         gtk_entry_set_text(GTK_ENTRY(entry(caption)), right.c_str());
         EXPECT_TRUE(can("Open"));
     }
