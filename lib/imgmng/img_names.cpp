@@ -7,7 +7,9 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "image/img_type.h"
 #include "job/page_index.h"
+#include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "platform/replace_file.h"
 
@@ -107,6 +109,7 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
     const auto store = store_.lock();
     if (!naming_->script || !store)
         return result;
+    naming_->script->display_image_extensions = shows_extensions;
     const char *function = "__func_image_name__";
     for (const char *better : {"__func_generate_display_names__", "__name_func_user_display_name__"})
         if (defines(*naming_->script, better))
@@ -120,12 +123,16 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
                             .split_count = entry.split_count,
                             .split_group = entry.split_group,
                             .user_name = old_list ? user_name : nullptr};
+    name_get_image_info(*naming_->script, result.name.c_str(), store->job_name.c_str());
+    if (entry.format > 0 && name_symtab_get(naming_->script->symtab, "image_ext"))
+        name_symtab_put_val(naming_->script->symtab, "image_ext", std::string(clv_get_img_ext(entry.format)));
     if (name_exec_script(*naming_->script, function, page).error)
         return result;
     const std::string single = name_get_first_display_name(naming_->script.get(), ""),
                       document = name_get_first_mpage_display_name(naming_->script.get(), "");
     if (!single.empty() || !document.empty())
         result.name = single.empty() ? document : single;
+    result.files = naming_->script->display_list;
     result.page_number = number_of(*naming_->script, "page_number", 0);
     result.page_number_reverse = number_of(*naming_->script, "page_number_reverse", 0);
     return result;

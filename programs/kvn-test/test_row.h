@@ -27,6 +27,7 @@ int main_under_construction(int argc, char **argv); // for rows whose test was n
 int main_kvn_job(int argc, char **argv);
 int main_print_test(); // of "job"
 int main_img_list(int argc, char **argv);
+int main_img_mng(int argc, char **argv);
 int main_img_store(int argc, char **argv);
 int main_tools(int argc, char **argv);
 int main_view(int argc, char **argv);
