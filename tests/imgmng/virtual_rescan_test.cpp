@@ -151,13 +151,19 @@ TEST_F(rescan, what_fails_changes_nothing_and_holds_up_nobody)
     EXPECT_EQ(pages_of(*store), before);
     EXPECT_TRUE(store->idle());
 
-    std::string asked;
+    std::string asked, error;
     embedded_exec_view_tool = [&](const std::string &function, const drx_area &area,
-                                  const std::string &source, const std::string &result) {
+                                  const std::string &source, const std::string &result,
+                                  const std::stop_token &) {
         asked = function + std::to_string(area.w) + picture(slot);
         const clv_tiff from = clv_TIFFOpen(source.c_str(), "r"); // a PGM file
         write_tiff(result, 1, 8, 1, PHOTOMETRIC_MINISBLACK, read_text(source).substr(0, 1));
+        return error;
     };
+    error = "blur.lua:3: failed";
+    EXPECT_EQ(run({"embedded_w:7+function:Blur"}).error, VIRTUAL_RESCAN_ERR_EMBEDDED) << "half a picture";
+    EXPECT_EQ(pages_of(*store), before);
+    error.clear();
     EXPECT_EQ(run({"embedded_w:7+function:Blur"}).error, VIRTUAL_RESCAN_OK);
     EXPECT_EQ(asked, "Blur7abc\ndef");
     EXPECT_EQ(picture(slot), "P");
