@@ -76,6 +76,8 @@ void clv_img_mng::build_index_box()
     index_label = gtk_label_new(nullptr);
     gtk_label_set_line_wrap(GTK_LABEL(index_label), TRUE);
     gtk_label_set_line_wrap_mode(GTK_LABEL(index_label), PANGO_WRAP_WORD_CHAR);
+    gtk_misc_set_padding(GTK_MISC(index_label), 4, 4);
+    gtk_container_set_border_width(GTK_CONTAINER(index_form), 6);
     GtkWidget *const frame = gtk_frame_new(nullptr);
     gtk_container_add(GTK_CONTAINER(frame), index_label);
     clv_var_box_pack_start(index_box, scrolled, true, true, 0);
@@ -87,6 +89,8 @@ void clv_img_mng::build_index_box()
 void clv_img_mng::show_index_box()
 {
     const bool on = has_index && !clv_img_view_cmd_has_room(columns, rows);
+    if (!on && gtk_widget_get_visible(index_box))
+        clv_var_box_workspace_save(index_box); // so it comes back
     clv_var_box_set_hide(index_box, !on);
     gtk_widget_set_visible(index_box, on);
     if (on)
@@ -105,6 +109,9 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
     rows = std::min(new_rows, MOST_ROWS);
     views.clear();
     active = -1;
+    for (GtkWidget *const box : {side_bar, index_box})
+        if (gtk_widget_get_visible(box))
+            clv_var_box_workspace_save(box); // they stay as they are
     if (grid)
         gtk_widget_destroy(grid);
     build_pages();
@@ -205,6 +212,7 @@ int clv_img_mng::choose_grid()
         }
     on_signal(dialog, "close", [&] { loop.quit(); }); // Escape
     gtk_widget_show_all(dialog);
+    gtk_widget_hide(gtk_dialog_get_action_area(GTK_DIALOG(dialog)));
     loop.run();
     if (!loop.window_gone())
         gtk_widget_destroy(dialog);
@@ -281,6 +289,11 @@ void clv_img_mng::open_fullscreen()
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
+    GdkScreen *const screen = gtk_widget_get_screen(self);
+    GdkRectangle all = {};
+    gdk_screen_get_monitor_geometry(screen, gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(top)),
+                                    &all);
+    gtk_window_set_default_size(GTK_WINDOW(fullscreen), all.width, all.height); // no window manager: as good
     gtk_window_fullscreen(GTK_WINDOW(fullscreen));
     gtk_widget_show(fullscreen);
 }
