@@ -59,7 +59,7 @@ struct clv_scan_ctrl {
                 SCAN_CTRL_SHOW_KVN}})
     {
         clv_set_set_icon(duplex, "duplex");
-        clv_set_set_usize(duplex, 36, -1);
+        clv_set_set_usize(duplex, 44, -1);
         clv_set_set_usize(mode, 120, -1);
         set_par(nullptr);
         kvn_script_signal_listen(

@@ -1,7 +1,11 @@
 #include "dialog/settings.h"
 #include "dialog/user.h"
+#include "masks/mask_job.h"
+#include "scanner/drx_par_update.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script-widgets/layout.h"
+#include "script/script_module.h"
+#include "view/clv_user_format.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -98,4 +102,31 @@ TEST_F(scr_chooser, a_view_is_listed_once_and_holds_from_now_on)
     gtk_combo_box_set_active(list_of(window.at("a")), 1);
     EXPECT_EQ(kvn_env_get("USER_VIEW"), "wide");
     EXPECT_EQ(KVN_ENV->view.active, shipped / "wide");
+}
+
+TEST_F(scr_chooser, a_size_of_the_job_is_set_and_shown_as_long_as_it_holds)
+{
+    const mask_job job;
+    script_module_set_job_capture_path(job.path);
+    const auto par = drx_par_parse_mem("docsize: auto [enum] auto user\n"
+                                       "user_w: 100 [range] 0 9000\nuser_h: 100 [range] 0 9000\n",
+                                       false, DRX_PAR_SCAN);
+    named_text_save(clv_user_format_saved(*par), "Index card", "docsize:user+user_w:3000+user_h:5000");
+    layout window("item user_format_combo \"a\" { }");
+    window.listen("signal-kvn-settings-user-format");
+    GtkWidget *const a = window.at("a");
+    EXPECT_EQ(rows(a), 0);
+    script_module_set_drx_par(par, SLOT_MAIN);
+    kvn_script_signal_send("signal-script-settings-init");
+    ASSERT_EQ(rows(a), 3);
+    EXPECT_EQ(chosen(a), "Select User Format");
+    gtk_combo_box_set_active(list_of(a), 2);
+    EXPECT_EQ(drx_par_get_entry(*par, "user_h")->value, "5000");
+    EXPECT_EQ(chosen(a), "Index card");
+    gtk_combo_box_set_active(list_of(a), 1);
+    EXPECT_EQ(window.take(), "-");
+    EXPECT_EQ(chosen(a), "Index card");
+    drx_par_merge_par_str(*par, "docsize:auto");
+    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
+    EXPECT_EQ(chosen(a), "Select User Format");
 }
