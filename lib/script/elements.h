@@ -23,6 +23,7 @@ std::span<const kvn_script_element> scr_cfg_list_elements();  // entries that of
 std::span<const kvn_script_element> scr_cfg_timed_elements(); // dates, counters, delays
 std::span<const kvn_script_element> scr_settings_elements();  // settings of the scanner
 std::span<const kvn_script_element> scr_img_elements();       // the images of the open job
+std::span<const kvn_script_element> scr_img_mng_elements();   // the pages themselves
 std::span<const kvn_script_element> scr_script_elements();    // dialogs, and scripts in scripts
 
 const kvn_script_element *kvn_script_search_element(std::string_view name); // null: there is none
