@@ -7,6 +7,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "image/clv_img_load.h"
+#include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "pages/clv_img_cmd.h"
@@ -42,6 +43,7 @@ void clv_img_mng::build()
     gtk_box_pack_start(GTK_BOX(work_box), side_bar, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), index_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), page_area, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), build_navigator(), FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
     for (GtkWidget *const widget : {page_area, hotkey_bar, work_box, main_box})
         gtk_widget_show(widget);
@@ -54,6 +56,18 @@ void clv_img_mng::build()
                          manager->drop_files(drag, data, time);
                      }),
                      this);
+}
+
+GtkWidget *clv_img_mng::build_navigator()
+{
+    GtkWidget *const box = clv_var_vbox_new();
+    clv_var_box_set_tooltip(box, lang_get_string("img_nav", "Open/Close the names of the pages"));
+    clv_var_box_set_cfg_name(box, "ImgMngNavigator");
+    navigator = clv_img_nav_new(self);
+    clv_var_box_pack_start(box, navigator, true, true, 0);
+    gtk_widget_show(navigator);
+    gtk_widget_show(box);
+    return box;
 }
 
 // ---- index values of the current page ----
@@ -175,6 +189,7 @@ void clv_img_mng::build_pages()
         if (refuses() || !go_to(wanted))
             sync_scroll_bar();
     });
+    clv_img_nav_set_adj(navigator, adjustment);
     const bool is_vertical = gravity == GRAVITY_LEFT || gravity == GRAVITY_RIGHT;
     GtkWidget *const bar = is_vertical ? gtk_vscrollbar_new(adjustment) : gtk_hscrollbar_new(adjustment);
     gtk_range_set_inverted(GTK_RANGE(bar), direction);
