@@ -31,7 +31,8 @@ int named_text_save(const named_texts &texts, const char *name, const char *text
 
 int named_text_remove(const named_texts &texts, const char *name)
 {
-    const auto cfg = clv_exists(texts.path.c_str()) ? kvn_cfg_open(texts.path.c_str(), LOCK_MODE_NONE) : nullptr;
+    const auto cfg =
+        clv_exists(texts.path.c_str()) ? kvn_cfg_open(texts.path.c_str(), LOCK_MODE_NONE) : nullptr;
     if (!cfg || cfg->read_error)
         return 1;
     const kvn_cfg_item *const group = kvn_cfg_search_item(cfg->root, texts.group);

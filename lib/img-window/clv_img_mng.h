@@ -45,7 +45,7 @@ bool clv_img_mng_move_end(GtkWidget *manager);
 bool clv_img_mng_move_goto(GtkWidget *manager, int position);        // the nearest there is
 bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows); // below 1: changes nothing
 bool clv_img_mng_change_windows(GtkWidget *manager);                 // asks for them
-void clv_img_mng_set_display_preview(GtkWidget *manager, bool on); // in place of full images; kept
+void clv_img_mng_set_display_preview(GtkWidget *manager, bool on);   // in place of full images; kept
 
 enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
 int clv_img_mng_search(GtkWidget *manager, img_search_kind kind, img_search_way way); // its position, or 0

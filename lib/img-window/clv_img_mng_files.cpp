@@ -19,7 +19,8 @@ int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool bef
     if (!store || files.empty())
         return 0;
     store_edits();
-    const img_import_job work{.files = std::move(files), .mode = mode, .slot = current().slot, .before = before, .move = move};
+    const img_import_job work{
+        .files = std::move(files), .mode = mode, .slot = current().slot, .before = before, .move = move};
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
           [this](const img_import_result &result) {
@@ -92,8 +93,9 @@ int clv_img_mng::view_outside()
     const std::string viewer = clv_str_trim(kvn_env_get("USER_IMAGE_VIEWER"));
     const int error = viewer.empty() ? open_document(copy.c_str()) : process_start({viewer, copy});
     if (error)
-        tell_error((std::string(lang_get_string("img_mng", "The image viewer does not start")) + '\n' + viewer)
-                       .c_str());
+        tell_error(
+            (std::string(lang_get_string("img_mng", "The image viewer does not start")) + '\n' + viewer)
+                .c_str());
     return error != 0;
 }
 

@@ -50,12 +50,11 @@ void clv_img_mng::build()
 
     static constexpr GtkTargetEntry FILES[] = {{const_cast<char *>("text/uri-list"), 0, 0}};
     gtk_drag_dest_set(self, GTK_DEST_DEFAULT_ALL, FILES, G_N_ELEMENTS(FILES), GDK_ACTION_COPY);
-    g_signal_connect(self, "drag-data-received",
-                     G_CALLBACK(+[](GtkWidget *, GdkDragContext *drag, int, int, GtkSelectionData *data,
-                                    guint, guint time, clv_img_mng *manager) {
-                         manager->drop_files(drag, data, time);
-                     }),
-                     this);
+    g_signal_connect(
+        self, "drag-data-received",
+        G_CALLBACK(+[](GtkWidget *, GdkDragContext *drag, int, int, GtkSelectionData *data, guint, guint time,
+                       clv_img_mng *manager) { manager->drop_files(drag, data, time); }),
+        this);
 }
 
 GtkWidget *clv_img_mng::build_navigator()
@@ -306,8 +305,8 @@ void clv_img_mng::open_fullscreen()
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
     GdkScreen *const screen = gtk_widget_get_screen(self);
     GdkRectangle all = {};
-    gdk_screen_get_monitor_geometry(screen, gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(top)),
-                                    &all);
+    gdk_screen_get_monitor_geometry(
+        screen, gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(top)), &all);
     gtk_window_set_default_size(GTK_WINDOW(fullscreen), all.width, all.height); // no window manager: as good
     gtk_window_fullscreen(GTK_WINDOW(fullscreen));
     gtk_widget_show(fullscreen);

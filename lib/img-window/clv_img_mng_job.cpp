@@ -123,6 +123,7 @@ void clv_img_mng::load_list()
                    const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
                [this](int) {
                    is_loading = false;
+                   followed = count();
                    go_to(img_position_near(count(), count()));
                    tell_list();
                    if (KVN_ENV && KVN_ENV->check_file_list)
@@ -208,7 +209,8 @@ void clv_img_mng::follow_job()
 {
     constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
     names->set_counters(store->head());
-    const int there = count() > shown_count ? img_position_of(*store, arrived, position) : 0;
+    const int there =
+        count() > std::exchange(followed, count()) ? img_position_of(*store, arrived, position) : 0;
     const int together = static_cast<int>(std::max<size_t>(views.size(), 1));
     const bool is_typing = g_get_monotonic_time() - typed < PAUSE;
     // The new page comes into view, unless somebody would lose the page whose name he is typing.

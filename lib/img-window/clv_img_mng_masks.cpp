@@ -114,9 +114,9 @@ int choose_mask(clv_img_mng &self, call now)
     const int slot = self.current().slot;
     if (clv_str_same(request.name, "__clear__"))
         return set_mask(self, "", slot, true);
-    return set_mask(
-        self, tool_misc_load_mask(self.store->paths.capture.c_str(), request.name.c_str(), MASK_MAIN), slot,
-        true);
+    return set_mask(self,
+                    tool_misc_load_mask(self.store->paths.capture.c_str(), request.name.c_str(), MASK_MAIN),
+                    slot, true);
 }
 
 int set_after_scan_mask(clv_img_mng &self, call now)

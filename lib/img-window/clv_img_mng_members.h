@@ -1,12 +1,12 @@
 #pragma once
 
 #include "foundation/clv_dir.h"
+#include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/after_scan.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
-#include "foundation/lang.h"
 #include "platform/worker.h"
 #include "script/signal_command.h"
 
@@ -134,7 +134,8 @@ struct clv_img_mng {
     std::shared_ptr<img_names> names;
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
-    int arrived = 0; // the slot of the newest page that somebody has put there
+    int arrived = 0;  // the slot of the newest page that somebody has put there
+    int followed = 0; // how many pages there were when that was last looked at
     std::set<int> told_missing;
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;

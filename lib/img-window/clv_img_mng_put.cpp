@@ -158,7 +158,8 @@ std::vector<signal_command> clv_img_mng::put_commands()
         {"signal-img-mng-commit", [this] { return end(true); }},
         {"signal-img-mng-abort", [this] { return end(false); }},
         {"signal-img-mng-image-start", [] { LogPrint(LOG_TIME, "signal-img-mng-image-start\n"); }},
-        {"signal-img-mng-image-ready", [this] {
+        {"signal-img-mng-image-ready",
+         [this] {
              // Pages of a scanner have been looked at as they came.
              if (store && last_put && !(store->entry(last_put).flags & SCANNED_IMAGE_PRESENT))
                  mask_new_page(last_put);

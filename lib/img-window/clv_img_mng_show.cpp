@@ -135,7 +135,8 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
         return view < next.size() && is_same_page(page, next[view]);
     };
 
-    const size_t now = next.empty() ? 0 : static_cast<size_t>(img_block_of(position, int(next.size())).current);
+    const size_t now =
+        next.empty() ? 0 : static_cast<size_t>(img_block_of(position, int(next.size())).current);
     if (!stays(now, current()) && !clv_img_cmd_write(index_form)) {
         if (!may_give_up(current()))
             return false;
@@ -152,8 +153,7 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
         clv_img_view_give_up(page);
     }
     // Later pages go on from values that have changed.
-    if (index_changed && store &&
-        std::ranges::none_of(index_forms_of(index_changed), clv_img_cmd_is_changed))
+    if (index_changed && store && std::ranges::none_of(index_forms_of(index_changed), clv_img_cmd_is_changed))
         file_list_set_nth_by_pos(*store->list, std::exchange(index_changed, 0));
     return true;
 }

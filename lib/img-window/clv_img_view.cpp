@@ -232,6 +232,12 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     clv_img_view &self = self_of(page);
     if (shown == self.shown && clv_img_view_get_mark(page) == shown.is_marked)
         return;
+    // What the disk has not taken yet stays until it does.
+    const img_page_texts typed = clv_img_view_get_texts(page);
+    const bool is_same = shown.slot && shown.slot == self.shown.slot && shown.capture == self.shown.capture;
+    const auto is_unstored = [&](std::string img_page_texts::*text) {
+        return is_same && typed.*text != self.shown.texts.*text;
+    };
     self.show_picture(shown, mask);
 
     clv_img_status_set_n_m(self.footer, shown.position, shown.pages);
@@ -239,8 +245,10 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     clv_img_status_set_display_list(self.footer, shown.name.files);
     clv_img_status_set_page_numbers(self.footer, shown.name.page_number || shown.name.page_number_reverse,
                                     shown.name.page_number, shown.name.page_number_reverse);
-    clv_img_status_set_user_name(self.footer, shown.texts.user_name);
-    clv_img_status_set_masking_name(self.footer, shown.texts.masking_name);
+    if (!is_unstored(&img_page_texts::user_name))
+        clv_img_status_set_user_name(self.footer, shown.texts.user_name);
+    if (!is_unstored(&img_page_texts::masking_name))
+        clv_img_status_set_masking_name(self.footer, shown.texts.masking_name);
     clv_img_status_set_mark(self.footer, shown.is_marked);
     clv_img_status_set_sign(self.footer, shown.sign);
     gtk_widget_set_sensitive(self.footer, shown.slot != 0);
@@ -248,7 +256,8 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
 
     const bool is_other =
         shown.slot != self.shown.slot || shown.capture != self.shown.capture || shown.id != self.shown.id;
-    if (is_other || clv_img_text_get_text(self.text) != shown.texts.user_text)
+    if (!is_unstored(&img_page_texts::user_text) &&
+        (is_other || clv_img_text_get_text(self.text) != shown.texts.user_text))
         clv_img_text_set_text(self.text, shown.texts.user_text.c_str());
     if (GtkWidget *const form = clv_img_view_cmd_get_form(page); is_other && form)
         clv_img_cmd_set_index_file(form, shown.index, shown.slot);
@@ -280,6 +289,10 @@ void clv_img_view_give_up(GtkWidget *page)
         gtk_widget_destroy(self.messages);
         self.build_messages();
     }
+    const img_page_texts &stored = self.shown.texts;
+    clv_img_status_set_user_name(self.footer, stored.user_name);
+    clv_img_status_set_masking_name(self.footer, stored.masking_name);
+    clv_img_text_set_text(self.text, stored.user_text.c_str());
     self.shown.id.clear();
 }
 

@@ -296,9 +296,8 @@ int kvn_script_signal_send(const script_signal &signal)
     if (signal.origin & SIGNAL_NO_WAIT)
         return send_later(signal);
     int result = 0;
-    const bool sent = gui_call([&, from_thread = !g_main_context_is_owner(nullptr)] {
-        result = send(signal, from_thread);
-    });
+    const bool sent = gui_call(
+        [&, from_thread = !g_main_context_is_owner(nullptr)] { result = send(signal, from_thread); });
     return sent ? result : 1; // the program ends
 }
 
