@@ -97,6 +97,8 @@ private:
 drx_set rescan_run::settings(size_t number) const
 {
     drx_set set;
+    if (!rescan_.picture.empty())
+        set.preview_scale = 1;
     if (!rescan_.scan.empty())
         drx_set_parse(set, rescan_.scan.front().settings);
     for (const drx_scan_par_entry &entry : rescan_.list)
@@ -165,9 +167,8 @@ bool rescan_run::put(const img_raster &picture, const drx_set &set, size_t numbe
                       info = pages_->work_file("vr-info");
     if (!img_raster_write(picture, image))
         return false;
-    const int usual_scale = rescan_.picture.empty() ? 4 : 1;
     const img_raster_ptr preview =
-        img_raster_read_reduced(image, set.preview_scale > 0 ? set.preview_scale : usual_scale);
+        img_raster_read_reduced(image, set.preview_scale > 0 ? set.preview_scale : 4);
     if (!preview || !img_raster_write(*preview, reduced) || !write_info(info, picture, *preview, number))
         return false;
     const auto now = static_cast<uint32_t>(time(nullptr));

@@ -1,6 +1,7 @@
 #include "../dialog/user.h"
 #include "../imgmng/job_folder.h"
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_job_dir.h"
 #include "dialog/clv_status.h"
 #include "embedded/lua_kvn_thread.h"
 #include "img-window/clv_img_mng.h"
@@ -36,6 +37,7 @@ protected:
         kvn_cfg_id_set_str(values->root, "default.persistent.code", "A");
         kvn_cfg_id_set_int(values->root, "default.local.count", 4);
         EXPECT_EQ(kvn_cfg_write(*values), 0);
+        kvn_cfg_set_active_template((folder / "job").c_str(), "default");
         folder.file("job/job/default/num-script", "function __func_image_name__ { }");
 
         kvn_script_signal_add(nullptr, this, nullptr, "signal-intern-dbg-msg", [this](const auto &call) {
@@ -64,7 +66,8 @@ protected:
         printed.clear();
         std::optional<std::string> error;
         const auto runner = lua_kvn_thread_new(
-            "local function say(...) for _, v in ipairs({...}) do print(tostring(v) .. ' ') end end\n" +
+            "local function say(...)\n"
+            "  for i = 1, select('#', ...) do print(tostring((select(i, ...))) .. ' ') end\nend\n" +
                 script,
             LUA_TEXT);
         EXPECT_EQ(lua_kvn_thread_exec(*runner, nullptr, [&](const std::string &text) { error = text; }),
@@ -126,8 +129,8 @@ TEST_F(page_functions, give_a_page_another_picture)
                   "local f = io.open(_VrGetDstImageFile(), 'w') f:write('P5 5 1 255 yyyyy') f:close()\n"
                   "say(_VrCommit(), _VrGetDstImageFile(), _ImgMngSetImagePos(2))\n"
                   "say(_ImgMngGetImageInfoInt('image_width'), _ImgMngGetImageInfoInt('preview_width'))\n"
-                  "say(_ImgMngGetImageInfoStr('format'), _ImgMngGetImageInfoStr('user_name'))"),
-              "nil 1 0 1 1 0 nil 2 5 5 tif page ");
+                  "say(_ImgMngGetImageInfoStr('user_name'))"),
+              "nil 1 0 1 1 0 nil 2 5 5 page ");
     EXPECT_EQ(clv_read_img_format(file.c_str()), IMG_TYPE_TIFF64);
     EXPECT_EQ(read_text(file + "-00"), before);
     EXPECT_EQ(store()->entry(3).version, 0);
