@@ -36,6 +36,7 @@ void clv_img_mng::build()
     clv_var_box_set_pos(side_bar, VAR_BOX_BUTTON_LAST);
     clv_var_box_set_hide(side_bar, true); // only full screen has no other place for it
     build_index_box();
+    build_navigator();
     page_area = gtk_vbox_new(TRUE, 0);
     hotkey_bar = gtk_hbox_new(TRUE, 0);
     gtk_box_pack_start(GTK_BOX(self), main_box, TRUE, TRUE, 0);
@@ -43,7 +44,7 @@ void clv_img_mng::build()
     gtk_box_pack_start(GTK_BOX(work_box), side_bar, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), index_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), page_area, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(work_box), build_navigator(), FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), navigator_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
     for (GtkWidget *const widget : {page_area, hotkey_bar, work_box, main_box})
         gtk_widget_show(widget);
@@ -57,16 +58,16 @@ void clv_img_mng::build()
         this);
 }
 
-GtkWidget *clv_img_mng::build_navigator()
+void clv_img_mng::build_navigator()
 {
-    GtkWidget *const box = clv_var_vbox_new();
-    clv_var_box_set_tooltip(box, lang_get_string("img_nav", "Open/Close the names of the pages"));
-    clv_var_box_set_cfg_name(box, "ImgMngNavigator");
+    navigator_box = clv_var_vbox_new();
+    clv_var_box_set_tooltip(navigator_box, lang_get_string("img_nav", "Open/Close the names of the pages"));
+    clv_var_box_set_cfg_name(navigator_box, "ImgMngNavigator");
+    clv_var_box_set_pos(navigator_box, VAR_BOX_BUTTON_FIRST);
     navigator = clv_img_nav_new(self);
-    clv_var_box_pack_start(box, navigator, true, true, 0);
+    clv_var_box_pack_start(navigator_box, navigator, true, true, 0);
     gtk_widget_show(navigator);
-    gtk_widget_show(box);
-    return box;
+    gtk_widget_show(navigator_box);
 }
 
 // ---- index values of the current page ----
@@ -122,7 +123,7 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
     rows = std::min(new_rows, MOST_ROWS);
     views.clear();
     active = -1;
-    for (GtkWidget *const box : {side_bar, index_box})
+    for (GtkWidget *const box : {side_bar, index_box, navigator_box})
         if (gtk_widget_get_visible(box))
             clv_var_box_workspace_save(box); // they stay as they are
     if (grid)

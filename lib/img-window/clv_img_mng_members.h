@@ -34,7 +34,7 @@ struct clv_img_mng {
     // ---- the grid ----
     void build();
     void build_index_box();
-    GtkWidget *build_navigator();
+    void build_navigator();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
     void build_scroll_bar();
@@ -116,7 +116,7 @@ struct clv_img_mng {
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
     GtkWidget *index_box, *index_form, *index_label; // of the current page, where pages have no room for it
-    GtkWidget *navigator; // a ClvImgNav: the names of the pages around the current one
+    GtkWidget *navigator, *navigator_box;            // the names of the pages around the current one
     GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
     GtkWidget *grid = nullptr, *move_dialog = nullptr;
     GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid
