@@ -38,13 +38,15 @@ bool clv_img_mng::open_job(const std::string &capture)
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
         store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
-                          before = scans_of(store->head())](int slot) mutable {
+                          before = scans_of(store->head()), pages = count()](int slot) mutable {
             const auto its = job.lock(); // which nobody else changes until this returns
             const int scans = its ? scans_of(its->head()) : before;
             const int scanned = scans - std::exchange(before, scans);
-            gui_post([this, there, job, slot, scanned] {
+            const int now = its ? file_list_used(*its->list) : pages;
+            const bool is_new = now > std::exchange(pages, now);
+            gui_post([this, there, job, slot, scanned, is_new] {
                 if (there.lock() && store && job.lock() == store)
-                    heard(slot, scanned);
+                    heard(slot, scanned, is_new);
             });
         };
         if (const std::string error = names->load(store, store->job_name); !error.empty())
@@ -123,7 +125,7 @@ void clv_img_mng::load_list()
                    const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
                [this](int) {
                    is_loading = false;
-                   followed = count();
+                   arrived = 0;
                    go_to(img_position_near(count(), count()));
                    tell_list();
                    if (KVN_ENV && KVN_ENV->check_file_list)
@@ -185,13 +187,13 @@ void clv_img_mng::tell_list()
 
 // While a scanner delivers, or many pages change, some news are looked at together. `scanned`: how many pages
 // have come from the scanner, the last one into this slot.
-void clv_img_mng::heard(int slot, int scanned)
+void clv_img_mng::heard(int slot, int scanned, bool is_new)
 {
     constexpr guint TOGETHER = 20; // ms
     for (int page = slot; scanned > 0 && page > 0; --scanned, page = file_list_prev(*store->list, page))
         if (store->entry(page).flags & SCANNED_IMAGE_PRESENT)
             mask_new_page(page);
-    if (slot)
+    if (slot && is_new)
         arrived = slot;
     if (!follow_timer && !is_loading)
         follow_timer = g_timeout_add(
@@ -209,8 +211,7 @@ void clv_img_mng::follow_job()
 {
     constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
     names->set_counters(store->head());
-    const int there =
-        count() > std::exchange(followed, count()) ? img_position_of(*store, arrived, position) : 0;
+    const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     const int together = static_cast<int>(std::max<size_t>(views.size(), 1));
     const bool is_typing = g_get_monotonic_time() - typed < PAUSE;
     // The new page comes into view, unless somebody would lose the page whose name he is typing.

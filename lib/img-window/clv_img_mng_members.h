@@ -53,7 +53,7 @@ struct clv_img_mng {
     void load_list();
     void check_files();
     void tell_list(); // to the panels that list its pages
-    void heard(int slot, int scanned);
+    void heard(int slot, int scanned, bool is_new);
     void follow_job();
 
     // ---- what is on show ----
@@ -134,8 +134,7 @@ struct clv_img_mng {
     std::shared_ptr<img_names> names;
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
-    int arrived = 0;  // the slot of the newest page that somebody has put there
-    int followed = 0; // how many pages there were when that was last looked at
+    int arrived = 0; // the slot of the newest page, until it has come into view
     std::set<int> told_missing;
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
