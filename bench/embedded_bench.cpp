@@ -2,6 +2,7 @@
 #include "embedded/embedded_scripts.h"
 #include "embedded/lua_kvn_thread.h"
 #include "embedded/lua_script.h"
+#include "img-window/clv_img_mng.h"
 
 #include <benchmark/benchmark.h>
 
@@ -38,19 +39,25 @@ void user_script(benchmark::State &state)
 }
 BENCHMARK(user_script)->Unit(benchmark::kMillisecond);
 
-void calls_of_the_window(benchmark::State &state)
+void calls_of_the_window(benchmark::State &state, const char *call)
 {
-    static GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    static GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const manager =
+                                                                              clv_img_mng_new(1, 1);
+    if (!gtk_widget_get_parent(manager))
+        gtk_container_add(GTK_CONTAINER(window), manager);
     embedded_init(window);
     for (auto _ : state) {
-        const auto runner = lua_kvn_thread_new("for i = 1, 10000 do _KvnIfJobOpen() end", LUA_TEXT);
+        const auto runner = lua_kvn_thread_new(std::string("for i = 1, 10000 do ") + call + " end", LUA_TEXT);
         bool ended = false;
         lua_kvn_thread_exec(*runner, nullptr, [&ended](const std::string &) { ended = true; });
         while (!ended)
             g_main_context_iteration(nullptr, TRUE);
     }
 }
-BENCHMARK(calls_of_the_window)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(calls_of_the_window, job, "_KvnIfJobOpen()")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(calls_of_the_window, pages, "_ImgMngGetImagePos()")
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 } // namespace
 

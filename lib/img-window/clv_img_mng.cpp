@@ -3,11 +3,13 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "img-window/clv_img_view.h"
+#include "img-window/embedded_img_mng.h"
 #include "view/clv_view.h"
 
 clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
 {
     build();
+    embedded_img_mng_init(self);
     kvn_script_signal_listen(self, commands());
     on_signal(self, "realize", [this] {
         if (!grid)

@@ -206,11 +206,8 @@ int clv_img_mng::apply_tools()
     const bool is_rescan = !rescan.list.empty() || !rescan.image.empty();
     if (to_read.empty() && !is_rescan)
         return 0;
-    if (is_rescan) {
-        kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
-        kvn_script_signal_send("signal-cmd", "record-try");
-        kvn_script_signal_send("signal-intern-img-mng-cmd", "push-mode");
-    }
+    if (is_rescan)
+        begin_rescan();
     start(
         [rescan, to_read, is_rescan](const std::shared_ptr<img_store> &job, const std::stop_token &stop) {
             std::vector<after_scan_zone> read;
@@ -226,6 +223,13 @@ int clv_img_mng::apply_tools()
             store_zones(slot, read);
         });
     return 0;
+}
+
+void clv_img_mng::begin_rescan()
+{
+    kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
+    kvn_script_signal_send("signal-cmd", "record-try");
+    kvn_script_signal_send("signal-intern-img-mng-cmd", "push-mode");
 }
 
 // Whatever came of it, buttons, recordings and the put mode are as they were.

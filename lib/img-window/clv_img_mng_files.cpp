@@ -14,13 +14,13 @@
 
 // Files that become pages, and pages that become files.
 
-int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool before)
+int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool before, bool move)
 {
     if (!store || files.empty())
         return 0;
     store_edits();
     const img_import_job work{
-        .files = std::move(files), .mode = mode, .slot = current().slot, .before = before};
+        .files = std::move(files), .mode = mode, .slot = current().slot, .before = before, .move = move};
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
           [this](const img_import_result &result) {

@@ -7,6 +7,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "image/clv_img_load.h"
+#include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "pages/clv_img_cmd.h"
@@ -35,6 +36,7 @@ void clv_img_mng::build()
     clv_var_box_set_pos(side_bar, VAR_BOX_BUTTON_LAST);
     clv_var_box_set_hide(side_bar, true); // only full screen has no other place for it
     build_index_box();
+    build_navigator();
     page_area = gtk_vbox_new(TRUE, 0);
     hotkey_bar = gtk_hbox_new(TRUE, 0);
     gtk_box_pack_start(GTK_BOX(self), main_box, TRUE, TRUE, 0);
@@ -42,6 +44,7 @@ void clv_img_mng::build()
     gtk_box_pack_start(GTK_BOX(work_box), side_bar, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), index_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), page_area, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), navigator_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
     for (GtkWidget *const widget : {page_area, hotkey_bar, work_box, main_box})
         gtk_widget_show(widget);
@@ -53,6 +56,18 @@ void clv_img_mng::build()
         G_CALLBACK(+[](GtkWidget *, GdkDragContext *drag, int, int, GtkSelectionData *data, guint, guint time,
                        clv_img_mng *manager) { manager->drop_files(drag, data, time); }),
         this);
+}
+
+void clv_img_mng::build_navigator()
+{
+    navigator_box = clv_var_vbox_new();
+    clv_var_box_set_tooltip(navigator_box, lang_get_string("img_nav", "Open/Close the names of the pages"));
+    clv_var_box_set_cfg_name(navigator_box, "ImgMngNavigator");
+    clv_var_box_set_pos(navigator_box, VAR_BOX_BUTTON_FIRST);
+    navigator = clv_img_nav_new(self);
+    clv_var_box_pack_start(navigator_box, navigator, true, true, 0);
+    gtk_widget_show(navigator);
+    gtk_widget_show(navigator_box);
 }
 
 // ---- index values of the current page ----
@@ -108,7 +123,7 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
     rows = std::min(new_rows, MOST_ROWS);
     views.clear();
     active = -1;
-    for (GtkWidget *const box : {side_bar, index_box})
+    for (GtkWidget *const box : {side_bar, index_box, navigator_box})
         if (gtk_widget_get_visible(box))
             clv_var_box_workspace_save(box); // they stay as they are
     if (grid)
@@ -174,6 +189,7 @@ void clv_img_mng::build_pages()
         if (refuses() || !go_to(wanted))
             sync_scroll_bar();
     });
+    clv_img_nav_set_adj(navigator, adjustment);
     const bool is_vertical = gravity == GRAVITY_LEFT || gravity == GRAVITY_RIGHT;
     GtkWidget *const bar = is_vertical ? gtk_vscrollbar_new(adjustment) : gtk_hscrollbar_new(adjustment);
     gtk_range_set_inverted(GTK_RANGE(bar), direction);

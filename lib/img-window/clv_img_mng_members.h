@@ -24,6 +24,7 @@
 //     clv_img_mng_masks.cpp    tools under a name, and what they read from new pages
 //     clv_img_mng_put.cpp      scripts, and the scanner of a layout, put pages here
 //     clv_img_mng_signals.cpp  all commands, as one table
+//     embedded_....cpp         what users' scripts can do
 
 struct clv_img_mng {
     explicit clv_img_mng(GtkWidget *its_self);
@@ -33,6 +34,7 @@ struct clv_img_mng {
     // ---- the grid ----
     void build();
     void build_index_box();
+    void build_navigator();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
     void build_scroll_bar();
@@ -91,8 +93,9 @@ struct clv_img_mng {
     int take_back(bool all);
     int purge_versions();
     int apply_tools();
+    void begin_rescan();
     void end_rescan();
-    int import_files(std::vector<std::string> files, int mode, bool before = false);
+    int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();
@@ -113,6 +116,7 @@ struct clv_img_mng {
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
     GtkWidget *index_box, *index_form, *index_label; // of the current page, where pages have no room for it
+    GtkWidget *navigator, *navigator_box;            // the names of the pages around the current one
     GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
     GtkWidget *grid = nullptr, *move_dialog = nullptr;
     GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid

@@ -5,6 +5,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "pages/clv_img_cmd.h"
 #include "pages/clv_img_status.h"
@@ -219,6 +220,7 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
     shown_position = position;
     shown_count = count();
     sync_scroll_bar();
+    clv_img_nav_set_file_list(navigator, is_loading ? nullptr : store, names, position);
     show_current(next[static_cast<size_t>(now)]);
 }
 

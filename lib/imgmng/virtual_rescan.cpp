@@ -97,6 +97,8 @@ private:
 drx_set rescan_run::settings(size_t number) const
 {
     drx_set set;
+    if (!rescan_.picture.empty())
+        set.preview_scale = 1;
     if (!rescan_.scan.empty())
         drx_set_parse(set, rescan_.scan.front().settings);
     for (const drx_scan_par_entry &entry : rescan_.list)
@@ -137,6 +139,7 @@ bool rescan_run::write_info(const std::string &path, const img_raster &picture, 
     auto info = kvn_cfg_from_mem(info_);
     if (!info) // a damaged one
         info = kvn_cfg_from_mem("");
+    const int masked = rescan_.picture.empty() ? static_cast<int>(number + 1) : 0;
     const std::pair<const char *, int> numbers[] = {{"image_width", picture.width},
                                                     {"image_height", picture.height},
                                                     {"preview_width", preview.width},
@@ -144,8 +147,8 @@ bool rescan_run::write_info(const std::string &path, const img_raster &picture, 
                                                     {"format_id", IMG_TYPE_TIFF64},
                                                     {"virtual_rescan", 1},
                                                     {"virtual_rescan_time", static_cast<int>(time(nullptr))},
-                                                    {"image_par_set", static_cast<int>(number + 1)},
-                                                    {"masking_counter", static_cast<int>(number + 1)}};
+                                                    {"image_par_set", masked},
+                                                    {"masking_counter", masked}};
     for (const auto &[name, value] : numbers)
         kvn_cfg_id_set_int(info->root, name, value);
     kvn_cfg_id_set_str(info->root, "format", "tif");
@@ -205,7 +208,7 @@ void rescan_run::pause() const
 // A file that does not tell has the resolution that it was scanned with.
 img_raster_ptr rescan_run::read_page() const
 {
-    const img_raster_ptr page = img_raster_read(source_);
+    const img_raster_ptr page = img_raster_read(rescan_.picture.empty() ? source_ : rescan_.picture);
     if (!page || page->x_dpi > 0)
         return page;
     const auto info = kvn_cfg_from_mem(info_);

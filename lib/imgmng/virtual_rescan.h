@@ -18,6 +18,8 @@ struct virtual_rescan {
     // each. What comes later wins.
     drx_scan_par scan = {}, list = {}, image = {};
     int image_pause = 0; // seconds after each result
+    // A file in place of the page's, of which somebody has made the result already.
+    std::string picture = {};
 };
 
 enum virtual_rescan_error {

@@ -4,6 +4,7 @@
 #include "../imgmng/bar_code_page.h"
 #include "../imgmng/job_folder.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
@@ -109,6 +110,30 @@ TEST_F(image_manager, leafs_in_blocks)
     EXPECT_EQ(at(), 7) << "the current page stays";
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 0, 2));
     EXPECT_EQ(views().size(), 15u);
+}
+
+TEST_F(image_manager, goes_to_the_pages_of_its_strip)
+{
+    GtkWidget *const strip = find_all(manager, clv_img_nav_get_type()).at(0),
+                     *const names = find_all(strip, GTK_TYPE_DRAWING_AREA).at(0),
+                     *const position = find_all(strip, GTK_TYPE_ENTRY).at(0);
+    clv_var_box_set_close(gtk_widget_get_ancestor(strip, clv_var_box_get_type()), false);
+    EXPECT_TRUE(wait_until([&] { return names->allocation.height > 100; }));
+    for (const auto &[typed, there] : {std::pair("4", 4), {"first", 1}, {"99", 7}}) {
+        gtk_entry_set_text(GTK_ENTRY(position), typed);
+        gtk_widget_activate(position);
+        EXPECT_EQ(at(), there);
+    }
+    for (const auto &[y, there] :
+         {std::pair(2.0, 1), {1000.0, 1}}) { // the first name, and below the last one
+        GdkEvent *const click = gdk_event_new(GDK_BUTTON_PRESS);
+        click->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(names)));
+        click->button.button = 1;
+        click->button.y = y;
+        gtk_widget_event(names, click);
+        gdk_event_free(click);
+        EXPECT_EQ(at(), there);
+    }
 }
 
 TEST_F(image_manager, a_name_is_stored_with_its_own_page)

@@ -1,0 +1,146 @@
+#include "img-window/embedded_members.h"
+
+#include "config/global_prop.h"
+#include "foundation/log.h"
+#include "platform/stop.h"
+#include "view/clv_view.h"
+
+#include <cmath>
+
+namespace
+{
+
+// Of the GUI thread.
+GtkWidget *registered; // null: none
+std::vector<std::string> import_list;
+
+int go_to_image(const std::stop_token &stop, img_search_way way)
+{
+    return when_img_mng_idle(stop, [way](clv_img_mng &self) { return self.search(SEARCH_IMAGE, way); });
+}
+
+int set_display(const std::stop_token &stop, bool preview)
+{
+    return when_img_mng_idle(stop, [preview](clv_img_mng &self) {
+        clv_img_mng_set_display_preview(self.self, preview);
+        return 0;
+    });
+}
+
+} // namespace
+
+void embedded_img_mng_init(GtkWidget *manager)
+{
+    if (!registered)
+        registered = manager;
+}
+
+void embedded_img_mng_deinit(GtkWidget *manager)
+{
+    if (registered != manager)
+        return;
+    registered = nullptr;
+    import_list.clear();
+}
+
+GtkWidget *embedded_img_mng()
+{
+    if (!registered)
+        LogPrint(LOG_TIME, "ERROR: there is no image manager for a script\n");
+    return registered;
+}
+
+int embedded_img_mng_wait_for_ready(const std::stop_token &stop)
+{
+    constexpr std::chrono::milliseconds PAUSE{10};
+    if (g_main_context_is_owner(nullptr)) // the GUI thread, which must not wait for itself
+        return 0;
+    while (with_img_mng(stop, false, [](const clv_img_mng &self) { return self.is_busy(); }))
+        if (stop_wait(stop, PAUSE))
+            return 1;
+    return stop.stop_requested();
+}
+
+int ImgMngIfImageAvail(const std::stop_token &stop)
+{
+    return with_img_mng(stop, 1, [](const clv_img_mng &self) { return self.count(); });
+}
+
+int ImgMngFirstImage(const std::stop_token &stop) { return go_to_image(stop, GO_FIRST); }
+int ImgMngNextImage(const std::stop_token &stop) { return go_to_image(stop, GO_NEXT); }
+
+int ImgMngSetImagePos(int position, const std::stop_token &stop)
+{
+    return when_img_mng_idle(stop, [position](clv_img_mng &self) {
+        if (position >= 1)
+            self.go_to(img_position_near(position, self.count()));
+        return self.current().position;
+    });
+}
+
+int ImgMngGetImagePos(const std::stop_token &stop)
+{
+    return with_img_mng(stop, 1, [](const clv_img_mng &self) { return self.current().position; });
+}
+
+int ImgMngIfImageMarked(const std::stop_token &stop)
+{
+    return with_img_mng(stop, 1, [](const clv_img_mng &self) { return int{self.current().is_marked}; });
+}
+
+int ImgMngDeleteImage(int ask, const std::stop_token &stop)
+{
+    return when_img_mng_idle(stop, [ask](clv_img_mng &self) { return int{self.remove(ask != 0)}; });
+}
+
+int ImgMngDuplicateImage(const std::stop_token &stop)
+{
+    return when_img_mng_idle(stop, [](clv_img_mng &self) { return self.store ? self.duplicate() : 1; });
+}
+
+int ImgMngRotateImage(double degrees, const std::stop_token &stop)
+{
+    return when_img_mng_idle(stop, [degrees](clv_img_mng &self) {
+        if (!self.current().slot)
+            return 1;
+        const double angle = std::isfinite(degrees) && degrees > 0 ? fmod(degrees, 360) : 0;
+        if (const long steps = lround(angle * global_prop.rotation_scale); steps > 0)
+            clv_view_rotate(self.current_view(), static_cast<int>(steps), global_prop.rotation_scale);
+        return 0;
+    });
+}
+
+// ---- import ----
+
+int ImgMngImportClr(const std::stop_token &stop)
+{
+    return with_img_mng(stop, 1, [](const clv_img_mng &) { return import_list.clear(), 0; });
+}
+
+int ImgMngImportAddImage(const char *file, const std::stop_token &stop)
+{
+    return with_img_mng(stop, 1, [path = std::string(file)](const clv_img_mng &) {
+        import_list.push_back(path);
+        return 0;
+    });
+}
+
+int ImgMngImportImages(int move, const std::stop_token &stop)
+{
+    return when_img_mng_idle(stop, [move](clv_img_mng &self) {
+        std::vector<std::string> files = std::exchange(import_list, {});
+        return !self.store || files.empty()
+                   ? 1
+                   : self.import_files(std::move(files), self.put_mode, false, move != 0);
+    });
+}
+
+// ---- the window ----
+
+int ImgMngSetWindowCount(int columns, int rows, const std::stop_token &stop)
+{
+    return when_img_mng_idle(stop, [=](clv_img_mng &self) { return int{!self.set_grid(columns, rows)}; });
+}
+
+int ImgMngSetDisplayImage(const std::stop_token &stop) { return set_display(stop, false); }
+int ImgMngSetDisplayPreview(const std::stop_token &stop) { return set_display(stop, true); }

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "img-window/clv_img_mng_members.h"
+#include "img-window/embedded_img_mng.h"
+#include "platform/gui_call.h"
+
+#include <memory>
+#include <utility>
+
+// How the functions for users' scripts reach the image manager.
+
+GtkWidget *embedded_img_mng(); // of the GUI thread; null: there is none, which the log tells
+
+// What `work` gives on the GUI thread; `otherwise` without an image manager, or when a stop comes first. Work
+// that has begun then goes on alone, so it owns all that it uses.
+template <class Result, class Work>
+Result with_img_mng(const std::stop_token &stop, Result otherwise, Work work)
+{
+    const auto result = std::make_shared<Result>(otherwise);
+    const auto run = [result, work = std::move(work)] {
+        if (const widget_hold manager = hold_widget(embedded_img_mng()))
+            *result = work(manager_of(manager.get()));
+    };
+    return gui_ask(run, stop) ? *result : otherwise;
+}
+
+// The same for what changes the job or the window: it waits for its turn. 1: not done.
+template <class Work>
+int when_img_mng_idle(const std::stop_token &stop, Work work)
+{
+    if (embedded_img_mng_wait_for_ready(stop) != 0)
+        return 1;
+    return with_img_mng(stop, 1, [work = std::move(work)](clv_img_mng &manager) {
+        return manager.refuses() ? 1 : work(manager);
+    });
+}

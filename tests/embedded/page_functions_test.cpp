@@ -1,0 +1,164 @@
+#include "../dialog/user.h"
+#include "../imgmng/job_folder.h"
+#include "config/kvn_cfg.h"
+#include "config/kvn_cfg_job_dir.h"
+#include "dialog/clv_status.h"
+#include "embedded/lua_kvn_thread.h"
+#include "img-window/clv_img_mng.h"
+#include "img-window/embedded_img_mng.h"
+#include "imgmng/img_import.h"
+#include "imgmng/img_page.h"
+#include "imgmng/img_transaction.h"
+#include "script/script_signal.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+// What users' scripts do with the pages of a job.
+
+namespace
+{
+
+class page_functions : public testing::Test
+{
+protected:
+    page_functions()
+    {
+        const auto store = img_store_open(folder / "job").store;
+        for (int i = 1; i <= 3; ++i) {
+            const std::string file =
+                folder.file("page.pnm", "P5 " + std::to_string(i) + " 1 255 " + std::string(size_t(i), 'x'));
+            EXPECT_EQ(img_import(store, {.files = {file}}).pages, 1);
+        }
+        const std::string index = img_put_place(store->paths, PUT_CMD, "0000/0001");
+        std::filesystem::create_directories(std::filesystem::path(index).parent_path());
+        const auto values = kvn_cfg_new(index.c_str(), LOCK_MODE_NONE);
+        kvn_cfg_id_set_str(values->root, "default.persistent.code", "A");
+        kvn_cfg_id_set_int(values->root, "default.local.count", 4);
+        EXPECT_EQ(kvn_cfg_write(*values), 0);
+        kvn_cfg_set_active_template((folder / "job").c_str(), "default");
+        folder.file("job/job/default/num-script", "function __func_image_name__ { }");
+
+        kvn_script_signal_add(nullptr, this, nullptr, "signal-intern-dbg-msg", [this](const auto &call) {
+            std::string one;
+            call.read({msg_request::str("text", one)});
+            printed += one;
+            return 0;
+        });
+        gtk_window_set_default_size(GTK_WINDOW(window), 1000, 700);
+        GtkWidget *const box = gtk_vbox_new(FALSE, 0);
+        gtk_container_add(GTK_CONTAINER(window), box);
+        gtk_box_pack_start(GTK_BOX(box), manager, TRUE, TRUE, 0);
+        gtk_box_pack_start(GTK_BOX(box), clv_status_new(), FALSE, TRUE, 0);
+        gtk_widget_show_all(window);
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    }
+    ~page_functions() override
+    {
+        gtk_widget_destroy(window);
+        kvn_script_signal_rem_obj(this);
+    }
+
+    // What the script prints, with a blank behind each value; and its error.
+    std::string run(const std::string &script)
+    {
+        printed.clear();
+        std::optional<std::string> error;
+        const auto runner = lua_kvn_thread_new(
+            "local function say(...)\n"
+            "  for i = 1, select('#', ...) do print(tostring((select(i, ...))) .. ' ') end\nend\n" +
+                script,
+            LUA_TEXT);
+        EXPECT_EQ(lua_kvn_thread_exec(*runner, nullptr, [&](const std::string &text) { error = text; }),
+                  LUA_STARTED);
+        EXPECT_TRUE(wait_until([&] { return error.has_value(); }));
+        return printed + error.value_or("not ended");
+    }
+    std::shared_ptr<img_store> store() const { return clv_img_mng_get_store(manager); }
+
+    std::string printed;
+    const temp_folder folder;
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const manager = clv_img_mng_new(2, 1);
+};
+
+} // namespace
+
+TEST_F(page_functions, walk_through_the_job)
+{
+    EXPECT_EQ(run("local p = _ImgMngFirstImage()\n"
+                  "while p > 0 do say(p, _ImgMngGetImageInfoInt('image_width')) p = _ImgMngNextImage() end\n"
+                  "say(_ImgMngIfImageAvail(), _ImgMngSetImagePos(2), _ImgMngSetImagePos(0))\n"
+                  "say(_ImgMngDeleteImage(0), _ImgMngIfImageAvail(), _ImgMngGetImagePos())"),
+              "1 1 2 2 3 3 3 2 2 1 2 2 ");
+}
+
+TEST_F(page_functions, set_what_the_operator_could_type)
+{
+    EXPECT_EQ(run("_ImgMngSetImagePos(1)\n"
+                  "say(_ImgMngSetImageInfoStr('user_name', 'Anna'), _ImgMngGetImageInfoStr('user_name'))\n"
+                  "say(_ImgMngSetPageIndexStr('code', 'B'), _ImgMngGetPageIndexStr('code'))\n"
+                  "say(_ImgMngSetPageIndexInt('count', 7), _ImgMngGetPageIndexInt('count'))\n"
+                  "say(_ImgMngSetPageIndexInt('code', 7), _ImgMngGetPageIndexStr('code'))\n"
+                  "say(_ImgMngGetPageIndexInt('none'), '<' .. _ImgMngGetPageIndexStr('none') .. '>')"),
+              "0 Anna 0 B 0 7 0 B 0 <> ");
+    EXPECT_EQ(img_page_get_texts(*store(), 1).user_name, "Anna");
+    EXPECT_EQ(img_page_get_texts(*store(), 2).user_name, "page");
+    for (const char *const change :
+         {"_ImgMngSetImageInfoInt('image_width', 9)", "_ImgMngSetPageIndexStr('none', 'x')",
+          "_ImgMngSetPageIndexInt('count', 1 << 40)"}) {
+        std::string told;
+        user reads([&](GtkWidget *message) {
+            for (GtkWidget *const label : find_all(message, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(label));
+            press(message, GDK_KEY_Return);
+        });
+        EXPECT_EQ(run(std::string("say(") + change + ")"), "1 ");
+        EXPECT_THAT(told, HasSubstr("read only or unknown"));
+    }
+    EXPECT_EQ(run("say(_ImgMngGetImageInfoInt('image_width'), _ImgMngGetPageIndexInt('count'))"), "1 7 ");
+}
+
+TEST_F(page_functions, give_a_page_another_picture)
+{
+    const std::string file = store()->paths.file(IMAGE_FILE, "0000/0002"), before = read_text(file);
+    EXPECT_EQ(run("_ImgMngSetImagePos(2) say(_VrGetDstImageFile(), _VrCommit(), _VrBegin(), _VrBegin())\n"
+                  "say(_VrCommit())\n"
+                  "assert(_VrGetSrcImageFile():match('images/0000/0002$'))\n"
+                  "_ImgMngSetImagePos(3)\n" // as the operator may do meanwhile
+                  "local f = io.open(_VrGetDstImageFile(), 'w') f:write('P5 5 1 255 yyyyy') f:close()\n"
+                  "say(_VrCommit(), _VrGetDstImageFile(), _ImgMngSetImagePos(2))\n"
+                  "say(_ImgMngGetImageInfoInt('image_width'), _ImgMngGetImageInfoInt('preview_width'))\n"
+                  "say(_ImgMngGetImageInfoStr('user_name'))"),
+              "nil 1 0 1 1 0 nil 2 5 5 page ");
+    EXPECT_EQ(clv_read_img_format(file.c_str()), IMG_TYPE_TIFF64);
+    EXPECT_EQ(read_text(file + "-00"), before);
+    EXPECT_EQ(store()->entry(3).version, 0);
+    EXPECT_EQ(run("say(_VrBegin()) error('left open')").substr(0, 2), "0 ");
+    EXPECT_EQ(run("say(_VrBegin(), _VrAbort(), _VrUndo(), _ImgMngGetImageInfoInt('image_width'))"),
+              "0 0 0 2 ");
+    EXPECT_EQ(read_text(file), before);
+}
+
+TEST_F(page_functions, turn_cut_import_and_duplicate)
+{
+    const std::string picture = folder.file("more.pnm", "P5 6 3 255 " + std::string(18, 'z'));
+    EXPECT_EQ(run("_ImgMngImportClr() _ImgMngImportAddImage('" + picture +
+                  "')\n"
+                  "say(_ImgMngImportImages(1), _ImgMngImportImages(0), _ImgMngGetImagePos())\n"
+                  "say(_ImgMngRotateImage(90), _ImgMngGetImageInfoInt('image_width'))\n"
+                  "say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4), _MaskSave('cut'), _VrConfirm())\n"
+                  "say(_ImgMngGetImageInfoInt('image_height'), _VrUndoAll())\n"
+                  "say(_ImgMngGetImageInfoInt('image_width'), _MaskClear(), _MaskRestore('cut', 1))\n"
+                  "say(_ImgMngDuplicateImage(), _ImgMngIfImageAvail())\n"
+                  "say(_ImgMngSetWindowCount(3, 2), _ImgMngSetDisplayPreview(), _ImgMngSetDisplayImage())"),
+              "0 1 4 0 3 0 0 0 0 4 0 6 0 0 0 5 0 0 0 ");
+    EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
+}
+
+TEST(page_functions_alone, give_1_or_no_text)
+{
+    EXPECT_EQ(ImgMngFirstImage() + ImgMngIfImageAvail() + ImgMngDeleteImage(0), 3);
+    EXPECT_EQ(ImgMngGetImageFile(), "");
+    EXPECT_EQ(ImgMngGetImageInfoStr("user_name"), std::nullopt);
+}
