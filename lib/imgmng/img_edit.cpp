@@ -3,6 +3,9 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "imgmng/img_work.h"
+#include "scan/usr_msg.h"
+
+#include <cstddef>
 
 namespace
 {
@@ -135,6 +138,47 @@ int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on)
         return 0;
     return change_entry(store, slot, [on](img_work &, img_list_entry &entry) {
         entry.mark = on ? entry.mark | 1 : entry.mark & ~1;
+        return true;
+    });
+}
+
+int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on)
+{
+    const auto work = img_work::begin(store);
+    if (!work)
+        return 1;
+    bool written = true, changed = false;
+    int position = first - 1;
+    // Only the start of an entry, up to the mark: a large job has a hundred megabytes of them.
+    constexpr size_t UP_TO_MARK = offsetof(img_list_entry, mark) + sizeof(img_list_entry::mark);
+    file_list_foreach(work->list, first, [&](int slot, const std::string &data) {
+        auto entry = img_list_record<img_list_entry>(data);
+        if (++position > last || (entry.mark & 1) == int{on})
+            return 0;
+        entry.mark ^= 1;
+        written &= file_list_set_data(work->list, slot, img_list_data(entry).substr(0, UP_TO_MARK)) ==
+                   int{UP_TO_MARK};
+        changed = true;
+        return 0;
+    });
+    return written && (!changed || work->commit(0)) ? 0 : 1;
+}
+
+int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot)
+{
+    const img_list_entry before = store->entry(slot);
+    const auto notes =
+        clv_usr_msg_read(clv_usr_msg_create_file(store->paths.capture, img_page_id(slot, before)));
+    if (!*before.image || !notes)
+        return 1;
+    uint32_t flags = before.flags & ~uint32_t{TODO_PRESENT | DONE_PRESENT};
+    for (const usr_msg &note : *notes)
+        if (note.id != NOTE_NEW && note.state != NOTE_EMPTY)
+            flags |= note.state == NOTE_DONE ? DONE_PRESENT : TODO_PRESENT;
+    if (flags == before.flags)
+        return 0;
+    return change_entry(store, slot, [flags](img_work &, img_list_entry &entry) {
+        entry.flags = flags;
         return true;
     });
 }

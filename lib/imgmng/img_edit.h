@@ -17,6 +17,10 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
 bool img_mng_has_deleted(const img_store &store);
 
 int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on);
+// All pages between two positions of the list, at once.
+int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on);
+// The page's entry tells searches what there is to do, as its notes say.
+int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot);
 
 // Puts the pages in this order before or behind another one.
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,

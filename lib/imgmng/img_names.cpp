@@ -107,6 +107,7 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
     const auto store = store_.lock();
     if (!naming_->script || !store)
         return result;
+    naming_->script->display_image_extensions = shows_extensions;
     const char *function = "__func_image_name__";
     for (const char *better : {"__func_generate_display_names__", "__name_func_user_display_name__"})
         if (defines(*naming_->script, better))
@@ -126,6 +127,7 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
                       document = name_get_first_mpage_display_name(naming_->script.get(), "");
     if (!single.empty() || !document.empty())
         result.name = single.empty() ? document : single;
+    result.files = naming_->script->display_list;
     result.page_number = number_of(*naming_->script, "page_number", 0);
     result.page_number_reverse = number_of(*naming_->script, "page_number_reverse", 0);
     return result;

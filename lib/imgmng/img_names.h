@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 // The naming script of an open job: the names of its pages as the operator sees them, their index values, and
 // how many pages the job may have. Any thread may ask.
@@ -26,7 +27,11 @@ public:
     struct page_name {
         std::string name;
         int page_number = 0, page_number_reverse = 0;
+        std::vector<std::string> files = {}; // that it will be in
+
+        bool operator==(const page_name &) const = default;
     };
+    std::atomic<bool> shows_extensions = true; // a setting of the user's
     page_name name(int position, const img_list_entry &entry, const char *user_name);
 
     void set_counters(const img_list_head &head); // after each commit

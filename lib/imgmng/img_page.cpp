@@ -53,7 +53,11 @@ std::string job_settings(const img_store &store) { return gen_path({store.job_fi
 img_page_texts img_page_get_texts(const img_store &store, int slot)
 {
     const std::string info = file_of(store, slot, PUT_INFO);
-    return {read(info, "user_name"), read(info, "user_text"), read(info, "masking_name")};
+    const auto cfg = clv_exists(info.c_str()) ? kvn_cfg_read(info.c_str()) : nullptr;
+    if (!cfg)
+        return {};
+    return {kvn_cfg_id_get_str(cfg->root, "user_name", ""), kvn_cfg_id_get_str(cfg->root, "user_text", ""),
+            kvn_cfg_id_get_str(cfg->root, "masking_name", "")};
 }
 
 int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts)

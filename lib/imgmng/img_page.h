@@ -11,6 +11,8 @@
 
 struct img_page_texts {
     std::string user_name, user_text, masking_name;
+
+    bool operator==(const img_page_texts &) const = default;
 };
 img_page_texts img_page_get_texts(const img_store &store, int slot);
 int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts);

@@ -24,7 +24,7 @@ Programm:
 sizeof                               - Print sizeof data type
 job                                  - Kvn job dialog test
 settings                             - Kvn settings test
-img-mng                              - Kvn image manager test
+img-mng dir                          - Kvn image manager test, which takes the commands of kvn-remote
 script-view                          - Kvn script viewer/editor
 kvn-cfg                              - Kvn cfg file
 kvn-cfg-debug                        - Kvn cfg file

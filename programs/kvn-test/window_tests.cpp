@@ -307,7 +307,7 @@ constexpr test_row ROWS[] = {
     {"scanner-edit", WINDOW, main_scanner_edit},
     {"sim", WINDOW, main_sim},
     {"-sim", WINDOW, main_sim},
-    {"img-mng", WINDOW},
+    {"img-mng", WINDOW, main_img_mng},
     {"img-list-view", WINDOW, main_img_list_view},
     {"image-status", WINDOW, main_image_status},
     {"move-images", WINDOW, main_move_images},

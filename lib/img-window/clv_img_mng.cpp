@@ -1,0 +1,117 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_env.h"
+#include "foundation/log.h"
+
+clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
+{
+    build();
+    kvn_script_signal_listen(self, commands());
+    on_signal(self, "realize", [this] {
+        if (!grid)
+            read_properties();
+    });
+    on_signal(self, "destroy", [this] { destroy(); });
+}
+
+clv_img_mng::~clv_img_mng() = default;
+
+void clv_img_mng::destroy()
+{
+    if (std::exchange(is_gone, true))
+        return;
+    close_job();
+    alive.reset();
+    if (fullscreen)
+        gtk_widget_destroy(std::exchange(fullscreen, nullptr));
+    views.clear(); // they go with the widget
+    active = -1;
+}
+
+GType clv_img_mng_get_type()
+{
+    static const GType type = widget_class<clv_img_mng>("ClvImgMng", GTK_TYPE_VBOX);
+    return type;
+}
+
+GtkWidget *clv_img_mng_new(int columns, int rows)
+{
+    GtkWidget *const manager = widget_new(clv_img_mng_get_type());
+    manager_of(manager).columns = std::clamp(columns, 1, 5);
+    manager_of(manager).rows = std::clamp(rows, 1, 3);
+    return manager;
+}
+
+bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path)
+{
+    return manager_of(manager).open_job(path ? path : "");
+}
+
+std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
+void clv_img_mng_set_lock(GtkWidget *manager, bool on) { manager_of(manager).lock = on; }
+bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
+
+void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
+{
+    manager_of(manager).status = std::move(status);
+}
+
+int clv_img_mng_get_image_pos(GtkWidget *manager) { return manager_of(manager).current().position; }
+int clv_img_mng_get_list_pos(GtkWidget *manager) { return manager_of(manager).current().slot; }
+int clv_img_mng_images_avail(GtkWidget *manager) { return manager_of(manager).count(); }
+
+bool clv_img_mng_move_forward(GtkWidget *manager, int pages)
+{
+    const clv_img_mng &self = manager_of(manager);
+    return clv_img_mng_move_goto(manager,
+                                 self.position + (pages ? pages : static_cast<int>(self.views.size())));
+}
+
+bool clv_img_mng_move_back(GtkWidget *manager, int pages)
+{
+    const clv_img_mng &self = manager_of(manager);
+    return clv_img_mng_move_goto(manager,
+                                 self.position - (pages ? pages : static_cast<int>(self.views.size())));
+}
+
+bool clv_img_mng_move_pos1(GtkWidget *manager) { return clv_img_mng_move_goto(manager, 1); }
+
+bool clv_img_mng_move_end(GtkWidget *manager)
+{
+    return clv_img_mng_move_goto(manager, manager_of(manager).count());
+}
+
+bool clv_img_mng_move_goto(GtkWidget *manager, int position)
+{
+    clv_img_mng &self = manager_of(manager);
+    return !self.refuses() && self.go_to(img_position_near(position, self.count()));
+}
+
+bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows)
+{
+    return !manager_of(manager).refuses() && manager_of(manager).set_grid(columns, rows);
+}
+
+bool clv_img_mng_change_windows(GtkWidget *manager)
+{
+    clv_img_mng &self = manager_of(manager);
+    const widget_hold held = hold_widget(manager);
+    if (self.refuses())
+        return false;
+    const int chosen = self.choose_grid(); // a scan may have begun meanwhile
+    return !chosen || (!self.is_gone && clv_img_mng_set_x_y(manager, chosen / 10, chosen % 10));
+}
+
+int clv_img_mng_search(GtkWidget *manager, img_search_kind kind, img_search_way way)
+{
+    return manager_of(manager).search(kind, way);
+}
+
+int clv_img_mng_get_mode(GtkWidget *manager) { return manager_of(manager).put_mode; }
+bool clv_img_mng_set_mode(GtkWidget *manager, int mode) { return manager_of(manager).set_mode(mode); }
+bool clv_img_mng_del(GtkWidget *manager, bool ask) { return manager_of(manager).remove(ask); }
+bool clv_img_mng_insert_deleted(GtkWidget *manager, int where)
+{
+    return manager_of(manager).bring_back(where);
+}

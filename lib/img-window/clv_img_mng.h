@@ -1,0 +1,51 @@
+#pragma once
+
+#include "dialog/clv_status.h"
+#include "dialog/widget_class.h"
+#include "imgmng/img_position.h"
+#include "imgmng/img_store.h"
+
+#include <memory>
+#include <string>
+
+// The image manager: the pages of the open job, up to 15 at a time, of which one is the current page. What
+// enters the job through lib/imgmng appears here by itself. Buttons, keys and scripts drive it by signals
+// (clv_img_mng_signals.cpp); the functions are for the window around it.
+
+GType clv_img_mng_get_type();
+#define CLV_IS_IMG_MNG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_mng_get_type())
+GtkWidget *clv_img_mng_new(int columns, int rows); // of the first start; the settings keep what is chosen
+
+// Opens the job of that capture directory, at its last page; null: none. False: it cannot be opened, which
+// was told.
+bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path);
+std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
+
+// A scan holds the lock from its first page to its last, so that nobody changes the job between them.
+void clv_img_mng_set_lock(GtkWidget *manager, bool on);
+bool clv_img_mng_busy(GtkWidget *manager);
+void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status); // else the status widget
+
+int clv_img_mng_get_image_pos(GtkWidget *manager); // of the current page, from 1; 0: there is none
+int clv_img_mng_get_list_pos(GtkWidget *manager);  // its slot in the page list; 0: there is none
+int clv_img_mng_images_avail(GtkWidget *manager);
+
+// These tell the user that the manager is busy, and then return false. 0: as many pages as are on show.
+bool clv_img_mng_move_forward(GtkWidget *manager, int pages);
+bool clv_img_mng_move_back(GtkWidget *manager, int pages);
+bool clv_img_mng_move_pos1(GtkWidget *manager);
+bool clv_img_mng_move_end(GtkWidget *manager);
+bool clv_img_mng_move_goto(GtkWidget *manager, int position);        // the nearest there is
+bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows); // below 1: changes nothing
+bool clv_img_mng_change_windows(GtkWidget *manager);                 // asks for them
+
+enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
+int clv_img_mng_search(GtkWidget *manager, img_search_kind kind, img_search_way way); // its position, or 0
+
+// Where the next pages go: an img_mng_put_mode.
+int clv_img_mng_get_mode(GtkWidget *manager);
+bool clv_img_mng_set_mode(GtkWidget *manager, int mode);
+
+bool clv_img_mng_del(GtkWidget *manager, bool ask); // the current page
+// Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
+bool clv_img_mng_insert_deleted(GtkWidget *manager, int where);

@@ -1,0 +1,287 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/file_sel.h"
+#include "dialog/icon.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "img-window/clv_img_view.h"
+#include "imgmng/img_edit.h"
+#include "imgmng/img_import.h"
+#include "imgmng/virtual_rescan.h"
+#include "view/clv_view.h"
+
+// ---- telling the user ----
+
+int clv_img_mng::tell_info(const char *text) const
+{
+    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+}
+
+int clv_img_mng::tell_error(const char *text) const
+{
+    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
+}
+
+bool clv_img_mng::refuses()
+{
+    if (!is_busy())
+        return false;
+    LogPrint(LOG_TIME, "img_mng: lock=%d busy=%d\n", lock, is_loading || is_working);
+    tell_info(lang_get_string("img_mng", "Image manager busy"));
+    return true;
+}
+
+signal_guard clv_img_mng::when_idle()
+{
+    return [this](const script_signal_call &) -> std::optional<int> {
+        const widget_hold held = hold_widget(self);
+        return refuses() || is_gone ? std::optional(1) : std::nullopt;
+    };
+}
+
+template <class Work, class Show>
+void clv_img_mng::start(Work work, Show show)
+{
+    is_working = true;
+    tell(lang_get_string("scan_status", "Working"),
+         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    tasks.run([work = std::move(work), job = store,
+               stop = work_stop.get_token()](const std::stop_token &) { return work(job, stop); },
+              [this, show = std::move(show)](const auto &result) {
+                  end_work();
+                  show(result);
+              });
+}
+
+void clv_img_mng::end_work()
+{
+    is_working = false;
+    work_stop = {};
+    tell(lang_get_string("scan_status", "Ready"),
+         CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+    follow_job();
+}
+
+// ---- searches ----
+
+int clv_img_mng::search(img_search_kind kind, img_search_way way)
+{
+    int &last = found[kind];
+    const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
+    if (!store || refuses() || (!anew && last == 0))
+        return 0;
+    const int match = img_search(*store, kind, anew ? (back ? count() + 1 : 0) : last, back);
+    if (match || kind != SEARCH_MESSAGE || anew)
+        last = match; // who has read the last message can still go back to the one before
+    if (match)
+        go_to(match);
+    return match;
+}
+
+// ---- deleting, and bringing back ----
+
+bool clv_img_mng::remove(bool ask)
+{
+    const widget_hold held = hold_widget(self);
+    if (!store || refuses())
+        return false;
+    const std::shared_ptr<img_store> job = store;
+    const img_shown page = current();
+    if (!page.slot) {
+        tell_info(lang_get_string("img_mng", "Nothing to delete"));
+        return false;
+    }
+    if (ask && clv_status_yes_no(self, icon_get("dlg_question"),
+                                 lang_get_string("img_mng", "Delete selected image? Y/N")) != ANSWER_YES)
+        return false;
+    if (is_gone || store != job || refuses()) // a scan may have begun meanwhile
+        return false;
+    store_edits();
+    if (img_mng_del(store, page.slot) != 0) {
+        tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
+        return true;
+    }
+    found[SEARCH_PLACE_HOLDER] = 0;
+    told_missing.erase(page.slot);
+    kvn_script_signal_send("signal-intern-img-mng-changed",
+                           ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
+    go_to(img_position_near(position, count()));
+    return true;
+}
+
+// False: the user has changed his mind.
+bool clv_img_mng::ask_before(int where, bool &before)
+{
+    before = where == -1;
+    if (where != 0 || position != 1 || count() == 0)
+        return true;
+    enum { BEFORE = 1, AFTER };
+    const int answer = clv_status_ask(
+        self, icon_get("dlg_question"), lang_get_string("img_mng", "Insert before or after selected image?"),
+        {{lang_get_string("img_mng", "Before"), BEFORE}, {lang_get_string("img_mng", "After"), AFTER}});
+    before = answer == BEFORE;
+    return answer == BEFORE || answer == AFTER;
+}
+
+bool clv_img_mng::bring_back(int where)
+{
+    const widget_hold held = hold_widget(self);
+    if (!store)
+        return false;
+    if (!img_mng_has_deleted(*store)) {
+        tell_info(lang_get_string("img_mng", "No deleted image"));
+        return false;
+    }
+    const std::shared_ptr<img_store> job = store;
+    bool before = false;
+    if (refuses() || !ask_before(where, before) || is_gone || store != job || refuses())
+        return false;
+    store_edits();
+    int slot = 0;
+    if (img_mng_insert_deleted(store, current().slot, before, &slot) != 0) {
+        tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
+        return false;
+    }
+    std::ranges::fill(found, 0);
+    go_to(img_position_of(*store, slot, position));
+    return true;
+}
+
+// ---- marks ----
+
+void clv_img_mng::mark_page(const img_shown &page, bool on, bool run)
+{
+    if (!page.slot || refuses())
+        return (void)refresh(); // the star as it was
+    if (!run) {
+        img_mng_mark(store, page.slot, on);
+        return (void)refresh();
+    }
+    // Back to the next page that is marked so already.
+    int first = page.position - 1;
+    while (first > 0 && (store->entry(file_list_nth(*store->list, first)).mark & 1) != int{on})
+        --first;
+    first > 0 ? mark_pages(first + 1, page.position, on) : (void)refresh();
+}
+
+void clv_img_mng::mark_pages(int first, int last, bool on)
+{
+    store_edits();
+    start([=](const std::shared_ptr<img_store> &job,
+              const std::stop_token &) { return img_mng_mark_pages(job, first, last, on); },
+          [this](int error) {
+              if (error)
+                  tell_error(lang_get_string("img_mng", "The marks cannot be stored."));
+          });
+}
+
+// ---- other versions of a page ----
+
+int clv_img_mng::take_back(bool all)
+{
+    if (!store || !current().slot)
+        return 0;
+    const int slot = current().slot;
+    store_edits();
+    if ((all && img_mng_purge_version_files(store, slot) != 0) ||
+        img_mng_undo_version_files(store, slot) != 0)
+        return tell_error(lang_get_string("img_mng", "ERROR: copy or rename file")), 1;
+    refresh();
+    return 0;
+}
+
+int clv_img_mng::purge_versions()
+{
+    if (!store || !current().slot)
+        return 0;
+    const int error = img_mng_purge_version_files(store, current().slot);
+    refresh();
+    return error;
+}
+
+// What the tools ask for is done to the page's file.
+int clv_img_mng::apply_tools()
+{
+    GtkWidget *const view = current_view();
+    const img_shown &page = current();
+    if (!store || !page.slot || page.flags & PLACEHOLDER_PRESENT)
+        return 0;
+    store_edits();
+    virtual_rescan rescan{.slot = page.slot};
+    for (const std::string &text : clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST))
+        drx_scan_par_add_par_str(rescan.list, text.c_str(), 0);
+    for (const std::string &text :
+         clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
+        drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
+    if (rescan.list.empty() && rescan.image.empty())
+        return 0;
+    start([rescan](const std::shared_ptr<img_store> &job,
+                   const std::stop_token &stop) { return virtual_rescan_run(job, rescan, stop); },
+          [](const virtual_rescan_result &) {}); // it has told of errors itself
+    return 0;
+}
+
+// ---- pages from files ----
+
+int clv_img_mng::import_files(std::vector<std::string> files)
+{
+    if (!store || files.empty())
+        return 0;
+    store_edits();
+    const img_import_job work{.files = std::move(files), .mode = put_mode, .slot = current().slot};
+    start([work](const std::shared_ptr<img_store> &job,
+                 const std::stop_token &stop) { return img_import(job, work, stop); },
+          [this](const img_import_result &result) {
+              if (!result.failed.empty())
+                  tell_error((std::string(lang_get_string("img_mng", "This file cannot be imported:")) +
+                              '\n' + result.failed)
+                                 .c_str());
+          });
+    return 0;
+}
+
+int clv_img_mng::duplicate()
+{
+    if (!store || !current().slot)
+        return 0;
+    store_edits();
+    start([slot = current().slot](const std::shared_ptr<img_store> &job,
+                                  const std::stop_token &stop) { return img_duplicate(job, slot, stop); },
+          [this](int slot) {
+              if (!slot)
+                  tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
+          });
+    return 0;
+}
+
+// ---- where the next pages go ----
+
+bool clv_img_mng::set_mode(int mode)
+{
+    if (refuses())
+        return false;
+    if (mode == PUT_REPLACE && !current().slot) {
+        tell_info(lang_get_string("img_mng", "Nothing to replace"));
+        return false;
+    }
+    put_mode = mode;
+    show_modes();
+    return true;
+}
+
+// On or off; off is always PUT_APPEND.
+int clv_img_mng::toggle_mode(int mode)
+{
+    set_mode(put_mode == mode ? int{PUT_APPEND} : mode);
+    show_modes(); // also when it was refused: the button has moved
+    return 0;
+}
+
+void clv_img_mng::show_modes() const
+{
+    for (const auto &[signal, mode] : {std::pair("signal-img-mng-toggle-insert-mode", PUT_INSERT),
+                                       {"signal-img-mng-toggle-replace-mode", PUT_REPLACE}})
+        kvn_script_signal_update(nullptr, signal, UPDATE_OFF, put_mode == mode ? "1" : "0");
+}

@@ -1,0 +1,246 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "config/kvn_cfg.h"
+#include "config/kvn_env.h"
+#include "dialog/modal_loop.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "image/clv_img_load.h"
+#include "img-window/clv_img_view.h"
+#include "imgmng/img_edit.h"
+#include "script/clv_script.h"
+#include "script/clv_var_box.h"
+#include "view/clv_view.h"
+
+#include <gdk/gdkkeysyms.h>
+
+namespace
+{
+
+constexpr int MOST_COLUMNS = 5, MOST_ROWS = 3;
+
+enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGHT };
+
+} // namespace
+
+void clv_img_mng::build()
+{
+    main_box = gtk_vbox_new(FALSE, 0);
+    GtkWidget *const work_box = gtk_hbox_new(FALSE, 0);
+    side_bar = clv_var_hbox_new();
+    clv_var_box_set_tooltip(side_bar, lang_get_string("kvn", "Open/Close Sidebar"));
+    clv_var_box_set_cfg_name(side_bar, "ImgMngSideBar");
+    clv_var_box_set_pos(side_bar, VAR_BOX_BUTTON_LAST);
+    clv_var_box_set_hide(side_bar, true); // only full screen has no other place for it
+    page_area = gtk_vbox_new(TRUE, 0);
+    hotkey_bar = gtk_hbox_new(TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(self), main_box, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(main_box), work_box, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), side_bar, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), page_area, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
+    for (GtkWidget *const widget : {page_area, hotkey_bar, work_box, main_box})
+        gtk_widget_show(widget);
+}
+
+// ---- the pages side by side ----
+
+bool clv_img_mng::set_grid(int new_columns, int new_rows)
+{
+    if (new_columns < 1 || new_rows < 1)
+        return true;
+    if (grid && !leave_pages({})) // they go, with all that is typed in them
+        return false;
+    columns = std::min(new_columns, MOST_COLUMNS);
+    rows = std::min(new_rows, MOST_ROWS);
+    views.clear();
+    active = -1;
+    if (grid)
+        gtk_widget_destroy(grid);
+    build_pages();
+    set_index_forms();
+    kvn_script_signal_send("signal-workspace-load");
+    kvn_env_cfg_set_int((settings + ".x_views").c_str(), columns);
+    kvn_env_cfg_set_int((settings + ".y_views").c_str(), rows);
+    return refresh();
+}
+
+void clv_img_mng::build_pages()
+{
+    grid = gtk_vbox_new(FALSE, 0);
+    GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const table =
+                                                       gtk_table_new(static_cast<guint>(rows),
+                                                                     static_cast<guint>(columns), TRUE);
+    gtk_table_set_row_spacings(GTK_TABLE(table), 4);
+    gtk_table_set_col_spacings(GTK_TABLE(table), 4);
+    gtk_container_set_border_width(GTK_CONTAINER(table), 2);
+    gtk_box_pack_start(GTK_BOX(grid), row, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), table, TRUE, TRUE, 0);
+
+    const std::string logo_file = KVN_ENV ? gen_path({KVN_ENV->path_scripte, "logo.jpg"}) : "";
+    const view_picture_ptr logo = store ? nullptr : view_picture_new(clv_load_image(logo_file.c_str()).image);
+    for (int i = 0; i < columns * rows; ++i) {
+        GtkWidget *const page = clv_img_view_new(clv_strdup_printf("img_mng.view%02d", i).c_str());
+        views.push_back({page, {}});
+        clv_img_view_set_x_y(page, columns, rows);
+        GtkWidget *const view = clv_img_view_get_view(page);
+        clv_view_set_status_func(view,
+                                 [this](const char *text, uint32_t flags) { return tell(text, flags); });
+        clv_view_set_focus_cb(view, [this](int image_pos) {
+            if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
+                go_to(image_pos);
+        });
+        if (logo)
+            clv_view_set_logo(view, logo);
+        on_signal(page, "user-name-changed", [this, page] { page_edited(page); });
+        on_signal(page, "usr-msg-todo-changed", [this, page] {
+            if (store && !is_refreshing)
+                img_mng_check_notes(store, clv_img_view_get_shown(page).slot);
+        });
+        on_signal(page, "img-cmd-changed",
+                  [this, page] { index_changed = clv_img_view_get_shown(page).slot; });
+        on_signal(page, "img-cmd-refresh", [this, page] {
+            if (!is_refreshing && clv_img_view_leave(page))
+                refresh();
+        });
+        // From right to left, the rows go upwards, too.
+        const guint column = static_cast<guint>(direction ? columns - 1 - i % columns : i % columns),
+                    line = static_cast<guint>(direction ? rows - 1 - i / columns : i / columns);
+        gtk_table_attach_defaults(GTK_TABLE(table), page, column, column + 1, line, line + 1);
+        gtk_widget_show(page);
+    }
+
+    adjustment = GTK_ADJUSTMENT(gtk_adjustment_new(1, 1, 2, 1, columns * rows, 1));
+    on_signal(adjustment, "value-changed", [this] {
+        if (is_setting)
+            return;
+        const int wanted = static_cast<int>(gtk_adjustment_get_value(adjustment));
+        if (refuses() || !go_to(wanted))
+            sync_scroll_bar();
+    });
+    const bool is_vertical = gravity == GRAVITY_LEFT || gravity == GRAVITY_RIGHT;
+    GtkWidget *const bar = is_vertical ? gtk_vscrollbar_new(adjustment) : gtk_hscrollbar_new(adjustment);
+    gtk_range_set_inverted(GTK_RANGE(bar), direction);
+    gtk_range_set_update_policy(GTK_RANGE(bar), GTK_UPDATE_DELAYED);
+    GtkWidget *const box = is_vertical ? row : grid;
+    gtk_box_pack_start(GTK_BOX(box), bar, FALSE, TRUE, 2);
+    if (gravity == GRAVITY_TOP || gravity == GRAVITY_LEFT)
+        gtk_box_reorder_child(GTK_BOX(box), bar, 0);
+    gtk_box_pack_start(GTK_BOX(page_area), grid, TRUE, TRUE, 0);
+    for (GtkWidget *const widget : {bar, table, row, grid})
+        gtk_widget_show(widget);
+}
+
+int clv_img_mng::choose_grid()
+{
+    GtkWidget *const dialog = gtk_dialog_new();
+    gtk_window_set_title(GTK_WINDOW(dialog), lang_get_string("toolbar 0", "Change Window Count"));
+    gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_MOUSE);
+    GtkWidget *const table = gtk_table_new(MOST_ROWS, MOST_COLUMNS, TRUE);
+    gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), table, TRUE, TRUE, 0);
+    int chosen = 0;
+    modal_loop loop(dialog, self);
+    for (int y = 1; y <= MOST_ROWS; ++y)
+        for (int x = 1; x <= MOST_COLUMNS; ++x) {
+            GtkWidget *const button = gtk_button_new_with_label(clv_strdup_printf("%d/%d", x, y).c_str());
+            gtk_table_attach_defaults(GTK_TABLE(table), button, static_cast<guint>(x - 1),
+                                      static_cast<guint>(x), static_cast<guint>(y - 1),
+                                      static_cast<guint>(y));
+            on_signal(button, "clicked", [&, x, y] {
+                chosen = 10 * x + y;
+                loop.quit();
+            });
+            if (x == columns && y == rows)
+                gtk_widget_grab_focus(button);
+        }
+    on_signal(dialog, "close", [&] { loop.quit(); }); // Escape
+    gtk_widget_show_all(dialog);
+    loop.run();
+    if (!loop.window_gone())
+        gtk_widget_destroy(dialog);
+    return chosen;
+}
+
+// ---- how the user wants to have them ----
+
+void clv_img_mng::read_properties()
+{
+    if (names)
+        names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
+    if (settings.empty()) {
+        settings = kvn_cfg_build_name(
+            {gtk_widget_get_name(gtk_widget_get_toplevel(self)), gtk_widget_get_name(self)});
+        columns = kvn_env_cfg_get_int((settings + ".x_views").c_str(), columns);
+        rows = kvn_env_cfg_get_int((settings + ".y_views").c_str(), rows);
+        columns = columns < 1 ? 2 : columns;
+        rows = rows < 1 ? 1 : rows;
+    }
+    const int wanted_direction = KVN_ENV ? KVN_ENV->display_direction : direction,
+              wanted_gravity = KVN_ENV ? KVN_ENV->scrollbar_gravity : gravity;
+    if (grid && direction == wanted_direction && gravity == wanted_gravity)
+        return;
+    direction = wanted_direction;
+    gravity = wanted_gravity;
+    set_grid(columns, rows);
+}
+
+// What the user's own view of the program has for the image manager.
+void clv_img_mng::load_user_view()
+{
+    const auto load = [](GtkWidget *&shown, const char *file, const char *item) {
+        if (shown)
+            gtk_widget_destroy(std::exchange(shown, nullptr));
+        const std::string path = kvn_env_check_view_file("scripte", file);
+        if (!path.empty())
+            shown = clv_script_from_file(path.c_str(), nullptr, item, nullptr);
+        if (shown)
+            gtk_widget_show(shown);
+    };
+    load(hotkey_script, "kvn-img-mng.kvn-scr", "script-img-mng-hotkey");
+    if (hotkey_script)
+        gtk_box_pack_start(GTK_BOX(hotkey_bar), hotkey_script, TRUE, FALSE, 0);
+    load(side_bar_script, "img-mng-sidebar.kvn-scr", "script-img-mng-sidebar");
+    if (side_bar_script)
+        clv_var_box_pack_start(side_bar, side_bar_script, true, true, 0);
+}
+
+// ---- the whole screen ----
+
+void clv_img_mng::open_fullscreen()
+{
+    if (fullscreen)
+        return;
+    GtkWidget *const top = gtk_widget_get_toplevel(self);
+    fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    if (gtk_widget_is_toplevel(top))
+        gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(top));
+    gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
+    gtk_widget_reparent(main_box, fullscreen);
+    on_event(fullscreen, "key-press-event", [this](GdkEvent *event) {
+        if (event->key.keyval != GDK_KEY_Escape)
+            return false;
+        close_fullscreen();
+        return true;
+    });
+    on_event(fullscreen, "delete-event", [this](GdkEvent *) {
+        close_fullscreen();
+        return true;
+    });
+    kvn_script_signal_listen(fullscreen,
+                             {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
+    clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
+    gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
+    gtk_window_fullscreen(GTK_WINDOW(fullscreen));
+    gtk_widget_show(fullscreen);
+}
+
+void clv_img_mng::close_fullscreen()
+{
+    if (!fullscreen)
+        return;
+    clv_var_box_set_hide(side_bar, true);
+    gtk_widget_hide(side_bar);
+    gtk_widget_reparent(main_box, self);
+    gtk_widget_destroy(std::exchange(fullscreen, nullptr));
+}

@@ -1,0 +1,194 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "img-window/clv_img_view.h"
+#include "imgmng/img_check.h"
+#include "platform/gui_call.h"
+#include "scanner/drx_encode.h"
+#include "view/clv_view.h"
+
+// ---- a job is opened, and closed ----
+
+bool clv_img_mng::open_job(const std::string &capture)
+{
+    const widget_hold held = hold_widget(self);
+    close_job();
+    if (capture.empty() || is_gone)
+        return !is_gone;
+    const img_store_result opened = img_store_open(capture);
+    store = opened.store;
+    if (store) {
+        names = std::make_shared<img_names>();
+        names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
+        store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store)](int slot) {
+            gui_post([this, there, job, slot] {
+                if (there.lock() && store && job.lock() == store)
+                    heard(slot);
+            });
+        };
+        if (const std::string error = names->load(store, store->job_name); !error.empty())
+            tell_error(error.c_str());
+        for (const view_place &view : views)
+            clv_view_set_logo(clv_img_view_get_view(view.page), nullptr);
+        set_index_forms();
+        load_list();
+    }
+    if (!opened.error.empty())
+        clv_status_msg(self, icon_get("dlg_error"), opened.error.c_str());
+    return store != nullptr && !is_gone;
+}
+
+void clv_img_mng::close_job()
+{
+    if (!store)
+        return;
+    leave_pages({});
+    work_stop.request_stop(); // what they bring belongs to this job
+    work_stop = {};
+    loader.stop();
+    tasks.stop();
+    for (guint *const timer : {&store_timer, &follow_timer})
+        if (*timer)
+            g_source_remove(std::exchange(*timer, 0));
+    producer = nullptr;
+    is_loading = is_working = false;
+    put_mode = PUT_APPEND;
+    mode_stack.clear();
+    std::ranges::fill(found, 0);
+    missing.clear();
+    told_missing.clear();
+    arrived = index_changed = 0;
+    names = nullptr;
+    store = nullptr;
+    if (is_gone)
+        return;
+    set_index_forms();
+    position = 1;
+    refresh();
+    show_modes();
+}
+
+void clv_img_mng::set_index_forms()
+{
+    const std::string script = store ? gen_path({store->job_files, "page-index-script"}) : "";
+    const bool has_form = store && names->has_page_index() && clv_exists(script.c_str());
+    const std::string group = store ? clv_split_path_file(store->job_files).file : "";
+    for (const view_place &view : views)
+        clv_img_view_cmd_set_script(view.page, has_form ? script.c_str() : nullptr, group.c_str());
+}
+
+// ---- what takes its time ----
+
+// Finding the last page passes all others, whose index values are made on the way.
+void clv_img_mng::load_list()
+{
+    is_loading = true;
+    loader.run([job = store](
+                   const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
+               [this](int) {
+                   is_loading = false;
+                   go_to(img_position_near(count(), count()));
+                   tell_list();
+                   if (KVN_ENV && KVN_ENV->check_file_list)
+                       check_files();
+               });
+}
+
+void clv_img_mng::check_files()
+{
+    struct found_files {
+        std::vector<img_check_entry> problems;
+        std::vector<dir_check_entry> missing;
+    };
+    loader.run(
+        [job = store](const std::stop_token &stop) -> found_files {
+            return {img_list_check(job, stop),
+                    file_list_check_files_presence(*job->list, job->paths.capture,
+                                                   IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop)};
+        },
+        [this](const found_files &all) {
+            if (!all.problems.empty())
+                LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
+            missing = all.missing;
+            if (!missing.empty()) // the pages that are on show have told it themselves
+                tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing.size())
+                         .c_str(),
+                     CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+        });
+}
+
+// A signal for each page. Naming them takes a while in a large job, and its pages can be used meanwhile.
+void clv_img_mng::tell_list()
+{
+    constexpr size_t AT_ONCE = 100;
+    loader.run(
+        [this, job = store, its_names = names](const std::stop_token &stop) {
+            std::vector<std::string> messages;
+            const auto send = [&] {
+                worker_show(stop, [messages = std::exchange(messages, {})] {
+                    for (const std::string &message : messages)
+                        kvn_script_signal_send("signal-intern-img-mng-changed", message.c_str());
+                });
+            };
+            int at = 0;
+            file_list_foreach(*job->list, 0, [&](int slot, const std::string &data) {
+                if (stop.stop_requested())
+                    return 0;
+                ++at;
+                const auto entry = img_list_record<img_list_entry>(data);
+                const std::string name =
+                    its_names->name(at, entry, img_page_get_texts(*job, slot).user_name.c_str()).name;
+                messages.push_back(drx_encode_querry_fmt_strdup('&', {{"cmd", "3"},
+                                                                      {"pos_image", std::to_string(at)},
+                                                                      {"pos_list", std::to_string(slot)},
+                                                                      {"image_name", name}}));
+                if (messages.size() == AT_ONCE)
+                    send();
+                return 0;
+            });
+            send();
+        },
+        [] {});
+}
+
+// ---- the job grows ----
+
+// While a scanner delivers, or many pages change, some news are looked at together.
+void clv_img_mng::heard(int slot)
+{
+    constexpr guint TOGETHER = 20; // ms
+    if (slot)
+        arrived = slot;
+    if (!follow_timer && !is_loading)
+        follow_timer = g_timeout_add(
+            TOGETHER,
+            [](gpointer data) -> gboolean {
+                auto &manager = *static_cast<clv_img_mng *>(data);
+                manager.follow_timer = 0;
+                manager.follow_job();
+                return G_SOURCE_REMOVE;
+            },
+            this);
+}
+
+void clv_img_mng::follow_job()
+{
+    constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
+    names->set_counters(store->head());
+    const int there = count() > shown_count ? img_position_of(*store, arrived, position) : 0;
+    const int together = static_cast<int>(std::max<size_t>(views.size(), 1));
+    const bool is_typing = g_get_monotonic_time() - typed < PAUSE;
+    // The new page comes into view, unless somebody would lose the page whose name he is typing.
+    if (there &&
+        (!is_typing || img_block_of(there, together).first == img_block_of(position, together).first))
+        go_to(there);
+    else
+        refresh();
+}

@@ -1,0 +1,132 @@
+#pragma once
+
+#include "foundation/clv_dir.h"
+#include "img-window/clv_img_mng.h"
+#include "imgmng/img_names.h"
+#include "imgmng/img_shown.h"
+#include "imgmng/img_transaction.h"
+#include "platform/worker.h"
+#include "script/signal_command.h"
+
+#include <set>
+#include <vector>
+
+// The inside of the image manager, for its own files:
+//
+//     clv_img_mng.cpp          the widget, and its functions for others
+//     clv_img_mng_grid.cpp     the pages side by side, full screen, what the user's own view adds
+//     clv_img_mng_job.cpp      a job is opened, grows, and is closed
+//     clv_img_mng_show.cpp     what the pages show, and what was typed at them
+//     clv_img_mng_edit.cpp     what the operator does with pages
+//     clv_img_mng_signals.cpp  all commands, as one table
+
+struct clv_img_mng {
+    explicit clv_img_mng(GtkWidget *its_self);
+    ~clv_img_mng();
+    void destroy();
+
+    // ---- the grid ----
+    void build();
+    bool set_grid(int new_columns, int new_rows);
+    void build_pages();
+    void build_scroll_bar();
+    void read_properties();
+    void load_user_view();
+    void open_fullscreen();
+    void close_fullscreen();
+    int choose_grid();
+
+    // ---- the job ----
+    bool open_job(const std::string &capture);
+    void close_job();
+    void set_index_forms();
+    void load_list();
+    void check_files();
+    void tell_list(); // to the panels that list its pages
+    void heard(int slot);
+    void follow_job();
+
+    // ---- what is on show ----
+    int count() const { return store ? file_list_used(*store->list) : 0; }
+    bool go_to(int new_position); // false: what was typed holds the user back
+    bool refresh();
+    bool leave_pages(const std::vector<img_shown> &next);
+    void show_pages(const std::vector<img_shown> &next);
+    void show_current(const img_shown &page);
+    void move_keyboard(GtkWidget *from, GtkWidget *to);
+    void tell_missing(const std::vector<img_shown> &shown);
+    bool store_page(size_t view);
+    bool store_edits();
+    void page_edited(GtkWidget *page);
+    void sync_scroll_bar();
+    const img_shown &current() const;
+    GtkWidget *current_view() const; // its ClvView; null: there are no pages yet
+
+    // ---- what the operator does ----
+    bool is_busy() const { return is_loading || is_working || lock || (store && !store->idle()); }
+    bool refuses(); // because it is busy, and tells the user
+    signal_guard when_idle();
+    int tell(const char *text, uint32_t flags) const { return clv_status_func_call(status, text, flags); }
+    int tell_info(const char *text) const;
+    int tell_error(const char *text) const;
+    // What takes longer than a blink. No other command runs meanwhile, and the window lives on.
+    template <class Work, class Show>
+    void start(Work work, Show show);
+    void end_work();
+    int search(img_search_kind kind, img_search_way way);
+    bool remove(bool ask);
+    bool bring_back(int where);
+    bool ask_before(int where, bool &before);
+    void mark_page(const img_shown &page, bool on, bool run);
+    void mark_pages(int first, int last, bool on);
+    int take_back(bool all);
+    int purge_versions();
+    int apply_tools();
+    int import_files(std::vector<std::string> files);
+    int duplicate();
+    bool set_mode(int mode);
+    int toggle_mode(int mode);
+    void show_modes() const;
+    std::vector<signal_command> commands();
+
+    GtkWidget *const self;
+    GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
+    GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
+    GtkWidget *grid = nullptr;
+    GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid
+    int columns = 2, rows = 1, direction = 0, gravity = 1;
+    std::string settings; // what the names of its settings begin with
+
+    struct view_place {
+        GtkWidget *page;  // a ClvImgView
+        std::string mask; // the tools on it, as the job has them
+    };
+    std::vector<view_place> views;
+    int active = -1; // of the views
+
+    std::shared_ptr<img_store> store;
+    std::shared_ptr<img_names> names;
+    int position = 1; // of the current page; shown_position: the one that the views show
+    int shown_position = 1, shown_count = 0;
+    int arrived = 0; // the slot of the newest page that somebody has put there
+    std::set<int> told_missing;
+    int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
+    std::string told_current;
+    std::vector<dir_check_entry> missing; // files that the job should have
+
+    bool is_loading = false, is_working = false, lock = false;
+    bool is_refreshing = false, is_setting = false, is_gone = false;
+    int put_mode = PUT_APPEND;
+    std::vector<int> mode_stack;
+    int found[4] = {};                         // by each img_search_kind, the position of the last match
+    std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
+    clv_status_func status;
+    gint64 typed = 0; // when a name was last edited
+    guint store_timer = 0, follow_timer = 0;
+
+    std::shared_ptr<bool> alive = std::make_shared<bool>(true); // what others post looks at it first
+    std::stop_source work_stop;
+    worker loader, tasks; // the last members: they end before the others
+};
+
+inline clv_img_mng &manager_of(GtkWidget *widget) { return members<clv_img_mng>(widget); }

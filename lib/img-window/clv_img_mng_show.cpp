@@ -1,0 +1,243 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "img-window/clv_img_view.h"
+#include "pages/clv_img_status.h"
+#include "platform/gui_call.h"
+#include "scanner/drx_encode.h"
+#include "view/clv_view.h"
+
+namespace
+{
+
+bool is_same_page(const img_shown &one, const img_shown &other)
+{
+    return one.slot == other.slot && one.id == other.id && one.capture == other.capture;
+}
+
+// Two pages are built alike: the widget at the same place in the other one.
+GtkWidget *find_same(GtkWidget *from, GtkWidget *to, GtkWidget *wanted)
+{
+    if (from == wanted)
+        return to;
+    if (!GTK_IS_CONTAINER(from) || !GTK_IS_CONTAINER(to) || !gtk_widget_is_ancestor(wanted, from))
+        return nullptr;
+    g_autoptr(GList) own = gtk_container_get_children(GTK_CONTAINER(from));
+    g_autoptr(GList) others = gtk_container_get_children(GTK_CONTAINER(to));
+    for (GList *one = own, *other = others; one && other; one = one->next, other = other->next)
+        if (GtkWidget *const found = find_same(GTK_WIDGET(one->data), GTK_WIDGET(other->data), wanted))
+            return found;
+    return nullptr;
+}
+
+} // namespace
+
+const img_shown &clv_img_mng::current() const
+{
+    static const img_shown none;
+    return active >= 0 ? clv_img_view_get_shown(views[static_cast<size_t>(active)].page) : none;
+}
+
+GtkWidget *clv_img_mng::current_view() const
+{
+    return active >= 0 ? clv_img_view_get_view(views[static_cast<size_t>(active)].page) : nullptr;
+}
+
+// ---- what was typed at the pages ----
+
+bool clv_img_mng::store_page(size_t view)
+{
+    view_place &place = views[view];
+    const img_shown &shown = clv_img_view_get_shown(place.page);
+    if (!shown.slot || !store || shown.capture != store->paths.capture)
+        return true;
+    const img_page_texts texts = clv_img_view_get_texts(place.page);
+    if (texts != shown.texts) {
+        if (img_page_set_texts(*store, shown.slot, texts) != 0)
+            return false;
+        clv_img_view_set_stored(place.page, texts);
+    }
+    const std::string mask = clv_view_get_save_str(clv_img_view_get_view(place.page));
+    if (mask != place.mask && img_page_set_mask(*store, shown.slot, shown.version, mask) == 0)
+        place.mask = mask;
+    return true;
+}
+
+bool clv_img_mng::store_edits()
+{
+    bool stored = true;
+    for (size_t view = 0; view < views.size(); ++view)
+        stored &= store_page(view);
+    return stored;
+}
+
+// Names are stored soon after the last key: a power failure takes no more than a word.
+void clv_img_mng::page_edited(GtkWidget *page)
+{
+    constexpr guint SOON = 500; // ms
+    if (is_refreshing || !store)
+        return;
+    const unsigned changed = clv_img_view_get_changed_mask(page);
+    const img_shown shown = clv_img_view_get_shown(page);
+    if (clv_img_view_get_mark(page) != shown.is_marked)
+        return mark_page(shown, !shown.is_marked, changed & IMG_STATUS_MARK_RUN);
+    typed = g_get_monotonic_time();
+    if (store_timer)
+        g_source_remove(store_timer);
+    store_timer = g_timeout_add(
+        SOON,
+        [](gpointer data) -> gboolean {
+            auto &manager = *static_cast<clv_img_mng *>(data);
+            manager.store_timer = 0;
+            manager.refresh();
+            return G_SOURCE_REMOVE;
+        },
+        this);
+}
+
+// Pages that go have stored all that was typed. False: one could not, and the user stays there.
+bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
+{
+    const widget_hold held = hold_widget(self);
+    const std::shared_ptr<img_store> job = store;
+    bool all_gone = true;
+    for (size_t view = 0; view < views.size() && all_gone; ++view) {
+        GtkWidget *const page = views[view].page;
+        const img_shown &shown = clv_img_view_get_shown(page);
+        if (!shown.slot || (view < next.size() && is_same_page(shown, next[view])))
+            continue;
+        if (store_page(view) && clv_img_view_leave(page))
+            continue;
+        const int answer = clv_status_yes_no(
+            self, icon_get("dlg_question"),
+            lang_get_string("img_mng", "What was typed at this page cannot be stored. Go on without it?"));
+        if (is_gone || store != job)
+            return false;
+        if (answer == ANSWER_YES)
+            clv_img_view_give_up(page);
+        else
+            all_gone = false;
+    }
+    if (const int slot = std::exchange(index_changed, 0); slot && store)
+        file_list_set_nth_by_pos(*store->list, slot);
+    return all_gone;
+}
+
+// ---- what the pages show ----
+
+bool clv_img_mng::go_to(int new_position)
+{
+    position = new_position;
+    return refresh();
+}
+
+bool clv_img_mng::refresh()
+{
+    if (views.empty() || is_refreshing || is_gone)
+        return false;
+    is_refreshing = true;
+    const std::shared_ptr<img_store> job = store;
+    store_edits();
+    const auto read = [this] {
+        const img_block block = img_block_of(position, static_cast<int>(views.size()));
+        std::vector<img_shown> next(views.size());
+        for (size_t view = 0; store && !is_loading && view < next.size(); ++view)
+            next[view] = img_show(*store, *names, block.first + static_cast<int>(view));
+        return next;
+    };
+    position = std::clamp(position, 1, count() + 1);
+    std::vector<img_shown> next = read();
+    const bool left = leave_pages(next);
+    if (is_gone || store != job) {
+        is_refreshing = false;
+        return false;
+    }
+    if (!left) {
+        position = std::clamp(shown_position, 1, count() + 1);
+        next = read();
+    }
+    show_pages(next);
+    is_refreshing = false;
+    tell_missing(next);
+    return left;
+}
+
+void clv_img_mng::show_pages(const std::vector<img_shown> &next)
+{
+    const int now = img_block_of(position, static_cast<int>(views.size())).current;
+    for (size_t view = 0; view < next.size(); ++view) {
+        view_place &place = views[view];
+        const img_shown before = clv_img_view_get_shown(place.page);
+        const bool is_other = !is_same_page(before, next[view]) || before.version != next[view].version;
+        std::string mask = place.mask;
+        if (is_other)
+            mask = next[view].slot ? img_page_get_mask(*store, next[view].slot, next[view].version) : "";
+        clv_img_view_show(place.page, next[view], mask);
+        if (is_other)
+            place.mask = clv_view_get_save_str(clv_img_view_get_view(place.page));
+    }
+    if (const int before = std::exchange(active, now); before != now) {
+        for (size_t view = 0; view < views.size(); ++view)
+            clv_img_view_set_active(views[view].page, static_cast<int>(view) == now);
+        if (before >= 0)
+            move_keyboard(views[static_cast<size_t>(before)].page, views[static_cast<size_t>(now)].page);
+    }
+    shown_position = position;
+    shown_count = count();
+    sync_scroll_bar();
+    show_current(next[static_cast<size_t>(now)]);
+}
+
+// Who types a name at every page goes on in the same field of the next one.
+void clv_img_mng::move_keyboard(GtkWidget *from, GtkWidget *to)
+{
+    GtkWidget *const top = gtk_widget_get_toplevel(to);
+    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
+    if (!focus || !gtk_widget_is_ancestor(focus, from))
+        return;
+    if (GtkWidget *const same = find_same(from, to, focus); same && gtk_widget_is_sensitive(same))
+        gtk_widget_grab_focus(same);
+}
+
+void clv_img_mng::sync_scroll_bar()
+{
+    is_setting = true;
+    g_object_set(adjustment, "upper", double(shown_count + 1), "page-increment", double(views.size()),
+                 nullptr);
+    gtk_adjustment_set_value(adjustment, shown_position);
+    is_setting = false;
+}
+
+// What others follow of the current page.
+void clv_img_mng::show_current(const img_shown &page)
+{
+    for (const char *const signal : {"signal-kvn-virtual-rescan-undo", "signal-kvn-virtual-rescan-undo-all",
+                                     "signal-img-mng-purge-version-files"})
+        kvn_script_signal_set_sensitive(nullptr, signal, page.version != 0);
+    const std::string told = drx_encode_querry_fmt_strdup('&', {{"cmd", "4"},
+                                                                {"pos_list", std::to_string(page.slot)},
+                                                                {"pos_image", std::to_string(page.position)},
+                                                                {"image", page.preview.path},
+                                                                {"reload", "0"},
+                                                                {"image_name", page.name.name}});
+    if (std::exchange(told_current, told) != told)
+        kvn_script_signal_send("signal-intern-img-mng-changed", told.c_str());
+}
+
+// All pages are there first; then one message tells of all files that are not.
+void clv_img_mng::tell_missing(const std::vector<img_shown> &shown)
+{
+    std::string text;
+    for (const img_shown &page : shown)
+        if (!page.error.empty() && told_missing.insert(page.slot).second)
+            text +=
+                clv_strdup_printf("%s%d: %s", text.empty() ? "" : "\n", page.position, page.error.c_str());
+    if (!text.empty())
+        gui_post([this, text, there = std::weak_ptr(alive)] {
+            if (there.lock())
+                tell_error(text.c_str());
+        });
+}

@@ -1,0 +1,409 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "config/kvn_env.h"
+#include "dialog/file_sel.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "img-window/clv_img_view.h"
+#include "platform/process.h"
+#include "scanner/drx_encode.h"
+#include "script-widgets/scr_img_select.h"
+#include "script/script_module.h"
+#include "view/clv_view.h"
+
+// All that buttons, keys, scripts and other programs can ask of the image manager.
+
+namespace
+{
+
+constexpr struct {
+    const char *name;
+    int mode;
+} MODES[] = {{"append", PUT_APPEND},
+             {"insert", PUT_INSERT},
+             {"replace", PUT_REPLACE},
+             {"insert_deleted", PUT_INSERT_DELETED},
+             {"virtual_rescan", PUT_VIRTUAL_RESCAN}};
+
+int mode_of(const std::string &name, int otherwise)
+{
+    for (const auto &row : MODES)
+        if (name == row.name)
+            return row.mode;
+    return otherwise;
+}
+
+struct search_row {
+    const char *signal;
+    img_search_kind kind;
+    img_search_way way;
+    const char *none; // for the user; null: nothing
+};
+
+const std::vector<search_row> &searches()
+{
+    static const std::vector<search_row> rows = {
+        {"signal-img-mng-goto-first-image", SEARCH_IMAGE, GO_FIRST,
+         lang_get_string("img_mng", "No image present")},
+        {"signal-img-mng-goto-next-image", SEARCH_IMAGE, GO_NEXT, nullptr},
+        {"signal-img-mng-goto-first-marked-image", SEARCH_MARKED, GO_FIRST,
+         lang_get_string("img_mng", "No marked image present")},
+        {"signal-img-mng-goto-next-marked-image", SEARCH_MARKED, GO_NEXT,
+         lang_get_string("img_mng", "No more marked images present")},
+        {"signal-img-mng-goto-first-placeholder", SEARCH_PLACE_HOLDER, GO_FIRST,
+         lang_get_string("img_mng", "No placeholder present")},
+        {"signal-img-mng-goto-next-placeholder", SEARCH_PLACE_HOLDER, GO_NEXT,
+         lang_get_string("img_mng", "No more placeholder present")},
+        {"signal-img-mng-goto-first-message", SEARCH_MESSAGE, GO_FIRST,
+         lang_get_string("img_mng", "No message present")},
+        {"signal-img-mng-goto-last-message", SEARCH_MESSAGE, GO_LAST,
+         lang_get_string("img_mng", "No message present")},
+        {"signal-img-mng-goto-next-message", SEARCH_MESSAGE, GO_NEXT,
+         lang_get_string("img_mng", "No more messages present")},
+        {"signal-img-mng-goto-previous-message", SEARCH_MESSAGE, GO_PREVIOUS,
+         lang_get_string("img_mng", "No more messages present")},
+    };
+    return rows;
+}
+
+constexpr struct {
+    const char *signal;
+    bool (*act)(GtkWidget *view);
+} VIEW_COMMANDS[] = {
+    {"signal-img-mng-zomm-minus", clv_view_zoom_minus},
+    {"signal-img-mng-zomm-org", clv_view_zoom_org},
+    {"signal-img-mng-zomm-plus", clv_view_zoom_plus},
+    {"signal-img-mng-zomm-x-fit", clv_view_zoom_x_fit},
+    {"signal-img-mng-zomm-full-fit", clv_view_zoom_full_fit},
+    {"signal-img-mng-zomm-y-fit", clv_view_zoom_y_fit},
+    {"signal-img-mng-image-left", [](GtkWidget *view) { return clv_view_move_left(view), true; }},
+    {"signal-img-mng-image-right", [](GtkWidget *view) { return clv_view_move_right(view), true; }},
+    {"signal-img-mng-image-up", [](GtkWidget *view) { return clv_view_move_up(view), true; }},
+    {"signal-img-mng-image-down", [](GtkWidget *view) { return clv_view_move_down(view), true; }},
+    {"signal-img-mng-view-fullscreen", clv_view_fullscreen_open},
+};
+
+constexpr struct {
+    const char *signal, *name;
+    img_view_tab tab;
+} TABS[] = {{"signal-img-mng-display-viewer", "viewer", TAB_VIEWER},
+            {"signal-img-mng-display-properties", "properties", TAB_PROPERTIES},
+            {"signal-img-mng-display-text", "text", TAB_TEXT},
+            {"signal-img-mng-display-message", "msg", TAB_MESSAGE}};
+
+void set_tab(clv_img_mng &self, const script_signal_call &call)
+{
+    int viewer = 1;
+    std::string name;
+    call.read({msg_request::integer("viewer", viewer, 1), msg_request::str("tab", name, "viewer")});
+    int tab = TAB_VIEWER;
+    for (const auto &row : TABS)
+        if (name == row.name)
+            tab = row.tab;
+    for (int view = 0; view < static_cast<int>(self.views.size()); ++view)
+        if (viewer == 0 || viewer == view + 1 || (viewer < 0 && view == self.active))
+            clv_img_view_set_tab(self.views[static_cast<size_t>(view)].page, tab);
+}
+
+// ---- scripts that put pages ----
+
+int begin(clv_img_mng &self)
+{
+    self.store_edits();
+    self.producer =
+        self.store ? img_transaction::begin(self.store, self.put_mode, self.current().slot) : nullptr;
+    return self.producer ? 0 : 1;
+}
+
+int new_image(clv_img_mng &self, const script_signal_call &call)
+{
+    int format = IMG_TYPE_JPEG, scanned = 0, imported = 0;
+    if (call.message)
+        call.read({msg_request::integer("format", format), msg_request::integer("scanned", scanned),
+                   msg_request::integer("imported", imported)});
+    const uint32_t flags = (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
+    return self.producer ? self.producer->new_image(format, flags) : 1;
+}
+
+int put_data(clv_img_mng &self, const script_signal_call &call)
+{
+    img_put put{.typ = PUT_PLACEHOLDER};
+    int scan_time = 0;
+    call.read({msg_request::str("file", put.file), msg_request::integer("format", put.format),
+               msg_request::integer("split_count", put.split_count),
+               msg_request::integer("split_page", put.split_page), msg_request::integer("side", put.side),
+               msg_request::integer("scan_time", scan_time),
+               msg_request::integer("typ", put.typ, PUT_PLACEHOLDER),
+               msg_request::integer("action", put.action, ACTION_MOVE)});
+    put.scan_time = static_cast<uint32_t>(scan_time);
+    if (put.file.empty())
+        return self.tell_info(lang_get_string("img_mng", "Internal ERROR: No src file")), 1;
+    return self.producer ? self.producer->put_data(put) : 1;
+}
+
+int end(clv_img_mng &self, bool commit)
+{
+    const std::unique_ptr<img_transaction> done = std::move(self.producer);
+    return done && commit ? done->commit() : 0;
+}
+
+// ---- modes, rotations and tools, from the parts of the program ----
+
+int do_internal(clv_img_mng &self, const script_signal_call &call)
+{
+    const msg_list list = min_lex_split_msg(call.message, '&', '=');
+    const auto has = [&list](const char *key) { return min_lex_split_msg_find(list, key) != nullptr; };
+    const auto push = [&self] { self.mode_stack.push_back(self.put_mode); };
+    const auto pop = [&self] {
+        if (self.mode_stack.empty())
+            return;
+        self.put_mode = self.mode_stack.back();
+        self.mode_stack.pop_back();
+    };
+    if (has("push-mode"))
+        push();
+    if (has("pop-mode"))
+        pop();
+    if (has("pop-mode-all") && !self.mode_stack.empty()) {
+        self.put_mode = self.mode_stack.front();
+        self.mode_stack.clear();
+    }
+    if (has("push-pop-mode")) {
+        const std::string how = min_lex_split_msg_get_str(list, "push-pop-mode", "push-mode");
+        if (how == "push-mode")
+            push();
+        else if (how == "pop-mode")
+            pop();
+        else if (how == "pop-mode-all")
+            self.mode_stack.clear();
+    }
+    if (has("set-mode-int"))
+        self.put_mode = std::clamp(min_lex_split_msg_get_int(list, "set-mode-int", PUT_APPEND),
+                                   int{PUT_APPEND}, int{PUT_VIRTUAL_RESCAN});
+    if (has("set-mode-str"))
+        if (const int mode = mode_of(min_lex_split_msg_get_str(list, "set-mode-str", "append"), 0))
+            self.set_mode(mode);
+    self.show_modes();
+
+    GtkWidget *const view = self.current_view();
+    const int angle = min_lex_split_msg_get_int(list, "rotate", 0),
+              scale = min_lex_split_msg_get_int(list, "rotate_mult", 1);
+    if (view && has("tool"))
+        clv_view_set_save_str(
+            view, min_lex_convert_percent_to_chars(min_lex_split_msg_get_str(list, "tool", "")).c_str(),
+            false);
+    if (view && angle > 0 && scale > 0 && !self.refuses())
+        clv_view_rotate(view, angle, scale);
+    return 0;
+}
+
+int debug(clv_img_mng &self, const script_signal_call &call)
+{
+    std::string command;
+    call.read({msg_request::str("cmd", command, "default")});
+    GtkWidget *const view = self.current_view();
+    if (command == "get-save-list" && view)
+        dbg_printf("DEBUG START: get-save-list\n%s\nDEBUG END:   get-save-list\n",
+                   clv_view_get_save_str(view).c_str());
+    if (command == "set-save-list" && view)
+        clv_view_set_save_str(view, nullptr, true);
+    if (call.result && command == "get-data-test-srv")
+        *call.result = "Test";
+    if (call.result && command == "kvn-script-msg-ret")
+        *call.result = "OK";
+    return 0;
+}
+
+// ---- the current page, for panels and scripts ----
+
+int tell_current(const clv_img_mng &self, const script_signal_call &call)
+{
+    const img_shown &page = self.current();
+    if (call.result && page.slot)
+        *call.result = drx_encode_querry_fmt_strdup('&', {{"image_name", page.name.name},
+                                                          {"image_list_pos", std::to_string(page.slot)},
+                                                          {"image_pos", std::to_string(page.position)}});
+    return 0;
+}
+
+int go_to_image(clv_img_mng &self, const script_signal_call &call)
+{
+    int wanted = 0;
+    call.read({msg_request::integer("pos", wanted)});
+    if (const auto *const entry = call.record.get<img_select_entry>(); entry && self.store)
+        wanted = img_position_of(*self.store, entry->list_pos, entry->image_pos);
+    return wanted > 0 && !self.go_to(img_position_near(wanted, self.count()));
+}
+
+int change_grid(clv_img_mng &self, const script_signal_call &call)
+{
+    bool dialog = false;
+    int columns = 0, rows = 0;
+    call.read({msg_request::yes("dialog", dialog), msg_request::integer("x", columns),
+               msg_request::integer("y", rows)});
+    if (!call.message || dialog)
+        return !clv_img_mng_change_windows(self.self);
+    return !self.set_grid(columns, rows);
+}
+
+} // namespace
+
+std::vector<signal_command> clv_img_mng::commands()
+{
+    using call = const script_signal_call &;
+    const signal_guard idle = when_idle();
+    std::vector<signal_command> all = {
+        // the job
+        {"signal-kvn-job-changed", [this] { return !open_job(script_module_get_job_capture_path()); }},
+        {"signal-img-mng-refresh-all",
+         [this] {
+             if (store)
+                 file_list_clr_nth(*store->list);
+             refresh();
+         }},
+        {"signal-kvn-properties-changed",
+         [this] {
+             if (grid && !is_busy())
+                 read_properties();
+         }},
+        {"signal-kvn-load-user-view", [this] { load_user_view(); }},
+        {"signal-stop", [this] { work_stop.request_stop(); }},
+        {"signal-script-settings-init",
+         [this] {
+             for (const view_place &view : views)
+                 clv_view_set_drx_par(clv_img_view_get_view(view.page), script_module_get_drx_par(SLOT_MAIN));
+         }},
+
+        // moving
+        {"signal-img-mng-move-pos1", [this] { return !clv_img_mng_move_pos1(self); }},
+        {"signal-img-mng-move-end", [this] { return !clv_img_mng_move_end(self); }},
+        {"signal-img-mng-image-forward", [this] { return !clv_img_mng_move_forward(self, 1); }},
+        {"signal-img-mng-image-back", [this] { return !clv_img_mng_move_back(self, 1); }},
+        {"signal-img-mng-page-forward", [this] { return !clv_img_mng_move_forward(self, 0); }},
+        {"signal-img-mng-page-back", [this] { return !clv_img_mng_move_back(self, 0); }},
+        {"signal-img-mng-goto-image", idle, [this](call now) { return go_to_image(*this, now); }},
+        {"signal-img-mng-set-focus", idle,
+         [this](call now) {
+             int viewer = 0;
+             now.read({msg_request::integer("viewer", viewer)});
+             if (viewer >= 1 && viewer <= static_cast<int>(views.size()))
+                 clv_view_set_focus(clv_img_view_get_view(views[static_cast<size_t>(viewer - 1)].page));
+         }},
+
+        // the pages on show
+        {"signal-img-mng-set-viewer-x-y", idle,
+         [this](call now) {
+             const auto size = clv_str_get_width_height(now.message ? now.message : "1x2");
+             return size ? !set_grid(size->width, size->height) : 1;
+         }},
+        {"signal-img-mng-window-count", idle, [this](call now) { return change_grid(*this, now); }},
+        {"signal-img-mng-fullscreen", [this] { open_fullscreen(); }},
+        {"signal-img-mng-show-view-page", [this](call now) { set_tab(*this, now); }},
+        {"signal-img-mng-set-tool",
+         [this](call now) {
+             GtkWidget *const view = current_view();
+             return view ? clv_view_cmd_do_msg(view, now.message) : 0;
+         }},
+        {"signal-img-mng-external-viewer",
+         [this] {
+             const img_shown &page = current();
+             return page.image.path.empty() ? 0 : open_document(page.image.path.c_str());
+         }},
+        {"signal-img-mng-intern-get", [this](call now) { return tell_current(*this, now); }},
+        {"signal-img-mng-debug", idle, [this](call now) { return debug(*this, now); }},
+
+        // marks
+        {"signal-img-mng-mark-image", idle, [this] { mark_page(current(), true, false); }},
+        {"signal-img-mng-unmark-image", idle, [this] { mark_page(current(), false, false); }},
+        {"signal-img-mng-mark-all-images", idle,
+         [this] {
+             if (store)
+                 mark_pages(1, count(), true);
+         }},
+        {"signal-img-mng-unmark-all-images", idle,
+         [this] {
+             if (store)
+                 mark_pages(1, count(), false);
+         }},
+
+        // changing the job
+        {"signal-img-mng-delete-image",
+         [this](call now) {
+             int ask = 1;
+             now.read({msg_request::integer("ask", ask, 1)});
+             return !remove(ask != 0);
+         }},
+        {"signal-img-mng-insert-deleted",
+         [this](call now) {
+             int where = 0;
+             now.read({msg_request::integer("pos", where)});
+             return !bring_back(where);
+         }},
+        {"signal-img-mng-delete-all-messages", idle,
+         [this] {
+             if (store)
+                 img_job_delete_messages(*store);
+             refresh();
+         }},
+        {"signal-img-mng-import-images", idle,
+         [this] {
+             const widget_hold held = hold_widget(self);
+             const std::shared_ptr<img_store> job = store;
+             const std::string folder = KVN_ENV ? KVN_ENV->path_my_pictures : "";
+             std::vector<std::string> files =
+                 job ? file_sel_multiple(self, lang_get_string("img_mng", "Import Images"), folder.c_str())
+                     : std::vector<std::string>();
+             if (files.empty() || is_gone || store != job || refuses())
+                 return 0;
+             return import_files(std::move(files));
+         }},
+        {"signal-img-mng-duplicate-image", idle, [this] { return duplicate(); }},
+        {"signal-kvn-virtual-rescan-confirm", idle, [this] { return apply_tools(); }},
+        {"signal-kvn-virtual-rescan-undo", idle, [this] { return take_back(false); }},
+        {"signal-kvn-virtual-rescan-undo-all", idle, [this] { return take_back(true); }},
+        {"signal-img-mng-purge-version-files", idle, [this] { return purge_versions(); }},
+
+        // where the next pages go
+        {"signal-img-mng-set-mode",
+         [this](call now) {
+             std::string name;
+             now.read({msg_request::str("mode", name, "append")});
+             return !set_mode(mode_of(name, PUT_APPEND));
+         }},
+        {"signal-img-mng-toggle-insert-mode", [this] { return toggle_mode(PUT_INSERT); }},
+        {"signal-img-mng-toggle-replace-mode", [this] { return toggle_mode(PUT_REPLACE); }},
+        {"signal-img-mng-set-insert-mode",
+         [this](call now) {
+             return !set_mode(script_signal_check_on_off(now.message) ? PUT_INSERT : PUT_APPEND);
+         }},
+        {"signal-img-mng-set-replace-mode",
+         [this](call now) {
+             return !set_mode(script_signal_check_on_off(now.message) ? PUT_REPLACE : PUT_APPEND);
+         }},
+        {"signal-intern-img-mng-cmd", [this](call now) { return do_internal(*this, now); }},
+
+        // pages from scripts and other programs
+        {"signal-img-mng-begin", idle, [this] { return begin(*this); }},
+        {"signal-img-mng-new-image", [this](call now) { return new_image(*this, now); }},
+        {"signal-img-mng-put-data", [this](call now) { return put_data(*this, now); }},
+        {"signal-img-mng-commit", [this] { return end(*this, true); }},
+        {"signal-img-mng-abort", [this] { return end(*this, false); }},
+    };
+    for (const search_row &row : searches())
+        all.push_back({row.signal, idle, [this, &row] {
+                           if (!search(row.kind, row.way) && row.none)
+                               tell_info(row.none);
+                       }});
+    for (const auto &row : VIEW_COMMANDS)
+        all.push_back({row.signal, idle, [this, &row] {
+                           GtkWidget *const view = current_view();
+                           return view && !row.act(view);
+                       }});
+    for (const auto &row : TABS)
+        all.push_back({row.signal, [this, &row] {
+                           for (const view_place &view : views)
+                               clv_img_view_set_tab(view.page, row.tab);
+                       }});
+    return all;
+}

@@ -1,0 +1,343 @@
+#include "img-window/clv_img_view.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_cfg.h"
+#include "config/kvn_env.h"
+#include "foundation/clv_file.h"
+#include "foundation/lang.h"
+#include "img-window/clv_img_info.h"
+#include "pages/clv_img_cmd.h"
+#include "pages/clv_img_msg.h"
+#include "pages/clv_img_status.h"
+#include "script/clv_var_box.h"
+#include "script/signal_command.h"
+#include "view/clv_img_text.h"
+#include "view/clv_view.h"
+
+#include <array>
+
+namespace
+{
+
+struct clv_img_view {
+    explicit clv_img_view(GtkWidget *its_self);
+    void build_view();
+    void build_messages();
+    GtkWidget *add_tab(GtkWidget *content, const char *title);
+    void show_picture(const img_shown &next, const std::string &mask);
+    void load_tab();
+    void show_index_box();
+    void save_workspace() const;
+    void load_workspace();
+
+    GtkWidget *const self;
+    GtkWidget *const row = gtk_hbox_new(FALSE, 2), *const tabs = gtk_notebook_new();
+    GtkWidget *const view = clv_view_new(nullptr, SELECT_MAGNIFIER), *const info = clv_img_info_new(),
+                     *const text = clv_img_text_new(), *const footer = clv_img_status_new();
+    GtkWidget *messages = nullptr;                         // only where errors are collected
+    GtkWidget *index_box = nullptr, *index_form = nullptr; // once a job has such a form
+    std::string name;
+    img_shown shown;
+    bool info_is_shown = false, text_is_edited = false, has_index = false;
+    int columns = 1, rows = 1;
+};
+
+clv_img_view &self_of(GtkWidget *page) { return members<clv_img_view>(page); }
+
+bool collects_messages()
+{
+    return global_prop.error_collection_mode || global_prop.debug_flags & DEBUG_FINALIZE_ERRORS;
+}
+
+clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
+{
+    gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(self), footer, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), tabs, TRUE, TRUE, 0);
+    gtk_notebook_set_scrollable(GTK_NOTEBOOK(tabs), TRUE);
+    build_view();
+    add_tab(view, lang_get_string("disp", "Viewer"));
+    add_tab(info, lang_get_string("disp", "Properties"));
+    add_tab(text, lang_get_string("disp", "Text"));
+    if (collects_messages())
+        build_messages();
+    gtk_widget_show_all(row);
+    gtk_widget_show(footer);
+    clv_img_info_set_img_info(info, nullptr);
+
+    on_signal(footer, "user-name-changed", [this] { g_signal_emit_by_name(self, "user-name-changed"); });
+    g_signal_connect_after(
+        tabs, "switch-page",
+        G_CALLBACK(+[](GtkNotebook *, gpointer, guint, clv_img_view *page) { page->load_tab(); }), this);
+    // Who clicks or types anywhere in a page turns to it.
+    on_event(self, "button-press-event", [this](GdkEvent *) {
+        clv_view_set_focus(view);
+        return false;
+    });
+    g_signal_connect(self, "set-focus-child",
+                     G_CALLBACK(+[](GtkWidget *, GtkWidget *child, clv_img_view *page) {
+                         if (child)
+                             clv_view_set_focus(page->view);
+                     }),
+                     this);
+    kvn_script_signal_listen(self, {{"signal-workspace-save", [this] { save_workspace(); }},
+                                    {"signal-workspace-load", [this] { load_workspace(); }},
+                                    {"signal-kvn-properties-changed", [this] {
+                                         show_index_box();
+                                         load_workspace();
+                                     }}});
+}
+
+void clv_img_view::build_view()
+{
+    static const std::array scripts = {view_script_text(VIEW_SCRIPT_LEFT), view_script_text(VIEW_SCRIPT_TOP),
+                                       view_script_text(VIEW_SCRIPT_MENU),
+                                       view_script_text(VIEW_SCRIPT_TOOL_BOX)};
+    clv_view_set_app(view, APP_KVN);
+    clv_view_set_policy(view, VIEW_SYNCHRON);
+    clv_view_set_active_tool(view, SELECT_PAN);
+    clv_view_status_del(view);
+    clv_view_set_kvn_classic(view, false);
+    for (size_t script = 0; script < scripts.size(); ++script)
+        clv_view_set_kvn_script(view, static_cast<int>(script), scripts[script].c_str());
+}
+
+void clv_img_view::build_messages()
+{
+    messages = clv_img_msg_new();
+    add_tab(messages, lang_get_string("disp", "Message"));
+    on_signal(messages, "todo_changed", [this] { g_signal_emit_by_name(self, "usr-msg-todo-changed"); });
+}
+
+GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
+{
+    gtk_widget_show(content);
+    gtk_notebook_append_page(GTK_NOTEBOOK(tabs), content, gtk_label_new(title));
+    return content;
+}
+
+// The info file is read when somebody looks at it.
+void clv_img_view::load_tab()
+{
+    if (info_is_shown || gtk_notebook_get_current_page(GTK_NOTEBOOK(tabs)) != TAB_PROPERTIES)
+        return;
+    info_is_shown = true;
+    const auto read =
+        shown.slot && clv_exists(shown.info.c_str()) ? image_info_read(shown.info.c_str()) : std::nullopt;
+    clv_img_info_set_img_info(info, read ? &*read : nullptr);
+}
+
+void clv_img_view::show_picture(const img_shown &next, const std::string &mask)
+{
+    clv_view_set_image_pos(view, next.slot ? next.position : -1);
+    clv_view_set_file_list_pos(view, next.slot);
+    const bool is_other = next.slot != shown.slot || next.capture != shown.capture || next.id != shown.id ||
+                          next.version != shown.version;
+    if (is_other || next.preview != shown.preview || next.image != shown.image ||
+        (next.flags ^ shown.flags) & PLACEHOLDER_PRESENT) {
+        // Where one of its files is missing, the other one is better than nothing.
+        const img_shown_file &preview = next.preview.path.empty() || next.preview.is_missing ? next.image
+                                                                                             : next.preview,
+                             &image = next.image.path.empty() || next.image.is_missing ? preview : next.image;
+        if (next.flags & PLACEHOLDER_PRESENT) {
+            clv_view_put_place_holder(view, {.name = next.name.name, .version = next.version});
+        } else if (preview.path.empty()) {
+            clv_view_put_none(view);
+        } else {
+            const auto put = [&next](const img_shown_file &file) -> view_put_struct {
+                return {.file = file.path, .name = next.name.name, .version = next.version, .force = true};
+            };
+            clv_view_put_preview(view, put(preview));
+            clv_view_put_image(view, put(image));
+        }
+        clv_view_set_image_version(view, next.version);
+    }
+    if (is_other)
+        clv_view_set_save_str(view, mask.c_str(), true);
+}
+
+// ---- the form for index values ----
+
+void clv_img_view::show_index_box()
+{
+    if (!index_box)
+        return;
+    const bool has_room = columns <= 2 && rows <= 1;
+    const bool is_wanted = kvn_env_cfg_get_int("KvnProperties.DisplayPageIndexe", 3) & 2;
+    const bool on = has_index && has_room && is_wanted;
+    clv_var_box_set_hide(index_box, !on);
+    gtk_widget_set_visible(index_box, on);
+}
+
+// ---- the tab that was open in this workspace ----
+
+std::string tab_id(const std::string &name)
+{
+    return kvn_cfg_build_name({"workspace-" + global_prop.workspace, name + "Page"});
+}
+
+bool keeps_tabs() { return KVN_ENV && KVN_ENV->save_workspace_img_view_tabs; }
+
+void clv_img_view::save_workspace() const
+{
+    if (!keeps_tabs())
+        return;
+    kvn_env_cfg_set_int(tab_id(name).c_str(), gtk_notebook_get_current_page(GTK_NOTEBOOK(tabs)));
+    kvn_env_cfg_write();
+}
+
+void clv_img_view::load_workspace()
+{
+    if (keeps_tabs())
+        clv_img_view_set_tab(self, kvn_env_cfg_get_int(tab_id(name).c_str(), TAB_VIEWER));
+}
+
+} // namespace
+
+GType clv_img_view_get_type()
+{
+    static const GType type =
+        widget_class<clv_img_view>("ClvImgView", GTK_TYPE_VBOX, [](GtkWidgetClass *klass) {
+            for (const char *const signal :
+                 {"user-name-changed", "usr-msg-todo-changed", "img-cmd-changed", "img-cmd-refresh"})
+                g_signal_new(signal, G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr, nullptr,
+                             g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+        });
+    return type;
+}
+
+GtkWidget *clv_img_view_new(const char *name)
+{
+    GtkWidget *const page = widget_new(clv_img_view_get_type());
+    self_of(page).name = name;
+    clv_view_set_cfg_name(self_of(page).view, name);
+    return page;
+}
+
+GtkWidget *clv_img_view_get_view(GtkWidget *page) { return self_of(page).view; }
+const img_shown &clv_img_view_get_shown(GtkWidget *page) { return self_of(page).shown; }
+
+void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::string &mask)
+{
+    clv_img_view &self = self_of(page);
+    if (shown == self.shown && clv_img_view_get_mark(page) == shown.is_marked)
+        return;
+    self.show_picture(shown, mask);
+
+    clv_img_status_set_n_m(self.footer, shown.position, shown.pages);
+    clv_img_status_set_name(self.footer, shown.error.empty() ? shown.name.name : shown.error);
+    clv_img_status_set_display_list(self.footer, shown.name.files);
+    clv_img_status_set_page_numbers(self.footer, shown.name.page_number || shown.name.page_number_reverse,
+                                    shown.name.page_number, shown.name.page_number_reverse);
+    clv_img_status_set_user_name(self.footer, shown.texts.user_name);
+    clv_img_status_set_masking_name(self.footer, shown.texts.masking_name);
+    clv_img_status_set_mark(self.footer, shown.is_marked);
+    clv_img_status_set_sign(self.footer, shown.sign);
+    gtk_widget_set_sensitive(self.footer, shown.slot != 0);
+    gtk_widget_set_sensitive(self.text, shown.slot != 0);
+
+    const bool is_other =
+        shown.slot != self.shown.slot || shown.capture != self.shown.capture || shown.id != self.shown.id;
+    if (is_other || clv_img_text_get_text(self.text) != shown.texts.user_text)
+        clv_img_text_set_text(self.text, shown.texts.user_text.c_str());
+    if (is_other && self.index_form)
+        clv_img_cmd_set_index_file(self.index_form, shown.index, shown.slot);
+    if (self.messages && is_other)
+        clv_img_msg_set_file(self.messages, shown.capture, shown.id);
+    else if (self.messages && shown.sign != self.shown.sign)
+        clv_img_msg_load(self.messages);
+    self.shown = shown;
+    self.info_is_shown = false;
+    self.load_tab();
+}
+
+bool clv_img_view_leave(GtkWidget *page)
+{
+    clv_img_view &self = self_of(page);
+    const bool stored = (!self.index_form || clv_img_cmd_set_index_file(self.index_form, "", 0)) &&
+                        (!self.messages || clv_img_msg_set_file(self.messages, "", ""));
+    if (stored)
+        self.shown.id.clear(); // its forms are empty: it is filled again, whatever comes
+    return stored;
+}
+
+void clv_img_view_give_up(GtkWidget *page)
+{
+    clv_img_view &self = self_of(page);
+    if (self.index_form)
+        clv_img_cmd_set_changed(self.index_form, false);
+    if (self.messages) {
+        gtk_widget_destroy(self.messages);
+        self.build_messages();
+    }
+    self.shown.id.clear();
+}
+
+img_page_texts clv_img_view_get_texts(GtkWidget *page)
+{
+    const clv_img_view &self = self_of(page);
+    return {.user_name = clv_img_status_get_user_name(self.footer),
+            .user_text = clv_img_text_changed(self.text) ? clv_img_text_get_text(self.text)
+                                                         : self.shown.texts.user_text,
+            .masking_name = clv_img_status_get_masking_name(self.footer)};
+}
+
+void clv_img_view_set_stored(GtkWidget *page, const img_page_texts &texts)
+{
+    self_of(page).shown.texts = texts;
+}
+
+bool clv_img_view_get_mark(GtkWidget *page) { return clv_img_status_get_mark(self_of(page).footer); }
+
+unsigned clv_img_view_get_changed_mask(GtkWidget *page)
+{
+    return clv_img_status_get_changed_mask(self_of(page).footer);
+}
+
+void clv_img_view_set_active(GtkWidget *page, bool active)
+{
+    clv_img_status_set_active(self_of(page).footer, active);
+    clv_view_set_active(self_of(page).view, active);
+}
+
+void clv_img_view_set_x_y(GtkWidget *page, int columns, int rows)
+{
+    clv_img_view &self = self_of(page);
+    self.columns = columns;
+    self.rows = rows;
+    clv_view_set_x_y(self.view, columns, rows);
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(self.tabs), columns * rows <= 4); // the pictures need the room
+    self.show_index_box();
+}
+
+void clv_img_view_set_tab(GtkWidget *page, int tab)
+{
+    GtkNotebook *const tabs = GTK_NOTEBOOK(self_of(page).tabs);
+    gtk_notebook_set_current_page(tabs, tab > 0 && tab < gtk_notebook_get_n_pages(tabs) ? tab : TAB_VIEWER);
+}
+
+void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *group)
+{
+    clv_img_view &self = self_of(page);
+    self.has_index = path != nullptr;
+    if (path && !self.index_box) {
+        self.index_box = clv_var_vbox_new();
+        self.index_form = clv_img_cmd_new();
+        for (const char *const signal : {"img-cmd-changed", "img-cmd-refresh"})
+            on_signal(self.index_form, signal, [page, signal] { g_signal_emit_by_name(page, signal); });
+        clv_var_box_set_tooltip(self.index_box, lang_get_string("img_mng", "Open/Close Page indexe"));
+        clv_var_box_set_cfg_name(self.index_box, (self.name + ".Indexe").c_str());
+        GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+        gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), self.index_form);
+        gtk_widget_show_all(scrolled);
+        clv_var_box_pack_start(self.index_box, scrolled, true, true, 0);
+        gtk_box_pack_start(GTK_BOX(self.row), self.index_box, FALSE, TRUE, 0);
+        gtk_box_reorder_child(GTK_BOX(self.row), self.index_box, 0);
+    }
+    if (self.index_form) {
+        clv_img_cmd_set_script(self.index_form, path, group);
+        clv_img_cmd_set_index_file(self.index_form, self.shown.index, self.shown.slot);
+    }
+    self.show_index_box();
+}

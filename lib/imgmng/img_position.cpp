@@ -1,0 +1,54 @@
+#include "imgmng/img_position.h"
+
+#include "foundation/clv_file.h"
+
+int img_position_of(const img_store &store, int slot, int near)
+{
+    file_list &list = *store.list;
+    const int pages = file_list_used(list);
+    if (slot <= 0)
+        return 0;
+    if (slot == file_list_last(list))
+        return pages;
+    near = img_position_near(near, pages);
+    for (int far = 0; far < pages; ++far)
+        for (const int position : {near + far, near - far})
+            if (position >= 1 && position <= pages && file_list_nth(list, position) == slot)
+                return position;
+    return 0;
+}
+
+namespace
+{
+
+bool matches(const img_store &store, img_search_kind kind, int slot, const img_list_entry &entry)
+{
+    switch (kind) {
+    case SEARCH_IMAGE: return entry.flags & (IMAGE_PRESENT | PREVIEW_PRESENT);
+    case SEARCH_MARKED: return entry.mark & 1;
+    case SEARCH_PLACE_HOLDER: return entry.flags & PLACEHOLDER_PRESENT;
+    case SEARCH_MESSAGE: break;
+    }
+    if (entry.flags & TODO_PRESENT)
+        return true;
+    const std::string id = img_page_id(slot, entry);
+    return std::ranges::any_of(IMG_FILE_KINDS, [&](const img_file_kind &file) {
+        return file.flag == MESSAGE_PRESENT && clv_exists(store.paths.file(file, id).c_str());
+    });
+}
+
+} // namespace
+
+int img_search(const img_store &store, img_search_kind kind, int from, bool back)
+{
+    int position = back ? 0 : std::max(from, 0), found = 0;
+    file_list_foreach(*store.list, position + 1, [&](int slot, const std::string &data) {
+        ++position;
+        if (back && position >= from)
+            return 1;
+        if (matches(store, kind, slot, img_list_record<img_list_entry>(data)))
+            found = position;
+        return found && !back ? 1 : 0;
+    });
+    return found;
+}
