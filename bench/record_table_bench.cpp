@@ -80,6 +80,27 @@ void refresh(benchmark::State &state)
 }
 BENCHMARK(refresh)->ArgName("sorted_by")->Arg(-1)->Arg(1)->Unit(benchmark::kMillisecond);
 
+// A letter more, and one less.
+void search(benchmark::State &state)
+{
+    job_window all;
+    GtkWidget *row = all.table.search_new();
+    GList *parts = gtk_container_get_children(GTK_CONTAINER(row));
+    auto *entry = GTK_ENTRY(g_list_nth_data(parts, 1));
+    g_list_free(parts);
+    std::vector<job> records = jobs(1), more = jobs(2);
+    records.insert(records.end(), more.begin(), more.end());
+    all.table.set(std::move(records));
+    job_window::draw();
+    bool found = false;
+    for (auto _ : state) {
+        gtk_entry_set_text(entry, (found = !found) ? "77" : "");
+        job_window::draw();
+    }
+    gtk_widget_destroy(row);
+}
+BENCHMARK(search)->Unit(benchmark::kMillisecond);
+
 // Beside it, GTK's own list, cleared and filled again: selection and scroll position are lost.
 void gtk_list_store(benchmark::State &state)
 {

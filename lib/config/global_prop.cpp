@@ -1,7 +1,7 @@
 #include "config/global_prop.h"
 
 global_properties global_prop;
-std::atomic<uint32_t> global_flags = 0;
+activity<uint32_t> global_flags = 0;
 
 void global_set_workspace(const char *id)
 {

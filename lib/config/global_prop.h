@@ -1,6 +1,7 @@
 #pragma once
 
-#include <atomic>
+#include "config/activity.h"
+
 #include <cstdint>
 #include <string>
 
@@ -13,9 +14,9 @@ struct global_properties {
     bool error_collection_mode = false; // collect errors instead of showing each
     bool pedantic = false;
     bool korva_test = false;
-    std::atomic<bool> exiting = false; // the program ends: nobody waits any more
+    activity<bool> exiting = false; // the program ends: nobody waits any more
     bool exit_requested = false;
-    std::atomic<bool> image_thread_active = false;
+    activity<bool> image_thread_active = false;
     bool asplit = false, msplit = false;
     int asplit_debug_level = 0, msplit_debug_level = 0;
     bool enter_leave_debug = false;
@@ -75,4 +76,4 @@ enum global_activity : uint32_t {
     ACTIVE_LUA = 0x10,
     ACTIVE_ANY = 0x1f,
 };
-extern std::atomic<uint32_t> global_flags;
+extern activity<uint32_t> global_flags;

@@ -74,12 +74,12 @@ std::optional<int> count(const std::string &name, Choose choose)
 
 } // namespace
 
-int job_counter_next(const std::string &name)
+int job_counter_next(const std::string &name, int first)
 {
     const std::string path = file_of(name);
     const auto counter = path.empty() ? nullptr : kvn_cfg_read(path.c_str());
     const std::optional<int> last = counter ? last_number(*counter, name) : std::nullopt;
-    return last ? after(*last) : 0;
+    return last ? after(*last) : first;
 }
 
 std::optional<int> job_counter_take(const std::string &name, int expected)

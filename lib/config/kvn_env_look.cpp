@@ -177,6 +177,13 @@ std::string kvn_env_check_view_file(const char *directory, const char *file)
 {
     if (!KVN_ENV || !directory || !file)
         return "";
-    std::string path = KVN_ENV->view.active + "/" + directory + "/" + file;
-    return clv_exists(path.c_str()) ? path : "";
+    // The user's own view may hold no more than what he has changed of the one that came with the programs.
+    const kvn_share_path &view = KVN_ENV->view;
+    const std::string name = view.active.substr(view.active.rfind('/') + 1);
+    for (const std::string &folder : {view.active, view.system + "/" + name}) {
+        const std::string path = folder + "/" + directory + "/" + file;
+        if (clv_exists(path.c_str()))
+            return path;
+    }
+    return "";
 }

@@ -31,7 +31,7 @@ int check_tesseract_options(GtkWidget *parent, bool needs_pdf, uint32_t present)
         return 0;
 
     GtkWidget *popup = clv_popup_new();
-    gtk_window_set_title(GTK_WINDOW(popup), "Info");
+    gtk_window_set_title(GTK_WINDOW(popup), lang_get_string("common", "Info"));
     clv_popup_set_icon(popup, icon_get("dlg_info"));
     if (no_ocr)
         add_tool(popup, lang_get_string("kvn-options", "INFO: Please install tesseract"),

@@ -3,6 +3,7 @@
 #include "dialog/clv_popup.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
+#include "dialog/thread_signal_emit.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -62,6 +63,8 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const 
     }
     clv_popup_add_button(popup, lang_get_string("common", "Ok"), ANSWER_OK, true);
     add_remote_ok(popup);
+    const widget_hold held = hold_widget(popup);
+    const std::stop_callback at_stop(options.stop, [popup] { destroy_from_thread(popup); });
     if (parent)
         clv_popup_run(popup, parent);
     else

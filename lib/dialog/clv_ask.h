@@ -2,6 +2,7 @@
 
 #include "dialog/clv_status.h"
 
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,7 @@
 struct clv_msg_options {
     const char *info = nullptr; // goes into the saved log, not on the screen
     bool save_log = false;      // offers to save the log
+    std::stop_token stop = {};  // closes it
 };
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
                     const clv_msg_options &options = {});

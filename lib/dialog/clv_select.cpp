@@ -106,6 +106,11 @@ void clv_select_set_path(GtkWidget *dialog, const char *built_in, const char *us
     gtk_widget_show(browser);
 }
 
+void clv_select_set_files(GtkWidget *dialog)
+{
+    clv_browser_clr_policy(self_of(dialog).browser, BROWSER_DIRECTORIES);
+}
+
 void clv_select_set_signal(GtkWidget *dialog, const char *signal)
 {
     self_of(dialog).signal = signal ? signal : NO_SIGNAL;

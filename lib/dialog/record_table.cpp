@@ -163,6 +163,12 @@ void any_record_table::set(std::vector<std::pair<std::string, record>> records)
     std::erase_if(rows_, [](const auto &entry) { return !entry.second.is_given; });
 }
 
+void any_record_table::show_only(std::function<bool(const record &)> fits)
+{
+    fits_ = std::move(fits);
+    arrange();
+}
+
 // Columns grow with their texts; what `expands` has the rest of the window instead.
 void any_record_table::fit_texts()
 {
@@ -219,7 +225,7 @@ std::vector<any_record_table::row *> any_record_table::wanted() const
     std::vector<keyed> found;
     const column *by = sorted_by_ < 0 ? nullptr : &columns_[sorted_by_];
     for (row *one : given_) {
-        if (!has_text(*one, searched_for_))
+        if (!has_text(*one, searched_for_) || (fits_ && !fits_(one->its)))
             continue;
         keyed &added = found.emplace_back(keyed{0, {}, one});
         if (by && by->number) {

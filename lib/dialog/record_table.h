@@ -71,6 +71,7 @@ protected:
 
     any_record_table(std::vector<column> columns, std::function<std::string(const record &)> searched);
     void set(std::vector<std::pair<std::string, record>> records); // each with its key
+    void show_only(std::function<bool(const record &)> fits);
     std::vector<const void *> selected() const;
 
 private:
@@ -96,6 +97,7 @@ private:
 
     const std::vector<column> columns_;
     const std::function<std::string(const record &)> searched_;
+    std::function<bool(const record &)> fits_; // none: all do
     GtkListStore *const list_; // the view's: the address of each row shown
     std::vector<GtkCellRenderer *> icons_;
     int icon_height_ = 0;
@@ -129,6 +131,12 @@ public:
             all.emplace_back(std::move(key), std::make_shared<const Record>(std::move(each)));
         }
         any_record_table::set(std::move(all));
+    }
+
+    // For a window with a search of its own: leaves only what fits, also when rows are set or sorted later.
+    void show_only(std::function<bool(const Record &)> fits)
+    {
+        any_record_table::show_only(any(std::move(fits)));
     }
 
     // The first one selected, until the table is set anew; null: none.

@@ -24,3 +24,8 @@ bool thread_signal_emit(GtkWidget *widget, const char *signal, gpointer data, st
     });
     return true;
 }
+
+void destroy_from_thread(GtkWidget *widget)
+{
+    gui_post([held = hold_widget(widget)] { gtk_widget_destroy(held.get()); });
+}

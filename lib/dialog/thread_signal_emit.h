@@ -10,3 +10,6 @@
 // widget or signal.
 bool thread_signal_emit(GtkWidget *widget, const char *signal, gpointer data = nullptr,
                         std::function<void()> unused = {});
+
+// Destroys the widget on the GUI thread, and does not wait.
+void destroy_from_thread(GtkWidget *widget);

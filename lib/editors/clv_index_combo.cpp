@@ -3,6 +3,8 @@
 #include "editors/clv_index_combo_entry.h"
 #include "naming/clv_index_list.h"
 
+#include <charconv>
+
 namespace
 {
 
@@ -32,7 +34,19 @@ GType clv_index_combo_get_type()
 
 GtkWidget *clv_index_combo_new() { return widget_new(clv_index_combo_get_type()); }
 
-void clv_index_combo_set_data_typ(GtkWidget *page, int type) { self_of(page).data_typ = type; }
+void clv_index_combo_set_data_typ(GtkWidget *page, int type)
+{
+    clv_index_combo &self = self_of(page);
+    self.data_typ = type;
+    for (size_t i = 0; type == INDEX_INT && i < self.choices.size(); ++i) {
+        std::string &value = self.choices[i].value;
+        int number;
+        const char *const end = value.data() + value.size();
+        const auto [rest, error] = std::from_chars(value.data(), end, number);
+        if (!value.empty() && (error != std::errc() || rest != end))
+            value = std::to_string(i + 1);
+    }
+}
 
 void clv_index_combo_set_element(GtkWidget *page, int element) { self_of(page).element = element; }
 

@@ -10,7 +10,8 @@ GType clv_index_combo_get_type();
 #define CLV_IS_INDEX_COMBO(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_combo_get_type())
 
 GtkWidget *clv_index_combo_new();
-void clv_index_combo_set_data_typ(GtkWidget *page, int type);       // INDEX_INT, else texts
+// INDEX_INT, else texts. Choices that have no number get their place in the list.
+void clv_index_combo_set_data_typ(GtkWidget *page, int type);
 void clv_index_combo_set_element(GtkWidget *page, int element);     // 4: a radio group, else a combo box
 void clv_index_combo_set_path_browser(GtkWidget *page, bool paths); // the values are folders
 

@@ -41,15 +41,7 @@ std::string index_entry::error() const
     return first_error(text(), variables.get(), INDEX_FOR_IMAGE_NAME, 0);
 }
 
-void index_entry::mark_error()
-{
-    const std::string message = policy & INDEX_ENTRY_CHECK ? error() : "";
-    GtkEntry *entry = GTK_ENTRY(self);
-    gtk_entry_set_icon_from_stock(entry, GTK_ENTRY_ICON_SECONDARY,
-                                  message.empty() ? nullptr : GTK_STOCK_DIALOG_WARNING);
-    if (!message.empty())
-        gtk_entry_set_icon_tooltip_text(entry, GTK_ENTRY_ICON_SECONDARY, message.c_str());
-}
+void index_entry::mark_error() { clv_index_entry_set_error(self, policy & INDEX_ENTRY_CHECK ? error() : ""); }
 
 index_entry &self_of(GtkWidget *entry) { return members<index_entry>(entry); }
 
@@ -100,6 +92,15 @@ GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const c
     GtkWidget *entry = clv_box_add_index_entry(box ? box : clv_dialog_get_user_area(dialog), caption, policy);
     on_signal(entry, "changed", [dialog] { clv_dialog_set_changed(dialog, true); });
     return entry;
+}
+
+void clv_index_entry_set_error(GtkWidget *widget, const std::string &message)
+{
+    GtkEntry *entry = GTK_ENTRY(widget);
+    gtk_entry_set_icon_from_stock(entry, GTK_ENTRY_ICON_SECONDARY,
+                                  message.empty() ? nullptr : GTK_STOCK_DIALOG_WARNING);
+    if (!message.empty())
+        gtk_entry_set_icon_tooltip_text(entry, GTK_ENTRY_ICON_SECONDARY, message.c_str());
 }
 
 bool clv_index_entry_check_error(GtkWidget *entry) { return !self_of(entry).error().empty(); }

@@ -28,6 +28,7 @@ void clv_index_entry_set_index_list(GtkWidget *entry, std::shared_ptr<const clv_
 GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const char *caption, int policy);
 GtkWidget *clv_box_add_index_entry(GtkWidget *box, const char *caption, int policy);
 
+void clv_index_entry_set_error(GtkWidget *entry, const std::string &message); // marks it; empty: no more
 bool clv_index_entry_check_error(GtkWidget *entry); // true: the text has one, as an image name
 // "Image path:..." with the first error; empty: none. `wise` is the field's bit, flags those of
 // clv_index_string_split; without a list only the syntax counts.

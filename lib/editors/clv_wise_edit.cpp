@@ -1,6 +1,7 @@
 #include "editors/clv_wise_edit.h"
 
 #include "dialog/widget_class.h"
+#include "foundation/lang.h"
 #include "naming/clv_index_list.h"
 
 #include <charconv>
@@ -91,7 +92,7 @@ clv_wise_edit::clv_wise_edit(GtkWidget *self)
         });
     }
 
-    GtkWidget *refresh = gtk_button_new_with_label("Refresh");
+    GtkWidget *refresh = gtk_button_new_with_label(lang_get_string("common", "Refresh"));
     gtk_box_pack_start(GTK_BOX(self), refresh, FALSE, FALSE, 0);
     on_signal(refresh, "clicked", [this] {
         mask = 0;

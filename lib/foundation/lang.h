@@ -16,6 +16,12 @@ const char *lang_get_string(const char *group, const char *text,
 const char *lang_get_string_fmt(const char *group, const char *text,
                                 std::source_location caller = std::source_location::current());
 
+// Marks a text of a table, which is translated when it is shown: it just gives its text back.
+constexpr const char *lang_dummy(const char * /*use*/, const char * /*group*/, const char *text)
+{
+    return text;
+}
+
 // The translation differs from the English text.
 bool lang_check_string(const char *group, const char *text);
 

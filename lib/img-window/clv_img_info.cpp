@@ -67,6 +67,7 @@ const std::vector<info_row> &rows()
 
 struct clv_img_info {
     explicit clv_img_info(GtkWidget *self);
+    GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     std::vector<GtkWidget *> values;
 };
 
@@ -78,8 +79,7 @@ void attach(GtkWidget *table, GtkWidget *label, guint column, guint row, double 
 
 clv_img_info::clv_img_info(GtkWidget *self)
 {
-    GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr), *const table =
-                                                                               gtk_table_new(1, 4, FALSE);
+    GtkWidget *const table = gtk_table_new(1, 4, FALSE);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), table);
     gtk_box_pack_start(GTK_BOX(self), scrolled, TRUE, TRUE, 0);
@@ -117,7 +117,7 @@ GtkWidget *clv_img_info_new() { return widget_new(clv_img_info_get_type()); }
 
 void clv_img_info_set_img_info(GtkWidget *table, const image_info *info)
 {
-    gtk_widget_set_visible(table, info != nullptr);
+    gtk_widget_set_visible(members<clv_img_info>(table).scrolled, info != nullptr);
     if (!info)
         return;
     size_t row = 0;

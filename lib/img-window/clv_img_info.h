@@ -8,4 +8,4 @@
 GType clv_img_info_get_type();
 #define CLV_IS_IMG_INFO(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_info_get_type())
 GtkWidget *clv_img_info_new();
-void clv_img_info_set_img_info(GtkWidget *table, const image_info *info); // null: hides the table
+void clv_img_info_set_img_info(GtkWidget *table, const image_info *info); // null: shows nothing

@@ -2,7 +2,8 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
-#include "foundation/log.h"
+#include "img-window/clv_img_view.h"
+#include "view/clv_view.h"
 
 clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
 {
@@ -23,8 +24,9 @@ void clv_img_mng::destroy()
         return;
     close_job();
     alive.reset();
-    if (fullscreen)
-        gtk_widget_destroy(std::exchange(fullscreen, nullptr));
+    for (GtkWidget **const window : {&fullscreen, &move_dialog})
+        if (*window)
+            gtk_widget_destroy(std::exchange(*window, nullptr));
     views.clear(); // they go with the widget
     active = -1;
 }
@@ -51,6 +53,13 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path)
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
 void clv_img_mng_set_lock(GtkWidget *manager, bool on) { manager_of(manager).lock = on; }
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
+
+bool clv_img_mng_views_busy(GtkWidget *manager)
+{
+    return std::ranges::any_of(manager_of(manager).views, [](const clv_img_mng::view_place &place) {
+        return clv_view_busy(clv_img_view_get_view(place.page));
+    });
+}
 
 void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
 {

@@ -23,7 +23,8 @@ std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: n
 
 // A scan holds the lock from its first page to its last, so that nobody changes the job between them.
 void clv_img_mng_set_lock(GtkWidget *manager, bool on);
-bool clv_img_mng_busy(GtkWidget *manager);
+bool clv_img_mng_busy(GtkWidget *manager);       // the job is being changed
+bool clv_img_mng_views_busy(GtkWidget *manager); // a picture is not on the screen yet
 void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status); // else the status widget
 
 int clv_img_mng_get_image_pos(GtkWidget *manager); // of the current page, from 1; 0: there is none

@@ -11,6 +11,8 @@
 #include "imgmng/img_import.h"
 #include "imgmng/virtual_rescan.h"
 #include "view/clv_view.h"
+#include "windows/clv_dlg_img_move.h"
+#include "windows/clv_list_path.h"
 
 // ---- telling the user ----
 
@@ -254,6 +256,41 @@ int clv_img_mng::duplicate()
                   tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
           });
     return 0;
+}
+
+// ---- pages that change their places ----
+
+void clv_img_mng::move_pages(const std::vector<int> &slots, int beside)
+{
+    store_edits();
+    start([=](const std::shared_ptr<img_store> &job,
+              const std::stop_token &stop) { return img_mng_move(job, slots, beside, false, stop); },
+          [this](int error) {
+              if (error)
+                  tell_error(lang_get_string("img_mng", "The pages cannot be moved."));
+          });
+}
+
+void clv_img_mng::open_move_dialog()
+{
+    if (move_dialog)
+        return gtk_window_present(GTK_WINDOW(move_dialog));
+    move_dialog = clv_dlg_img_move_new();
+    on_signal(move_dialog, "destroy", [this, there = std::weak_ptr(alive)] {
+        if (there.lock())
+            move_dialog = nullptr;
+    });
+    clv_dialog_set_transient_parent(move_dialog, self, false);
+    gtk_widget_show(move_dialog);
+}
+
+void clv_img_mng::list_missing()
+{
+    if (missing.empty())
+        return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
+    GtkWidget *const dialog = clv_list_perm_new();
+    clv_list_perm_set_list(dialog, missing, false);
+    clv_dialog_run_with_toplevel(dialog, self, true);
 }
 
 // ---- where the next pages go ----

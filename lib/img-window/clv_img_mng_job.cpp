@@ -54,7 +54,7 @@ void clv_img_mng::close_job()
     work_stop = {};
     loader.stop();
     tasks.stop();
-    for (guint *const timer : {&store_timer, &follow_timer})
+    for (guint *const timer : {&store_timer, &follow_timer, &list_idle})
         if (*timer)
             g_source_remove(std::exchange(*timer, 0));
     producer = nullptr;
@@ -124,38 +124,31 @@ void clv_img_mng::check_files()
         });
 }
 
-// A signal for each page. Naming them takes a while in a large job, and its pages can be used meanwhile.
+// A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.
+// Not on a thread: naming brings old info files up to date, into which the user's names go, too.
 void clv_img_mng::tell_list()
 {
-    constexpr size_t AT_ONCE = 100;
-    loader.run(
-        [this, job = store, its_names = names](const std::stop_token &stop) {
-            std::vector<std::string> messages;
-            const auto send = [&] {
-                worker_show(stop, [messages = std::exchange(messages, {})] {
-                    for (const std::string &message : messages)
-                        kvn_script_signal_send("signal-intern-img-mng-changed", message.c_str());
-                });
-            };
-            int at = 0;
-            file_list_foreach(*job->list, 0, [&](int slot, const std::string &data) {
-                if (stop.stop_requested())
-                    return 0;
-                ++at;
-                const auto entry = img_list_record<img_list_entry>(data);
-                const std::string name =
-                    its_names->name(at, entry, img_page_get_texts(*job, slot).user_name.c_str()).name;
-                messages.push_back(drx_encode_querry_fmt_strdup('&', {{"cmd", "3"},
-                                                                      {"pos_image", std::to_string(at)},
-                                                                      {"pos_list", std::to_string(slot)},
-                                                                      {"image_name", name}}));
-                if (messages.size() == AT_ONCE)
-                    send();
-                return 0;
-            });
-            send();
+    listed = 0;
+    list_idle = g_idle_add_full(
+        G_PRIORITY_LOW,
+        [](gpointer data) -> gboolean {
+            auto &manager = *static_cast<clv_img_mng *>(data);
+            const std::shared_ptr<img_store> job = manager.store;
+            const int at = ++manager.listed, slot = at <= manager.count() ? file_list_nth(*job->list, at) : 0;
+            if (slot < 1) {
+                manager.list_idle = 0;
+                return G_SOURCE_REMOVE;
+            }
+            const std::string name = manager.names->name(at, job->entry(slot), nullptr).name,
+                              message = drx_encode_querry_fmt_strdup('&', {{"cmd", "3"},
+                                                                           {"pos_image", std::to_string(at)},
+                                                                           {"pos_list", std::to_string(slot)},
+                                                                           {"image_name", name}});
+            const widget_hold held = hold_widget(manager.self);
+            kvn_script_signal_send("signal-intern-img-mng-changed", message.c_str());
+            return manager.store == job ? G_SOURCE_CONTINUE : G_SOURCE_REMOVE;
         },
-        [] {});
+        this, nullptr);
 }
 
 // ---- the job grows ----

@@ -84,6 +84,9 @@ struct clv_img_mng {
     int apply_tools();
     int import_files(std::vector<std::string> files);
     int duplicate();
+    void move_pages(const std::vector<int> &slots, int beside);
+    void open_move_dialog();
+    void list_missing();
     bool set_mode(int mode);
     int toggle_mode(int mode);
     void show_modes() const;
@@ -92,7 +95,7 @@ struct clv_img_mng {
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
     GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
-    GtkWidget *grid = nullptr;
+    GtkWidget *grid = nullptr, *move_dialog = nullptr;
     GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid
     int columns = 2, rows = 1, direction = 0, gravity = 1;
     std::string settings; // what the names of its settings begin with
@@ -122,7 +125,8 @@ struct clv_img_mng {
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     clv_status_func status;
     gint64 typed = 0; // when a name was last edited
-    guint store_timer = 0, follow_timer = 0;
+    guint store_timer = 0, follow_timer = 0, list_idle = 0;
+    int listed = 0; // the position that tell_list has come to
 
     std::shared_ptr<bool> alive = std::make_shared<bool>(true); // what others post looks at it first
     std::stop_source work_stop;

@@ -4,6 +4,7 @@
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "foundation/log.h"
 #include "img-window/clv_img_view.h"
 #include "pages/clv_img_status.h"
 #include "platform/gui_call.h"
@@ -111,6 +112,10 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
             continue;
         if (store_page(view) && clv_img_view_leave(page))
             continue;
+        if (is_gone) { // nobody can be asked any more
+            LogPrint(LOG_TIME, "img_mng: ERROR what was typed at >%s< is not stored\n", shown.info.c_str());
+            continue;
+        }
         const int answer = clv_status_yes_no(
             self, icon_get("dlg_question"),
             lang_get_string("img_mng", "What was typed at this page cannot be stored. Go on without it?"));

@@ -236,6 +236,21 @@ int go_to_image(clv_img_mng &self, const script_signal_call &call)
     return wanted > 0 && !self.go_to(img_position_near(wanted, self.count()));
 }
 
+int move_list(clv_img_mng &self, const script_signal_call &call)
+{
+    auto *const wanted = call.record.get<scr_img_select_list>();
+    if (!wanted || wanted->size() < 2 || !self.store)
+        return 1;
+    const scr_img_select_list list = std::exchange(*wanted, {});
+    std::vector<int> slots;
+    for (const img_select_entry &entry : list)
+        slots.push_back(entry.list_pos);
+    const int beside = slots.front();
+    slots.erase(slots.begin());
+    self.move_pages(slots, beside);
+    return 0;
+}
+
 int change_grid(clv_img_mng &self, const script_signal_call &call)
 {
     bool dialog = false;
@@ -357,6 +372,15 @@ std::vector<signal_command> clv_img_mng::commands()
              if (files.empty() || is_gone || store != job || refuses())
                  return 0;
              return import_files(std::move(files));
+         }},
+        {"signal-img-mng-move-images", idle, [this] { open_move_dialog(); }},
+        {"signal-img-mng-intern-exec-move-list", idle, [this](call now) { return move_list(*this, now); }},
+        {"signal-img-mng-cmd", idle,
+         [this](call now) {
+             std::string command;
+             now.read({msg_request::str("cmd", command, "default")});
+             if (command == "list-missing-files")
+                 list_missing();
          }},
         {"signal-img-mng-duplicate-image", idle, [this] { return duplicate(); }},
         {"signal-kvn-virtual-rescan-confirm", idle, [this] { return apply_tools(); }},

@@ -7,7 +7,9 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "image/img_type.h"
 #include "job/page_index.h"
+#include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "platform/replace_file.h"
 
@@ -121,6 +123,9 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
                             .split_count = entry.split_count,
                             .split_group = entry.split_group,
                             .user_name = old_list ? user_name : nullptr};
+    name_get_image_info(*naming_->script, result.name.c_str(), store->job_name.c_str());
+    if (entry.format > 0 && name_symtab_get(naming_->script->symtab, "image_ext"))
+        name_symtab_put_val(naming_->script->symtab, "image_ext", std::string(clv_get_img_ext(entry.format)));
     if (name_exec_script(*naming_->script, function, page).error)
         return result;
     const std::string single = name_get_first_display_name(naming_->script.get(), ""),

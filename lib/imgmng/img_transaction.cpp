@@ -159,6 +159,7 @@ int img_transaction::new_image(int format, uint32_t flags, bool before)
             flags |= MASKED_IMAGE_PRESENT;
             format = entry_.format; // a rescan leaves it as it was scanned
         }
+        const int side = mode_ == PUT_VIRTUAL_RESCAN ? entry_.side : 0;
         entry_ = {};
         const int slot = find_place(before);
         if (slot <= 0) {
@@ -168,6 +169,7 @@ int img_transaction::new_image(int format, uint32_t flags, bool before)
         slot_ = slot;
         img_list_set_id(entry_, id_);
         entry_.format = format;
+        entry_.side = side;
         current_ = slot;
     }
     ++images_;
@@ -241,11 +243,12 @@ int img_transaction::put_data(const img_put &put)
 {
     if (!work_ || slot_ == 0)
         return 1;
-    if (mode_ != PUT_VIRTUAL_RESCAN)
+    if (mode_ != PUT_VIRTUAL_RESCAN) { // which knows only the picture
         entry_.format = put.format;
-    entry_.split_count = put.split_count;
-    entry_.split_page = put.split_page;
-    entry_.side = put.side;
+        entry_.split_count = put.split_count;
+        entry_.split_page = put.split_page;
+        entry_.side = put.side;
+    }
     entry_.scan_time = put.scan_time;
     entry_.flags &= ~uint32_t{PLACEHOLDER_PRESENT};
 

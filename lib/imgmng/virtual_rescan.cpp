@@ -72,6 +72,7 @@ public:
     {
     }
     virtual_rescan_result run();
+    const std::string &script_error() const { return script_error_; }
 
 private:
     img_raster_ptr read_page() const;
@@ -90,6 +91,7 @@ private:
     std::string source_, info_;     // the page's picture as it lies there now, and its info text as it was
     img_raster_ptr page_, changed_; // as it was, and as the last settings left it
     drx_set changed_by_;
+    std::string script_error_;
 };
 
 drx_set rescan_run::settings(size_t number) const
@@ -109,9 +111,10 @@ img_raster_ptr rescan_run::make(const drx_set &set)
 {
     if (set.embedded.is_set()) {
         const std::string made = pages_->work_file("vr-embedded");
+        clv_unlink(made.c_str()); // a script that does nothing must not pass for one that made it
         if (embedded_exec_view_tool)
-            embedded_exec_view_tool(set.function, set.embedded, source_, made);
-        if (clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64)
+            script_error_ = embedded_exec_view_tool(set.function, set.embedded, source_, made, stop_);
+        if (!script_error_.empty() || clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64)
             return {};
         const img_raster_ptr picture = img_raster_read(made);
         clv_unlink(made.c_str());
@@ -251,17 +254,21 @@ virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store
                                          const virtual_rescan &rescan, const std::stop_token &stop)
 {
     virtual_rescan_result result;
+    std::string script_error;
     {
         const img_active active;
         tell_working(lang_get_string("scan_status", "Working"));
-        result = rescan_run(store, rescan, stop).run();
+        rescan_run run(store, rescan, stop);
+        result = run.run();
+        script_error = run.script_error();
     } // others can change the job before anybody has to read a message
     LogPrint(LOG_TIME, "virtual_rescan: page %d: result %d, pages %d\n", rescan.slot, result.error,
              result.pages);
     if (result.error == VIRTUAL_RESCAN_OK || result.error == VIRTUAL_RESCAN_ERR_STOPPED)
         tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
     else
-        tell(std::string("ERROR: ") + text_of(result.error),
+        tell(std::string("ERROR: ") + text_of(result.error) + (script_error.empty() ? "" : "\n") +
+                 script_error,
              CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR | CLV_STATUS_ANIMATE_OFF);
     return result;
 }

@@ -312,7 +312,8 @@ void convert_one_job(const std::string &path, const convert_job_options &options
 {
     printf("\n\nconvert job old >%s<\n", path.c_str());
     conversion old(path, "JOB_CONVERTED", options);
-    if (old.is_ready()) {
+    // Or it was ended before it could say so: the job may have been changed since.
+    if (old.is_ready() || (!options.ignore_converted && clv_exists(convert_job_new_file(path).c_str()))) {
         printf("convert job READY old file >%s<\n", path.c_str());
         return;
     }
@@ -322,6 +323,10 @@ void convert_one_job(const std::string &path, const convert_job_options &options
             throw not_converted("ERROR(" + std::string(key) + " not found): convert job >" + path + '<');
     if (!clv_is_dir(capture.c_str())) // a drive of another system, perhaps: it is not made here
         throw not_converted("ERROR: convert job: no directory >" + capture + '<');
+    std::shared_ptr<kvn_cfg> converted; // once before
+    if (name_settings_read(gen_path({capture, "job", "job-info"}), converted) == 0 &&
+        kvn_cfg_id_get_str(converted->root, "job_id", "") != name)
+        throw not_converted("ERROR: convert job: another job lies in >" + capture + '<');
 
     old.convert_files();
     old.files["settings"] = settings_text([&](kvn_cfg_item &root) {
@@ -356,7 +361,7 @@ void convert_one_job(const std::string &path, const convert_job_options &options
     for (const char *list : {"file-list", "file-list-trace"}) {
         const std::string from = gen_path({capture, name + '.' + list}), to = gen_path({capture, list});
         const bool is_needed = std::strcmp(list, "file-list") == 0;
-        if ((is_needed || clv_exists(from.c_str())) && !clv_exists(to.c_str()) &&
+        if ((is_needed || clv_exists(from.c_str())) && !(converted && clv_exists(to.c_str())) &&
             clv_copy_file(from.c_str(), to.c_str()) != 0)
             throw not_converted("ERROR: copy >" + from + "< to >" + to + '<');
     }

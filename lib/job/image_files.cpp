@@ -207,18 +207,23 @@ int clv_image_files_refresh_entry(image_files &files)
     return error ? error : clv_image_files_load(files, files.job_path);
 }
 
-std::string clv_image_files_check_error(const image_files &files)
+std::string clv_image_files_check_error(const image_files &files, const image_files_entry **whose)
 {
+    const auto tell = [whose](const image_files_entry &entry, const std::string &error) {
+        if (whose)
+            *whose = &entry;
+        return entry.label_text + ": " + error;
+    };
     for (auto second = files.entries.begin(); second != files.entries.end(); ++second)
         for (auto first = files.entries.begin(); first != second; ++first)
             if (first->name + first->ext == second->name + second->ext && writes_picture(*first) &&
                 writes_picture(*second))
-                return second->label_text + ": " + lang_get_string("common", "Image name double");
+                return tell(*second, lang_get_string("common", "Image name double"));
     for (const image_files_entry &entry : files.entries) {
         clv_index_split split = clv_index_string_split(&files.index_list, entry.name.c_str(),
                                                        INDEX_FOR_IMAGE_NAME, INDEX_SPLIT_PATH);
         if (std::string error = index_select_first_error(split); entry.usable() && !error.empty())
-            return entry.label_text + ": " + error;
+            return tell(entry, error);
     }
     return "";
 }

@@ -76,8 +76,8 @@ int clv_image_files_refresh_entry(image_files &files);
 // Adds the formats of every image-format file in the directory, but none whose prefix is taken.
 void clv_image_files_read_dir(image_files &files, const std::string &directory, int location);
 
-// What is wrong with the names: a sentence for the user; empty: nothing.
-std::string clv_image_files_check_error(const image_files &files);
+// What is wrong with the names: a sentence for the user, and whose name it is; empty: nothing.
+std::string clv_image_files_check_error(const image_files &files, const image_files_entry **whose = nullptr);
 
 // Switches the intermediate formats on that active formats need, and the others off.
 void image_files_set_sources(image_files &files);

@@ -5,30 +5,39 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "platform/file_lock.h"
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <glib.h>
 #include <set>
+#include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace
 {
 
-constexpr char PREFIX[] = "job-files-";
+using file_texts = std::map<std::string, std::string>;
+
+// Of this machine: several may share the home, and see nothing of each other's programs.
+std::string working_prefix() { return std::string("job-files-") + g_get_host_name() + '-'; }
 
 // What a program that was killed has left behind.
 void remove_leftovers(const std::string &directory)
 {
+    const std::string prefix = working_prefix();
     for (const std::string &name : dir_list(directory.c_str()))
-        if (name.starts_with(PREFIX))
-            if (const int owner = atoi(name.c_str() + std::strlen(PREFIX));
+        if (name.starts_with(prefix))
+            if (const int owner = atoi(name.c_str() + prefix.size());
                 owner > 0 && kill(owner, 0) != 0 && errno == ESRCH)
                 del_dir(gen_path({directory, name}).c_str());
 }
@@ -40,20 +49,64 @@ bool belongs_to_job(const std::string &path)
     return !name.starts_with(".") && !name.ends_with("-lock") && !name.ends_with("-lock-ctrl");
 }
 
-std::map<std::string, std::string> read_tree(const std::string &directory, bool &is_complete)
+bool read_files(const std::string &directory, file_texts &texts)
 {
-    std::map<std::string, std::string> texts;
-    for (const std::string &name : dir_list_rec(directory.c_str()))
-        if (belongs_to_job(name)) {
-            if (auto text = clv_read_file(gen_path({directory, name}).c_str()))
-                texts.emplace(name, std::move(*text));
-            else if (errno != ENOENT)
-                is_complete = false;
-        }
-    return texts;
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator at(directory, error), end;
+    for (; !error && at != end; at.increment(error)) {
+        const std::string name = at->path().lexically_relative(directory);
+        std::error_code gone;
+        if (!belongs_to_job(name) || at->is_directory(gone))
+            continue;
+        if (auto text = clv_read_file(at->path().c_str()))
+            texts.emplace(name, std::move(*text));
+        else if (errno != ENOENT)
+            return false;
+    }
+    return !error;
 }
 
-const std::string *find(const std::map<std::string, std::string> &texts, const std::string &name)
+ino_t folder_number(const std::string &directory) // 0: there is none
+{
+    struct stat status;
+    return stat(directory.c_str(), &status) == 0 ? status.st_ino : 0;
+}
+
+// All files as they are at one moment: another program may put a new folder in this place meanwhile. False:
+// not all could be read.
+bool read_tree(const std::string &directory, file_texts &texts)
+{
+    for (;;) {
+        texts.clear();
+        const ino_t before = folder_number(directory);
+        const bool is_complete = before && read_files(directory, texts);
+        if (folder_number(directory) == before)
+            return is_complete;
+    }
+}
+
+// Whoever puts files in a folder's place waits for the one who is at it.
+class folder_turn
+{
+public:
+    explicit folder_turn(const std::string &directory)
+    {
+        constexpr std::chrono::milliseconds PAUSE{5}, LONGEST{10000};
+        const std::string path = name_beside(directory, ".", ".lock");
+        file_lock::result result;
+        for (auto waited = PAUSE;
+             (result = lock_.take(path)) == file_lock::HELD_BY_ANOTHER && waited < LONGEST; waited += PAUSE)
+            std::this_thread::sleep_for(PAUSE);
+        is_ours_ = result != file_lock::HELD_BY_ANOTHER; // some disks know no locks
+    }
+    bool is_ours() const { return is_ours_; }
+
+private:
+    file_lock lock_;
+    bool is_ours_;
+};
+
+const std::string *find(const file_texts &texts, const std::string &name)
 {
     const auto found = texts.find(name);
     return found == texts.end() ? nullptr : &found->second;
@@ -61,13 +114,63 @@ const std::string *find(const std::map<std::string, std::string> &texts, const s
 
 bool same(const std::string *a, const std::string *b) { return a && b ? *a == *b : a == b; }
 
+// One file after the other, so that the job is there at every moment.
+bool move_files(const std::string &from, const std::string &to, const file_texts &texts)
+{
+    for (const auto &[name, text] : texts) {
+        const std::string path = gen_path({to, name});
+        if (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) != CRE_DIR_OK ||
+            rename(gen_path({from, name}).c_str(), path.c_str()) != 0)
+            return false;
+    }
+    for (const std::string &name : dir_list_rec(to.c_str()))
+        if (belongs_to_job(name) && !texts.contains(name))
+            clv_unlink(gen_path({to, name}).c_str());
+    return true;
+}
+
+bool replace_folder(const std::string &directory, const file_texts &texts)
+{
+    const std::string beside = name_beside(directory, ".", ".new");
+    const auto failed = [&](const char *what) {
+        LogPrint(LOG_TIME, "job_files: ERROR %s >%s<: %s\n", what, directory.c_str(), strerror(errno));
+        del_dir(beside.c_str());
+        return false;
+    };
+    if (clv_exists(beside.c_str()))
+        del_dir(beside.c_str());
+    if (cre_dir(nullptr, beside.c_str()) != CRE_DIR_OK)
+        return failed("create");
+    file_texts files;
+    for (const auto &[name, text] : texts) {
+        const std::string path = gen_path({beside, name});
+        if (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) != CRE_DIR_OK)
+            return failed("create");
+        files.emplace(path, text);
+    }
+    if (replace_files(files) != REPLACE_OK)
+        return failed("write");
+    if (rename_new(beside.c_str(), directory.c_str()) != 0) {
+        if (errno != EEXIST && errno != ENOTEMPTY)
+            return failed("rename");
+        // Both change their names at once; a network disk cannot do that.
+        if (renameat2(AT_FDCWD, beside.c_str(), AT_FDCWD, directory.c_str(), RENAME_EXCHANGE) != 0 &&
+            !move_files(beside, directory, texts))
+            return failed("rename");
+    }
+    sync_files({directory_of(directory), directory + '/'});
+    if (clv_exists(beside.c_str()))
+        del_dir(beside.c_str());
+    return true;
+}
+
 } // namespace
 
 job_files::job_files()
 {
     const std::string directory = KVN_ENV ? KVN_ENV->path_drx_tmp : std::string("/tmp");
     remove_leftovers(directory);
-    std::string name = gen_path({directory, PREFIX + std::to_string(getpid()) + "-XXXXXX"});
+    std::string name = gen_path({directory, working_prefix() + std::to_string(getpid()) + "-XXXXXX"});
     if (mkdtemp(name.data()))
         path_ = name;
     else
@@ -84,10 +187,9 @@ std::string job_files::file(const char *name) const { return gen_path({path_, na
 
 bool job_files::load(const std::string &directory)
 {
-    bool is_complete = !path_.empty() && clv_is_dir(directory.c_str());
-    if (!is_complete)
+    if (path_.empty() || !read_tree(directory, loaded_))
         return false;
-    loaded_ = read_tree(directory, is_complete);
+    bool is_complete = true;
     source_ = directory;
     del_dir(path_.c_str(), DEL_DIR_KEEP);
     const replace_unsynced working_copy;
@@ -102,19 +204,23 @@ bool job_files::load(const std::string &directory)
 
 std::map<std::string, std::string> job_files::read() const
 {
-    bool is_complete = true;
-    return read_tree(path_, is_complete);
+    file_texts texts;
+    return !path_.empty() && read_tree(path_, texts) ? texts : file_texts();
 }
 
 bool job_files::store(const std::string &directory) const
 {
-    bool is_complete = !path_.empty();
-    std::map<std::string, std::string> ours = read_tree(path_, is_complete);
-    if (is_complete && directory == source_) {
-        const std::map<std::string, std::string> theirs = read_tree(directory, is_complete);
+    const folder_turn turn(directory);
+    file_texts ours, theirs;
+    if (!turn.is_ours() || path_.empty() || !read_tree(path_, ours) ||
+        (directory == source_ && !read_tree(directory, theirs))) {
+        LogPrint(LOG_TIME, "job_files: ERROR read >%s< or >%s<\n", path_.c_str(), directory.c_str());
+        return false;
+    }
+    if (directory == source_) {
         std::set<std::string> names;
-        for (const auto *texts : {&loaded_, &theirs})
-            for (const auto &[name, text] : *texts)
+        for (const file_texts &texts : {loaded_, theirs})
+            for (const auto &[name, text] : texts)
                 names.insert(name);
         for (const std::string &name : names) {
             const std::string *const was = find(loaded_, name), *const is = find(theirs, name);
@@ -126,53 +232,11 @@ bool job_files::store(const std::string &directory) const
                 ours.erase(name);
         }
     }
-    if (is_complete)
-        return job_files_replace(directory, ours);
-    LogPrint(LOG_TIME, "job_files: ERROR read >%s< or >%s<\n", path_.c_str(), directory.c_str());
-    return false;
+    return replace_folder(directory, ours);
 }
 
 bool job_files_replace(const std::string &directory, const std::map<std::string, std::string> &texts)
 {
-    const std::string beside = name_beside(directory, ".", ".new");
-    const auto failed = [&](const char *what) {
-        LogPrint(LOG_TIME, "job_files: ERROR %s >%s<: %s\n", what, directory.c_str(), strerror(errno));
-        del_dir(beside.c_str());
-        return false;
-    };
-    if (clv_exists(beside.c_str()))
-        del_dir(beside.c_str());
-    if (cre_dir(nullptr, beside.c_str()) != CRE_DIR_OK)
-        return failed("create");
-    std::map<std::string, std::string> files;
-    for (const auto &[name, text] : texts) {
-        const std::string path = gen_path({beside, name});
-        if (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) != CRE_DIR_OK)
-            return failed("create");
-        files.emplace(path, text);
-    }
-    if (replace_files(files) != REPLACE_OK)
-        return failed("write");
-    if (rename_new(beside.c_str(), directory.c_str()) != 0) {
-        if (errno != EEXIST && errno != ENOTEMPTY)
-            return failed("rename");
-        // Both change their names at once; where a network disk cannot do that, one after the other.
-        if (renameat2(AT_FDCWD, beside.c_str(), AT_FDCWD, directory.c_str(), RENAME_EXCHANGE) != 0) {
-            const std::string old = name_beside(directory, ".", ".old");
-            del_dir(old.c_str());
-            if (rename(directory.c_str(), old.c_str()) != 0)
-                return failed("rename");
-            if (rename(beside.c_str(), directory.c_str()) != 0) {
-                const int reason = errno;
-                (void)!rename(old.c_str(), directory.c_str());
-                errno = reason;
-                return failed("rename");
-            }
-            del_dir(old.c_str());
-        }
-    }
-    sync_files({directory_of(directory)});
-    if (clv_exists(beside.c_str()))
-        del_dir(beside.c_str());
-    return true;
+    const folder_turn turn(directory);
+    return turn.is_ours() && replace_folder(directory, texts);
 }

@@ -20,7 +20,7 @@ public:
     // What others have changed in the directory since it was loaded stays, unless it was changed here too.
     // False, logged: everything there is as before.
     bool store(const std::string &directory) const;
-    // All files, by their names in the folder.
+    // All files, by their names in the folder; none: they cannot be read.
     std::map<std::string, std::string> read() const;
 
 private:

@@ -27,11 +27,6 @@ std::shared_ptr<kvn_cfg> read_settings(const std::string &directory, const char 
     return name_settings_read(gen_path({directory, name}), cfg) == 0 ? cfg : kvn_cfg_from_mem("");
 }
 
-void append(clv_index_list &list, const clv_index_list &more)
-{
-    list.insert(list.end(), more.begin(), more.end());
-}
-
 clv_index_entry no_meta_data(const char *name, int call_typ)
 {
     clv_index_entry entry;
@@ -69,8 +64,11 @@ clv_index_list list_of_variables(const job_index_fields &fields)
     clv_index_get_builtin_list(list);
     if (KVN_ENV)
         clv_index_get_predefined_list(list, KVN_ENV->path_scripte);
-    append(list, fields.job);
-    append(list, fields.page);
+    for (const clv_index_list *own : {&fields.job, &fields.page})
+        for (const clv_index_entry &field : *own) { // in place of one that the program offers
+            std::erase_if(list, [&](const clv_index_entry &other) { return other.func == field.func; });
+            list.push_back(field);
+        }
     return list;
 }
 

@@ -18,9 +18,11 @@
 #include "platform/sync_files.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <ctime>
 #include <filesystem>
 #include <glib.h>
+#include <sys/stat.h>
 
 namespace
 {
@@ -67,6 +69,22 @@ std::string template_folder(const std::string &id) { return id.empty() ? "defaul
 
 std::string pointer_of(const std::string &id) { return gen_path({KVN_ENV->path_drx_jobs, id + EXTENSION}); }
 
+// Where jobs are made known, with the version that did it.
+std::vector<std::pair<std::string, int>> pointer_directories()
+{
+    return {{KVN_ENV->path_drx_jobs, KVN_VERSION_ID},
+            {KVN_ENV->path_jobs_560, 560},
+            {KVN_ENV->path_jobs_510, 510},
+            {KVN_ENV->path_jobs_500, 500}};
+}
+
+bool is_known(const std::string &id)
+{
+    return std::ranges::any_of(pointer_directories(), [&](const auto &place) {
+        return !place.first.empty() && clv_exists(gen_path({place.first, id + EXTENSION}).c_str());
+    });
+}
+
 bool write_pointer(const job_place &job)
 {
     const auto pointer = kvn_sym_open(job.pointer.c_str(), LOCK_MODE_NONE);
@@ -82,22 +100,31 @@ bool write_pointer(const job_place &job)
 struct tree {
     std::vector<std::string> directories, files;
     uint64_t bytes = 0;
+    bool is_complete = true;
 };
 tree read_tree(const std::string &directory)
 {
     tree found;
     std::error_code error;
-    for (std::filesystem::recursive_directory_iterator at(directory, error), end; !error && at != end;
-         at.increment(error)) {
+    // Pages may lie on another disk, behind a link.
+    std::filesystem::recursive_directory_iterator at(
+        directory, std::filesystem::directory_options::follow_directory_symlink, error);
+    for (; !error && at != std::filesystem::recursive_directory_iterator(); at.increment(error)) {
         const std::string name = at->path().lexically_relative(directory).string();
-        if (at->is_symlink(error))
-            continue; // of what lies elsewhere only the job itself would know
-        if (at->is_directory(error))
+        std::error_code unknown;
+        if (at->is_directory(unknown))
             found.directories.push_back(name);
-        else if (at->is_regular_file(error)) {
+        else if (at->is_regular_file(unknown)) {
             found.files.push_back(name);
-            found.bytes += at->file_size(error);
+            found.bytes += at->file_size(unknown);
+        } else {
+            LogPrint(LOG_TIME, "job_store: ERROR no file >%s<\n", at->path().c_str());
+            found.is_complete = false;
         }
+    }
+    if (error) {
+        LogPrint(LOG_TIME, "job_store: ERROR read >%s<: %s\n", directory.c_str(), error.message().c_str());
+        found.is_complete = false;
     }
     return found;
 }
@@ -106,9 +133,10 @@ tree read_tree(const std::string &directory)
 bool copy_job(const std::string &source, const std::string &target, const job_copy &copy)
 {
     const tree all = read_tree(source);
+    const replace_unsynced together; // at the end
     std::vector<std::string> copied{target};
     uint64_t done = 0;
-    bool is_complete = cre_dir(nullptr, target.c_str()) == CRE_DIR_OK;
+    bool is_complete = all.is_complete && cre_dir(nullptr, target.c_str()) == CRE_DIR_OK;
     for (const std::string &name : all.directories) {
         copied.push_back(gen_path({target, name}));
         is_complete = is_complete && cre_dir(nullptr, copied.back().c_str()) == CRE_DIR_OK;
@@ -128,8 +156,37 @@ bool copy_job(const std::string &source, const std::string &target, const job_co
     }
     if (is_complete && !copy.stop.stop_requested() && sync_files(copied))
         return true;
-    del_dir(target.c_str());
+    if (clv_exists(target.c_str()))
+        del_dir(target.c_str());
     return false;
+}
+
+// A job that was deleted stays so: one of its id would never be listed.
+bool finalize_knows(const std::string &id)
+{
+    return std::ranges::any_of(dir_list(KVN_ENV->path_drx_finalize.c_str()),
+                               [&](const std::string &name) { return name.starts_with(id + '.'); });
+}
+
+// A capture directory of its own. Ids are times, and programs with other homes may capture on the same disk:
+// what is there is another job. False: the disk takes none.
+bool make_place(const std::string &capture_top, std::string id, job_place &made)
+{
+    if (cre_dir(nullptr, capture_top.c_str()) != CRE_DIR_OK)
+        return false;
+    for (;; id.clear()) {
+        if (id.empty())
+            id = clv_kvn_create_job_id();
+        const job_place place{id, pointer_of(id), gen_path({capture_top, id})};
+        if (is_known(id) || finalize_knows(id))
+            continue;
+        if (mkdir(place.capture.c_str(), 0777) == 0) {
+            made = place;
+            return true;
+        }
+        if (errno != EEXIST)
+            return false;
+    }
 }
 
 bool lies_in(const std::string &path, const std::string &directory)
@@ -172,13 +229,14 @@ bool job_store_same_directory(const std::string &one, const std::string &other)
 std::string job_store_create(const job_files &files, const job_record &record, const std::string &capture_top,
                              job_place &made)
 {
-    made.id = clv_kvn_create_job_id();
-    made.pointer = pointer_of(made.id);
-    made.capture = gen_path({capture_top, made.id});
+    made = {};
+    std::map<std::string, std::string> texts = files.read();
+    if (texts.empty())
+        return lang_get_string("job", "ERROR: copy job template");
+    if (!make_place(capture_top, "", made))
+        return lang_get_string("job", "ERROR: create capture job");
     const int now = static_cast<int>(time(nullptr));
     const std::string template_id = template_folder(record.template_id);
-
-    std::map<std::string, std::string> texts = files.read();
     change_file(texts, "job", [&](kvn_cfg_item &root) {
         const std::pair<const char *, int> numbers[] = {{"Job.CreateTime", now},
                                                         {"Job.JobModificationTime", now},
@@ -215,8 +273,7 @@ std::string job_store_create(const job_files &files, const job_record &record, c
 
     const auto failed = [&](const char *why) {
         LogPrint(LOG_TIME, "job_store_create: %s >%s<\n", why, made.capture.c_str());
-        if (clv_exists(made.capture.c_str()))
-            del_dir(made.capture.c_str());
+        del_dir(made.capture.c_str());
         made = {};
         return std::string(why);
     };
@@ -256,6 +313,8 @@ std::string job_store_save_template(const job_files &files, const job_record &re
     if (name.empty() || name.starts_with(".") || clv_path_invalid_at(name) != 0)
         return lang_get_string("job", "ERROR: create template dir");
     std::map<std::string, std::string> texts = files.read();
+    if (texts.empty())
+        return lang_get_string("job", "ERROR: copy job template");
     change_file(texts, "job", [&](kvn_cfg_item &root) {
         set_record(root, record);
         set_text(root, "Job.JobTemplateId", name);
@@ -294,8 +353,13 @@ std::string job_store_export(const job_place &job, const std::string &directory,
     const bool had_one = clv_exists(target.c_str());
     if (clv_exists(old.c_str()))
         del_dir(old.c_str());
-    if ((had_one && rename(target.c_str(), old.c_str()) != 0) || rename(beside.c_str(), target.c_str()) != 0)
+    if ((had_one && rename(target.c_str(), old.c_str()) != 0) ||
+        rename(beside.c_str(), target.c_str()) != 0) {
+        if (!clv_exists(target.c_str()))
+            (void)!rename(old.c_str(), target.c_str());
+        del_dir(beside.c_str());
         return lang_get_string("job", "ERROR: Export job");
+    }
     if (had_one)
         del_dir(old.c_str());
     sync_files({place});
@@ -309,12 +373,9 @@ std::string job_store_import(const std::string &source, const std::string &captu
         return lang_get_string("job", "ERROR: No job present");
     if (lies_in(capture_top, source))
         return lang_get_string("job", "ERROR: Create import directory");
-    made.id = clv_kvn_extract_job_id(std::filesystem::path(source + '/').parent_path().c_str());
-    if (made.id.empty() || clv_exists(pointer_of(made.id).c_str()) ||
-        clv_exists(gen_path({capture_top, made.id}).c_str()))
-        made.id = clv_kvn_create_job_id();
-    made.pointer = pointer_of(made.id);
-    made.capture = gen_path({capture_top, made.id});
+    const std::string id = clv_kvn_extract_job_id(std::filesystem::path(source + '/').parent_path().c_str());
+    if (!make_place(capture_top, id, made))
+        return lang_get_string("job", "ERROR: Create import directory");
 
     const auto failed = [&](const char *why) {
         if (clv_exists(made.capture.c_str()))
@@ -327,8 +388,8 @@ std::string job_store_import(const std::string &source, const std::string &captu
     // It is another job now, and of this workstation.
     std::map<std::string, std::string> texts;
     const auto change = [&](const std::string &path, auto act) {
-        if (const auto text = clv_read_file(path.c_str()))
-            texts[path] = changed_text(&*text, act);
+        if (const auto text = clv_read_file(path.c_str()); text && kvn_cfg_from_mem(*text))
+            texts[path] = changed_text(&*text, act); // a damaged one stays as it is, and is told in the list
     };
     change(gen_path({made.capture, "job", "job-info"}), [&](kvn_cfg_item &root) {
         set_text(root, "workstation_id", kvn_env_get("WORKSTATION_ID"));
@@ -472,11 +533,7 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
         int version;
     };
     std::vector<pointer> all;
-    const std::pair<const std::string &, int> directories[] = {{KVN_ENV->path_drx_jobs, KVN_VERSION_ID},
-                                                               {KVN_ENV->path_jobs_560, 560},
-                                                               {KVN_ENV->path_jobs_510, 510},
-                                                               {KVN_ENV->path_jobs_500, 500}};
-    for (const auto &[directory, version] : directories)
+    for (const auto &[directory, version] : pointer_directories())
         if (!directory.empty())
             for (const std::string &name : dir_list(directory.c_str(), EXTENSION))
                 all.push_back({kvn_job_split_job_id(name), gen_path({directory, name}), version});
@@ -494,11 +551,11 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
         row.place = job_place_of(gen_path({KVN_ENV->path_jobs_500, name}));
         clv_sym_file table;
         if (stop.stop_requested() || !clv_sym_file_read(table, row.place.pointer.c_str()) ||
-            clv_sym_file_select(table, "JOB_CONVERTED") || clv_exists(pointer_of(row.place.id).c_str()))
+            clv_sym_file_select(table, "JOB_CONVERTED") || is_known(row.place.id))
             continue;
         row.name = row.place.id;
         row.version = 400;
-        if (row.place.capture.empty())
+        if (!clv_sym_file_select(table, "JOB_PATH")) // it may refer to what only its conversion knows
             read_state(row);
         else
             explain(row, JOB_OLD_FORMAT, lang_get_string("job-browser", "Needs convert to KVN 5"));

@@ -1,5 +1,7 @@
 #include "job/job_text.h"
 
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "naming/clv_index_string.h"
 
 #include <cstdlib>
@@ -48,6 +50,16 @@ void job_text_add_number(clv_index_list &list, const char *variable, int value)
     entry.data_typ = INDEX_INT;
     entry.declare = 1;
     clv_index_list_append(list, std::move(entry));
+}
+
+int job_text_write(const std::string &directory, const clv_index_list &list)
+{
+    const std::string path = gen_path({directory, "index-strings"});
+    clv_index_list all;
+    if (clv_exists(path.c_str()) && clv_index_list_read_file(all, path, GROUP) != 0)
+        return 1;
+    all.insert(all.end(), list.begin(), list.end()); // the last one of a name counts
+    return clv_index_list_write_file(all, path, GROUP);
 }
 
 std::string job_text_check_error(const job_text_field &field, const char *label, const std::string &text,

@@ -24,7 +24,11 @@ constexpr char FULL_PATH[] =
     "\n"
     "  return(__var_trace_log_full_path__);\n";
 
-const char *label_of(trace_log_text text)
+} // namespace
+
+const job_text_field &trace_log_get_field(trace_log_text text) { return FIELDS[text]; }
+
+const char *trace_log_get_label(trace_log_text text)
 {
     const char *const LABELS[] = {
         lang_get_string("job", "Trace log path"),    lang_get_string("job", "Trace log file name"),
@@ -34,10 +38,6 @@ const char *label_of(trace_log_text text)
     };
     return LABELS[text];
 }
-
-} // namespace
-
-const job_text_field &trace_log_get_field(trace_log_text text) { return FIELDS[text]; }
 
 trace_log::trace_log() { std::ranges::transform(FIELDS, text.begin(), &job_text_field::otherwise); }
 
@@ -55,7 +55,7 @@ trace_log clv_trace_log_read_index_strings(kvn_cfg &index_strings)
 
 std::string clv_trace_log_check_error(const trace_log &log, trace_log_text text, const clv_index_list &list)
 {
-    return job_text_check_error(FIELDS[text], label_of(text), log.text[text], list);
+    return job_text_check_error(FIELDS[text], trace_log_get_label(text), log.text[text], list);
 }
 
 void clv_trace_log_get_function_list(const trace_log &log, clv_index_list &list)

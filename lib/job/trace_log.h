@@ -28,6 +28,7 @@ struct trace_log {
 };
 
 const job_text_field &trace_log_get_field(trace_log_text text);
+const char *trace_log_get_label(trace_log_text text); // what the user knows it by
 
 // From the job's file "index-strings", where the functions are kept.
 trace_log clv_trace_log_read_index_strings(kvn_cfg &index_strings);

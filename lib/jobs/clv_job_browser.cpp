@@ -106,7 +106,7 @@ struct clv_job_browser {
         [](const listed_job &row) { return row.job.name + ' ' + row.job.place.id; }};
     std::map<unsigned, GtkWidget *> buttons;
     GtkWidget *show_all = nullptr;
-    bool shows_all = false, is_busy = false, is_looking = false;
+    bool shows_all = false, is_busy = false, is_looking = false, has_begun = false;
     guint timer = 0;
     worker reader, looker; // the jobs; and how far finalize is with them
 
@@ -287,11 +287,11 @@ void clv_job_browser::fill()
         if (!is_gone && (!only_finalized || row.status == FINALIZE_STATUS_READY))
             shown.push_back(row);
     }
-    const bool had_one = table.selected() != nullptr;
     const std::string first = shown.empty() ? "" : shown.front().job.place.pointer;
     table.set(std::move(shown));
-    if (!had_one && !(policy & CLV_JOB_BROWSER_SEVERAL))
-        table.select(first);
+    // Once: when the selected job has gone, a key that was meant for it must not act on another.
+    if (!has_begun && !(policy & CLV_JOB_BROWSER_SEVERAL))
+        has_begun = table.select(first);
     update();
 }
 

@@ -40,16 +40,16 @@ item vbox "job_usr_var_vbox" {
 }
 )";
 
-constexpr clv_path_combo_use CAPTURE{.label = "Capture directory top",
-                                     .tooltip = "Select capture directory",
-                                     .browser_title = "Select capture directory",
+constexpr clv_path_combo_use CAPTURE{.label = lang_dummy("", "job", "Capture directory top"),
+                                     .tooltip = lang_dummy("", "job", "Select capture directory"),
+                                     .browser_title = lang_dummy("", "job", "Select capture directory"),
                                      .file = "capture-path-list",
                                      .cfg_id = "KvnProperties.CapturePath",
                                      .env_id = "KVN_PATH_IMAGE",
                                      .def_id = "DEFAULT_IMAGE_PATH"},
-    FINALIZE{.label = "Finalize path",
-             .tooltip = "Select finalize path. (Variable: finalize_path)",
-             .browser_title = "Browse Finalize path",
+    FINALIZE{.label = lang_dummy("", "job", "Finalize path"),
+             .tooltip = lang_dummy("", "job", "Select finalize path. (Variable: finalize_path)"),
+             .browser_title = lang_dummy("", "job", "Browse Finalize path"),
              .file = "image-path-list",
              .cfg_id = "KvnProperties.FinalizePath",
              .env_id = "KVN_PATH_FINALIZED_IMAGES",
@@ -191,15 +191,19 @@ bool clv_job_name_ask(GtkWidget *parent, const char *title, const job_files &fil
 int clv_job_create_job_quick(GtkWidget *parent, const std::string &template_id, job_place &made)
 {
     made = {};
-    job_files files;
-    std::string error = job_make_begin(files, template_id);
-    const std::string title =
-        std::string(lang_get_string("job", "Create job with template")) + "  \"" + template_id + '"';
-    if (error.empty() && !global_prop.no_job_index_dialog &&
-        !clv_job_name_ask(parent, title.c_str(), files, template_id))
-        return 1;
-    if (error.empty())
-        error = job_make_end(files, made);
+    std::string error;
+    if (global_prop.no_job_index_dialog) {
+        error = job_make(template_id, {}, made);
+    } else {
+        job_files files;
+        error = job_make_begin(files, template_id);
+        const std::string title =
+            std::string(lang_get_string("job", "Create job with template")) + "  \"" + template_id + '"';
+        if (error.empty() && !clv_job_name_ask(parent, title.c_str(), files, template_id))
+            return 1;
+        if (error.empty())
+            error = job_make_end(files, made);
+    }
     if (error.empty()) {
         kvn_env_cfg_set_str("LastJobQuick", made.pointer.c_str());
         return 0;

@@ -95,6 +95,7 @@ clv_job_templ_browser::clv_job_templ_browser(GtkWidget *its_self) : self(its_sel
     });
     on_signal(self, "show", [this] {
         fill();
+        table.select(wanted_id);
         gtk_widget_grab_focus(GTK_WIDGET(table.view()));
     });
     on_signal(self, "destroy", [this] {
@@ -111,8 +112,6 @@ void clv_job_templ_browser::fill()
     if (mode != TEMPL_BROWSER_CHOOSE)
         std::erase_if(rows, &job_template::ships);
     table.set(std::move(rows));
-    if (!table.selected())
-        table.select(wanted_id);
     update();
 }
 

@@ -3,11 +3,72 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "jobs/index_element.h"
+#include "platform/replace_file.h"
+#include "script/script_module.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <unistd.h>
 
 namespace
 {
+
+// The forms without their fields. Whoever shows one finds it by these names, and speaks to it by the signals.
+constexpr char JOB_FORM[] = R"(
+variable "kvn-cfg-t" "kvn-cfg-job";
+index_typ = 0;
+item vbox "job_usr_var_vbox" {
+    top = 1;
+    item vbox "job_usr_var_vbox" {
+        item frame "job_usr_var_frame" {
+            item cfg_box "job_usr_var_box" {
+                padding = 2;
+                orientation = "horizontal";
+                signal_set_cfg = "signal-usr-var-set-cfg";
+                signal_get_cfg = "signal-usr-var-get-cfg";
+                signal_setup = "signal-usr-var-setup";
+                signal_length_ok = "signal-usr-var-length-ok";
+                signal_focus = "signal-usr-var-focus";
+                signal_changed = "signal-usr-var-changed";
+                signal_confirm = "signal-usr-var-confirm";
+                signal_set_value = "signal-usr-var-set-value";
+                kvn_cfg = "kvn-cfg-job";
+                label_x = 246;
+                entry_x = 200;
+                button_x = 120;
+            }
+        }
+    }
+}
+)";
+constexpr char PAGE_FORM[] = R"(
+variable "kvn-cfg-t" "kvn-cfg-img-event";
+index_typ = 1;
+item vbox "img_event_vbox" {
+    top = 1;
+    item vbox "img_event_box" {
+        item frame "img_event_frame" {
+            item cfg_box "img_event_cfg_box" {
+                padding = 2;
+                orientation = 2;
+                signal_set_cfg = "signal-img-event-set-cfg";
+                signal_get_cfg = "signal-img-event-get-cfg";
+                signal_setup = "signal-img-event-setup";
+                signal_length_ok = "signal-img-event-length-ok";
+                signal_focus = "signal-img-event-focus";
+                signal_default = "signal-img-event-default";
+                signal_changed = "signal-img-event-changed";
+                signal_set_group0 = "signal-img-event-set-group0";
+                signal_refresh = "signal-img-event-refresh";
+                kvn_cfg = "kvn-cfg-img-event";
+                label_x = 140;
+                entry_x = 100;
+            }
+        }
+    }
+}
+)";
 
 // Where a field may be used.
 constexpr unsigned JOB_FIELD = 0x21fcff, PAGE_FIELD = 0x219c12;
@@ -66,6 +127,32 @@ void index_script_add(kvn_script_item &fields, bool of_pages, const clv_index_li
     out.count_on.data_typ = INDEX_INT_FUNCTION;
     out.count_on.init = std::move(init);
     out.count_on.body = std::move(body);
+}
+
+kvn_script_ptr index_script_new(bool of_pages)
+{
+    return kvn_script_load_from_mem(of_pages ? PAGE_FORM : JOB_FORM,
+                                    of_pages ? "img-cmd-script" : "job-var-script");
+}
+
+bool index_script_write(kvn_script &script, bool of_pages, const std::string &path)
+{
+    const auto &fields = index_script_get_fields(script, of_pages)->children;
+    if (fields.empty())
+        return unlink(path.c_str()) == 0 || errno == ENOENT;
+    const auto is_counter = [](const auto &field) {
+        return kvn_script_get_int(*field, "element", 0) == ELEMENT_JOB_COUNTER;
+    };
+    kvn_script_set_int(*script.root.children.front(), "disable_create_button",
+                       std::ranges::any_of(fields, is_counter));
+    for (const auto &field : fields)
+        if (!kvn_script_get_str(*field, "remote_id"))
+            kvn_script_item_add_attr(*field, ATTR_STRING, "remote_id",
+                                     kvn_script_gen_button_id("pi").c_str());
+    return replace_file(path.c_str(), [&script](FILE *file) {
+               kvn_script_print_script(script, file);
+               return 0;
+           }) == REPLACE_OK;
 }
 
 job_index_fields index_script_read(const std::string &directory)

@@ -12,5 +12,9 @@ kvn_script_item *index_script_get_fields(kvn_script &script, bool of_pages);
 void index_script_add(kvn_script_item &fields, bool of_pages, const clv_index_list &list,
                       job_index_fields &out);
 
+kvn_script_ptr index_script_new(bool of_pages); // a form without fields
+// A form without fields has no file. False: it is as before.
+bool index_script_write(kvn_script &script, bool of_pages, const std::string &path);
+
 // Both scripts of a folder with a job's files. A script that is missing has no fields.
 job_index_fields index_script_read(const std::string &directory);

@@ -40,18 +40,20 @@ std::string job_make_names(const job_files &files)
     return job_names_write(files.path(), index_script_read(files.path()));
 }
 
-void job_make_set_values(const job_files &files, const job_values &values)
+std::string job_make_set_values(const job_files &files, const job_values &values)
 {
     const replace_unsynced working_copy;
     const auto index = kvn_cfg_new(files.file("job-index").c_str(), LOCK_MODE_NONE);
     for (const auto &[name, value] : values) {
         kvn_cfg_item *const item = index->root.child(name);
-        if (item && item->type == KVN_CFG_TYP_INT)
+        if (item && item->type == KVN_CFG_TYP_INT && value.empty())
+            kvn_cfg_unlink_item_by_id(index->root, name); // no number is not 0
+        else if (item && item->type == KVN_CFG_TYP_INT)
             kvn_cfg_id_set_int(index->root, name, atoi(value.c_str()));
         else
             kvn_cfg_id_set_str(index->root, name, value.c_str());
     }
-    kvn_cfg_write(*index);
+    return kvn_cfg_write(*index) == 0 ? "" : lang_get_string("job", "ERROR: open job-index file");
 }
 
 std::string job_make_begin(job_files &files, const std::string &template_id)
@@ -64,10 +66,10 @@ std::string job_make_begin(job_files &files, const std::string &template_id)
         const auto job = kvn_cfg_new(files.file("job").c_str(), LOCK_MODE_NONE);
         kvn_cfg_id_set_str(job->root, "Job.JobTemplateId", clv_split_path_file(source).file.c_str());
         kvn_cfg_id_set_str(job->root, "Job.JobName", "");
-        kvn_cfg_write(*job);
+        if (kvn_cfg_write(*job) != 0)
+            return lang_get_string("job", "ERROR: open job file");
     }
-    job_make_set_values(files, {{"finalize_path", kvn_env_get_global_finalize_path()}});
-    return "";
+    return job_make_set_values(files, {{"finalize_path", kvn_env_get_global_finalize_path()}});
 }
 
 std::string job_make_end(const job_files &files, job_place &made)
@@ -95,7 +97,10 @@ std::string job_make(const std::string &template_id, const job_values &values, j
     job_files files;
     if (std::string error = job_make_begin(files, template_id); !error.empty())
         return error;
-    job_make_set_values(files, values);
+    job_values all = values;
+    all.try_emplace("job_name", ""); // the template may have that of the job that it was made from
+    if (std::string error = job_make_set_values(files, all); !error.empty())
+        return error;
     return job_make_end(files, made);
 }
 
@@ -104,7 +109,8 @@ std::string job_make_change(const job_place &job, const job_values &values)
     job_files files;
     if (!files.load(kvn_cfg_gen_job_files_path(job.capture.c_str())))
         return lang_get_string("job", "ERROR: Copy job to job tmp dir!");
-    job_make_set_values(files, values);
+    if (std::string error = job_make_set_values(files, values); !error.empty())
+        return error;
     if (std::string error = job_make_names(files); !error.empty())
         return error;
     job_record record = read_record(files, values);

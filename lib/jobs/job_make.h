@@ -10,7 +10,7 @@ std::string job_make_names(const job_files &files);
 
 // What the user has typed for the job as a whole: "job_name" and the other fields of its form.
 using job_values = std::map<std::string, std::string>;
-void job_make_set_values(const job_files &files, const job_values &values);
+std::string job_make_set_values(const job_files &files, const job_values &values);
 
 // The job's name is its value "job_name"; without one it is called by its id.
 std::string job_make(const std::string &template_id, const job_values &values, job_place &made);

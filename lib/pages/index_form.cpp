@@ -11,15 +11,33 @@ index_form::index_form(const index_form_kind &kind) : widget(gtk_alignment_new(0
     gtk_widget_set_no_show_all(widget, TRUE);
 }
 
-bool index_form::set_script(const char *path, const index_form_look &look)
+void index_form::clear()
 {
     if (GtkWidget *old = gtk_bin_get_child(GTK_BIN(widget)))
         gtk_widget_destroy(old);
     form_ = nullptr;
     script_ = nullptr;
+}
+
+bool index_form::set_script(const char *path, const index_form_look &look)
+{
+    clear();
     std::vector<std::string> errors;
     if (path && clv_exists(path)) // not every job has one
         script_ = kvn_script_load_from_file(path, {}, &errors);
+    return show_script(path, std::move(errors), look);
+}
+
+bool index_form::set_text(std::string_view script, const char *source, const index_form_look &look)
+{
+    clear();
+    std::vector<std::string> errors;
+    script_ = kvn_script_load_from_mem(script, source, {}, &errors);
+    return show_script(source, std::move(errors), look);
+}
+
+bool index_form::show_script(const char *source, std::vector<std::string> errors, const index_form_look &look)
+{
     if (script_ && !kvn_script_search_item(script_->root, kind_.item))
         errors = {std::string("ERROR: no item >") + kind_.item + '<'};
     else if (script_)
@@ -27,7 +45,7 @@ bool index_form::set_script(const char *path, const index_form_look &look)
     if (script_ && !form_ && errors.empty())
         errors = script_->errors;
     if (!errors.empty()) {
-        GtkWidget *message = gtk_label_new((path + ("\n" + errors.back())).c_str());
+        GtkWidget *message = gtk_label_new((source + ("\n" + errors.back())).c_str());
         gtk_label_set_line_wrap(GTK_LABEL(message), TRUE);
         gtk_container_add(GTK_CONTAINER(widget), message);
         gtk_widget_show(message);

@@ -7,6 +7,8 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
+#include <vector>
 
 // A form for index values. What it asks for, a layout script of the job says; where the values lie, a
 // settings file. The widgets that show one hold it as a member and put its `widget` into themselves.
@@ -40,6 +42,8 @@ public:
     // Shows the form of that file; without one none. False: it is no such script, which stands in the form's
     // place.
     bool set_script(const char *path, const index_form_look &look = {});
+    // The same with the script itself; `source` says where it comes from.
+    bool set_text(std::string_view script, const char *source, const index_form_look &look = {});
     bool is_there() const { return form_ != nullptr; }
 
     void show(std::shared_ptr<kvn_cfg> values); // null: none
@@ -53,7 +57,9 @@ public:
     std::function<void()> refresh; // the form wants to be shown anew
 
 private:
+    void clear();
     void build(const index_form_look &look);
+    bool show_script(const char *source, std::vector<std::string> errors, const index_form_look &look);
 
     const index_form_kind kind_;
     kvn_script_ptr script_;

@@ -13,6 +13,8 @@
 
 // The kinds of rows that differ only in their widget.
 
+decltype(scr_cfg_exec_new) scr_cfg_exec_new;
+
 namespace
 {
 
@@ -82,8 +84,8 @@ GtkWidget *clv_cfg_entry_script(kvn_script &script, kvn_script_item &item, GtkWi
     GtkWidget *row = cfg_kind_new("ScrCfgEntry", CFG_STR);
     scr_cfg &cfg = scr_cfg_get(row);
     GtkWidget *entry = cfg_kind_pack(row, item, gtk_entry_new());
-    const bool secret = kvn_script_get_cfg_typ_int(kvn_script_get_str(item, "typ")) == CFG_CRYPT;
-    gtk_entry_set_visibility(GTK_ENTRY(entry), kvn_script_get_int(item, "visibility", !secret) != 0);
+    const int typ = kvn_script_get_cfg_typ_int(kvn_script_get_str(item, "typ"));
+    gtk_entry_set_visibility(GTK_ENTRY(entry), kvn_script_get_int(item, "visibility", typ != CFG_CRYPT) != 0);
     read_limits(cfg, item);
     gtk_widget_set_tooltip_text(entry, cfg.length_min ? limits_text(cfg).c_str()
                                                       : kvn_script_get_str(item, "entry_tooltip"));
@@ -98,6 +100,13 @@ GtkWidget *clv_cfg_entry_script(kvn_script &script, kvn_script_item &item, GtkWi
         gtk_widget_set_visible(hint, !cfg.length_ok);
     };
     on_signal(entry, "changed", [row, entry, hint] { take_text(row, entry, hint); });
+    if (typ == CFG_EXEC && scr_cfg_exec_new)
+        on_signal(entry, "changed",
+                  [&cfg, exec = scr_cfg_exec_new(kvn_script_get_int(item, "prg_typ", 0),
+                                                 kvn_script_get_str(item, "prg", ""))] {
+                      if (cfg.length_ok && !cfg.showing)
+                          exec();
+                  });
     return cfg_kind_finish(script, item, parent, row);
 }
 

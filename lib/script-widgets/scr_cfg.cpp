@@ -127,7 +127,7 @@ std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
     case CFG_JOB_COUNTER:
         return std::to_string(scr_cfg_box_edit_mode(cfg.box) || !KVN_ENV
                                   ? kvn_cfg_id_get_int(root, keys.value, 0)
-                                  : job_counter_next(keys.value));
+                                  : job_counter_next(keys.value, default_number));
     default: return {};
     }
 }

@@ -86,3 +86,7 @@ void scr_cfg_set_use_val(GtkWidget *row, bool on);
 bool scr_cfg_has_focus(GtkWidget *row);
 bool scr_cfg_set_focus(GtkWidget *row);
 std::string scr_cfg_get_data(GtkWidget *row);
+
+// What starts the function "job" of a program: a Lua file for kind 1, its text for kind 2. An entry of the type
+// "exec" does so after each edit of the right length. Whoever runs scripts sets this.
+extern std::function<std::function<void()>(int kind, const std::string &program)> scr_cfg_exec_new;

@@ -3,7 +3,10 @@
 #include <string_view>
 #include <unordered_map>
 
-const kvn_script_element *kvn_script_search_element(std::string_view name)
+namespace
+{
+
+const auto &all_elements()
 {
     static const auto all = [] {
         std::unordered_map<std::string_view, const kvn_script_element *> rows;
@@ -15,8 +18,23 @@ const kvn_script_element *kvn_script_search_element(std::string_view name)
                 rows.emplace(row.name, &row);
         return rows;
     }();
-    const auto found = all.find(name);
-    return found == all.end() ? nullptr : found->second;
+    return all;
+}
+
+} // namespace
+
+const kvn_script_element *kvn_script_search_element(std::string_view name)
+{
+    const auto found = all_elements().find(name);
+    return found == all_elements().end() ? nullptr : found->second;
+}
+
+std::vector<std::string_view> kvn_script_element_names()
+{
+    std::vector<std::string_view> names;
+    for (const auto &row : all_elements())
+        names.push_back(row.first);
+    return names;
 }
 
 GtkWidget *scr_pack(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget)

@@ -26,6 +26,7 @@ std::span<const kvn_script_element> scr_img_elements();       // the images of t
 std::span<const kvn_script_element> scr_script_elements();    // dialogs, and scripts in scripts
 
 const kvn_script_element *kvn_script_search_element(std::string_view name); // null: there is none
+std::vector<std::string_view> kvn_script_element_names();
 
 // The end of most builders: the item has its widget, which is shown and put into the parent. Null: it does
 // not fit.

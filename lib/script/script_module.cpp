@@ -8,7 +8,7 @@
 
 #include <array>
 #include <cstdint>
-#include <ctime>
+#include <functional>
 #include <map>
 
 // ---- what is open ----
@@ -49,6 +49,22 @@ std::map<std::string, GtkWidget *> button_ids;
 
 }
 
+// What the user does with such a widget. Null: nothing.
+static std::function<void()> press_of(GtkWidget *widget)
+{
+    GtkWidget *const parent = gtk_widget_get_parent(widget);
+    if (GTK_IS_BUTTON(widget))
+        return [=] { gtk_button_clicked(GTK_BUTTON(widget)); };
+    if (GTK_IS_MENU_ITEM(widget))
+        return [=] { gtk_menu_item_activate(GTK_MENU_ITEM(widget)); };
+    if (parent && GTK_IS_NOTEBOOK(parent))
+        return [=] {
+            gtk_notebook_set_current_page(GTK_NOTEBOOK(parent),
+                                          gtk_notebook_page_num(GTK_NOTEBOOK(parent), widget));
+        };
+    return nullptr;
+}
+
 int kvn_script_remote_id_add(const char *id, GtkWidget *widget)
 {
     if (!id || !*id)
@@ -71,13 +87,14 @@ bool kvn_script_remote_id_call(const char *id)
     bool pressed = false;
     gui_call([&] {
         const auto found = button_ids.find(id ? id : "");
-        if (found == button_ids.end() || !GTK_IS_BUTTON(found->second))
+        const std::function<void()> press = found == button_ids.end() ? nullptr : press_of(found->second);
+        if (!press)
             return LogPrint(LOG_TIME, "Button id >%s< not found\n", id ? id : ""), void();
         // A button that the user could not press is not pressed from outside either.
         pressed = gtk_widget_is_sensitive(found->second);
         LogPrint(LOG_TIME, "Button id >%s< %s\n", id, pressed ? "pressed" : "cannot be pressed now");
         if (pressed)
-            gtk_button_clicked(GTK_BUTTON(found->second));
+            press();
     });
     return pressed;
 }
@@ -87,14 +104,6 @@ void kvn_script_script_remote_ids(FILE *file)
     for (const auto &[id, widget] : button_ids)
         fprintf(file, "%-40s %s%s\n", id.c_str(), gtk_widget_is_sensitive(widget) ? "ready" : "insensitive",
                 gtk_widget_get_visible(widget) ? "" : ", hidden");
-}
-
-std::string kvn_script_gen_button_id(const char *prefix)
-{
-    static uint16_t number = 0;
-    char id[32];
-    snprintf(id, sizeof id, "-%08x-%02x", static_cast<unsigned>(time(nullptr)), ++number);
-    return std::string("id-") + (prefix ? prefix : "p") + id;
 }
 
 // ---- widgets that follow a parameter ----

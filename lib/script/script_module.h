@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scanner/drx_par.h"
+#include "script/button_id.h"
 #include "script/kvn_script.h"
 
 #include <cstdio>
@@ -20,9 +21,8 @@ void kvn_script_deinit_module();
 // 1: the id belongs to another widget, which keeps it. Gone with the widget.
 int kvn_script_remote_id_add(const char *id, GtkWidget *widget);
 void kvn_script_remote_id_rem(const char *id);
-bool kvn_script_remote_id_call(const char *id); // presses it, from any thread; false: there is none
+bool kvn_script_remote_id_call(const char *id); // presses it, from any thread; false: it cannot be pressed
 void kvn_script_script_remote_ids(FILE *file);  // lists them, and which can be pressed now
-std::string kvn_script_gen_button_id(const char *prefix);
 
 // ---- widgets that follow a scanner parameter: the attribute "update_list_id" names it ----
 

@@ -4,12 +4,12 @@
 #include "dialog/clv_ask.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/replace_file.h"
+#include "script/hotkey_cmd_list.h"
 #include "script/signal_command.h"
 
 #include <cerrno>
@@ -28,7 +28,7 @@ std::vector<std::string> recorded;
 void add_line(std::string line)
 {
     if (is_on)
-        recorded.push_back(std::move(line) + ";\n");
+        recorded.push_back(std::move(line) + "\n");
 }
 
 std::string program_of(const std::vector<std::string> &lines)
@@ -58,7 +58,7 @@ void record_repeat()
 {
     if (is_on) {
         kvn_script_signal_set_sensitive(nullptr, "signal-script-record-repeat", false);
-        add_line("repeat");
+        add_line("repeat;");
     }
 }
 
@@ -67,7 +67,7 @@ void record_catch()
     if (is_on) {
         kvn_script_signal_set_sensitive(nullptr, "signal-script-record-repeat", false);
         kvn_script_signal_set_sensitive(nullptr, "signal-script-record-catch", false);
-        add_line("catch");
+        add_line("catch;");
     }
 }
 
@@ -93,7 +93,7 @@ void command(const script_signal_call &call)
     if (message == "record-catch")
         record_catch();
     if (message == "record-try")
-        add_line("try");
+        add_line("try;");
 }
 
 int change_workspace(const char *id, const char *then)
@@ -120,14 +120,10 @@ bool kvn_script_signal_get_record() { return is_on; }
 
 void kvn_script_signal_record_add(const char *name, const char *message)
 {
-    std::string line = "signal";
-    lex_write_strh(line, name);
-    if (message)
-        lex_write_strh(line, message);
-    add_line(line);
+    add_line(hotkey_cmd_print({CMD_SIGNAL, name, message ? message : ""}));
 }
 
-void kvn_script_signal_record_add_command(const char *text) { add_line(text); }
+void kvn_script_signal_record_add_command(const char *text) { add_line(std::string(text) + ";"); }
 
 const std::vector<std::string> &kvn_script_signal_record_list() { return recorded; }
 

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "dialog/widget_class.h"
+#include "foundation/app_stop.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
@@ -490,7 +491,11 @@ void kvn_script_signal_init()
                   {"signal-prg-vr-after-scan", done},
                   {"signal-script-change-state",
                    [](const auto &call) { kvn_script_change_state(call.handler_owner, call.message); }},
-                  {"signal-stop", signal_program_stop},
+                  {"signal-stop",
+                   [] {
+                       signal_program_stop();
+                       app_stop_set();
+                   }},
                   {"signal-script-print-added-signals", print_added}});
     script_record_init();
 }

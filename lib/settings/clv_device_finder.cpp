@@ -287,14 +287,16 @@ void clv_device_finder::add_network_buttons()
     add(2, lang_get_string("device-finder", "_Info"), lang_get_string("device-finder", "Get scanner infos"),
         ONE, [this] { show_info(); });
     for (const auto &[label, page] :
-         {std::pair{"Scanner(Main)", ""}, std::pair{"Setup(User)", "cgi/setupmenu.cgi"},
-          std::pair{"Setup(Poweruser)", "cgi/slogin.cgi?setup+Poweruser"},
-          std::pair{"Setup(Admin)", "cgi/slogin.cgi?setup+Admin"}})
+         {std::pair{lang_get_string("device-finder", "Scanner(Main)"), ""},
+          std::pair{lang_get_string("device-finder", "Setup(User)"), "cgi/setupmenu.cgi"},
+          std::pair{lang_get_string("device-finder", "Setup(Poweruser)"), "cgi/slogin.cgi?setup+Poweruser"},
+          std::pair{lang_get_string("device-finder", "Setup(Admin)"), "cgi/slogin.cgi?setup+Admin"}})
         add(2, label, nullptr, ONE, [this, page = page] { open_page(page); });
 
     for (const auto &[label, name] :
-         {std::pair{"Copy SMB name to Address", &kvn_scanner_cfg::smb_name},
-          std::pair{"Copy Info name to Address", &kvn_scanner_cfg::info_smb_name}})
+         {std::pair{lang_get_string("device-finder", "Copy SMB name to Address"), &kvn_scanner_cfg::smb_name},
+          std::pair{lang_get_string("device-finder", "Copy Info name to Address"),
+                    &kvn_scanner_cfg::info_smb_name}})
         add(3, label, label, ONE | SEVERAL, [this, name = name] { finder.copy_name(selected_ids(), name); });
 }
 

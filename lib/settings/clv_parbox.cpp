@@ -345,9 +345,14 @@ void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layou
 {
     if (!definition)
         return;
+    clv_parbox_set_translate(parbox, translation);
+    clv_parbox_set(parbox, definition, layout, check);
+}
+
+void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layout, const char *check)
+{
     if (layout)
         clv_parbox_set_layout(parbox, layout);
-    clv_parbox_set_translate(parbox, translation);
     const auto par = drx_par_parse_mem(definition, true, DRX_PAR_SCAN);
     if (check)
         drx_par_check_parse_mem(*par, check);

@@ -53,6 +53,8 @@ void clv_parbox_set_layout(GtkWidget *parbox, const char *program); // from the 
 // A set of its own from a description of the settings, instead of the scanner's; the other texts may be null.
 void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layout, const char *check,
                     const char *translation);
+void clv_parbox_set(GtkWidget *parbox, const char *definition, const char *layout,
+                    const char *check); // with the labels that it has
 void clv_parbox_set_trans_table(GtkWidget *parbox, settings_translation_ptr table); // null: built-in labels
 void clv_parbox_set_translate(GtkWidget *parbox, const char *translation);
 void clv_parbox_set_index_list(GtkWidget *parbox, std::shared_ptr<const clv_index_list> variables);

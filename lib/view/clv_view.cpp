@@ -187,6 +187,8 @@ void clv_view::show_side_boxes()
         clv_var_box_set_hide(box, !on);
         gtk_widget_set_visible(box, on);
     };
+    if (!is_gone) // small pages have their menu
+        gtk_widget_set_visible(top_place, fullscreen || rows <= 1 || app == APP_TOOL);
     show(left_box, has_room && left);
     show(tool_box_side, has_room);
     show(sidebar_box, fullscreen && sidebar);

@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 
 #include <algorithm>
@@ -194,10 +195,10 @@ public:
     {
         const double width = root.space.full.width, height = root.space.full.height;
         const full_rect &at = rect();
-        return {{"X position", at.x, width - at.width},
-                {"Y position", at.y, height - at.height},
-                {"Width", at.width, width - at.x},
-                {"Height", at.height, height - at.y}};
+        return {{lang_dummy("", "tool", "X position"), at.x, width - at.width},
+                {lang_dummy("", "tool", "Y position"), at.y, height - at.height},
+                {lang_dummy("", "tool", "Width"), at.width, width - at.x},
+                {lang_dummy("", "tool", "Height"), at.height, height - at.y}};
     }
     void set_number(size_t index, double value) override
     {
@@ -288,8 +289,9 @@ public:
 
     std::vector<tool_number> numbers() const override
     {
-        return {{line().vertical ? "X position" : "Y position", line().position,
-                 double(line().vertical ? root.space.full.width : root.space.full.height)}};
+        return {
+            {line().vertical ? lang_dummy("", "tool", "X position") : lang_dummy("", "tool", "Y position"),
+             line().position, double(line().vertical ? root.space.full.width : root.space.full.height)}};
     }
     void set_number(size_t, double value) override
     {
@@ -341,7 +343,7 @@ public:
 
     std::vector<tool_number> numbers() const override
     {
-        return {{"X position", position(), double(root.space.full.width)}};
+        return {{lang_dummy("", "tool", "X position"), position(), double(root.space.full.width)}};
     }
     void set_number(size_t, double value) override { move_line(value); }
 
@@ -396,10 +398,14 @@ public:
     {
         const double width = root.space.full.width, height = root.space.full.height;
         const tool_quad &at = quad();
-        return {{"A X position", at.a.x, width}, {"A Y position", at.a.y, height},
-                {"B X position", at.b.x, width}, {"B Y position", at.b.y, height},
-                {"C X position", at.c.x, width}, {"C Y position", at.c.y, height},
-                {"D X position", at.d.x, width}, {"D Y position", at.d.y, height}};
+        return {{lang_dummy("", "tool", "A X position"), at.a.x, width},
+                {lang_dummy("", "tool", "A Y position"), at.a.y, height},
+                {lang_dummy("", "tool", "B X position"), at.b.x, width},
+                {lang_dummy("", "tool", "B Y position"), at.b.y, height},
+                {lang_dummy("", "tool", "C X position"), at.c.x, width},
+                {lang_dummy("", "tool", "C Y position"), at.c.y, height},
+                {lang_dummy("", "tool", "D X position"), at.d.x, width},
+                {lang_dummy("", "tool", "D Y position"), at.d.y, height}};
     }
     void set_number(size_t index, double value) override
     {
@@ -448,10 +454,10 @@ public:
     std::vector<tool_number> numbers() const override
     {
         const double width = root.space.full.width, height = root.space.full.height;
-        return {{"A X position", line().first.x, width},
-                {"A Y position", line().first.y, height},
-                {"B X position", line().second.x, width},
-                {"B Y position", line().second.y, height}};
+        return {{lang_dummy("", "tool", "A X position"), line().first.x, width},
+                {lang_dummy("", "tool", "A Y position"), line().first.y, height},
+                {lang_dummy("", "tool", "B X position"), line().second.x, width},
+                {lang_dummy("", "tool", "B Y position"), line().second.y, height}};
     }
     void set_number(size_t index, double value) override
     {

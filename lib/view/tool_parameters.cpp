@@ -24,16 +24,16 @@ constexpr struct {
     const char *label, *setting;
     int unit; // of its value; 0: it is no length
 } SETTINGS[] = {
-    {TOOL_ASPLIT, "Asplit density", "kvn_asplit_density", 0},
-    {TOOL_ASPLIT, "Asplit min. size", "kvn_asplit_min_size", UNIT_MIL},
-    {TOOL_ASPLIT, "Asplit margin", "kvn_asplit_extra", UNIT_MIL},
-    {TOOL_ASPLIT, "Asplit top edge", "kvn_asplit_edge_top", UNIT_PIXEL},
-    {TOOL_ASPLIT, "Asplit left edge", "kvn_asplit_edge_left", UNIT_PIXEL},
-    {TOOL_ASPLIT, "Asplit right edge", "kvn_asplit_edge_right", UNIT_PIXEL},
-    {TOOL_ASPLIT, "Asplit bottom edge", "kvn_asplit_edge_bot", UNIT_PIXEL},
-    {TOOL_MSPLIT, "Msplit density", "kvn_msplit_density", 0},
-    {TOOL_MSPLIT, "Msplit min. size", "kvn_msplit_min_size", UNIT_MIL},
-    {TOOL_MSPLIT, "Msplit margin", "kvn_msplit_extra", UNIT_MIL},
+    {TOOL_ASPLIT, lang_dummy("", "crop", "Asplit density"), "kvn_asplit_density", 0},
+    {TOOL_ASPLIT, lang_dummy("", "crop", "Asplit min. size"), "kvn_asplit_min_size", UNIT_MIL},
+    {TOOL_ASPLIT, lang_dummy("", "crop", "Asplit margin"), "kvn_asplit_extra", UNIT_MIL},
+    {TOOL_ASPLIT, lang_dummy("", "crop", "Asplit top edge"), "kvn_asplit_edge_top", UNIT_PIXEL},
+    {TOOL_ASPLIT, lang_dummy("", "crop", "Asplit left edge"), "kvn_asplit_edge_left", UNIT_PIXEL},
+    {TOOL_ASPLIT, lang_dummy("", "crop", "Asplit right edge"), "kvn_asplit_edge_right", UNIT_PIXEL},
+    {TOOL_ASPLIT, lang_dummy("", "crop", "Asplit bottom edge"), "kvn_asplit_edge_bot", UNIT_PIXEL},
+    {TOOL_MSPLIT, lang_dummy("", "crop", "Msplit density"), "kvn_msplit_density", 0},
+    {TOOL_MSPLIT, lang_dummy("", "crop", "Msplit min. size"), "kvn_msplit_min_size", UNIT_MIL},
+    {TOOL_MSPLIT, lang_dummy("", "crop", "Msplit margin"), "kvn_msplit_extra", UNIT_MIL},
 };
 
 const char *unit_sign(int unit)

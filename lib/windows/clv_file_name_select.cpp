@@ -97,7 +97,8 @@ clv_file_name_select::clv_file_name_select(GtkWidget *self)
     name = clv_dialog_add_entry(self, box, lang_get_string("file-name-select", "Name:"));
     info = clv_dialog_add_entry(self, box, lang_get_string("file-name-select", "Info:"));
     if (global_prop.debug_flags == ~0u)
-        default_template = clv_dialog_add_check_button(self, box, "Save as default template");
+        default_template =
+            clv_dialog_add_check_button(self, box, lang_get_string("job", "Save as default template"));
     index = add_frame(box, lang_get_string("job", "Job index"));
     gtk_alignment_set_padding(GTK_ALIGNMENT(values.widget), 5, 5, 0, 0);
     gtk_container_add(GTK_CONTAINER(index),

@@ -1,5 +1,7 @@
 #include "windows/embedded_dialog.h"
 
+#include "dialog/clv_ask.h"
+#include "dialog/thread_signal_emit.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -45,10 +47,24 @@ private:
     bool has_it_;
 };
 
-// Destroys the dialog on the GUI thread, if it is still there.
-void close_later(GtkWidget *dialog)
+// In its turn and on the GUI thread, where `work` finds the window. False: there is none, or a stop came
+// first.
+bool run_in_turn(const std::function<void()> &work, const std::stop_token &stop)
 {
-    gui_post([held = hold_widget(dialog)] { gtk_widget_destroy(held.get()); });
+    if (g_main_context_is_owner(nullptr)) {
+        work();
+        return true;
+    }
+    const turn mine(stop);
+    bool done = false;
+    const auto run = [&] {
+        if (parent)
+            work();
+        else
+            LogPrint(LOG_TIME, "ERROR: there is no window for a script's dialog\n");
+        done = parent;
+    };
+    return mine && gui_call(run, stop) && done;
 }
 
 } // namespace
@@ -63,6 +79,8 @@ int embedded_dialog_init(GtkWidget *window)
 
 void embedded_dialog_deinit() { parent = nullptr; }
 
+GtkWidget *embedded_dialog_window() { return parent; }
+
 std::optional<std::string> DialogRun(const char *message, const char *defaults, const char *definition,
                                      const char *check, const char *layout, const char *translation,
                                      const std::stop_token &stop)
@@ -75,25 +93,19 @@ std::optional<std::string> DialogRun(const char *message, const char *defaults, 
         clv_dialog_parbox_set_msg_par_str(dialog, message);
         clv_dialog_parbox_set_msg_def_str(dialog, defaults);
         {
-            const std::stop_callback at_stop(stop, [dialog] { close_later(dialog); });
+            const std::stop_callback at_stop(stop, [dialog] { destroy_from_thread(dialog); });
             if (clv_dialog_run_with_toplevel(dialog, parent, false) == 0)
                 result = clv_dialog_parbox_get_msg_str(dialog);
         }
         gtk_widget_destroy(dialog);
     };
-    if (g_main_context_is_owner(nullptr)) {
-        run();
-    } else if (const turn mine(stop); mine) {
-        gui_call(
-            [&] {
-                if (parent)
-                    run();
-                else
-                    LogPrint(LOG_TIME, "DialogRun: ERROR: there is no window for a script's dialog\n");
-            },
-            stop);
-    }
+    run_in_turn(run, stop);
     return result;
+}
+
+int KvnMsgBox(const char *text, const std::stop_token &stop)
+{
+    return !run_in_turn([&] { clv_status_msg(parent, nullptr, text, {.stop = stop}); }, stop);
 }
 
 std::optional<std::string> DialogRetGetStr(const char *result, const char *key)

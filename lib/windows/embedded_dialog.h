@@ -12,6 +12,7 @@
 // The window that these dialogs stand above, from now on. 1: there is one already, which stays.
 int embedded_dialog_init(GtkWidget *window);
 void embedded_dialog_deinit();
+GtkWidget *embedded_dialog_window(); // null: none
 
 // Shows a box of settings (settings/clv_parbox.h) with the values of `message`, waits for the user, and gives
 // the values back; nothing when he cancels. `defaults`: what the button "Default" sets. All texts may be
@@ -22,6 +23,9 @@ void embedded_dialog_deinit();
 std::optional<std::string> DialogRun(const char *message, const char *defaults, const char *definition,
                                      const char *check, const char *layout, const char *translation,
                                      const std::stop_token &stop = {});
+
+// A message, in the same way. Returns when it has been read; 1: it was not shown.
+int KvnMsgBox(const char *text, const std::stop_token &stop = {});
 
 // The rest from any thread.
 std::optional<std::string> DialogRetGetStr(const char *result, const char *key); // nothing: no such name

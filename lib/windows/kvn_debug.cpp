@@ -26,6 +26,7 @@
 #include "start/log_collection.h"
 #include "windows/clv_icon_view.h"
 #include "windows/clv_list_path.h"
+#include "windows/clv_script_signal_test.h"
 
 #include <cstring>
 
@@ -114,6 +115,7 @@ constexpr struct {
     {"scanner-poweruser", [] { scanner_page("cgi/slogin.cgi?setup+Poweruser"); }},
     {"scanner-user", [] { scanner_page("cgi/setupmenu.cgi"); }},
     {"signal-list", signal_list},
+    {"signal-test", [] { gtk_widget_show(clv_script_signal_test_new()); }},
     {"speed-log", speed_log},
     {"var-list", var_list},
 };

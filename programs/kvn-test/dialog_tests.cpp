@@ -10,6 +10,7 @@
 #include "foundation/log.h"
 #include "foundation/name_table.h"
 #include "script/clv_dialog_script.h"
+#include "script/clv_var_box.h"
 #include "windows/clv_dialog_cfg_edit.h"
 #include "windows/clv_dialog_parbox.h"
 #include "windows/clv_file_name_select.h"
@@ -18,7 +19,6 @@
 #include "windows/clv_kvn_debug.h"
 #include "windows/clv_list_path.h"
 #include "windows/clv_setup.h"
-#include "script/clv_var_box.h"
 
 // Single dialogs and side boxes, each until it is closed.
 

@@ -7,7 +7,7 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_mng.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_command.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -59,6 +59,7 @@ int main_img_mng(int argc, char **argv)
         gtk_widget_show(widget);
 
     kvn_script_signal_init();
+    kvn_script_signal_listen(window, {{"signal-kvn-exit", [window] { gtk_widget_destroy(window); }}});
     if (!app_running("ClvKorvane", false))
         app_running_set_raise([window] { gtk_window_present(GTK_WINDOW(window)); });
     if (argc > 1) {

@@ -25,7 +25,7 @@ sizeof                               - Print sizeof data type
 job                                  - Kvn job dialog test
 settings                             - Kvn settings test
 img-mng dir                          - Kvn image manager test, which takes the commands of kvn-remote
-script-view                          - Kvn script viewer/editor
+script-view [prototypes] [file]      - Kvn script viewer/editor
 kvn-cfg                              - Kvn cfg file
 kvn-cfg-debug                        - Kvn cfg file
 img-list                             - Image list for image manager

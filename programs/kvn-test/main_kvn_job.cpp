@@ -5,10 +5,12 @@
 #include "dialog/kvn_gtk.h"
 #include "editors/clv_external_edit.h"
 #include "editors/clv_function.h"
+#include "editors/clv_index_browser.h"
 #include "editors/clv_index_test.h"
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
 #include "job/convert_job.h"
+#include "jobs/clv_index.h"
 #include "jobs/clv_job_browser.h"
 #include "jobs/clv_job_templ_browser.h"
 #include "naming/clv_index_script.h"
@@ -44,10 +46,13 @@ enum job_option {
     LOG,
     PARSE_INDEX = 10,
     VAR_LIST = 15,
-    EXTERNAL = 19,
+    INDEX_EDIT = 18,
+    EXTERNAL,
     FUNCTION_EDIT = 21,
     JOB_BROWSER,
     TEMPL_BROWSER,
+    JOB_INDEX,
+    PAGE_INDEX,
     CONVERT_JOB,
     CONVERT_ALL,
     IGNORE_CONVERTED,
@@ -68,9 +73,9 @@ constexpr name_id OPTIONS[] = {
     {"-job-browser", JOB_BROWSER},
     {"-job-templ-browser", TEMPL_BROWSER},
     {"-usr-var", TO_COME},
-    {"-job-index", TO_COME},
-    {"-image-index", TO_COME},
-    {"-page-index", TO_COME},
+    {"-job-index", JOB_INDEX},
+    {"-image-index", PAGE_INDEX},
+    {"-page-index", PAGE_INDEX},
     {"-file-name-select", TO_COME},
     {"-convert-all-jobs", CONVERT_ALL},
     {"-convert-jobs", CONVERT_ALL},
@@ -78,7 +83,7 @@ constexpr name_id OPTIONS[] = {
     {"-connect", TO_COME},
     {"-ignore-converted", IGNORE_CONVERTED},
     {"-print-test", TO_COME},
-    {"-index-edit", TO_COME},
+    {"-index-edit", INDEX_EDIT},
 };
 
 int job_usage(int status)
@@ -111,6 +116,36 @@ void edit_functions()
     on_signal(window, "destroy", gtk_main_quit);
     gtk_widget_show_all(window);
     kvn_gtk_main();
+}
+
+// Of the job in the working folder; it is not written.
+void edit_index(int index_typ)
+{
+    const auto variables = std::make_shared<clv_index_list>();
+    clv_index_get_builtin_list(*variables);
+    GtkWidget *panel = clv_index_new(index_typ), *window = clv_top_new(648, 480);
+    clv_index_set_index_list(panel, variables);
+    clv_index_read_templ_file(panel, ".");
+    gtk_widget_set_name(window, "ClvIndexTest");
+    gtk_container_set_border_width(GTK_CONTAINER(window), 6);
+    gtk_container_add(GTK_CONTAINER(window), panel);
+    on_signal(window, "destroy", gtk_main_quit);
+    gtk_widget_show_all(window);
+    kvn_gtk_main();
+}
+
+void browse_index(const std::string &file)
+{
+    const auto variables = std::make_shared<clv_index_list>();
+    clv_index_list_read_file(*variables, file, "IndexList");
+    GtkWidget *browser = clv_index_browser_new();
+    clv_index_browser_set_wise(browser, INDEX_FOR_ALL);
+    clv_index_browser_set_index_edit(browser, true);
+    clv_index_browser_set_list(browser, variables, 0);
+    if (clv_dialog_run_with_toplevel(browser, nullptr, false) == 0)
+        if (const auto field = clv_index_browser_get_script_item(browser))
+            kvn_script_print_item(stdout, *field, 0);
+    gtk_widget_destroy(browser);
 }
 
 void edit_external()
@@ -158,6 +193,15 @@ int main_kvn_job(int argc, char **argv)
             parse_index(text);
             break;
         }
+        case INDEX_EDIT: {
+            std::string file;
+            if (argv_get_str(words, file) != ARGV_OK)
+                return job_usage(0);
+            browse_index(file);
+            break;
+        }
+        case JOB_INDEX: edit_index(INDEX_JOB); break;
+        case PAGE_INDEX: edit_index(INDEX_PAGE); break;
         case EXTERNAL: edit_external(); break;
         case FUNCTION_EDIT: edit_functions(); break;
         case JOB_BROWSER: browse_jobs(); break;

@@ -1,8 +1,10 @@
 #include "test_row.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_version.h"
 #include "dialog/clv_top.h"
 #include "dialog/kvn_gtk.h"
+#include "editors/clv_script_view.h"
 #include "foundation/clv_path.h"
 #include "platform/replace_file.h"
 #include "scanner/drx_par.h"
@@ -84,17 +86,42 @@ void load_forms(const kvn_script_item &item, const std::shared_ptr<kvn_cfg> &cfg
         load_forms(*child, cfg);
 }
 
-int main_script_show(int argc, char **argv)
+char handler[] = "test-toggle-button";
+
+// A signal for layouts that are tried.
+void add_test_signal()
 {
-    if (argc < 2)
-        return usage();
-    const char *path = argv[1], *id = argc > 2 ? argv[2] : "script_main";
-    static char handler[] = "test-toggle-button";
     kvn_script_signal_add(nullptr, handler, nullptr, handler, [](const script_signal_call &call) {
         printf("TEST: script-signal test-toggle-button state %s\n", call.message ? call.message : "null");
         kvn_script_signal_update(nullptr, handler, UPDATE_OFF, call.message);
         return 1;
     });
+}
+
+int main_script_edit(int argc, char **argv)
+{
+    GtkWidget *window = clv_top_new(1240, 860), *view = clv_script_view_new();
+    gtk_window_set_title(GTK_WINDOW(window), (std::string("ScriptEdit ") + KVN_VERSION).c_str());
+    gtk_widget_set_name(window, "ClvScriptEditTop");
+    gtk_container_add(GTK_CONTAINER(window), view);
+    on_event(window, "delete-event", [view](GdkEvent *) { return !clv_script_view_may_close(view); });
+    g_signal_connect(window, "destroy", G_CALLBACK(misc_destroy), nullptr);
+    add_test_signal();
+    gtk_widget_show(window);
+    if (argc > 2)
+        clv_script_view_set_prototype_file(view, argv[1]);
+    clv_script_view_set_file(view, argc > 1 ? argv[argc > 2 ? 2 : 1] : nullptr);
+    kvn_gtk_main();
+    kvn_script_signal_rem_obj(handler);
+    return 0;
+}
+
+int main_script_show(int argc, char **argv)
+{
+    if (argc < 2)
+        return usage();
+    const char *path = argv[1], *id = argc > 2 ? argv[2] : "script_main";
+    add_test_signal();
 
     GtkWidget *window = clv_top_new(600, 480), *content = clv_script_new(), *shown = window;
     gtk_window_set_title(GTK_WINDOW(window), path);
@@ -131,9 +158,9 @@ int main_script_show(int argc, char **argv)
 }
 
 constexpr test_row ROWS[] = {
-    {"script-parse", CONSOLE, main_script_parse},
-    {"script-print", CONSOLE, main_script_print},
-    {"script-show", WINDOW, main_script_show},
+    {"script-parse", CONSOLE, main_script_parse}, {"script-print", CONSOLE, main_script_print},
+    {"script-show", WINDOW, main_script_show},    {"script-view", WINDOW, main_script_edit},
+    {"script-edit", WINDOW, main_script_edit},
 };
 
 } // namespace

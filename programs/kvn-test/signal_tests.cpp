@@ -1,7 +1,15 @@
 #include "test_row.h"
 
+#include "embedded/lua_kvn_thread.h"
+#include "embedded/lua_script.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
+#include "hotkeys/hotkey_db.h"
+#include "hotkeys/hotkey_keys.h"
+#include "hotkeys/hotkey_translate.h"
+#include "hotkeys/midi_devices.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "script/script_signal.h"
 
 // Signals, hotkeys and users' scripts.
@@ -82,16 +90,164 @@ int main_python(int, char **)
     return 0;
 }
 
+int main_hotkey_parse(int argc, char **argv)
+{
+    if (argc < 2) {
+        puts("ERROR no file name given");
+        return 1;
+    }
+    const std::optional<std::string> text = clv_read_file(argv[1]);
+    if (!text) {
+        printf("ERROR read file >%s<\n", argv[1]);
+        return 1;
+    }
+    const signal_hotkey_ptr program = signal_hotkey_parse_str("Test", *text);
+    if (!program) {
+        puts("ERROR: until without repeat");
+        return 1;
+    }
+    signal_hotkey_print_cmd(*program, stdout);
+    kvn_script_signal_init();
+    signal_hotkey_thread_start(program);
+    signal_hotkey_wait();
+    return 0;
+}
+
+int main_hotkey_translate(int, char **)
+{
+    std::vector<std::string> commands = convert_hotkey_all_commands();
+    for (const char *other :
+         {"signal \"signal-test\" \"message\"", "set batch_delay 5", "set image_delay",
+          "setting dpi:300+duplex:on", "setting_file \"settings\"", "pause \"Turn the page\"",
+          "repeat 3; move forward", "try; move back; catch", "interuptable on", "unknown words"})
+        commands.emplace_back(other);
+    for (const std::string &command : commands)
+        printf("%-40s %s\n", command.c_str(), convert_hotkey_gen_str(command).c_str());
+    return 0;
+}
+
+// ---- keys and MIDI devices; these work in the folder where they were started ----
+
+int main_hotkey_db(int, char **)
+{
+    constexpr char FILE_NAME[] = "hotkey-db.kvn-cfg";
+    hotkey_db db = hotkey_db_read(FILE_NAME).value_or(hotkey_db());
+    for (int key = 1; key <= 4; ++key) {
+        const std::string name = hotkey_db_key_name(key, 0, "group");
+        if (!hotkey_db_find(db, name))
+            db.push_back({name, "button-id-0" + std::to_string(key), hotkey_gen_key_label(0, key), ""});
+    }
+    for (const hotkey_db_entry &entry : db)
+        printf("%-40s %s\n", entry.name.c_str(), entry.id.c_str());
+    return hotkey_db_write(db, FILE_NAME);
+}
+
+void print_midi_devices()
+{
+    for (const midi_device &device : midi_device_list_get(MIDI_IN))
+        printf("Input  Device Name %2d >%s<\n", device.port, device.name.c_str());
+    for (const midi_device &device : midi_device_list_get(MIDI_OUT))
+        printf("Output Device Name %2d >%s<\n", device.port, device.name.c_str());
+}
+
+// Prints what the devices send until Return is pressed: one input, or all that there are.
+int listen_to_midi(const char *name)
+{
+    const auto devices = midi_device_list_get(MIDI_IN);
+    midi_monitor_init([](const midi_message &message) {
+        printf("%02x %02x %02x  %s\n", message.status, message.data1, message.data2,
+               midi_gen_label(message).c_str());
+        fflush(stdout);
+    });
+    for (const midi_device &device : devices)
+        if (!name || device.name == name)
+            midi_devices_set_selected(device.name, true);
+    puts("MIDI: Return to stop");
+    GMainLoop *loop = g_main_loop_new(nullptr, FALSE);
+    GIOChannel *input = g_io_channel_unix_new(0);
+    g_io_add_watch(
+        input, GIOCondition(G_IO_IN | G_IO_HUP),
+        [](GIOChannel *, GIOCondition, gpointer data) -> gboolean {
+            g_main_loop_quit(static_cast<GMainLoop *>(data));
+            return G_SOURCE_REMOVE;
+        },
+        loop);
+    g_main_loop_run(loop);
+    g_io_channel_unref(input);
+    g_main_loop_unref(loop);
+    midi_monitor_deinit();
+    return 0;
+}
+
+int main_midi(int argc, char **argv)
+{
+    const std::string_view option = argc > 1 ? argv[1] : "";
+    if (option == "-list") {
+        print_midi_devices();
+        return 0;
+    }
+    if (option == "-test-monitor")
+        return listen_to_midi(nullptr);
+    if (option == "-test-input" && argc > 2)
+        return listen_to_midi(argv[2]);
+    puts("midi options\n------------\n-list\n-test-monitor\n-test-input device name");
+    return 1;
+}
+
+int main_lua_comp(int, char **)
+{
+    constexpr char TEXT[] = "\n\n  -- Init Lua Test String\nfunction test_string()\n"
+                            "  print(\"  Lua Test String\")\nend\n\n";
+    const auto text = [&TEXT] { return lua_kvn_thread_new(TEXT, LUA_TEXT); };
+    const auto file = [] { return lua_kvn_thread_new("test.lua", LUA_FILE); };
+    const auto run = [](lua_kvn_thread &runner, const char *function) {
+        if (lua_kvn_thread_exec(runner, function) == LUA_STARTED)
+            lua_kvn_thread_wait(runner);
+    };
+    const auto five_times = [](int number, const std::function<void()> &test) {
+        debug_printf("main_lua_comp", __LINE__, ">>>>>>>>>> Entry Test %d\n", number);
+        for (int i = 0; i < 5; ++i) {
+            printf("Loop %02d ========\n", i);
+            test();
+        }
+        debug_printf("main_lua_comp", __LINE__, "<<<<<<<<<< Exit  Test %d\n", number);
+    };
+    five_times(1, [&] {
+        run(*text(), "test_string");
+        run(*file(), "test_file");
+    });
+    const auto one_text = text(), one_file = file();
+    five_times(2, [&] { run(*one_text, "test_string"); });
+    five_times(3, [&] { run(*one_file, "test_file"); });
+    return 0;
+}
+
+// The interpreter alone, made and ended again and again.
+int main_lua_loop(int, char **)
+{
+    for (int i = 0; i < 100; ++i) {
+        auto script = std::make_unique<lua_script>();
+        script->run({}, [](lua_State *state) {
+            if (luaL_loadfile(state, "./test.lua") == LUA_OK)
+                lua_call(state, 0, 0);
+        });
+        debug_printf(__func__, __LINE__, "before\n");
+        script = nullptr;
+        debug_printf(__func__, __LINE__, "after\n");
+    }
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"signal-test", CONSOLE, main_signal_test},
     {"signal-cfg-write", CONSOLE, main_signal_cfg_write},
-    {"signal-hotkey", CONSOLE},
-    {"hotkey-parse", CONSOLE},
-    {"hotkey-translate", CONSOLE},
-    {"hotkey-db", WINDOW},
-    {"midi", CONSOLE},
-    {"lua", CONSOLE},
-    {"lua-loop", CONSOLE},
+    {"signal-hotkey", CONSOLE, main_hotkey_parse},
+    {"hotkey-parse", CONSOLE, main_hotkey_parse},
+    {"hotkey-translate", CONSOLE, main_hotkey_translate},
+    {"hotkey-db", WINDOW, main_hotkey_db},
+    {"midi", CONSOLE, main_midi},
+    {"lua", CONSOLE, main_lua_comp},
+    {"lua-loop", CONSOLE, main_lua_loop},
     {"tcl", CONSOLE},
     {"python", CONSOLE, main_python},
 };

@@ -36,3 +36,10 @@ int main_job_store(int argc, char **argv);
 int main_list_recovery(int argc, char **argv);
 int main_file_list_check(int argc, char **argv);
 int main_settings(int argc, char **argv);
+
+// The pages of the job window, and the dialogs that they open.
+int main_date_edit(int argc, char **argv);
+int main_dialog_image_files(int argc, char **argv);
+int main_dialog_trace_log(int argc, char **argv);
+int main_meta_data_pdf_test(int argc, char **argv);
+int main_custom_format(int argc, char **argv);

@@ -1,15 +1,19 @@
 #include "test_row.h"
 
 #include "config/kvn_env.h"
+#include "dialog/clv_select.h"
 #include "dialog/clv_status.h"
 #include "dialog/clv_top.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
 #include "editors/clv_wise_edit.h"
+#include "embedded/embedded_scripts.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "hotkeys/clv_midi_select.h"
+#include "hotkeys/midi_devices.h"
 #include "pages/clv_file_list.h"
 #include "pages/clv_img_status.h"
 #include "script/script_signal.h"
@@ -282,6 +286,28 @@ int main_scanner_edit(int, char **)
     return 0;
 }
 
+int main_midi_select(int, char **)
+{
+    constexpr char FILE_NAME[] = "midi-monitor.kvn-cfg";
+    midi_monitor_init(nullptr);
+    midi_devices_load_file(FILE_NAME);
+    clv_dialog_run_with_toplevel(clv_midi_select_new(), nullptr, true);
+    const int result = midi_devices_save_file(FILE_NAME);
+    midi_monitor_deinit();
+    return result;
+}
+
+int main_list_embedded(int, char **)
+{
+    GtkWidget *dialog = clv_list_embedded_new();
+    clv_select_set_policy(dialog, SELECT_EXECUTE_BUTTON | SELECT_SELECT_BUTTON);
+    clv_select_set_path(dialog, "./", "../test-scripte/lua", nullptr, ".lua;.tcl;.py");
+    if (clv_dialog_run(dialog) == SELECT_DONE)
+        debug_printf(__func__, __LINE__, "---->%s<\n", clv_select_get_file(dialog).c_str());
+    gtk_widget_destroy(dialog);
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -294,12 +320,12 @@ constexpr test_row ROWS[] = {
     {"file-sel-multiple-unix", WINDOW, main_file_sel_multiple},
     {"job", WINDOW, main_kvn_job},
     {"job-browser", WINDOW},
-    {"custom-format", WINDOW},
-    {"shipyard", WINDOW},
-    {"dialog-image-files", WINDOW},
-    {"dialog-trace-log", WINDOW},
-    {"meta-data-pdf", WINDOW},
-    {"date-edit", WINDOW},
+    {"custom-format", WINDOW, main_custom_format},
+    {"shipyard", WINDOW, main_custom_format},
+    {"dialog-image-files", WINDOW, main_dialog_image_files},
+    {"dialog-trace-log", WINDOW, main_dialog_trace_log},
+    {"meta-data-pdf", WINDOW, main_meta_data_pdf_test},
+    {"date-edit", WINDOW, main_date_edit},
     {"-mask", WINDOW, main_job_mask},
     {"settings", WINDOW, main_settings},
     {"kvn-properties", WINDOW},
@@ -320,14 +346,12 @@ constexpr test_row ROWS[] = {
     {"user", WINDOW, main_user},
     {"login", WINDOW, main_login},
     {"wise-edit", WINDOW, main_wise_edit},
-    {"script-view", WINDOW},
-    {"script-edit", WINDOW},
     {"sidebar-edit", WINDOW},
     {"ctrlbar-edit", WINDOW},
-    {"list-embedded", WINDOW},
-    {"-list-embedded", WINDOW},
+    {"list-embedded", WINDOW, main_list_embedded},
+    {"-list-embedded", WINDOW, main_list_embedded},
     {"hotkey-edit", WINDOW},
-    {"midi-select", WINDOW},
+    {"midi-select", WINDOW, main_midi_select},
 };
 
 } // namespace

@@ -165,7 +165,7 @@ http_server::~http_server()
     for (int how : {SHUT_RD, SHUT_RDWR}) {
         for (int connection : connections_)
             shutdown(connection, how);
-        connection_ended_.wait_for(lock, std::chrono::seconds(1), [this] { return connections_.empty(); });
+        connection_ended_.wait_for(lock, std::chrono::seconds(5), [this] { return connections_.empty(); });
     }
     connection_ended_.wait(lock, [this] { return connections_.empty(); });
 }

@@ -133,6 +133,8 @@ TEST_F(kvn_env_test, the_users_own_look_comes_before_the_shipped_one)
     global_prop.user_view = "one that nobody has";
     kvn_env_find_look();
     EXPECT_EQ(KVN_ENV->view.active, own + "views/wide");
+    ship("views/wide/menu/main.kvn-scr"); // which the user has not changed
+    EXPECT_EQ(kvn_env_check_view_file("menu", "main.kvn-scr"), shipped + "views/wide/menu/main.kvn-scr");
     EXPECT_EQ(KVN_ENV->theme.active, own + "themes/dark/gtk-2.0/gtkrc");
     EXPECT_EQ(KVN_ENV->language.active, shipped + "languages/german");
 }

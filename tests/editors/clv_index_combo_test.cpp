@@ -159,3 +159,13 @@ TEST_F(clv_index_combo, goes_with_its_window)
 {
     edit([this](GtkWidget *) { gtk_widget_destroy(window); });
 }
+
+TEST_F(clv_index_combo, texts_that_become_numbers_still_tell_apart)
+{
+    load(TEXT, COMBO,
+         "item cfg_combo_entry a { label = \"Deed\"; value = \"deed\"; }"
+         "item cfg_combo_entry b { label = \"Map\"; value = \"7\"; }"
+         "item cfg_combo_entry c { label = \"Plan\"; value = \"1e\"; }");
+    clv_index_combo_set_data_typ(page, INTEGER);
+    EXPECT_EQ(choices(), "Deed=1 Map=7 Plan=3 ");
+}

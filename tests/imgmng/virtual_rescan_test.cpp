@@ -5,6 +5,7 @@
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
+#include "imgmng/img_transaction.h"
 #include "job_folder.h"
 
 #include <gmock/gmock.h>
@@ -112,6 +113,34 @@ TEST_F(rescan, each_region_becomes_a_page_behind_the_one_before)
                 testing::AllOf(HasSubstr("image_height 2"), HasSubstr("masking_counter 3")));
 }
 
+// Names and counts go by them.
+TEST_F(rescan, a_back_side_stays_one)
+{
+    const std::string file = folder.file("back.pgm", "P5 2 1 255 ab");
+    {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        ASSERT_EQ(page->new_image(IMG_TYPE_PNM_P5), 0);
+        for (const int typ : {PUT_PREVIEW, PUT_IMAGE})
+            ASSERT_EQ(page->put_data({.typ = typ,
+                                      .file = file,
+                                      .action = ACTION_COPY,
+                                      .format = IMG_TYPE_PNM_P5,
+                                      .side = 1,
+                                      .split_page = 2,
+                                      .split_count = 3,
+                                      .scan_time = 0}),
+                      0);
+        slot = page->slot();
+        ASSERT_EQ(page->commit(), 0);
+    }
+    const virtual_rescan_result result = run({"image_w:1", "image_x:1"});
+    ASSERT_EQ(result.pages, 2);
+    EXPECT_EQ(store->entry(slot).side, 1);
+    EXPECT_EQ(store->entry(slot).split_page, 2);
+    EXPECT_EQ(store->entry(slot).split_count, 3);
+    EXPECT_EQ(store->entry(result.last).side, 1);
+}
+
 TEST_F(rescan, what_fails_changes_nothing_and_holds_up_nobody)
 {
     const auto before = pages_of(*store);
@@ -122,13 +151,19 @@ TEST_F(rescan, what_fails_changes_nothing_and_holds_up_nobody)
     EXPECT_EQ(pages_of(*store), before);
     EXPECT_TRUE(store->idle());
 
-    std::string asked;
+    std::string asked, error;
     embedded_exec_view_tool = [&](const std::string &function, const drx_area &area,
-                                  const std::string &source, const std::string &result) {
+                                  const std::string &source, const std::string &result,
+                                  const std::stop_token &) {
         asked = function + std::to_string(area.w) + picture(slot);
         const clv_tiff from = clv_TIFFOpen(source.c_str(), "r"); // a PGM file
         write_tiff(result, 1, 8, 1, PHOTOMETRIC_MINISBLACK, read_text(source).substr(0, 1));
+        return error;
     };
+    error = "blur.lua:3: failed";
+    EXPECT_EQ(run({"embedded_w:7+function:Blur"}).error, VIRTUAL_RESCAN_ERR_EMBEDDED) << "half a picture";
+    EXPECT_EQ(pages_of(*store), before);
+    error.clear();
     EXPECT_EQ(run({"embedded_w:7+function:Blur"}).error, VIRTUAL_RESCAN_OK);
     EXPECT_EQ(asked, "Blur7abc\ndef");
     EXPECT_EQ(picture(slot), "P");

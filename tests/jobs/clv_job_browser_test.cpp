@@ -1,6 +1,9 @@
 #include "jobs/clv_job_browser.h"
 
+#include "dialog/user.h"
 #include "finalize/finalize_marker.h"
+#include "job/job_template.h"
+#include "jobs/clv_job_templ_browser.h"
 #include "jobs_home.h"
 
 namespace
@@ -66,6 +69,23 @@ TEST_F(clv_job_browser, opens_the_newest_job_with_return)
     gtk_widget_destroy(browser);
 }
 
+// Else a second "Delete" would hit the newest job.
+TEST_F(clv_job_browser, selects_no_other_job_when_one_has_gone)
+{
+    make("default", "a");
+    const job_place b = make("default", "b"), c = make("default", "c");
+    show(JOB_BROWSER_OPEN_ONE);
+    ASSERT_TRUE(wait_for_rows(3));
+    GtkTreeSelection *const selection = gtk_tree_view_get_selection(table);
+    EXPECT_EQ(gtk_tree_selection_count_selected_rows(selection), 1);
+    mark(c, ".finalize-deleted");
+    ASSERT_TRUE(wait_for_rows(2));
+    mark(b, ".finalize-deleted");
+    ASSERT_TRUE(wait_for_rows(1));
+    EXPECT_EQ(gtk_tree_selection_count_selected_rows(selection), 0);
+    gtk_widget_destroy(browser);
+}
+
 TEST_F(clv_job_browser, follows_what_finalize_does)
 {
     const job_place one = make("default", "one"), other = make("default", "other");
@@ -76,5 +96,34 @@ TEST_F(clv_job_browser, follows_what_finalize_does)
     EXPECT_TRUE(wait_for_rows(2));
     ASSERT_EQ(finalize_marker_change(one.id, MARKER_READY, MARKER_DELETED), 0);
     EXPECT_TRUE(wait_for_rows(1));
+    gtk_widget_destroy(browser);
+}
+
+class clv_job_templ_browser : public jobs_home
+{
+};
+
+TEST_F(clv_job_templ_browser, removes_only_what_is_selected_and_brings_it_back)
+{
+    GtkWidget *const browser = clv_job_templ_browser_new();
+    clv_job_templ_browser_set_templ_id(browser, "PDF");
+    gtk_widget_show(browser);
+    GtkTreeSelection *const selection =
+        gtk_tree_view_get_selection(GTK_TREE_VIEW(find(browser, GTK_TYPE_TREE_VIEW)));
+    ASSERT_EQ(gtk_tree_selection_count_selected_rows(selection), 1);
+    GtkTreePath *const first = gtk_tree_path_new_first();
+    gtk_tree_selection_select_path(selection, first);
+    gtk_tree_path_free(first);
+    const std::string removed = job_template_list().front().id;
+    {
+        const user agrees(
+            [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });
+        gtk_button_clicked(GTK_BUTTON(find_button(browser, "Remove")));
+    }
+    EXPECT_EQ(job_template_list().size(), 2);
+    EXPECT_NE(job_template_list().front().id, removed);
+    EXPECT_EQ(gtk_tree_selection_count_selected_rows(selection), 0);
+    gtk_button_clicked(GTK_BUTTON(find_button(browser, "Undo")));
+    EXPECT_EQ(job_template_list().front().id, removed);
     gtk_widget_destroy(browser);
 }

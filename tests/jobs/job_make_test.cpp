@@ -4,24 +4,49 @@
 #include "finalize/finalize_queue.h"
 #include "foundation/sprintf_date.h"
 #include "image/img_files.h"
+#include "imgmng/img_names.h"
 #include "imgmng/img_transaction.h"
 #include "job/convert_job.h"
 #include "job/job_template.h"
+#include "jobs/index_element.h"
+#include "jobs/index_script.h"
 #include "jobs_home.h"
 #include "naming/function_file.h"
 #include "naming/index_test.h"
 #include "naming/name_job.h"
 
 #include <atomic>
+#include <cerrno>
 #include <chrono>
+#include <cstdio>
 #include <glib.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
 
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
+
+namespace
+{
+
+// A disk that cannot exchange two names, such as one of another computer.
+std::atomic<bool> is_simple_disk = false;
+
+} // namespace
+
+extern "C" int renameat2(int from_folder, const char *from, int to_folder, const char *to,
+                         unsigned flags) noexcept
+{
+    if (is_simple_disk && flags == RENAME_EXCHANGE) {
+        errno = EINVAL;
+        return -1;
+    }
+    return static_cast<int>(syscall(SYS_renameat2, from_folder, from, to_folder, to, flags));
+}
 
 namespace
 {
@@ -121,6 +146,42 @@ TEST_F(job_templates, name_pages_by_the_functions_of_their_users)
     EXPECT_EQ(read_text(directory + "/num-script"), script);
 }
 
+// From the field that counts, by the pages' values, into the files.
+TEST_F(job_templates, count_from_page_to_page)
+{
+    const job_place made = make("default", "Letters");
+    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+    const kvn_script_ptr form = index_script_new(true);
+    const struct {
+        const char *variable;
+        int element;
+        index_count count;
+    } fields[] = {{"sheet", 17, {.start = 1, .pages = 2}}, {"letter", 10, {.start = 7, .steps = 2}}};
+    for (const auto &field : fields) {
+        auto item = std::make_unique<kvn_script_item>();
+        item->element = index_element_get(field.element).widget;
+        kvn_script_item_add_attr(*item, ATTR_STRING, "var", field.variable);
+        kvn_script_set_int(*item, "data_typ", INDEX_INT);
+        kvn_script_set_int(*item, "storage_class", 3);
+        index_element_add_code(*item, field.element, field.variable, INDEX_INT, field.count);
+        kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
+    }
+    ASSERT_TRUE(index_script_write(*form, true, directory + "/page-index-script"));
+    std::ofstream(directory + "/image-names") << "version=1\nImageNames { image { int active 1 string name "
+                                                 "\"%d(sheet)-%d(letter)-%d(page_number)\" } }\n";
+    ASSERT_EQ(job_make_change(made, {}), "");
+
+    add_pages(made, home, 3);
+    {
+        const auto store = img_store_open(made.capture).store;
+        img_names names;
+        ASSERT_EQ(names.load(store, made.id), "");
+        EXPECT_EQ(file_list_calc_nth(*store->list), 3);
+    }
+    EXPECT_THAT(finalize(made, home / "images"),
+                UnorderedElementsAre("Letters/1-7-1.jpg", "Letters/1-7-2.jpg", "Letters/2-7-3.jpg"));
+}
+
 class job_store : public jobs_home
 {
 };
@@ -167,20 +228,83 @@ TEST_F(job_store, saving_keeps_what_others_have_changed_meanwhile)
 TEST_F(job_store, a_job_is_whole_at_every_moment)
 {
     const job_place made = make("default", "name 0");
-    std::atomic<bool> is_over = false;
-    std::thread changes([&] {
-        for (int i = 1; i <= 20; ++i)
-            EXPECT_EQ(job_make_change(made, {{"job_name", "name " + std::to_string(i)}}), "");
-        is_over = true;
-    });
-    int looks = 0;
-    for (; !is_over; ++looks) {
-        const job_row row = job_store_read(made.pointer, 600);
-        ASSERT_TRUE(row.state == JOB_READABLE && row.name.starts_with("name ")) << row.name << row.info;
+    for (const bool simple : {false, true}) {
+        is_simple_disk = simple;
+        std::atomic<bool> is_over = false;
+        std::thread changes([&] {
+            for (int i = 1; i <= 20; ++i)
+                EXPECT_EQ(job_make_change(made, {{"job_name", "name " + std::to_string(i)}}), "");
+            is_over = true;
+        });
+        int looks = 0, broken = 0;
+        for (; !is_over; ++looks) {
+            const job_row row = job_store_read(made.pointer, 600);
+            broken += row.state != JOB_READABLE || !row.name.starts_with("name ");
+        }
+        changes.join();
+        is_simple_disk = false;
+        EXPECT_GT(looks, 20);
+        EXPECT_EQ(broken, 0);
+        EXPECT_EQ(job_store_read(made.pointer, 600).name, "name 20");
     }
-    changes.join();
-    EXPECT_GT(looks, 20);
-    EXPECT_EQ(job_store_read(made.pointer, 600).name, "name 20");
+}
+
+TEST_F(job_store, two_who_change_a_job_at_once_lose_nothing)
+{
+    const std::string directory = kvn_cfg_gen_job_files_path(make("default", "x").capture.c_str());
+    const auto change = [&](const char *name) {
+        for (int i = 1; i <= 20; ++i) {
+            job_files files;
+            EXPECT_TRUE(files.load(directory));
+            EXPECT_TRUE(std::filesystem::exists(files.file("image-names")));
+            std::ofstream(files.file(name)) << i;
+            EXPECT_TRUE(files.store(directory));
+        }
+    };
+    std::thread other([&] { change("other"); });
+    change("one");
+    other.join();
+    EXPECT_EQ(read_text(directory + "/one"), "20");
+    EXPECT_EQ(read_text(directory + "/other"), "20");
+}
+
+// A program that tidies up has taken the working copy away.
+TEST_F(job_store, nothing_takes_the_place_of_what_cannot_be_read)
+{
+    const job_place made = make("default", "x");
+    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    std::filesystem::remove_all(files.path());
+    EXPECT_FALSE(files.store(directory));
+    job_place none;
+    EXPECT_NE(job_store_create(files, job_record(), home / "capture", none), "");
+    EXPECT_NE(job_store_save_template(files, job_record(), "default"), "");
+    EXPECT_EQ(list().size(), 1);
+    EXPECT_EQ(job_make_change(made, {}), "");
+    EXPECT_EQ(job_make_change(make("default", "z"), {}), "");
+
+    std::ofstream(directory + "/job-index") << "version=1 string finalize_path \"/scans";
+    EXPECT_NE(job_make_change(made, {{"job_name", "new"}}), "");
+    EXPECT_THAT(read_text(directory + "/job-index"), HasSubstr("/scans"));
+}
+
+// Programs with other homes number their jobs by the same clock.
+TEST_F(job_store, a_capture_directory_is_never_shared)
+{
+    const long last = std::stol(make("default", "x").id);
+    for (long id = last + 1; id < last + 10; ++id)
+        std::filesystem::create_directories(home / "capture/" + std::to_string(id) + "/job");
+    const job_place made = make("default", "y");
+    EXPECT_GE(std::stol(made.id), last + 10);
+    std::filesystem::remove(home / "capture/" + std::to_string(last + 11));
+    std::filesystem::remove_all(home / "jobs"); // no job can be made
+    for (long id = last + 11; id < last + 20; ++id)
+        std::filesystem::create_directories(home / "capture/" + std::to_string(id) + "/job");
+    job_place none;
+    EXPECT_NE(job_make("default", {}, none), "");
+    for (long id = last + 1; id < last + 20; ++id)
+        EXPECT_TRUE(std::filesystem::exists(home / "capture/" + std::to_string(id) + "/job")) << id - last;
 }
 
 TEST_F(job_store, jobs_travel_to_other_machines)
@@ -196,6 +320,19 @@ TEST_F(job_store, jobs_travel_to_other_machines)
     ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy), "");
     EXPECT_NE(copy.id, made.id);
     EXPECT_EQ(list().size(), 2);
+    // Finalize knows a job of an older version by its id, too.
+    KVN_ENV->path_jobs_510 = home / "older";
+    std::filesystem::create_directory(home / "older");
+    std::filesystem::rename(made.pointer, home / "older/" + made.id + ".kvn-job");
+    job_place third;
+    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "other", third), "");
+    EXPECT_NE(third.id, made.id);
+    std::filesystem::remove(third.pointer);
+    // It was deleted here, and comes back.
+    std::filesystem::remove(home / "older/" + made.id + ".kvn-job");
+    home.file("finalize/" + made.id + ".finalize-deleted", "");
+    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "other", third), "");
+    EXPECT_EQ(finalize_get_status(third.id), FINALIZE_STATUS_NONE);
     EXPECT_EQ(read_text(copy.capture + "/images/0000/0001"), read_text(made.capture + "/images/0000/0001"));
     EXPECT_THAT(read_text(copy.capture + "/job/job-info"), HasSubstr(copy.id));
 
@@ -205,6 +342,21 @@ TEST_F(job_store, jobs_travel_to_other_machines)
               "");
     EXPECT_EQ(copy.id, "");
     EXPECT_EQ(list().size(), 2);
+}
+
+TEST_F(job_store, an_export_has_all_pages_or_fails)
+{
+    const job_place made = make("default", "Letters");
+    add_pages(made, home, 1);
+    std::filesystem::rename(made.capture + "/images", home / "other-disk");
+    std::filesystem::create_directory_symlink(home / "other-disk", made.capture + "/images");
+    ASSERT_EQ(job_store_export(made, home / "stick"), "");
+    const std::string page = "/images/0000/0001", exported = home / "stick/" + made.id + page;
+    EXPECT_EQ(read_text(exported), read_text(made.capture + page));
+
+    std::filesystem::create_symlink(home / "not-mounted", made.capture + "/images/0000/0002");
+    EXPECT_NE(job_store_export(made, home / "stick"), "");
+    EXPECT_TRUE(std::filesystem::exists(exported)); // the last one stays
 }
 
 TEST_F(job_store, a_template_of_the_users_own_is_used_again)
@@ -217,6 +369,12 @@ TEST_F(job_store, a_template_of_the_users_own_is_used_again)
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(next.capture.c_str(), "image-names")),
                 HasSubstr("pdfassemble"));
     EXPECT_EQ(job_store_read(make("none of that name", "x").pointer, 600).template_id, "default");
+
+    job_place unnamed; // its files must not go where those of the first one are
+    ASSERT_EQ(job_make("My deeds", {}, unnamed), "");
+    EXPECT_EQ(job_store_read(unnamed.pointer, 600).name, unnamed.id);
+    EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(unnamed.capture.c_str(), "job-index")),
+                HasSubstr("job_name   \"" + unnamed.id));
 }
 
 TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
@@ -224,13 +382,17 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     const job_place pages = make("default", "x"); // the pages are as they were
     add_pages(pages, home, 2);
     std::filesystem::create_directory(home / "old");
+    std::filesystem::create_directory(KVN_ENV->path_jobs_500 = home / "older");
     std::filesystem::copy(pages.capture + "/file-list", home / "old/Deeds.file-list");
     const std::string script =
         home.file("names.drx-num-script", "def { int step = 1; }\ninit { int count = 7; }\n"
                                           "exec { sprintf(image_name, \"p%d\", count + step * image_pos); }");
     const std::string old =
-        home.file("jobs/17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\npath JOB_PATH = \"" +
-                                             home / "old" + "\"\npath NUM_SCRIPT = \"" + script + "\"\n");
+        home.file("older/17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\npath JOB_PATH = "
+                                          "\"$(DEFAULT_IMAGE_PATH)/../old\"\npath NUM_SCRIPT = \"" +
+                                              script + "\"\n");
+    ASSERT_EQ(list().size(), 2);
+    EXPECT_EQ(list().back().state, JOB_OLD_FORMAT);
     ASSERT_EQ(convert_job(old), 0);
     const job_place now = job_place_of(convert_job_new_file(old));
     EXPECT_EQ(job_make_change(now, {}), "");
@@ -241,6 +403,14 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     ASSERT_EQ(names->error, NAME_ERR_NONE) << name_get_error_str(*names, "");
     name_exec_script(*names, "converted_image_name", {.image_pos = 2, .images = 3});
     EXPECT_EQ(name_symtab_get(names->symtab, "image_name")->text, "p9");
+
+    // Another one in its directory would take its pages.
+    const std::string other = home.file("older/18.drx-kvn-job", "version 1\nstring JOB_NAME = \"Wills\"\n"
+                                                                "path JOB_PATH = \"" +
+                                                                    home / "old" + "\"\n");
+    std::ofstream(home / "old/Wills.file-list") << "pages";
+    EXPECT_NE(convert_job(other), 0);
+    EXPECT_EQ(job_store_read(now.pointer, 510).name, "Deeds");
 
     std::filesystem::remove(now.pointer);
     EXPECT_EQ(convert_job(old), 0); // it was before

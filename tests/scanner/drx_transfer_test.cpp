@@ -2,6 +2,7 @@
 #include "image/img_type.h"
 #include "reply_server.h"
 #include "scanner/drx_image.h"
+#include "scanner/drx_receive.h"
 #include "scanner/drx_transfer.h"
 #include "scanner_sim.h"
 
@@ -158,9 +159,13 @@ TEST(drx_transfer, files_go_to_the_scanner_and_come_back)
 
 TEST(drx_transfer, a_text_without_end_does_not_fill_the_memory)
 {
-    connection scanner(reply(std::string(65 << 20, 'x')));
+    struct endless : clv_http_response {
+        std::string_view next_block() override { return block; }
+        const std::string block = std::string(1 << 20, 'x');
+    } scanner;
+    drx_req req;
     std::string content;
-    EXPECT_EQ(drx_get_content(scanner.req, "/", content), DRX_API_ERR_MEMORY);
+    EXPECT_EQ(drx_receive_text(req, scanner, content), DRX_API_ERR_MEMORY);
 }
 
 TEST(drx_transfer, an_upload_is_the_form_that_scanners_know)

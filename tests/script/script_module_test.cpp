@@ -109,9 +109,9 @@ TEST(hotkey_cmd_list_print, reads_back_as_a_layout_script)
         return all;
     };
     EXPECT_EQ(attributes({}), "");
-    EXPECT_EQ(attributes({{true, "signal-stop", ""}}), "signal=signal-stop|");
-    EXPECT_EQ(attributes({{true, "signal-x", "a=\"1\""}}), "signal=signal-x|msg=a=\"1\"|");
-    EXPECT_EQ(attributes({{true, "signal-x", "a=\"1\""}, {false, "wait", "scan_ready"}}),
+    EXPECT_EQ(attributes({{CMD_SIGNAL, "signal-stop", ""}}), "signal=signal-stop|");
+    EXPECT_EQ(attributes({{CMD_SIGNAL, "signal-x", "a=\"1\""}}), "signal=signal-x|msg=a=\"1\"|");
+    EXPECT_EQ(attributes({{CMD_SIGNAL, "signal-x", "a=\"1\""}, {CMD_OTHER, "wait", "scan_ready"}}),
               "signal=signal-state-job-ready-viewer|"
               "signal_prg=signal \"signal-x\" \"a=\\\"1\\\"\";wait scan_ready;|");
 }

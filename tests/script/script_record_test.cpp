@@ -50,7 +50,7 @@ TEST(recording, gives_the_same_calls_when_it_is_replayed)
     // As they come from another program.
     signal_hook_send("signal-img-mng-goto-image", "image=3", SIGNAL_FROM_OUTSIDE);
     signal_hook_send("signal-img-mng-delete-image", nullptr, SIGNAL_FROM_OUTSIDE);
-    signal_hook_send("signal-img-mng-goto-image", "name=\"a\\b\"\t;\r\nä%20", SIGNAL_FROM_OUTSIDE);
+    signal_hook_send("signal-img-mng-goto-image", "name=\"a\\b\"\t;%0D%0Aä%20", SIGNAL_FROM_OUTSIDE);
     kvn_script_signal_set_record(false);
     std::string program;
     for (const std::string &line : kvn_script_signal_record_list())
@@ -91,7 +91,7 @@ TEST(recording, makes_a_hotkey_program_of_what_the_user_does)
     EXPECT_EQ(program, " repeat;\n"
                        "signal \"signal-kvn-single-scan\" \"a=1\";\n"
                        "wait scan_ready;\n"
-                       "signal \"signal-img-mng-delete-image\" \"text=\\\"x\\\"\\nb\";\n"
+                       "signal \"signal-img-mng-delete-image\" \"text=\\\"x\\\"%0Ab\";\n"
                        "try;\n"
                        "catch;\n");
     EXPECT_THAT(kvn_script_signal_record_list(), IsEmpty());

@@ -1,0 +1,173 @@
+#include "hotkeys/hotkey_dispatch.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "config/misc_check_scan_hotkey_active.h"
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "dialog/widget_class.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "hotkeys/hotkey_keys.h"
+#include "hotkeys/signal_hotkey_run.h"
+#include "platform/gui_call.h"
+#include "script/script_signal.h"
+#include "script/signal_command.h"
+#include "script/signal_hotkey_pause.h"
+
+#include <gdk/gdkkeysyms.h>
+#include <utility>
+
+namespace
+{
+
+hotkey_find waiting;  // pressed, and waits for the end of what it has stopped
+bool telling = false; // why a hotkey cannot run
+struct {
+    guint16 key = 0; // pressed and not released yet
+    guint32 time = 0;
+    bool repeats = false;
+} held;
+std::function<void(bool on)> show_title;
+bool title_on = false;
+
+// The buttons that a hotkey presses follow the state, which changes a moment after the scan has ended.
+bool is_busy()
+{
+    return global_flags & ACTIVE_ANY || kvn_script_signal_get_current_state() == STATE_SCAN_ACTIVE;
+}
+
+bool may_interrupt()
+{
+    const int said = signal_hotkey_get_interuptable();
+    return said == 1 || (said == -1 && !(KVN_ENV && KVN_ENV->check_hotkey_busy));
+}
+
+void tell_busy(GtkWidget *window)
+{
+    const std::string why = misc_check_scan_hotkey_active(global_flags & ACTIVE_SCAN, 0),
+                      text = lang_get_string("common", "Busy") + (why.empty() ? "" : ": " + why);
+    telling = true;
+    clv_status_msg(window, icon_get("dlg_info"), text.c_str());
+    telling = false;
+}
+
+void update_title()
+{
+    const bool on = waiting || global_flags & ACTIVE_HOTKEY;
+    if (std::exchange(title_on, on) != on && show_title)
+        show_title(on);
+}
+
+void run(const hotkey_find &find)
+{
+    if (const hotkey_action action = find()) {
+        kvn_script_signal_set_hotkey_active(true);
+        action();
+        kvn_script_signal_set_hotkey_active(false);
+    }
+    update_title();
+}
+
+void run_waiting()
+{
+    if (global_prop.exiting)
+        waiting = nullptr;
+    if (waiting && !is_busy())
+        run(std::exchange(waiting, nullptr));
+    update_title();
+}
+
+bool is_typing(GtkWidget *window, const GdkEventKey &key)
+{
+    GtkWidget *focus = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
+    return focus && hotkey_writes_text(key) &&
+           ((GTK_IS_EDITABLE(focus) && gtk_editable_get_editable(GTK_EDITABLE(focus))) ||
+            (GTK_IS_TEXT_VIEW(focus) && gtk_text_view_get_editable(GTK_TEXT_VIEW(focus))));
+}
+
+// A window may listen twice, and asks twice about the same press.
+bool is_repeat(const GdkEventKey &key)
+{
+    if (held.key != key.hardware_keycode)
+        held = {key.hardware_keycode, key.time, false};
+    else if (held.time != key.time)
+        held = {key.hardware_keycode, key.time, true};
+    return held.repeats;
+}
+
+bool press_key(GtkWidget *window, const GdkEventKey &key, const hotkey_find_key &find)
+{
+    const bool repeat = is_repeat(key);
+    if (key.keyval == GDK_KEY_Escape) {
+        hotkey_dispatch_stop();
+        return true;
+    }
+    if (is_typing(window, key))
+        return false;
+    return hotkey_dispatch(
+        window, [find, value = key.keyval, state = hotkey_get_state(key)] { return find(value, state); },
+        repeat);
+}
+
+} // namespace
+
+bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat)
+{
+    if (!find())
+        return false;
+    if (waiting || telling)
+        return true;
+    if (is_busy()) {
+        if (repeat)
+            return true;
+        if (!may_interrupt()) {
+            tell_busy(window);
+            return true;
+        }
+        kvn_script_signal_send("signal-stop");
+    }
+    waiting = std::move(find);
+    run_waiting();
+    return true;
+}
+
+void hotkey_dispatch_stop()
+{
+    waiting = nullptr;
+    kvn_script_signal_send("signal-stop");
+    update_title();
+}
+
+hotkey_listener hotkey_listen(GtkWidget *window, hotkey_find_key find)
+{
+    hotkey_start();
+    const auto release = [](GdkEvent *) {
+        held = {};
+        return false;
+    };
+    return {on_event(window, "key-press-event",
+                     [window, find = std::move(find)](GdkEvent *event) {
+                         return press_key(window, event->key, find);
+                     }),
+            on_event(window, "key-release-event", release), on_event(window, "focus-out-event", release)};
+}
+
+void hotkey_unlisten(GtkWidget *window, const hotkey_listener &listener)
+{
+    for (gulong handler : {listener.press, listener.release, listener.focus})
+        if (g_signal_handler_is_connected(window, handler))
+            g_signal_handler_disconnect(window, handler);
+}
+
+void hotkey_set_title_func(std::function<void(bool on)> title) { show_title = std::move(title); }
+
+void hotkey_start()
+{
+    static bool started = false;
+    if (std::exchange(started, true))
+        return;
+    signal_hotkey_thread_init(signal_hotkey_pause);
+    activity_listen([] { gui_post(run_waiting); });
+    kvn_script_signal_listen(nullptr, {{"signal-script-state-changed", run_waiting}});
+}

@@ -1,0 +1,92 @@
+#include "hotkeys/hotkey_table.h"
+
+#include "config/global_prop.h"
+#include "dialog/widget_class.h"
+#include "hotkeys/hotkey_translate.h"
+#include "hotkeys/signal_hotkey_run.h"
+#include "platform/gui_call.h"
+#include "scanner/kvn_remote_ctrl.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+hotkey_action find(const std::shared_ptr<hotkey_file> &file, unsigned key_value, unsigned state)
+{
+    const auto key = std::find_if(file->keys.begin(), file->keys.end(), [&](const hotkey_key &one) {
+        return one.key_value == key_value && one.state == state;
+    });
+    if (key == file->keys.end())
+        return {};
+    return [file, &found = *key] {
+        if (!found.program)
+            found.program =
+                signal_hotkey_parse_str(found.button_text.c_str(), convert_hotkey_gen_str(found.command));
+        signal_hotkey_thread_start(found.program);
+    };
+}
+
+} // namespace
+
+hotkey_table::hotkey_table(GtkWidget *window)
+    : window_(window),
+      file_(std::make_shared<hotkey_file>()),
+      listener_(hotkey_listen(
+          window, [file = file_](unsigned value, unsigned state) { return find(file, value, state); })),
+      destroyed_(on_signal(window, "destroy", [this] { end(); }))
+{
+}
+
+hotkey_table::~hotkey_table() { end(); }
+
+void hotkey_table::end()
+{
+    const gulong destroyed = std::exchange(destroyed_, 0);
+    if (destroyed == 0)
+        return;
+    set({});
+    hotkey_unlisten(window_, listener_);
+    g_signal_handler_disconnect(window_, destroyed);
+}
+
+bool hotkey_table::load(const char *path)
+{
+    std::optional<hotkey_file> file = hotkey_read_file(path);
+    if (file)
+        set(std::move(*file));
+    return file.has_value();
+}
+
+void hotkey_table::set(hotkey_file file)
+{
+    kvn_remote_ctrl_rem_obj_all(this);
+    *file_ = std::move(file);
+    for (const hotkey_key &key : file_->keys) {
+        if (key.remote_id.empty())
+            continue;
+        remote_ctrl_obj object;
+        object.id = key.remote_id;
+        object.kind = REMOTE_BUTTON;
+        object.object = this;
+        object.set = [window = window_, file = file_, value = key.key_value,
+                      state = key.state](int code, const char *) -> std::string {
+            if (code != REMOTE_SET_CLICK)
+                return "ERROR \"no button\"";
+            if (global_flags & ACTIVE_HOTKEY)
+                return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
+            // Not at once: a window that the key opens would keep the peer waiting.
+            gui_post([held = hold_widget(window), file, value, state] {
+                hotkey_dispatch(held.get(), [file, value, state] { return find(file, value, state); });
+            });
+            return {};
+        };
+        kvn_remote_ctrl_add_obj(std::move(object));
+    }
+}
+
+void hotkey_table::press(unsigned key_value, unsigned state)
+{
+    hotkey_dispatch(window_, [file = file_, key_value, state] { return find(file, key_value, state); });
+}

@@ -1,0 +1,55 @@
+#include "hotkeys/hotkey_view.h"
+
+#include "config/kvn_env.h"
+#include "foundation/clv_file.h"
+#include "hotkeys/hotkey_db.h"
+#include "hotkeys/hotkey_generate.h"
+
+#include <filesystem>
+
+namespace
+{
+
+constexpr hotkey_page_set SETS[] = {
+    // a key that two of them bind works in the later one
+    {"Korvane sidebar", "kvn-sidebar", "script-sidebar"},
+    {"Korvane menu", "kvn-menu", "kvn-menu", true},
+    {"Image Viewer sidebar", "kvn-view-sidebar", "script-view-sidebar"},
+    {"Image Manger sidebar", "img-mng-sidebar", "script-img-mng-sidebar"},
+};
+
+std::string own_folder(const std::string &view) { return KVN_ENV->view.custom + "/" + view; }
+
+std::string source_of(const std::string &view, const hotkey_page_set &set)
+{
+    const std::string file = std::string("/scripte-src/") + set.name + ".hotkey-src",
+                      own = own_folder(view) + file;
+    return clv_exists(own.c_str()) ? own : KVN_ENV->view.system + "/" + view + file;
+}
+
+} // namespace
+
+std::span<const hotkey_page_set> hotkey_page_sets() { return SETS; }
+
+std::optional<hotkey_src> hotkey_view_load(const std::string &view, const hotkey_page_set &set)
+{
+    return clv_hotkey_list_load(source_of(view, set).c_str());
+}
+
+int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const hotkey_src &src)
+{
+    const std::string folder = own_folder(view), source = folder + "/scripte-src/" + set.name + ".hotkey-src",
+                      script = folder + "/scripte/" + set.name + ".kvn-scr";
+    std::error_code failed; // writing tells
+    std::filesystem::create_directories(folder + "/scripte-src", failed);
+    std::filesystem::create_directories(folder + "/scripte", failed);
+    if (const int result = clv_hotkey_list_save(src, source.c_str()))
+        return result;
+    const auto generate = set.is_menu ? clv_hotkey_menu_generate : clv_hotkey_sidebar_generate;
+    if (const int result = generate(src, script.c_str(), set.item))
+        return result;
+    std::vector<std::string> sources;
+    for (const hotkey_page_set &one : SETS)
+        sources.push_back(source_of(view, one));
+    return hotkey_db_create(sources, (folder + "/scripte-src/kvn-hotkey-db.kvn-cfg").c_str());
+}

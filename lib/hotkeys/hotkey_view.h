@@ -1,0 +1,24 @@
+#pragma once
+
+#include "hotkeys/hotkey_src.h"
+
+#include <optional>
+#include <span>
+#include <string>
+
+// The trees of a view, and the files that the programs make of them. The user's own view holds what he has
+// changed; the rest comes from the shipped one of that name.
+
+struct hotkey_page_set {
+    const char *label; // for the user: lang_get_string("hotkey-editor", ...)
+    const char *name;  // of its files: "kvn-sidebar.hotkey-src" and "kvn-sidebar.kvn-scr"
+    const char *item;  // in its layout script
+    bool is_menu = false;
+};
+std::span<const hotkey_page_set> hotkey_page_sets();
+
+// As clv_hotkey_list_load.
+std::optional<hotkey_src> hotkey_view_load(const std::string &view, const hotkey_page_set &set);
+// The tree, its layout script, and the hotkeys of all trees of the view; "signal-kvn-load-user-view" then
+// shows them. Not 0: something could not be written or read, and errno may tell why.
+int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const hotkey_src &src);

@@ -1,0 +1,214 @@
+#include "hotkeys/signal_hotkey_run.h"
+
+#include "config/global_prop.h"
+#include "config/signal_hook.h"
+#include "config/user_talk.h"
+#include "foundation/clv_file.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "platform/gui_call.h"
+#include "script/signal_program.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <utility>
+
+namespace
+{
+
+using cmd = signal_hotkey_cmd;
+
+std::function<void(const char *text)> ask_pause;
+std::atomic<int> interuptable = -1;
+
+void do_step(const cmd &step)
+{
+    const char *argument = step.argument.empty() ? nullptr : step.argument.c_str();
+    if (step.cmd == cmd::SIGNAL)
+        signal_hook_send(step.text.c_str(), argument, SIGNAL_FROM_OUTSIDE);
+    else if (ask_pause)
+        ask_pause(argument);
+}
+
+class program_run
+{
+public:
+    program_run(signal_hotkey_ptr program, std::stop_token stop)
+        : program_(std::move(program)), stop_(std::move(stop)), rounds_(program_->cmds.size())
+    {
+    }
+
+    void run()
+    {
+        for (size_t pc = 0; program_->cmds[pc].cmd != cmd::EXIT; ++pc) {
+            if (!handler_) {
+                if (!broken_)
+                    activity_wait([] { return is_ready() || global_prop.exiting; }, stop_);
+                if (broken_ || stop_.stop_requested() || global_prop.exiting)
+                    pc = go_to_handler();
+            }
+            pc = execute(pc);
+        }
+    }
+
+private:
+    const signal_hotkey_ptr program_;
+    const std::stop_token stop_;
+    std::vector<int> rounds_;  // how often each UNTIL was reached
+    std::vector<size_t> open_; // the catches of the blocks it is in
+    bool broken_ = false;
+    size_t handler_ = 0; // the catch where it went on after an interruption; 0: there was none
+
+    static bool is_ready() { return !(global_flags & ACTIVE_SCAN) && !global_prop.image_thread_active; }
+
+    size_t go_to_handler()
+    {
+        handler_ = program_->cmds.size() - 2; // the last catch, before the exit
+        if (!open_.empty()) {
+            handler_ = open_.back();
+            open_.pop_back();
+        }
+        return handler_;
+    }
+
+    // Where the next instruction follows.
+    size_t execute(size_t pc)
+    {
+        const cmd &now = program_->cmds[pc];
+        switch (now.cmd) {
+        case cmd::SIGNAL:
+        case cmd::PAUSE: {
+            const auto step = [program = program_, pc] { do_step(program->cmds[pc]); };
+            if (stop_.stop_requested())
+                gui_post(step);
+            else
+                gui_ask(step, stop_);
+            break;
+        }
+        case cmd::UNTIL: {
+            const bool again = ++rounds_[pc] < now.value;
+            const auto start = static_cast<size_t>(now.jump);
+            // What was stopped does not begin again, neither for ever nor by a jump back into it.
+            if (again && (!handler_ || (start > handler_ && now.value < HOTKEY_ENDLESS)))
+                return start;
+            rounds_[pc] = 0;
+            break;
+        }
+        case cmd::TRY:
+            if (handler_)
+                return go_to_handler();
+            open_.push_back(static_cast<size_t>(now.value));
+            break;
+        case cmd::CATCH:
+            while (!open_.empty() && open_.back() == pc)
+                open_.pop_back();
+            break;
+        case cmd::CATCH_BREAK:
+            broken_ = true;
+            interuptable = 0;
+            break;
+        case cmd::INTERUPTABLE: interuptable = now.value; break;
+        default: break;
+        }
+        return pc;
+    }
+};
+
+class run_thread
+{
+public:
+    ~run_thread() { stop(); }
+
+    void start(signal_hotkey_ptr program)
+    {
+        std::lock_guard lock(mutex_);
+        running_.request_stop();
+        next_ = std::move(program);
+        global_flags |= ACTIVE_HOTKEY;
+        if (!thread_.joinable())
+            thread_ = std::jthread([this](const std::stop_token &end) { serve(end); });
+        changed_.notify_all();
+    }
+
+    void stop()
+    {
+        std::lock_guard lock(mutex_);
+        running_.request_stop();
+        if (std::exchange(next_, nullptr) && !is_running_)
+            global_flags &= ~uint32_t{ACTIVE_HOTKEY};
+    }
+
+private:
+    std::mutex mutex_;
+    std::condition_variable_any changed_;
+    signal_hotkey_ptr next_;
+    std::stop_source running_;
+    bool is_running_ = false;
+    std::jthread thread_; // the last member: it uses the others
+
+    void serve(const std::stop_token &end)
+    {
+        std::unique_lock lock(mutex_);
+        while (changed_.wait(lock, end, [&] { return next_ != nullptr; })) {
+            running_ = {};
+            is_running_ = true;
+            {
+                program_run program(std::exchange(next_, nullptr), running_.get_token());
+                lock.unlock();
+                program.run();
+            }
+            interuptable = -1;
+            lock.lock();
+            is_running_ = false;
+            if (!next_)
+                global_flags &= ~uint32_t{ACTIVE_HOTKEY};
+        }
+    }
+};
+
+run_thread &thread()
+{
+    static run_thread one;
+    return one;
+}
+
+} // namespace
+
+void signal_hotkey_thread_start(signal_hotkey_ptr program)
+{
+    if (program)
+        thread().start(std::move(program));
+}
+
+void signal_hotkey_set_stop() { thread().stop(); }
+
+void signal_hotkey_wait()
+{
+    activity_wait([] { return !(global_flags & ACTIVE_HOTKEY); }, {});
+}
+
+int signal_hotkey_execute_str(const char *text)
+{
+    const signal_hotkey_ptr program = signal_hotkey_parse_str("Execute String", text ? text : "");
+    if (!program) {
+        user_message(lang_get_string("hotkey", "The hotkey program has an \"until\" without a \"repeat\"."));
+        return 1;
+    }
+    signal_hotkey_thread_start(program);
+    return 0;
+}
+
+int signal_hotkey_execute_file(const char *path)
+{
+    const auto text = clv_read_file(path);
+    return text ? signal_hotkey_execute_str(text->c_str()) : 1;
+}
+
+int signal_hotkey_get_interuptable() { return interuptable; }
+
+void signal_hotkey_thread_init(std::function<void(const char *text)> pause)
+{
+    ask_pause = std::move(pause);
+    signal_program_set({signal_hotkey_execute_str, signal_hotkey_set_stop});
+}

@@ -1,0 +1,131 @@
+#include "group.h"
+
+#include "foundation/clv_path.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <glib.h>
+
+namespace
+{
+
+constexpr std::string_view WHITE = " \t\n\v\f\r";
+
+std::string key_of(std::string_view group, std::string_view text)
+{
+    return std::string(group) + '\0' + std::string(text);
+}
+
+} // namespace
+
+item_index::item_index(group_t &table) : table_(table)
+{
+    for (edit_t &group : table.groups)
+        if (groups_.emplace(group.name, &group).second)
+            for (item_t &item : group.items)
+                items_.emplace(key_of(group.name, item.name), &item);
+}
+
+item_t *item_index::get_item_ptr(std::string_view group, std::string_view text) const
+{
+    const auto found = items_.find(key_of(group, text));
+    return found == items_.end() ? nullptr : found->second;
+}
+
+item_t &item_index::insert_group_item(std::string_view group, std::string_view text)
+{
+    edit_t *&its = groups_[std::string(group)];
+    if (!its) {
+        its = &table_.groups.emplace_back();
+        its->name = group;
+    }
+    item_t &item = its->items.emplace_back();
+    item.name = text;
+    item.langs.push_back({table_.default_lang, {item.name}});
+    items_[key_of(group, text)] = &item;
+    return item;
+}
+
+edit_langs misc_select_edit_lang(const group_t &table)
+{
+    edit_langs chosen;
+    for (const lang_t &lang : table.langs)
+        if (!lang.edit || lang.language.empty())
+            continue;
+        else if (chosen.first.empty())
+            chosen.first = lang.language;
+        else if (chosen.second.empty())
+            chosen.second = lang.language;
+    return chosen;
+}
+
+const lang_entry_t *misc_select_lang_entry(const std::vector<lang_entry_t> &entries,
+                                           std::string_view language)
+{
+    const auto found = std::ranges::find(entries, language, &lang_entry_t::language);
+    return found == entries.end() ? nullptr : &*found;
+}
+
+bool misc_search_empty_in_lang_entry(const lang_entry_t *entry)
+{
+    return !entry || std::ranges::all_of(entry->lines, [](const std::string &line) {
+        return line.find_first_not_of(WHITE) == line.npos;
+    });
+}
+
+void misc_remove_empty_lines(std::vector<std::string> &lines)
+{
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
+        line->resize(line->find_last_not_of(WHITE) + 1); // npos + 1: 0
+        if (!line->empty())
+            return;
+    }
+}
+
+std::vector<std::string> misc_end_as(std::vector<std::string> lines, std::string_view english)
+{
+    misc_remove_empty_lines(lines);
+    const auto last =
+        std::find_if(lines.rbegin(), lines.rend(), [](const auto &line) { return !line.empty(); });
+    if (last != lines.rend())
+        last->append(english.substr(english.find_last_not_of(WHITE) + 1));
+    return lines;
+}
+
+std::string misc_text_of(const lang_entry_t *entry)
+{
+    std::string text;
+    if (entry)
+        for (const std::string &line : entry->lines)
+            if (g_utf8_validate(line.data(), static_cast<gssize>(line.size()), nullptr))
+                text += line;
+    return text;
+}
+
+bool misc_is_lang_name(const std::string &language)
+{
+    return !language.empty() && language.find_first_of(std::string_view("/\\\0", 3)) == language.npos;
+}
+
+bool misc_stays_in_folder(const std::string &file)
+{
+    const std::filesystem::path path(clv_path_to_unix(file));
+    return !path.is_absolute() && std::ranges::find(path, "..") == path.end() && file.find('\0') == file.npos;
+}
+
+void misc_rename_lang(group_t &table, std::string_view from, const std::string &to)
+{
+    const std::string old(from); // may be part of what is renamed
+    const auto rename = [&](std::string &name) {
+        if (name == old)
+            name = to;
+    };
+    rename(table.default_lang);
+    for (lang_t &lang : table.langs)
+        rename(lang.language);
+    for (edit_t &group : table.groups)
+        for (item_t &item : group.items)
+            for (auto *entries : {&item.langs, &item.comments})
+                for (lang_entry_t &entry : *entries)
+                    rename(entry.language);
+}

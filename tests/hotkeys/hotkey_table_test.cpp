@@ -1,0 +1,201 @@
+#include "hotkeys/hotkey_table.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "hotkeys/hotkey_bindings.h"
+#include "hotkeys/hotkey_keys.h"
+#include "platform/gui_call.h"
+#include "script/script_module.h"
+#include "script/script_signal.h"
+#include "temp_folder.h"
+
+#include <gdk/gdkkeysyms.h>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+std::vector<std::string> heard;
+
+void listen(const char *name, std::function<void()> act = {})
+{
+    kvn_script_signal_add(nullptr, &heard, nullptr, name, [name, act](const script_signal_call &) {
+        heard.emplace_back(name);
+        if (act)
+            act();
+        return 0;
+    });
+}
+
+std::vector<std::string> finish()
+{
+    while (global_flags & ACTIVE_HOTKEY || g_main_context_pending(nullptr))
+        g_main_context_iteration(nullptr, FALSE);
+    return std::exchange(heard, {});
+}
+
+void serve()
+{
+    while (g_main_context_iteration(nullptr, FALSE))
+        ;
+}
+
+bool key(GtkWidget *window, GdkEventType type, unsigned value, unsigned state = 0)
+{
+    GdkEvent *event = gdk_event_new(type);
+    event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
+    event->key.keyval = value;
+    event->key.state = state;
+    static guint32 time = 0;
+    event->key.time = ++time;
+    event->key.hardware_keycode = static_cast<guint16>(value);
+    gboolean used = FALSE;
+    g_signal_emit_by_name(window, type == GDK_KEY_PRESS ? "key-press-event" : "key-release-event", event,
+                          &used);
+    gdk_event_free(event);
+    return used;
+}
+
+bool press(GtkWidget *window, unsigned value, unsigned state = 0)
+{
+    const bool used = key(window, GDK_KEY_PRESS, value, state);
+    key(window, GDK_KEY_RELEASE, value, state);
+    return used;
+}
+
+GtkWidget *new_window()
+{
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    return window;
+}
+
+} // namespace
+
+TEST(hotkey_table, runs_what_its_file_binds)
+{
+    const temp_folder folder;
+    const std::string file =
+        folder.file("kvn-hotkeys", "version 1\napp app_quickscan\n"
+                                   "hotkey \"Scan\" 0xffc2 0x00000000 \"signal \\\"a\\\";\" \"move pos1\"\n"
+                                   "hotkey \"\" remote_ctrl \"id\" 0x71 0x14 \"signal \\\"b\\\"\"\n"
+                                   "hotkey 0x62 0x0 \"signal \\\"c\\\"\"\n");
+    GtkWidget *window = new_window();
+    hotkey_table table(window);
+    ASSERT_TRUE(table.load(file.c_str()));
+    ASSERT_EQ(table.file().keys.size(), 3u);
+    EXPECT_EQ(table.file().keys[0].remote_id, "pad-hotkey-F5");
+    EXPECT_EQ(table.file().keys[1].remote_id, "id");
+    EXPECT_EQ(hotkey_gen_text(0x14, 0x71), "Ctrl+Alt-Gr+q");
+    // Written and read again, they are the same.
+    const std::string again = folder / "again";
+    ASSERT_EQ(hotkey_write_file(table.file(), again.c_str()), 0);
+    ASSERT_TRUE(table.load(again.c_str()));
+    ASSERT_EQ(table.file().keys.size(), 3u);
+    EXPECT_EQ(table.file().keys[0].command, "signal \"a\";move pos1");
+    EXPECT_FALSE(table.load((folder / "missing").c_str()));
+    EXPECT_EQ(hotkey_check_app(again.c_str()), HOTKEY_APP_QUICKSCAN);
+
+    for (const char *name : {"a", "b", "c", "signal-stop"})
+        listen(name);
+    EXPECT_TRUE(press(window, GDK_KEY_F5, GDK_MOD2_MASK)); // Num Lock is no matter
+    EXPECT_THAT(finish(), ElementsAre("a"));
+    EXPECT_TRUE(press(window, GDK_KEY_q, GDK_CONTROL_MASK | GDK_MOD5_MASK));
+    EXPECT_THAT(finish(), ElementsAre("b"));
+    EXPECT_FALSE(press(window, GDK_KEY_F8));
+    EXPECT_FALSE(press(window, GDK_KEY_F5, GDK_SHIFT_MASK));
+    EXPECT_THAT(finish(), IsEmpty());
+    EXPECT_TRUE(press(window, GDK_KEY_Escape));
+    EXPECT_THAT(finish(), ElementsAre("signal-stop"));
+
+    // A letter is typed where a text is being typed.
+    GtkWidget *entry = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(window), entry);
+    gtk_widget_show(entry);
+    gtk_widget_grab_focus(entry);
+    EXPECT_TRUE(press(window, GDK_KEY_F5));
+    EXPECT_THAT(finish(), ElementsAre("a"));
+    press(window, GDK_KEY_b);
+    EXPECT_THAT(finish(), IsEmpty());
+    gtk_widget_destroy(window);
+}
+
+TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
+{
+    GtkWidget *window = new_window();
+    hotkey_table other(window), table(window); // as the main window has two kinds of hotkeys
+    table.set({HOTKEY_APP_NONE,
+               {{GDK_KEY_F5, 0, "signal \"a\"", "", ""}, {GDK_KEY_F6, 0, "signal \"b\"", "", ""}}});
+    listen("a");
+    listen("b");
+    listen("signal-stop");
+    std::vector<bool> title;
+    hotkey_set_title_func([&](bool on) { title.push_back(on); });
+
+    global_flags |= ACTIVE_SCAN;
+    press(window, GDK_KEY_F8);
+    serve();
+    EXPECT_THAT(heard, IsEmpty()); // a key that is not bound stops nothing
+    EXPECT_TRUE(key(window, GDK_KEY_PRESS, GDK_KEY_F5));
+    EXPECT_TRUE(key(window, GDK_KEY_PRESS, GDK_KEY_F5)); // held down
+    EXPECT_TRUE(press(window, GDK_KEY_F6));              // one waits already
+    serve();
+    EXPECT_THAT(heard, ElementsAre("signal-stop"));
+    EXPECT_THAT(title, ElementsAre(true));
+    global_flags &= ~uint32_t{ACTIVE_SCAN};
+    EXPECT_THAT(finish(), ElementsAre("signal-stop", "a"));
+    while (title.size() < 2) // it says so a moment later
+        g_main_context_iteration(nullptr, FALSE);
+    EXPECT_THAT(title, ElementsAre(true, false));
+
+    // Escape forgets what waits, and so does the end of the window.
+    for (const bool closes : {false, true}) {
+        global_flags |= ACTIVE_SCAN;
+        press(window, GDK_KEY_F5);
+        if (closes)
+            gtk_widget_destroy(window);
+        else
+            press(window, GDK_KEY_Escape);
+        global_flags &= ~uint32_t{ACTIVE_SCAN};
+        EXPECT_THAT(finish(), testing::Each("signal-stop"));
+    }
+}
+
+TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)
+{
+    const temp_folder folder;
+    std::filesystem::create_directories(folder / "scripte-src");
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->view.active = folder.path();
+    hotkey_db db = {{hotkey_db_key_name(GDK_KEY_F5, 0), "button", "F5", ""},
+                    {hotkey_db_midi_name({0xb0, 0x40, 0}), "button", "", "pedal"}};
+    ASSERT_EQ(hotkey_db_write(db, (folder / "scripte-src/kvn-hotkey-db.kvn-cfg").c_str()), 0);
+
+    GtkWidget *window = new_window(), *button = gtk_button_new();
+    gtk_container_add(GTK_CONTAINER(window), button);
+    kvn_script_remote_id_add("button", button);
+    int pressed = 0;
+    g_signal_connect_swapped(button, "clicked", G_CALLBACK(+[](int *count) { ++*count; }), &pressed);
+    hotkey_db_init(window);
+
+    EXPECT_TRUE(press(window, GDK_KEY_F5));
+    EXPECT_EQ(pressed, 1);
+    EXPECT_TRUE(hotkey_db_midi_event({0xb0, 0x40, 127}));
+    EXPECT_EQ(pressed, 2);
+    for (const midi_message &other :
+         {midi_message{0xb0, 0x40, 126}, {0xb0, 0x40, 0}, {0xb1, 0x40, 127}, {0x90, 0x40, 127}, {0xe0, 1, 1}})
+        EXPECT_FALSE(hotkey_db_midi_event(other)); // still held, let go, and others
+    EXPECT_EQ(pressed, 2);
+
+    std::vector<int> learned;
+    hotkey_db_set_midi_callback([&](const midi_message &message) { learned.push_back(message.data1); });
+    hotkey_db_load(); // learning goes on
+    hotkey_db_midi_event({0xb0, 0x40, 127});
+    hotkey_db_set_midi_callback(nullptr);
+    EXPECT_THAT(learned, ElementsAre(0x40));
+    EXPECT_EQ(pressed, 2);
+    gtk_widget_destroy(window);
+}

@@ -1,0 +1,41 @@
+#include "hotkeys/hotkey_view.h"
+
+#include "config/kvn_env.h"
+#include "hotkeys/hotkey_db.h"
+#include "temp_folder.h"
+
+#include <gtest/gtest.h>
+
+static hotkey_src binds(int key, const char *id)
+{
+    hotkey_src src;
+    src.pages.resize(1);
+    src.pages[0].buttons.resize(1);
+    src.pages[0].buttons[0].remote_id = id;
+    src.pages[0].buttons[0].key_value = key;
+    return src;
+}
+
+TEST(hotkey_view, the_first_save_keeps_what_is_shipped)
+{
+    const temp_folder folder;
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->view = {.custom = folder / "shipped", .system = folder / "none", .active = ""};
+    const auto sets = hotkey_page_sets();
+    ASSERT_EQ(hotkey_view_save("default", sets[1], binds(0xffbe, "menu-id")), 0);
+
+    KVN_ENV->view = {
+        .custom = folder / "own", .system = folder / "shipped", .active = folder / "own/default"};
+    ASSERT_EQ(hotkey_view_save("default", sets[0], binds(0xffc2, "bar-id")), 0);
+    EXPECT_EQ(hotkey_view_load("default", sets[0])->pages[0].buttons[0].remote_id, "bar-id");
+    EXPECT_EQ(hotkey_view_load("default", sets[1])->pages[0].buttons[0].remote_id, "menu-id");
+    EXPECT_TRUE(hotkey_view_load("default", sets[2])->pages.empty());
+    EXPECT_EQ(kvn_env_check_view_file("scripte", "kvn-sidebar.kvn-scr"),
+              folder / "own/default/scripte/kvn-sidebar.kvn-scr");
+    EXPECT_EQ(kvn_env_check_view_file("scripte", "kvn-menu.kvn-scr"),
+              folder / "shipped/default/scripte/kvn-menu.kvn-scr");
+    const auto db = hotkey_db_read(kvn_env_check_view_file("scripte-src", "kvn-hotkey-db.kvn-cfg").c_str());
+    ASSERT_TRUE(db);
+    EXPECT_TRUE(hotkey_db_find(*db, "key-todo-0000ffc2-00000000"));
+    EXPECT_TRUE(hotkey_db_find(*db, "key-todo-0000ffbe-00000000"));
+}

@@ -1,0 +1,61 @@
+#include "config/kvn_cfg.h"
+#include "platform/data_path.h"
+#include "script-widgets/scr_cfg_box.h"
+#include "script/script_signal.h"
+
+#include <gmock/gmock.h>
+
+// The shipped description of the signals, which the editors offer to the user.
+
+namespace
+{
+
+constexpr unsigned FOR_USERS = 0x4;
+
+std::shared_ptr<kvn_cfg> shipped() { return kvn_cfg_read(data_path("scripte/kvn.kvn-signals").c_str()); }
+
+} // namespace
+
+TEST(kvn_signals, name_all_that_users_may_choose)
+{
+    const auto cfg = shipped();
+    ASSERT_TRUE(cfg);
+    std::vector<std::string> names;
+    for (const signal_properties &row : script_signal_get_properties_table()) {
+        kvn_cfg_item *group = cfg->root.child(row.name);
+        ASSERT_TRUE(group) << row.name << ": kvn-test signal-cfg-write adds it";
+        const unsigned flags = kvn_cfg_id_get_uint(*group, "flags", 0);
+        EXPECT_EQ(flags, row.flags) << row.name;
+        if (!(flags & FOR_USERS))
+            continue;
+        const kvn_cfg_lang_text *button = kvn_cfg_id_get_lang(*group, "button_text"),
+                                *tooltip = kvn_cfg_id_get_lang(*group, "tooltip_text");
+        ASSERT_TRUE(button && tooltip) << row.name;
+        EXPECT_FALSE(tooltip->text.empty());
+        names.push_back(button->text);
+    }
+    std::sort(names.begin(), names.end());
+    EXPECT_EQ(std::adjacent_find(names.begin(), names.end()), names.end()) << "two are named alike";
+}
+
+TEST(kvn_signals, messages_are_chosen_in_a_form)
+{
+    const auto cfg = shipped();
+    ASSERT_TRUE(cfg);
+    const std::pair<const char *, const char *> cases[] = {{"signal-img-mng-set-insert-mode", "state=off"},
+                                                           {"signal-img-mng-set-mode", "mode=replace"},
+                                                           {"signal-img-mng-window-count", "x=3&y=2"}};
+    for (const auto &[signal, message] : cases) {
+        const std::string form = kvn_cfg_id_get_str(*cfg->root.child(signal), "messages", "");
+        const kvn_script_ptr script = kvn_script_load_from_mem(form, signal);
+        ASSERT_TRUE(script) << form;
+        GtkWidget *window = gtk_vbox_new(FALSE, 0);
+        g_object_ref_sink(window);
+        GtkWidget *box = kvn_script_exec(*script, "message-box", window);
+        ASSERT_TRUE(box) << signal;
+        scr_cfg_box_set_var_val_str(box, message);
+        EXPECT_EQ(scr_cfg_box_get_var_val_str(box), message);
+        gtk_widget_destroy(window);
+        g_object_unref(window);
+    }
+}

@@ -1,0 +1,169 @@
+#include "edit.h"
+
+#include "clv_tab_edit.h"
+#include "editors/source_view.h"
+#include "lang_global.h"
+#include "lang_src.h"
+#include "temp_folder.h"
+
+#include <gdk/gdkkeysyms.h>
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace
+{
+
+constexpr char SOURCE[] =
+    R"(define file "english" lang "english" 1 1 0 define file "german" lang "german" 1 1 1
+group "b" {
+  item "Close window" { used yes lang "english" { "Close window" } }
+  item "Open window" { used yes lang "english" { "Open window" } lang "german" { "Fenster auf" } }
+}
+group "a" { item "Close" { used yes lang "english" { "Close" } } item "Old" { used no } }
+)";
+
+void collect(GtkWidget *widget, gpointer data)
+{
+    static_cast<std::vector<GtkWidget *> *>(data)->push_back(widget);
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), collect, data);
+}
+
+class editor : public testing::Test
+{
+protected:
+    editor() { std::filesystem::current_path(folder.path()); }
+    ~editor() override
+    {
+        gtk_widget_destroy(window);
+        std::filesystem::current_path("/");
+    }
+    void SetUp() override
+    {
+        ASSERT_TRUE(edit_window_load(window, path));
+        gtk_widget_show(window);
+        idle();
+    }
+
+    static void idle()
+    {
+        while (gtk_events_pending())
+            gtk_main_iteration();
+    }
+    template <class Fits>
+    GtkWidget *find(Fits fits, size_t number = 0) const
+    {
+        std::vector<GtkWidget *> all;
+        collect(window, &all);
+        std::erase_if(all, [&](GtkWidget *one) { return !fits(one); });
+        return number < all.size() ? all[number] : nullptr;
+    }
+    GtkWidget *translation() const
+    {
+        return find([](GtkWidget *one) { return CLV_IS_SOURCE_VIEW(one); });
+    }
+    GtkTreeView *list() const
+    {
+        return GTK_TREE_VIEW(find([](GtkWidget *one) { return GTK_IS_TREE_VIEW(one); }));
+    }
+    int rows() const { return gtk_tree_model_iter_n_children(gtk_tree_view_get_model(list()), nullptr); }
+    void search(const char *text) const
+    {
+        gtk_entry_set_text(GTK_ENTRY(find([](GtkWidget *one) {
+                               return std::string_view(gtk_widget_get_name(one)) == "lang-search";
+                           })),
+                           text);
+        idle();
+    }
+    void press(guint key, GdkModifierType modifier) const
+    {
+        ASSERT_TRUE(gtk_accel_groups_activate(G_OBJECT(window), key, modifier));
+        idle();
+    }
+    void type(const char *text) const
+    {
+        gtk_text_buffer_insert_at_cursor(gtk_text_view_get_buffer(GTK_TEXT_VIEW(translation())), text, -1);
+    }
+    std::string german(const char *name) const
+    {
+        const auto table = lang_read_file(path.c_str());
+        for (const edit_t &group : table->groups)
+            for (const item_t &item : group.items)
+                if (item.name == name)
+                    return misc_text_of(misc_select_lang_entry(item.langs, "german"));
+        return "?";
+    }
+
+    temp_folder folder;
+    std::string path = folder.file("a.lang-src", SOURCE);
+    GtkWidget *window = edit_window_new();
+};
+
+TEST_F(editor, type_go_on_type_and_save)
+{
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), translation());
+    type("Fenster zu");
+    press(GDK_KEY_Down, GDK_MOD1_MASK);
+    EXPECT_EQ(clv_source_view_get_text(translation()), "Fenster auf");
+    press(GDK_KEY_Down, GDK_MOD1_MASK);
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), translation());
+    type("Zu\n \n");
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(german("Close window"), "Fenster zu");
+    EXPECT_EQ(german("Open window"), "Fenster auf");
+    EXPECT_EQ(german("Close"), "Zu");
+}
+
+TEST_F(editor, looking_adds_nothing)
+{
+    for (int i = 0; i < 3; ++i)
+        press(GDK_KEY_Down, GDK_MOD1_MASK);
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    const auto table = lang_read_file(path.c_str());
+    EXPECT_EQ(table->groups[0].items[0].langs.size(), 1u);
+    EXPECT_TRUE(table->groups[0].items[0].comments.empty());
+}
+
+TEST_F(editor, a_sorted_and_searched_list_leads_to_its_texts)
+{
+    gtk_tree_view_column_clicked(gtk_tree_view_get_column(list(), 3)); // by group: "Close" comes first
+    search("CLOSE");
+    EXPECT_EQ(rows(), 2);
+    press(GDK_KEY_Home, GDK_MOD1_MASK);
+    type("Zu");
+    press(GDK_KEY_m, GDK_MOD1_MASK);
+    search("window fenster"); // no text has both, and no key
+    EXPECT_EQ(rows(), 0);
+    search("fenster");
+    EXPECT_EQ(rows(), 1);
+    search("window close");
+    EXPECT_EQ(rows(), 1);
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(german("Close"), "Zu");
+    EXPECT_EQ(german("Close window"), "");
+    const auto table = lang_read_file(path.c_str());
+    EXPECT_TRUE(table->groups[1].items[0].ready);
+    EXPECT_FALSE(table->groups[0].items[0].ready);
+}
+
+TEST_F(editor, not_translated_items_alone)
+{
+    GtkWidget *tool = find([](GtkWidget *one) { return GTK_IS_TOGGLE_TOOL_BUTTON(one); }, 1);
+    gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(tool), TRUE);
+    EXPECT_EQ(rows(), 2);
+    type("Fenster zu"); // the row stays as long as it is worked on
+    EXPECT_EQ(rows(), 2);
+    gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(tool), FALSE);
+    EXPECT_EQ(rows(), 3);
+}
+
+TEST_F(editor, a_file_with_an_error_leaves_the_one_before)
+{
+    EXPECT_FALSE(edit_window_load(window, folder.file("bad.lang-src", "group")));
+    type("Zu");
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(german("Close window"), "Zu");
+}
+
+} // namespace
