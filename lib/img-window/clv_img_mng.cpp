@@ -51,6 +51,7 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path)
 }
 
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
+std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager) { return manager_of(manager).names; }
 void clv_img_mng_set_lock(GtkWidget *manager, bool on) { manager_of(manager).lock = on; }
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
 

@@ -2,6 +2,7 @@
 
 #include "dialog/clv_status.h"
 #include "dialog/widget_class.h"
+#include "imgmng/img_names.h"
 #include "imgmng/img_position.h"
 #include "imgmng/img_store.h"
 
@@ -20,6 +21,7 @@ GtkWidget *clv_img_mng_new(int columns, int rows); // of the first start; the se
 // was told.
 bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path);
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
+std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same
 
 // A scan holds the lock from its first page to its last, so that nobody changes the job between them.
 void clv_img_mng_set_lock(GtkWidget *manager, bool on);
