@@ -34,6 +34,7 @@ struct clv_path_combo {
     GtkWidget *label, *combo, *browse;
     std::string file, cfg_id, env_id, def_id, title;
     std::vector<known_path> history; // as shown
+    bool is_for_show = false;        // what is chosen now
 };
 
 clv_path_combo::clv_path_combo(GtkWidget *self)
@@ -50,7 +51,7 @@ clv_path_combo::clv_path_combo(GtkWidget *self)
 
     on_signal(combo, "changed", [this, self] {
         const std::string path = clv_path_combo_get_path(self);
-        if (!cfg_id.empty() && !path.empty())
+        if (!is_for_show && !cfg_id.empty() && !path.empty())
             kvn_env_cfg_set_str(cfg_id.c_str(), path.c_str());
     });
     browse = clv_box_add_button(self, lang_get_string("job", "_Browse"), nullptr, [this, self] {
@@ -149,4 +150,12 @@ std::string clv_path_combo_get_path(GtkWidget *widget)
     const clv_path_combo &self = members<clv_path_combo>(widget);
     const int active = gtk_combo_box_get_active(GTK_COMBO_BOX(self.combo));
     return active < 0 ? "" : self.history[static_cast<size_t>(active)].path;
+}
+
+void clv_path_combo_show_path(GtkWidget *widget, const std::string &path)
+{
+    clv_path_combo &self = members<clv_path_combo>(widget);
+    self.is_for_show = true;
+    self.choose(path);
+    self.is_for_show = false;
 }

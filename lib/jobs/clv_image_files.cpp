@@ -95,7 +95,7 @@ clv_image_files::clv_image_files(GtkWidget *its_self) : self(its_self)
     gtk_viewport_set_shadow_type(GTK_VIEWPORT(gtk_bin_get_child(GTK_BIN(scrolled))), GTK_SHADOW_NONE);
     gtk_container_set_focus_vadjustment(GTK_CONTAINER(content),
                                         gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)));
-    widget_at_least(scrolled, 0, 480);
+    widget_at_least(scrolled, 0, 400);
     gtk_box_pack_start(GTK_BOX(self), scrolled, TRUE, TRUE, 0);
     GtkWidget *const buttons = gtk_hbox_new(FALSE, 0);
     gtk_box_pack_start(GTK_BOX(self), buttons, FALSE, FALSE, 4);

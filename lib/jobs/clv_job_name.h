@@ -10,9 +10,9 @@
 
 // Asks for the values of a new job: those of the job's index form and of its pages', from where its pages are
 // numbered, and the folders. They go into the files. False: cancelled, or not stored, which the user was
-// told.
+// told. `is_new`: its counters have no number yet.
 bool clv_job_name_ask(GtkWidget *parent, const char *title, const job_files &files,
-                      const std::string &template_id);
+                      const std::string &template_id, bool is_new = true);
 
 // Makes a job from the template, after asking. 0; 1: cancelled, or failed, which the user was told. Without
 // the dialog (the program's option) the job is called by its id.

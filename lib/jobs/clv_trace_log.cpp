@@ -72,7 +72,7 @@ GtkWidget *clv_trace_log::add_number(const char *before, const char *after, int 
     return spin;
 }
 
-// Only what finalize would write can be changed.
+// Only what finalize would write can be changed, and a text with an error: the naming script has them all.
 void clv_trace_log::show_state()
 {
     const bool is_on = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(on));
@@ -80,7 +80,7 @@ void clv_trace_log::show_state()
     for (int i = 0; i < TRACE_LOG_TEXTS; ++i) {
         const bool of_group = i == TRACE_LOG_ENTRY_PREFIX || i == TRACE_LOG_ENTRY_POSTFIX;
         for (GtkWidget *widget : {texts[i], edit[i]})
-            gtk_widget_set_sensitive(widget, is_on && (has_groups || !of_group));
+            gtk_widget_set_sensitive(widget, (is_on && (has_groups || !of_group)) || !errors[i].empty());
     }
     for (GtkWidget *widget : {schema, entry_schema, test})
         gtk_widget_set_sensitive(widget, is_on);
@@ -91,7 +91,7 @@ void clv_trace_log::check(trace_log_text text)
 {
     errors[text] = clv_trace_log_check_error(get(), text, *variables);
     clv_index_entry_set_error(texts[text], errors[text]);
-    g_signal_emit_by_name(self, "trace-log-check-error");
+    show_state();
 }
 
 trace_log clv_trace_log::get() const

@@ -13,18 +13,22 @@
 namespace
 {
 
-job_record read_record(const job_files &files, const job_values &values)
+// The record follows what the user has filled in: its pages are named by that.
+job_record read_record(const job_files &files)
 {
     job_record record;
-    std::shared_ptr<kvn_cfg> job;
+    std::shared_ptr<kvn_cfg> job, index;
     if (name_settings_read(files.file("job"), job) == 0) {
         record.name = kvn_cfg_id_get_str(job->root, "Job.JobName", "");
         record.info = kvn_cfg_id_get_str(job->root, "Job.ShortInfo", "");
         record.template_id = kvn_cfg_id_get_str(job->root, "Job.JobTemplateId", "");
         record.template_name = kvn_cfg_id_get_str(job->root, "Job.JobTemplateName", "");
     }
-    if (const auto name = values.find("job_name"); name != values.end())
-        record.name = name->second;
+    if (name_settings_read(files.file("job-index"), index) == 0)
+        if (const kvn_cfg_item *name = index->root.child("job_name"))
+            record.name = name->type == KVN_CFG_TYP_INT
+                              ? std::to_string(kvn_cfg_id_get_int(index->root, "job_name", 0))
+                              : kvn_cfg_id_get_str(index->root, "job_name", "");
     record.user = modes_get_user();
     const job_index_fields fields = index_script_read(files.path());
     record.has_job_index = !fields.job.empty();
@@ -78,18 +82,12 @@ std::string job_make_end(const job_files &files, job_place &made)
     if (capture.empty())
         return lang_get_string("job", "ERROR: get job capture path");
     std::shared_ptr<kvn_cfg> index;
-    job_values values;
-    if (name_settings_read(files.file("job-index"), index) == 0) {
-        if (job_store_same_directory(capture, kvn_cfg_id_get_str(index->root, "finalize_path", "")))
-            return lang_get_string("job", "ERROR: capture and finalize dir must be different");
-        if (const kvn_cfg_item *name = index->root.child("job_name"))
-            values["job_name"] = name->type == KVN_CFG_TYP_INT
-                                     ? std::to_string(kvn_cfg_id_get_int(index->root, "job_name", 0))
-                                     : kvn_cfg_id_get_str(index->root, "job_name", "");
-    }
+    if (name_settings_read(files.file("job-index"), index) == 0 &&
+        job_store_same_directory(capture, kvn_cfg_id_get_str(index->root, "finalize_path", "")))
+        return lang_get_string("job", "ERROR: capture and finalize dir must be different");
     if (std::string error = job_make_names(files); !error.empty())
         return error;
-    return job_store_create(files, read_record(files, values), capture, made);
+    return job_store_create(files, read_record(files), capture, made);
 }
 
 std::string job_make(const std::string &template_id, const job_values &values, job_place &made)
@@ -111,11 +109,7 @@ std::string job_make_change(const job_place &job, const job_values &values)
         return lang_get_string("job", "ERROR: Copy job to job tmp dir!");
     if (std::string error = job_make_set_values(files, values); !error.empty())
         return error;
-    if (std::string error = job_make_names(files); !error.empty())
-        return error;
-    job_record record = read_record(files, values);
-    record.template_id = kvn_cfg_get_active_template(job.capture.c_str());
-    return job_store_save(files, record, job);
+    return job_make_save(files, job);
 }
 
 std::string job_make_template(const job_place &job, const std::string &name)
@@ -123,5 +117,21 @@ std::string job_make_template(const job_place &job, const std::string &name)
     job_files files;
     if (!files.load(kvn_cfg_gen_job_files_path(job.capture.c_str())))
         return lang_get_string("job", "ERROR: Copy job to job tmp dir!");
-    return job_store_save_template(files, read_record(files, {}), name);
+    return job_make_save_template(files, name);
+}
+
+std::string job_make_save(const job_files &files, const job_place &job)
+{
+    if (std::string error = job_make_names(files); !error.empty())
+        return error;
+    job_record record = read_record(files);
+    record.template_id = kvn_cfg_get_active_template(job.capture.c_str());
+    return job_store_save(files, record, job);
+}
+
+std::string job_make_save_template(const job_files &files, const std::string &name)
+{
+    job_record record = read_record(files);
+    record.name = name;
+    return job_store_save_template(files, record, name);
 }

@@ -20,3 +20,6 @@ std::string job_make_end(const job_files &files, job_place &made);
 // Changes values of a job that is there: its name, for one.
 std::string job_make_change(const job_place &job, const job_values &values);
 std::string job_make_template(const job_place &job, const std::string &name);
+// The same with files that a window has changed.
+std::string job_make_save(const job_files &files, const job_place &job);
+std::string job_make_save_template(const job_files &files, const std::string &name);

@@ -43,6 +43,8 @@ struct scan_order {
     bool with_tool = true;
 };
 
+struct finalize_row; // clv_kvn_finalize.cpp
+
 struct clv_kvn {
     explicit clv_kvn(GtkWidget *its_self);
     ~clv_kvn();
@@ -70,16 +72,16 @@ struct clv_kvn {
     void show_mode();
 
     // ---- jobs ----
-    // A command that closes the open job: what it comes back to unless it ends with another one.
+    // What a command leaves for its dialog, and comes back to unless another one was chosen.
     std::string leave_job();
-    void return_to(const std::string &file);
+    int return_to(const std::string &file);
     int select_job(unsigned policy);
-    int run_job_window(const std::string &file, int page);
-    int create_job(const std::string &template_id);
+    int run_job_window(std::string file, int page);
+    int create_job(const std::string &template_id, bool direct);
     int save_as_template();
-    int delete_job();
-    int finalize(const std::string &command);
-    int end_finalize(int result, const std::string &file, int page, bool is_away);
+    int delete_job(bool with_browser);
+    int finalize(const finalize_row &row);
+    int end_finalize(const finalize_row &row, const std::string &file, int result);
     void choose_next_job();
 
     // ---- the scanner ----
@@ -96,7 +98,9 @@ struct clv_kvn {
     int scan(const scan_order &order, const script_signal_call &call);
     scan_request request_of(const scan_order &order, int mode);
     void scan_begins();
-    void scan_ended(scan_to_job_end end);
+    void scan_ended();
+    void tell_end(scan_to_job_end end);
+    int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
     void stop_all();
     void wait_for_scan(); // which was stopped

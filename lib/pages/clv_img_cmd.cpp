@@ -24,8 +24,7 @@ clv_img_cmd::clv_img_cmd(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(self), form.widget, FALSE, TRUE, 2);
     form.changed = [this, self](bool) {
         changed = true;
-        if (position > 0)
-            g_signal_emit_by_name(self, "img-cmd-changed", position);
+        g_signal_emit_by_name(self, "img-cmd-changed", position);
     };
     form.refresh = [this, self] {
         if (position > 0)

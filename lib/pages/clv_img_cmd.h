@@ -5,8 +5,8 @@
 #include <string>
 
 // The index values of a page: the form of the job's page-index script, with the values of whichever page is
-// on show. It emits "img-cmd-changed" with the page's position when the user edits one, and "img-cmd-refresh"
-// when the form wants to be shown anew.
+// on show. It emits "img-cmd-changed" with the page's position (0: it is no page's) when the user edits one,
+// and "img-cmd-refresh" when the form wants to be shown anew.
 
 GType clv_img_cmd_get_type();
 #define CLV_IS_IMG_CMD(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_cmd_get_type())

@@ -85,6 +85,12 @@ void index_form::build(const index_form_look &look)
                              {.owner = script_.get()});
 }
 
+int index_form::get_int(const char *attribute) const
+{
+    const kvn_script_item *item = script_ ? kvn_script_search_item(script_->root, kind_.item) : nullptr;
+    return item ? kvn_script_get_int(*item, attribute, 0) : 0;
+}
+
 int index_form::send(const char *signal, const char *message)
 {
     if (!form_)

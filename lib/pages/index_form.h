@@ -45,6 +45,7 @@ public:
     // The same with the script itself; `source` says where it comes from.
     bool set_text(std::string_view script, const char *source, const index_form_look &look = {});
     bool is_there() const { return form_ != nullptr; }
+    int get_int(const char *attribute) const; // of the form; 0: it has none
 
     void show(std::shared_ptr<kvn_cfg> values); // null: none
     // Writes the file, too. False: it does not hold all values, and the user has been told.

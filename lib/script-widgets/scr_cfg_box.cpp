@@ -8,6 +8,7 @@
 #include "foundation/min_lex.h"
 #include "script/signal_command.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <strings.h>
 #include <utility>
@@ -273,14 +274,17 @@ void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on)
         scr_cfg_set_visible(row, bits, on);
 }
 
+bool scr_cfg_box_is_complete(GtkWidget *box)
+{
+    return std::ranges::all_of(rows_of(box), [](GtkWidget *row) { return scr_cfg_get(row).length_ok; });
+}
+
 bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
 {
-    int ok = 1;
+    int ok = scr_cfg_box_is_complete(box);
     bool next_gets_focus = false;
     for (GtkWidget *row : rows_of(box)) {
         const scr_cfg &cfg = scr_cfg_get(row);
-        if (!cfg.length_ok)
-            ok = 0;
         if (next_gets_focus && takes_focus(row) && cfg.typ != CFG_JOB_COUNTER) {
             scr_cfg_set_focus(row);
             next_gets_focus = false;
@@ -349,7 +353,7 @@ void scr_cfg_box_set_var_val_str(GtkWidget *box, const char *text)
     }
 }
 
-std::string scr_cfg_box_get_val(GtkWidget *box, const char *var)
+std::optional<std::string> scr_cfg_box_get_val(GtkWidget *box, const char *var)
 {
     for (GtkWidget *row : rows_of(box))
         if (scr_cfg_get(row).var == var)

@@ -2,6 +2,8 @@
 
 #include "script-widgets/scr_cfg.h"
 
+#include <optional>
+
 // A settings form, the element "cfg_box": its rows are scr_cfg widgets, bound to one settings file. The
 // dialog around it only sends the signals that the layout script names: load, store, defaults, focus.
 
@@ -19,6 +21,7 @@ void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on);
 // After an edit of `changed` (null: none): moves the focus on when it is full, and sends the form's signals.
 // True: every row's length is acceptable.
 bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed);
+bool scr_cfg_box_is_complete(GtkWidget *box); // the same, without anything else
 void scr_cfg_box_refresh(GtkWidget *box);
 void scr_cfg_box_lock(GtkWidget *box, bool on); // locked: its signals do nothing
 struct scr_cfg_sizes {                          // in pixels; -1: natural
@@ -37,5 +40,5 @@ std::string scr_cfg_box_get_code(GtkWidget *box);
 // "Width=210&Unit=mm" of the rows in use. What is written reads back the same.
 std::string scr_cfg_box_get_var_val_str(GtkWidget *box);
 void scr_cfg_box_set_var_val_str(GtkWidget *box, const char *text);
-std::string scr_cfg_box_get_val(GtkWidget *box, const char *var);
+std::optional<std::string> scr_cfg_box_get_val(GtkWidget *box, const char *var); // none: no such row
 void scr_cfg_box_set_val(GtkWidget *box, const char *var, const char *value);

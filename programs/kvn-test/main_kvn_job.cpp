@@ -2,6 +2,7 @@
 
 #include "dialog/clv_dialog.h"
 #include "dialog/clv_top.h"
+#include "dialog/dialog_rows.h"
 #include "dialog/kvn_gtk.h"
 #include "editors/clv_external_edit.h"
 #include "editors/clv_function.h"
@@ -11,9 +12,13 @@
 #include "foundation/log.h"
 #include "job/convert_job.h"
 #include "jobs/clv_index.h"
+#include "jobs/clv_job.h"
 #include "jobs/clv_job_browser.h"
 #include "jobs/clv_job_templ_browser.h"
+#include "jobs/clv_job_usr_var.h"
 #include "naming/clv_index_script.h"
+#include "settings/clv_drx_connect.h"
+#include "windows/clv_file_name_select.h"
 
 #include <gtk/gtk.h>
 
@@ -56,7 +61,12 @@ enum job_option {
     CONVERT_JOB,
     CONVERT_ALL,
     IGNORE_CONVERTED,
-    TO_COME
+    JOB,
+    JOB_UPDATE,
+    USR_VAR,
+    FILE_NAME_SELECT,
+    CONNECT,
+    PRINT_TEST,
 };
 
 constexpr name_id OPTIONS[] = {
@@ -68,21 +78,21 @@ constexpr name_id OPTIONS[] = {
     {"-var-list", VAR_LIST},
     {"-external", EXTERNAL},
     {"-function-edit", FUNCTION_EDIT},
-    {"-job", TO_COME},
-    {"-job-update", TO_COME},
+    {"-job", JOB},
+    {"-job-update", JOB_UPDATE},
     {"-job-browser", JOB_BROWSER},
     {"-job-templ-browser", TEMPL_BROWSER},
-    {"-usr-var", TO_COME},
+    {"-usr-var", USR_VAR},
     {"-job-index", JOB_INDEX},
     {"-image-index", PAGE_INDEX},
     {"-page-index", PAGE_INDEX},
-    {"-file-name-select", TO_COME},
+    {"-file-name-select", FILE_NAME_SELECT},
     {"-convert-all-jobs", CONVERT_ALL},
     {"-convert-jobs", CONVERT_ALL},
     {"-convert-job", CONVERT_JOB},
-    {"-connect", TO_COME},
+    {"-connect", CONNECT},
     {"-ignore-converted", IGNORE_CONVERTED},
-    {"-print-test", TO_COME},
+    {"-print-test", PRINT_TEST},
     {"-index-edit", INDEX_EDIT},
 };
 
@@ -154,21 +164,88 @@ void edit_external()
     dbg_printf(ok ? "external edit >result< OK\n" : "external edit CANCEL\n");
 }
 
+// The next two are opened again until they are closed with Cancel.
+void run_job(clv_job_state state)
+{
+    constexpr const char *RESULTS[] = {"NULL", "CANCEL",   "VIEWER",          "SELECT",
+                                       "NULL", "FINALIZE", "FINALIZE_DELETE", "DELETE"};
+    for (int result = 0; result != JOB_EXIT_CANCEL;) {
+        puts("main_job: start test, exit with Cancel");
+        GtkWidget *window = clv_job_new();
+        const widget_hold held = hold_widget(window);
+        clv_job_set_job_state(window, state);
+        result = clv_dialog_run_with_toplevel(window, nullptr, false);
+        printf("main_job: JOB_EXIT_%s\n", RESULTS[result]);
+        if (const std::string file = clv_job_get_job_file(window); !file.empty())
+            printf("main_job: job_file         >%s<\n", file.c_str());
+        fflush(stdout);
+        gtk_widget_destroy(window);
+    }
+}
+
 void browse_jobs()
 {
-    GtkWidget *browser = clv_job_browser_new();
-    clv_job_browser_set_policy(browser, JOB_BROWSER_OPEN_ONE);
-    const int result = clv_dialog_run(browser);
-    printf("job browser %d >%s<\n", result, clv_job_browser_get_job_file(browser).c_str());
-    gtk_widget_destroy(browser);
+    for (int result = 0; result != JOB_BROWSER_CLOSED;) {
+        puts("main_job_browser: start test, exit with Cancel");
+        GtkWidget *browser = clv_job_browser_new();
+        const widget_hold held = hold_widget(browser);
+        clv_job_browser_set_policy(browser, JOB_BROWSER_ALL);
+        result = clv_dialog_run_with_toplevel(browser, nullptr, false);
+        puts(result == JOB_BROWSER_OPEN   ? "job browser OPEN"
+             : result == JOB_BROWSER_EDIT ? "job browser EDIT"
+                                          : "job browser CANCEL");
+        if (result != JOB_BROWSER_CLOSED)
+            dbg_printf("job file >%s<\n", clv_job_browser_get_job_file(browser).c_str());
+        fflush(stdout);
+        gtk_widget_destroy(browser);
+    }
 }
 
 void browse_templates()
 {
     GtkWidget *browser = clv_job_templ_browser_new();
-    const int result = clv_dialog_run(browser);
-    printf("job template browser %d >%s<\n", result, clv_job_templ_browser_get_templ_id(browser).c_str());
+    const widget_hold held = hold_widget(browser);
+    if (clv_dialog_run_with_toplevel(browser, nullptr, false) == 0)
+        dbg_printf("job template browser >%s< OK\n", clv_job_templ_browser_get_templ_path(browser).c_str());
+    else
+        dbg_printf("job template browser CANCEL\n");
     gtk_widget_destroy(browser);
+}
+
+// With the values of a settings file in the working folder.
+void fill_in_values()
+{
+    GtkWidget *dialog = clv_dialog_new(), *panel = clv_job_usr_var_new();
+    const widget_hold held[] = {hold_widget(dialog), hold_widget(panel)};
+    gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), panel, FALSE, FALSE, 0);
+    clv_dialog_add_ok_cancel(dialog);
+    clv_job_usr_var_set_script(panel, "", true, dialog);
+    on_signal(panel, "usr-var-changed", [panel] {
+        dbg_printf("-------->job_usr_var_length_ok 0x%p %d\n", static_cast<void *>(panel),
+                   clv_job_usr_var_is_complete(panel));
+    });
+    const auto values = kvn_cfg_new("test.kvn-cfg", LOCK_MODE_NONE);
+    if (values->read_error)
+        printf("error open kvn_cfg >%s<\n", "test.kvn-cfg");
+    else
+        clv_job_usr_var_get_cfg(panel, values);
+    const bool ok = clv_dialog_run_with_toplevel(dialog, nullptr, false) == 0;
+    if (!values->read_error)
+        clv_job_usr_var_set_cfg(panel, values, true);
+    dbg_printf(ok ? "usr var OK\n" : "usr var CANCEL\n");
+    gtk_widget_destroy(dialog);
+}
+
+void select_file_name()
+{
+    GtkWidget *dialog = clv_file_name_select_new();
+    const widget_hold held = hold_widget(dialog);
+    if (clv_dialog_run_with_toplevel(dialog, nullptr, false) == 0)
+        printf("file_name_select OK\n%s\n\n%s\n\n", clv_file_name_select_get_name(dialog).c_str(),
+               clv_file_name_select_get_short_comment(dialog).c_str());
+    else
+        puts("file_name_select CANCEL");
+    gtk_widget_destroy(dialog);
 }
 
 } // namespace
@@ -179,8 +256,8 @@ int main_kvn_job(int argc, char **argv)
     if (!words.left())
         return job_usage(1);
     convert_job_options conversion;
-    while (words.left()) {
-        const std::string option = words.peek();
+    bool has_failed = false;
+    while (words.left())
         switch (check_argv_str_to_num(words, OPTIONS, HELP)) {
         case LOG:
             LogClose();
@@ -204,23 +281,24 @@ int main_kvn_job(int argc, char **argv)
         case PAGE_INDEX: edit_index(INDEX_PAGE); break;
         case EXTERNAL: edit_external(); break;
         case FUNCTION_EDIT: edit_functions(); break;
+        case JOB: run_job(JOB_STATE_NONE); break;
+        case JOB_UPDATE: run_job(JOB_STATE_UPDATE); break;
         case JOB_BROWSER: browse_jobs(); break;
         case TEMPL_BROWSER: browse_templates(); break;
+        case USR_VAR: fill_in_values(); break;
+        case FILE_NAME_SELECT: select_file_name(); break;
+        case CONNECT: clv_try_drx_connect(nullptr, "127.0.0.1:8080", "", "00:00:00:00:00:00"); break;
+        case PRINT_TEST: has_failed |= main_print_test() != 0; break;
         case IGNORE_CONVERTED: conversion.ignore_converted = true; break;
-        case CONVERT_ALL: return convert_all_jobs(conversion);
+        case CONVERT_ALL: has_failed |= convert_all_jobs(conversion) != 0; break;
         case CONVERT_JOB: {
             std::string file;
             if (argv_get_str(words, file) != ARGV_OK)
-                return job_usage(1);
-            if (convert_job(file, conversion) != 0)
-                return 1;
+                return job_usage(0);
+            has_failed |= convert_job(file, conversion) != 0;
             break;
         }
-        case TO_COME:
-            fprintf(stderr, "kvn-test: what \"job %s\" tests is not in this version yet\n", option.c_str());
-            return 1;
         default: return job_usage(1);
         }
-    }
-    return 0;
+    return has_failed;
 }

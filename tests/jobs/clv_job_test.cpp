@@ -1,0 +1,221 @@
+#include "jobs/clv_job.h"
+
+#include "config/kvn_cfg_job_dir.h"
+#include "dialog/user.h"
+#include "finalize/finalize_marker.h"
+#include "job/job_template.h"
+#include "jobs/clv_job_usr_var.h"
+#include "jobs/embedded_job.h"
+#include "jobs_home.h"
+#include "script/script_signal.h"
+
+#include <thread>
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+class clv_job_window : public jobs_home
+{
+protected:
+    clv_job_window() { clv_job_set_job_state(window, JOB_STATE_NEW); }
+    ~clv_job_window() override { close(); }
+    void close()
+    {
+        if (window)
+            gtk_widget_destroy(std::exchange(window, nullptr));
+    }
+
+    void show() { gtk_widget_show(window); }
+    GtkWidget *button(const char *label) const { return find_button(window, label); }
+    bool can(const char *label) const { return gtk_widget_is_sensitive(button(label)); }
+    void click(const char *label) const { gtk_button_clicked(GTK_BUTTON(button(label))); }
+    void type(const char *field, const char *text) const
+    {
+        clv_job_usr_var_set_val(clv_job_get_usr_var(window), field, text);
+    }
+    // The entry behind a caption.
+    GtkWidget *entry(const char *caption) const
+    {
+        GtkWidget *const row = gtk_widget_get_parent(find_label(window, caption));
+        return find_widget(row, [](GtkWidget *one) { return GTK_IS_ENTRY(one); });
+    }
+    std::string job_text(const char *file) const
+    {
+        return read_text(kvn_cfg_gen_job_files_path(clv_job_get_job_capture_path(window).c_str(), file));
+    }
+
+    GtkWidget *window = clv_job_new();
+};
+
+TEST_F(clv_job_window, makes_a_job_from_a_name_and_return)
+{
+    const user types([this](GtkWidget *) {
+        EXPECT_FALSE(can("Create"));
+        type("job_name", "Letters");
+        gtk_window_activate_default(GTK_WINDOW(window));
+    });
+    ASSERT_EQ(clv_dialog_run(window), JOB_EXIT_CREATE);
+    const std::string file = clv_job_get_job_file(window);
+    clv_sym_file pointer;
+    ASSERT_TRUE(clv_sym_file_read(pointer, file.c_str()));
+    EXPECT_EQ(pointer.entries.size(), 3);
+    const job_row row = job_store_read(file, 600);
+    EXPECT_EQ(row.name, "Letters");
+    EXPECT_EQ(row.template_id, "default");
+    EXPECT_EQ(row.place.capture, clv_job_get_job_capture_path(window));
+}
+
+TEST_F(clv_job_window, leaves_nothing_behind_when_it_is_closed)
+{
+    const user changes_his_mind([this](GtkWidget *) {
+        type("job_name", "Letters");
+        const user is_sure(
+            [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });
+        click("Cancel");
+    });
+    EXPECT_EQ(clv_dialog_run(window), JOB_EXIT_CANCEL);
+    close();
+    EXPECT_TRUE(list().empty());
+}
+
+TEST_F(clv_job_window, changes_an_open_job_and_only_that)
+{
+    const job_place made = make("default", "Letters");
+    kvn_env_volatile_set(SYM_PATH, "KVN_PATH_FINALIZED_IMAGES", (home / "elsewhere").c_str());
+    ASSERT_TRUE(clv_job_load_job(window, made.pointer, JOB_PAGE_IMAGE_FILES));
+    show();
+    EXPECT_FALSE(clv_dialog_get_changed(window));
+    type("job_name", "Bills");
+    gtk_entry_set_text(GTK_ENTRY(entry("Job info")), "of \"1900\"");
+    EXPECT_TRUE(clv_dialog_get_changed(window));
+    gtk_entry_set_text(GTK_ENTRY(entry("Image file name")), "%s(job_name)_%d(page_number)");
+    click("Open");
+    const job_row row = job_store_read(made.pointer, 600);
+    EXPECT_EQ(row.name, "Bills");
+    EXPECT_EQ(row.info, "of \"1900\"");
+    EXPECT_EQ(list().size(), 1);
+    EXPECT_THAT(job_text("image-names"), HasSubstr("%s(job_name)_%d(page_number)"));
+    EXPECT_THAT(job_text("job-index"), HasSubstr(home / "images")); // its files go where they went
+}
+
+TEST_F(clv_job_window, goes_nowhere_with_a_name_that_has_an_error)
+{
+    ASSERT_TRUE(clv_job_load_job(window, make("default", "Letters").pointer, JOB_PAGE_JOB));
+    show();
+    for (const char *const caption : {"Image file name", "Image path", "Trace log path", "Text file name"}) {
+        const std::string right = gtk_entry_get_text(GTK_ENTRY(entry(caption)));
+        gtk_entry_set_text(GTK_ENTRY(entry(caption)), "%s(nobody_knows)");
+        EXPECT_FALSE(can("Open") || can("Create") || can("Delete")) << caption;
+        EXPECT_TRUE(find_widget(clv_dialog_get_status_line_widget(window), [&](GtkWidget *one) {
+            return GTK_IS_LABEL(one) && std::string(gtk_label_get_text(GTK_LABEL(one))).starts_with(caption);
+        })) << caption;
+        EXPECT_TRUE(gtk_widget_is_sensitive(entry(caption))) << caption; // to be mended
+        gtk_entry_set_text(GTK_ENTRY(entry(caption)), right.c_str());
+        EXPECT_TRUE(can("Open"));
+    }
+}
+
+TEST_F(clv_job_window, keeps_all_when_the_job_cannot_be_saved)
+{
+    const job_place made = make("default", "Letters");
+    ASSERT_TRUE(clv_job_load_job(window, made.pointer, JOB_PAGE_JOB));
+    show();
+    type("job_name", "Bills");
+    const std::string folder = made.capture + "/job";
+    std::filesystem::rename(folder, folder + "-");
+    std::ofstream(folder) << "no folder";
+    bool was_told = false;
+    const user reads([&](GtkWidget *message) {
+        was_told = true;
+        gtk_widget_destroy(message);
+    });
+    click("Open");
+    EXPECT_TRUE(was_told);
+    std::filesystem::remove(folder);
+    std::filesystem::rename(folder + "-", folder);
+    click("Open");
+    EXPECT_EQ(job_store_read(made.pointer, 600).name, "Bills");
+}
+
+TEST_F(clv_job_window, shows_new_fields_beside_the_name)
+{
+    show();
+    type("job_name", "Letters");
+    GtkNotebook *const tabs = GTK_NOTEBOOK(find_all(window, GTK_TYPE_NOTEBOOK).front());
+    gtk_notebook_set_current_page(tabs, 2);
+    GtkWidget *const page = gtk_notebook_get_nth_page(tabs, 2);
+    const user makes_one([](GtkWidget *editor) {
+        GtkWidget *const variable = find_widget(gtk_widget_get_parent(find_label(editor, "Variable")),
+                                                [](GtkWidget *one) { return GTK_IS_ENTRY(one); });
+        gtk_entry_set_text(GTK_ENTRY(variable), "writer");
+        clv_dialog_quit(editor, 0);
+    });
+    gtk_button_clicked(GTK_BUTTON(find_button(page, "New")));
+    gtk_notebook_set_current_page(tabs, 0);
+    EXPECT_EQ(clv_job_usr_var_get_val(clv_job_get_usr_var(window), "job_name"), "Letters");
+    type("writer", "Anna");
+    gtk_entry_set_text(GTK_ENTRY(entry("Image file name")), "%s(writer)-%d(page_number)");
+    ASSERT_TRUE(can("Create"));
+    click("Create");
+    EXPECT_THAT(job_text("job-index"), HasSubstr("writer   \"Anna\""));
+    EXPECT_THAT(job_text("num-script"), HasSubstr("writer"));
+}
+
+TEST_F(clv_job_window, keeps_what_was_set_up_as_a_template)
+{
+    show();
+    type("job_name", "Letters");
+    gtk_entry_set_text(GTK_ENTRY(entry("Image file name")), "%s(job_name)_%d(page_number)");
+    const user names_it(
+        [](GtkWidget *dialog) { gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save"))); });
+    click("Save as templ.");
+    EXPECT_EQ(job_template_list().size(), 4);
+    EXPECT_THAT(read_text(home / "job-templates/Letters/image-names"),
+                HasSubstr("%s(job_name)_%d(page_number)"));
+    EXPECT_TRUE(list().empty());
+    click("Create");
+    EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).template_id, "default");
+}
+
+TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
+{
+    KVN_ENV->path_cfg_job_counter = home / "cfg";
+    KVN_ENV->cfg = kvn_cfg_from_mem("group \"ClvJob\" { string JobTemplateId \"Number\" }");
+    show();
+    const int first = atoi(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)).c_str());
+    const user looks([](GtkWidget *names) { clv_dialog_quit(names, 1); });
+    gtk_button_clicked(GTK_BUTTON(
+        find_button(gtk_widget_get_ancestor(entry("Image file name"), GTK_TYPE_NOTEBOOK), "Test")));
+    close();
+    for (const int number : {first, first + 1}) {
+        window = clv_job_new();
+        show();
+        click("Create");
+        EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).name, std::to_string(number));
+        close();
+    }
+}
+
+TEST_F(clv_job_window, is_open_to_scripts)
+{
+    EXPECT_TRUE(IfJobWidgetOpen());
+    show();
+    std::atomic<bool> is_over = false;
+    std::thread script([&] {
+        EXPECT_EQ(JobSetJobIndexStr("job_name", "Letters"), 0);
+        EXPECT_EQ(JobSetJobIndexStr("nobody_knows", "x"), 1);
+        EXPECT_EQ(GetJobIndexStr("job_name"), "Letters");
+        EXPECT_EQ(GetJobIndexStr("nobody_knows"), std::nullopt);
+        EXPECT_EQ(SetJobMsg(3, "ready"), 0);
+        is_over = true;
+    });
+    EXPECT_TRUE(wait_until([&] { return is_over.load(); }));
+    script.join();
+    EXPECT_TRUE(find_label(window, "ready"));
+    kvn_script_signal_send("signal-job-cmd", "job-create");
+    EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).name, "Letters");
+    close();
+    EXPECT_FALSE(IfJobWidgetOpen());
+    EXPECT_EQ(GetJobIndexStr("job_name"), std::nullopt);
+}
