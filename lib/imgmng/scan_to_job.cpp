@@ -3,6 +3,7 @@
 #include "imgmng/img_position.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {

@@ -93,7 +93,9 @@ std::vector<scan_set> scan_sets_read(const std::string &job_files, const std::st
         if (!file || (!sets.empty() && of.empty()))
             break;
         // What the scanner has no value for stays as the job has it.
-        scan_set &set = sets.emplace_back(sets.empty() ? scan_set() : scan_set{.tool_duplex = sets[0].tool_duplex});
+        const int duplex = sets.empty() ? 0 : sets[0].tool_duplex;
+        scan_set &set = sets.emplace_back();
+        set.tool_duplex = duplex;
         for (const set_row &row : ROWS)
             if (const std::string id = id_of(row.group, of, row.last); kvn_cfg_search_item(file->root, id))
                 set.*row.text = kvn_cfg_id_get_str(file->root, id, "");

@@ -5,6 +5,7 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/icon.h"
+#include "dialog/kvn_gtk.h"
 #include "embedded/embedded_scripts.h"
 #include "foundation/app_stop.h"
 #include "foundation/lang.h"
@@ -202,8 +203,8 @@ std::vector<signal_command> clv_kvn::window_commands()
          [this](call now) {
              std::string text;
              int flags = 0;
-             now.read({msg_request::str("msg", text),
-                       msg_request::integer("flags", flags, CLV_STATUS_DISPLAY)});
+             now.read(
+                 {msg_request::str("msg", text), msg_request::integer("flags", flags, CLV_STATUS_DISPLAY)});
              if (!now.message)
                  return tell_ready(), 0;
              return tell(text.c_str(), static_cast<uint32_t>(flags));

@@ -6,8 +6,8 @@
 #include "jobs/clv_job.h"
 #include "jobs/clv_job_browser.h"
 
-// What the commands differ in: what is asked of finalize, the page of the job window when the job's paths have
-// to be changed first, and whether the user is done with the job afterwards.
+// What the commands differ in: what is asked of finalize, the page of the job window when the job's paths
+// have to be changed first, and whether the user is done with the job afterwards.
 struct finalize_row {
     const char *signal, *command; // as "signal-kvn-finalize" has it in "cmd"; null: only one of the two
     int (*start)(const char *job_file, int flags);

@@ -6,6 +6,7 @@
 #include "config/kvn_version.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/signal_hotkey_run.h"
@@ -62,13 +63,14 @@ bool clv_kvn::read_job(const std::string &file)
         say("dlg_error", why.c_str());
         return false;
     };
-    kvn_job next = {.file = file};
+    kvn_job next;
+    next.file = file;
     next.capture = job_place_of(file).capture;
     if (next.capture.empty())
         return refuse(lang_get_string("kvn", "ERROR: Read job file"));
     if (!clv_is_dir(next.capture.c_str()))
-        return refuse(clv_strdup_printf(lang_get_string_fmt("kvn", "ERROR: Job capture path %s doesn't exist"),
-                                        next.capture.c_str()));
+        return refuse(clv_strdup_printf(
+            lang_get_string_fmt("kvn", "ERROR: Job capture path %s doesn't exist"), next.capture.c_str()));
     next.files = kvn_cfg_gen_job_files_path(next.capture.c_str());
     if (next.files.empty())
         return refuse(lang_get_string("kvn", "ERROR: Read job dir info file"));

@@ -144,7 +144,6 @@ int clv_kvn::create_job(const std::string &template_id, bool direct)
     }
     if (result != 0 || is_gone) // what was open stays open
         return 0;
-    kvn_env_cfg_set_str("LastJobQuick", made.pointer.c_str());
     return open_job(made.pointer, KVN_MODE_SCAN);
 }
 
@@ -162,8 +161,7 @@ int clv_kvn::save_as_template()
         return 0;
     save_settings();
     scan_sets_write_template(of.files, current_set());
-    const std::string error =
-        job_make_template(job_place_of(of.file), clv_file_name_select_get_name(dialog));
+    const std::string error = job_make_template(job_place_of(of.file), clv_file_name_select_get_name(dialog));
     if (!error.empty())
         return say("dlg_error", error.c_str()), 1;
     kvn_script_signal_send("signal-script-templ-list-changed");
@@ -194,7 +192,9 @@ std::vector<signal_command> clv_kvn::job_commands()
 {
     using call = const script_signal_call &;
     const signal_guard free = when_free(true);
-    const auto page_of = [](call now) { return now.message ? clv_job_page_str_to_id(now.message) : JOB_PAGE_JOB; };
+    const auto page_of = [](call now) {
+        return now.message ? clv_job_page_str_to_id(now.message) : JOB_PAGE_JOB;
+    };
     const auto kept = [](const char *id) { return kvn_env_cfg_get_str(id, ""); };
     return {
         {"signal-kvn-job-load", free,
@@ -217,7 +217,8 @@ std::vector<signal_command> clv_kvn::job_commands()
              now.read({msg_request::str("template", id), msg_request::integer("direct", direct)});
              return create_job(id.empty() ? now.message : id, direct != 0);
          }},
-        {"signal-kvn-job-create", free, [this, page_of](call now) { return run_job_window("", page_of(now)); }},
+        {"signal-kvn-job-create", free,
+         [this, page_of](call now) { return run_job_window("", page_of(now)); }},
         {"signal-kvn-job-edit", free,
          [this, kept, page_of](call now) {
              return run_job_window(job ? job->file : kept("LastJob"), page_of(now));

@@ -28,7 +28,7 @@
 
 struct kvn_job {
     std::string file, id, name, capture;
-    std::string files; // where its own files lie
+    std::string files;                                           // where its own files lie
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
     bool copies_user_name = false;
 };
@@ -104,6 +104,11 @@ struct clv_kvn {
     void set_rescan(bool on);
     void stop_all();
     void wait_for_scan(); // which was stopped
+
+    // ---- everything else ----
+    int log_in(const script_signal_call &call, bool for_one_action);
+    int choose_view();
+    int open_manual();
 
     signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),

@@ -1,8 +1,7 @@
 #include "mainwin/clv_kvn_members.h"
 
 #include "config/global_prop.h"
-#include "config/kvn_env.h"
-#include "dialog/wait_for.h"
+#include "config/misc_check_scan_hotkey_active.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -154,19 +153,18 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
         drx_scan_set_image_wait(*engine, next(image_delay, job->image_delay));
     }
     const auto names = clv_img_mng_get_names(img_mng);
-    scan_to_job_follow(*engine,
-                       {.store = store,
-                        .mode = put_mode,
-                        .slot = clv_img_mng_get_list_pos(img_mng),
-                        .fills_place_holders = order.fills_place_holders,
-                        .place_holders = order.place_holders,
-                        .max_pages = names ? names->max_images() : 0,
-                        .ended = [this](scan_to_job_end end) {
-                            gui_call([this] { scan_ended(); });
-                            if (end != SCAN_TO_JOB_DONE)
-                                gui_post([this, held = hold_widget(self), end] { tell_end(end); });
-                            is_scanning = false; // from here on the window may be gone
-                        }});
+    scan_to_job_follow(*engine, {.store = store,
+                                 .mode = put_mode,
+                                 .slot = clv_img_mng_get_list_pos(img_mng),
+                                 .fills_place_holders = order.fills_place_holders,
+                                 .place_holders = order.place_holders,
+                                 .max_pages = names ? names->max_images() : 0,
+                                 .ended = [this](scan_to_job_end end) {
+                                     gui_call([this] { scan_ended(); });
+                                     if (end != SCAN_TO_JOB_DONE)
+                                         gui_post([this, held = hold_widget(self), end] { tell_end(end); });
+                                     is_scanning = false; // from here on the window may be gone
+                                 }});
     scan_begins();
     const int result = scan_start(*engine, request);
     if (result == DRX_SCAN_OK)
@@ -237,7 +235,8 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
         if (now.empty())
             return 0;
         return asks ? settings_misc_save_settings_browse(self, capture.c_str(), now.c_str(), SETTINGS_OF_MAIN)
-                    : settings_misc_save_settings(capture.c_str(), name.c_str(), now.c_str(), SETTINGS_OF_MAIN);
+                    : settings_misc_save_settings(capture.c_str(), name.c_str(), now.c_str(),
+                                                  SETTINGS_OF_MAIN);
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
@@ -247,7 +246,7 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
 std::vector<signal_command> clv_kvn::scan_commands()
 {
     using call = const script_signal_call &;
-    const auto engine_text = [this](int (*set)(drx_scan_engine &engine, const char *text)) {
+    const auto engine_text = [this](int (*set)(drx_scan_engine & engine, const char *text)) {
         return [this, set](call now) { return set(*engine, now.message); };
     };
     std::vector<signal_command> all = {
@@ -258,7 +257,8 @@ std::vector<signal_command> clv_kvn::scan_commands()
                   CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
          }},
         {"signal-kvn-scan-stop", [this] { drx_scan_soft_stop(*engine); }},
-        {"signal-kvn-toggle-rescan", [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
+        {"signal-kvn-toggle-rescan",
+         [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
         {"signal-kvn-set-rescan-image", engine_text(drx_scan_set_rescan_image)},
         {"signal-drx-scan-reset", [this] { return drx_scan_reset(*engine); }},
         {"signal-drx-scan-add-par-scan", engine_text(drx_scan_add_par_scan)},

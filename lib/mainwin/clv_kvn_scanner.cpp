@@ -8,9 +8,10 @@
 #include "foundation/log.h"
 #include "hotkeys/hotkey_panel.h"
 #include "mainwin/scanner_cache.h"
+#include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
-#include "scanner/kvn_scanner_cfg.h"
+#include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "settings/clv_device_finder.h"
 #include "settings/clv_scanner_edit.h"
@@ -39,11 +40,8 @@ void merge(drx_par &par, const std::string &settings, bool is_fixed)
 {
     if (settings.empty())
         return;
-    if (is_fixed)
-        drx_par_merge_par_str_fixed(par, settings.c_str(), 2);
-    else
-        drx_par_merge_par_str(par, settings.c_str());
-    drx_par_do_update(par, true);
+    drx_par_merge_par_str(par, settings.c_str(), is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
+    drx_par_do_update(par, DRX_PAR_CHECK_ALL);
 }
 
 } // namespace
@@ -121,7 +119,9 @@ int clv_kvn::select_scanner(const script_signal_call &call)
         id = address;
         std::ranges::replace_if(
             id, [](char c) { return c == '.' || c == ':'; }, '_');
-        const kvn_scanner_cfg scanner = {.id = id, .name = address, .host = address};
+        kvn_scanner_cfg scanner;
+        scanner.id = id;
+        scanner.name = scanner.host = address;
         if (!kvn_scanner_cfg_exist(scanner_directory().c_str(), id.c_str()) &&
             kvn_scanner_cfg_write_file(scanner, scanner_directory().c_str()) != SCANNER_CFG_OK)
             return tell_error(lang_get_string("kvn", "The scanner cannot be saved.")), 1;
@@ -222,7 +222,12 @@ std::vector<signal_command> clv_kvn::scanner_commands()
          [this] {
              const auto store = clv_img_mng_get_store(img_mng);
              const int slot = clv_img_mng_get_list_pos(img_mng);
-             return store && slot ? restore_settings(img_page_get_settings(*store, slot)) : 0;
+             const auto info =
+                 store && slot
+                     ? image_info_read(
+                           store->paths.file(INFO_FILE, img_page_id(slot, store->entry(slot))).c_str())
+                     : std::nullopt;
+             return info ? restore_settings(info->settings) : 0;
          }},
     };
 }

@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 #include "scanner/device_id.h"
 #include "scanner/drx_par_entry.h"
+#include "scanner/drx_req.h"
 #include "script/script_signal.h"
 #include "settings/clv_drx_connect.h"
 
@@ -28,7 +29,8 @@ void check_scanner_model(const drx_scanner_info &info)
     const auto file = [&info](const char *kind) {
         return KVN_ENV ? gen_check_cfg_file_name(KVN_ENV->path_config.c_str(), "Dravex",
                                                  {info.firmware_major, info.firmware_minor},
-                                                 {info.device_type, info.device_class, info.sub_device_type}, kind)
+                                                 {info.device_type, info.device_class, info.sub_device_type},
+                                                 kind)
                        : "";
     };
     const std::string signals = file("signal-cfg"), model = file("model-cfg");
@@ -53,7 +55,8 @@ std::shared_ptr<drx_par> kvn_connect_get_drx_par(GtkWidget *status, kvn_scanner_
             LogPrint(LOG_TIME, "%s: WARNING not connected\n", __func__);
             return nullptr;
         }
-        const auto par = drx_get_par(status, scanner.host.c_str(), scanner.proxy.c_str(), nullptr, {}, AFTER_A_CRASH);
+        const auto par =
+            drx_get_par(status, scanner.host.c_str(), scanner.proxy.c_str(), nullptr, {}, AFTER_A_CRASH);
         if (!par)
             return nullptr;
         cache.insert(cache.begin(), {scanner.host, scanner.proxy, answer.mac, par});
