@@ -66,6 +66,8 @@ BENCHMARK(leaf)
     ->ArgNames({"views", "pages"})
     ->Args({1, 40})
     ->Args({15, 40})
+    ->Args({1, 2000})
+    ->Args({15, 2000})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 

@@ -153,6 +153,9 @@ std::string kvn_env_get_global_capture_path();
 std::string kvn_env_get_global_finalize_path();
 // A file of the active view, such as ("scripts", "main.kvn-scr"); empty when there is none.
 std::string kvn_env_check_view_file(const char *directory, const char *file);
-void kvn_env_find_look(); // the active view, icons, theme and language, again
+void kvn_env_find_look();       // the active view, icons, theme and language, again
+std::string kvn_env_get_view(); // the name of the active view
+// Another one, from now on and at the next start. Windows follow "signal-kvn-load-user-view". 0: it is kept.
+int kvn_env_set_view(const char *name);
 void kvn_env_log_paths();
 int kvn_env_read_properties(); // look, colours and switches, again; 1 without settings

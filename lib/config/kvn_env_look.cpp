@@ -91,6 +91,19 @@ void kvn_env_find_look()
     user_look_changed();
 }
 
+std::string kvn_env_get_view()
+{
+    return KVN_ENV ? KVN_ENV->view.active.substr(KVN_ENV->view.active.rfind('/') + 1) : "";
+}
+
+int kvn_env_set_view(const char *name)
+{
+    global_prop.user_view.clear(); // the command line's was for the start
+    kvn_env_set(SYM_PATH, "USER_VIEW", name);
+    kvn_env_find_look();
+    return kvn_write_env();
+}
+
 int kvn_env_read_properties()
 {
     if (!KVN_ENV || !KVN_ENV->cfg)
@@ -179,8 +192,7 @@ std::string kvn_env_check_view_file(const char *directory, const char *file)
         return "";
     // The user's own view may hold no more than what he has changed of the one that came with the programs.
     const kvn_share_path &view = KVN_ENV->view;
-    const std::string name = view.active.substr(view.active.rfind('/') + 1);
-    for (const std::string &folder : {view.active, view.system + "/" + name}) {
+    for (const std::string &folder : {view.active, view.system + "/" + kvn_env_get_view()}) {
         const std::string path = folder + "/" + directory + "/" + file;
         if (clv_exists(path.c_str()))
             return path;

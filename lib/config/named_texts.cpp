@@ -29,6 +29,19 @@ int named_text_save(const named_texts &texts, const char *name, const char *text
            kvn_cfg_write(*cfg);
 }
 
+int named_text_remove(const named_texts &texts, const char *name)
+{
+    const auto cfg =
+        clv_exists(texts.path.c_str()) ? kvn_cfg_open(texts.path.c_str(), LOCK_MODE_NONE) : nullptr;
+    if (!cfg || cfg->read_error)
+        return 1;
+    const kvn_cfg_item *const group = kvn_cfg_search_item(cfg->root, texts.group);
+    kvn_cfg_item *const stored = group ? group->child(name) : nullptr;
+    if (stored)
+        stored->unlink();
+    return stored && kvn_cfg_write(*cfg) != 0;
+}
+
 std::optional<std::string> named_text_load(const named_texts &texts, const char *name)
 {
     const auto cfg = name && *name ? read_file(texts) : nullptr;

@@ -14,5 +14,6 @@ struct named_texts {
 };
 
 int named_text_save(const named_texts &texts, const char *name, const char *text);      // 0, or 1: not stored
+int named_text_remove(const named_texts &texts, const char *name); // 0, or 1: it is still there
 std::optional<std::string> named_text_load(const named_texts &texts, const char *name); // nothing: none
 std::vector<std::string> named_text_names(const named_texts &texts); // in the order they were first saved

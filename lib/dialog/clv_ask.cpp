@@ -27,8 +27,9 @@ GtkWidget *new_popup(const char *type, GtkWidget *icon, const char *text)
 void save_log(GtkWidget *parent)
 {
     const std::string log = LogGetFile(), name = log.substr(log.rfind('/') + 1);
-    const std::string path = file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr,
-                                            name.c_str(), {{"Log file (*.log)", "*.log"}});
+    const std::string path =
+        file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr, name.c_str(),
+                       {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
     if (!path.empty() && clv_copy_file(log.c_str(), path.c_str()) != 0)
         clv_status_msg(parent, icon_get("dlg_error"), (path + "\n" + strerror(errno)).c_str());
 }

@@ -28,8 +28,9 @@ clv_show_file_window &self_of(GtkWidget *dialog) { return members<clv_show_file_
 
 void save(GtkWidget *dialog)
 {
-    const std::string path = file_sel_write(dialog, lang_get_string("show_file", "Save Log File"), nullptr,
-                                            nullptr, {{"Log file (*.log)", "*.log"}});
+    const std::string path =
+        file_sel_write(dialog, lang_get_string("show_file", "Save Log File"), nullptr, nullptr,
+                       {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
     if (path.empty())
         return;
     GtkTextIter start, end;

@@ -121,6 +121,15 @@ constexpr icon_row icons[] = {
     {"tool_fill_border", "ICON_tool_fill_border", false},
     {"duplicate_image", "ICON_duplicate_image", false},
     {"restore_image", "ICON_restore_image", false},
+    {"first", "ICON_first", true},
+    {"back", "ICON_back", true},
+    {"forward", "ICON_forward", true},
+    {"last", "ICON_last", true},
+    {"mark", "ICON_mark", true},
+    {"next_marked", "ICON_next_marked", true},
+    {"pages_one", "ICON_pages_one", true},
+    {"pages_two", "ICON_pages_two", true},
+    {"pages_four", "ICON_pages_four", true},
 };
 
 GdkPixbuf *pictures[std::size(icons)]; // each read when it is first asked for

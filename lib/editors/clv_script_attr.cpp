@@ -11,6 +11,8 @@
 namespace
 {
 
+constexpr int KIND_WIDTH = 92, NAME_WIDTH = 180; // "Language" is longer elsewhere
+
 struct editor {
     kvn_script_item &item;
     std::string name, file;
@@ -58,7 +60,7 @@ GtkWidget *add(GtkWidget *row, GtkWidget *widget, int width)
     return widget;
 }
 
-GtkWidget *add_entry(GtkWidget *row, const std::string &text, int width = 320)
+GtkWidget *add_entry(GtkWidget *row, const std::string &text, int width = 296)
 {
     GtkWidget *entry = add(row, gtk_entry_new(), width);
     gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
@@ -162,7 +164,7 @@ void add_lang(GtkWidget *row, const editor_ptr &its)
     const bool translated = !now || now->kind == ATTR_LANG;
     GtkWidget *context = add_entry(row, now ? now->lang_context : "", 60),
               *group = add_entry(row, now ? now->lang_group : "", 84),
-              *text = add_entry(row, now && translated ? now->lang_text : its->value(), 160);
+              *text = add_entry(row, now && translated ? now->lang_text : its->value(), 136);
     gtk_widget_set_tooltip_text(context,
                                 lang_get_string("script-view", "The source of the text; may be empty"));
     gtk_widget_set_tooltip_text(group, lang_get_string("script-view", "The group that it is translated in"));
@@ -271,8 +273,8 @@ GtkWidget *clv_script_attr_new(kvn_script_item &item, const char *name, const sc
         editor{item, name, options.file ? options.file : "", options.definition, options.changed, label});
     const editor_kind &kind = find_kind(type_of(*its));
     const bool from_env = its->attribute() && its->attribute()->kind == ATTR_PLAIN;
-    GtkWidget *row = new_row(kind.class_name, from_env ? "get_env" : kind.caption, 68);
-    add(row, label, 180);
+    GtkWidget *row = new_row(kind.class_name, from_env ? "get_env" : kind.caption, KIND_WIDTH);
+    add(row, label, NAME_WIDTH);
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
     its->show_name();
     kind.add(row, its);
@@ -284,7 +286,8 @@ GtkWidget *clv_script_attr_new(kvn_script_item &item, const char *name, const sc
 
 GtkWidget *clv_script_item_id_new(kvn_script_item &item, std::function<void()> changed)
 {
-    GtkWidget *row = new_row("ClvScriptItemId", lang_get_string("script-view", "Item id"), 180 + 68 + 8);
+    GtkWidget *row =
+        new_row("ClvScriptItemId", lang_get_string("script-view", "Item id"), NAME_WIDTH + KIND_WIDTH + 8);
     GtkWidget *entry = add_entry(row, item.id);
     on_signal(entry, "changed", [&item, entry, changed = std::move(changed)] {
         item.id = text_of(entry).empty() ? item.element : text_of(entry); // as it would be read again

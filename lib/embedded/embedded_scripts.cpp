@@ -164,8 +164,9 @@ void lua_kvn_exec_file(const char *path, const char *function)
 
 int lua_kvn_load(GtkWidget *parent)
 {
-    const std::string path = file_sel_read(parent, lang_get_string("common", "Select lua file"), nullptr,
-                                           nullptr, {{"Lua script (*.lua)", "*.lua"}});
+    const std::string path =
+        file_sel_read(parent, lang_get_string("common", "Select lua file"), nullptr, nullptr,
+                      {{lang_get_string("common", "Lua script (*.lua)"), "*.lua"}});
     if (path.empty())
         return 4;
     lua_kvn_exec_file(path.c_str());

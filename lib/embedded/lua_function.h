@@ -53,7 +53,7 @@ inline void lua_give(lua_State *state, const std::string &text)
 template <class Result, class... Arguments>
 void lua_call_and_give(lua_State *state, Result (*function)(Arguments...))
 {
-    int index = 0;
+    [[maybe_unused]] int index = 0; // some functions take nothing
     std::tuple<std::remove_cvref_t<Arguments>...> arguments{lua_read<Arguments>(state, index)...};
     if constexpr (std::is_void_v<Result>) {
         std::apply(function, arguments);

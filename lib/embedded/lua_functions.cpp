@@ -3,6 +3,7 @@
 #include "config/kvn_env.h"
 #include "embedded/embedded_kvn.h"
 #include "embedded/lua_function.h"
+#include "jobs/embedded_job.h"
 #include "script/script_signal_send.h"
 #include "settings/embedded_settings.h"
 #include "windows/embedded_dialog.h"
@@ -31,6 +32,11 @@ constexpr struct {
     {"_KvnIoJobVarReadInt", lua_function<KvnIoJobVarReadInt>},
     {"_KvnIoJobVarReadStr", lua_function<KvnIoJobVarReadStr>},
     {"_KvnIoJobVarFlush", lua_function<KvnIoJobVarFlush>},
+
+    {"_JobSetJobIndexStr", lua_function<JobSetJobIndexStr>},
+    {"_JobGetJobIndexStr", lua_function<GetJobIndexStr>},
+    {"_JobSetJobMsg", lua_function<SetJobMsg>},
+    {"_JobIfJobWidgetOpen", lua_function<IfJobWidgetOpen>},
 
     {"_KvnMiscSleep", lua_function<KvnMiscSleep>},
 

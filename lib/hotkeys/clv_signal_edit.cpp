@@ -135,9 +135,10 @@ void clv_signal_edit::tell_failure(const char *file)
 void clv_signal_edit::load()
 {
     const auto parts = clv_split_path_file(path);
-    const std::string chosen =
-        file_sel_read(self, lang_get_string("signal-edit", "Select Signal File"), parts.directory.c_str(),
-                      parts.file.c_str(), {file_filter_of("Korvane signal description (*.kvn-signals)")});
+    const std::string chosen = file_sel_read(
+        self, lang_get_string("signal-edit", "Select Signal File"), parts.directory.c_str(),
+        parts.file.c_str(),
+        {file_filter_of(lang_get_string("signal-edit", "Korvane signal description (*.kvn-signals)"))});
     if (!chosen.empty() && !clv_signal_edit_set_list(self, chosen.c_str()))
         tell_failure(chosen.c_str());
 }

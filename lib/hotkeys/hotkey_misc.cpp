@@ -16,9 +16,12 @@ struct kind_row {
 const kind_row &row_of(hotkey_file_kind kind)
 {
     static constexpr kind_row SCRIPT = {"TestProperties.SignalFilePath", "TestProperties.SignalFileName",
-                                        "Korvane signal script (*.kvn-signal-script)", "kvn-signal-script"},
+                                        lang_dummy("", "hotkey",
+                                                   "Korvane signal script (*.kvn-signal-script)"),
+                                        "kvn-signal-script"},
                               SOURCE = {"TestProperties.HotkeySrcPath", "TestProperties.HotkeySrcName",
-                                        "Korvane hotkey src file (*.hotkey-src)", "hotkey-src"};
+                                        lang_dummy("", "hotkey", "Korvane hotkey src file (*.hotkey-src)"),
+                                        "hotkey-src"};
     return kind == HOTKEY_FILE_SOURCE ? SOURCE : SCRIPT;
 }
 
@@ -54,17 +57,18 @@ auto ask(GtkWidget *parent, const char *prompt, const std::function<GtkWidget *(
 std::string hotkey_get_read_file_name(GtkWidget *parent, hotkey_file_kind kind, const char *title)
 {
     const kind_row &row = row_of(kind);
-    return remember(row,
-                    file_sel_read(parent, title, kvn_env_cfg_get_str(row.folder, "").c_str(),
-                                  kvn_env_cfg_get_str(row.name, "").c_str(), {file_filter_of(row.filter)}));
+    return remember(row, file_sel_read(parent, title, kvn_env_cfg_get_str(row.folder, "").c_str(),
+                                       kvn_env_cfg_get_str(row.name, "").c_str(),
+                                       {file_filter_of(lang_get_string("hotkey", row.filter))}));
 }
 
 std::string hotkey_get_write_file_name(GtkWidget *parent, hotkey_file_kind kind, const char *title)
 {
     const kind_row &row = row_of(kind);
-    return remember(row, file_sel_write(parent, title, kvn_env_cfg_get_str(row.folder, "").c_str(),
-                                        kvn_env_cfg_get_str(row.name, "").c_str(),
-                                        {file_filter_of(row.filter)}, row.extension));
+    return remember(row,
+                    file_sel_write(parent, title, kvn_env_cfg_get_str(row.folder, "").c_str(),
+                                   kvn_env_cfg_get_str(row.name, "").c_str(),
+                                   {file_filter_of(lang_get_string("hotkey", row.filter))}, row.extension));
 }
 
 std::optional<int> clv_hotkey_misc_get_integer(GtkWidget *parent, const char *prompt, int minimum,

@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "foundation/clv_file.h"
+#include "foundation/lang.h"
 #include "hotkeys/hotkey_db.h"
 #include "hotkeys/hotkey_generate.h"
 
@@ -12,10 +13,10 @@ namespace
 
 constexpr hotkey_page_set SETS[] = {
     // a key that two of them bind works in the later one
-    {"Korvane sidebar", "kvn-sidebar", "script-sidebar"},
-    {"Korvane menu", "kvn-menu", "kvn-menu", true},
-    {"Image Viewer sidebar", "kvn-view-sidebar", "script-view-sidebar"},
-    {"Image Manger sidebar", "img-mng-sidebar", "script-img-mng-sidebar"},
+    {lang_dummy("", "hotkey-editor", "Korvane sidebar"), "kvn-sidebar", "script-sidebar"},
+    {lang_dummy("", "hotkey-editor", "Korvane menu"), "kvn-menu", "kvn-menu", true},
+    {lang_dummy("", "hotkey-editor", "Image Viewer sidebar"), "kvn-view-sidebar", "script-view-sidebar"},
+    {lang_dummy("", "hotkey-editor", "Image Manger sidebar"), "img-mng-sidebar", "script-img-mng-sidebar"},
 };
 
 std::string own_folder(const std::string &view) { return KVN_ENV->view.custom + "/" + view; }

@@ -22,6 +22,7 @@ void clv_img_mng::destroy()
 {
     if (std::exchange(is_gone, true))
         return;
+    leave_pages({}); // nobody can be asked any more
     close_job();
     alive.reset();
     for (GtkWidget **const window : {&fullscreen, &move_dialog})
@@ -50,8 +51,29 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path)
     return manager_of(manager).open_job(path ? path : "");
 }
 
+bool clv_img_mng_leave(GtkWidget *manager)
+{
+    const widget_hold held = hold_widget(manager);
+    clv_img_mng &self = manager_of(manager);
+    const bool left = self.leave_job();
+    if (!self.is_gone)
+        self.refresh(); // in case it stays open
+    return left;
+}
+
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager) { return manager_of(manager).names; }
+
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager)
+{
+    clv_img_mng &self = manager_of(manager);
+    if (!self.store)
+        return {};
+    self.store_edits();
+    return img_page_next_user_name(*self.store, self.put_mode, self.current().slot,
+                                   self.names->user_name_copy() != 0);
+}
+
 void clv_img_mng_set_lock(GtkWidget *manager, bool on) { manager_of(manager).lock = on; }
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
 
@@ -111,6 +133,17 @@ bool clv_img_mng_change_windows(GtkWidget *manager)
         return false;
     const int chosen = self.choose_grid(); // a scan may have begun meanwhile
     return !chosen || (!self.is_gone && clv_img_mng_set_x_y(manager, chosen / 10, chosen % 10));
+}
+
+void clv_img_mng_set_display_preview(GtkWidget *manager, bool on)
+{
+    constexpr char SETTING[] = "KvnProperties.DisplayPreviewImage";
+    if ((kvn_env_cfg_get_int(SETTING, 0) != 0) == on)
+        return;
+    kvn_env_cfg_set_int(SETTING, on);
+    kvn_env_cfg_write();
+    kvn_env_read_properties();
+    kvn_script_signal_send({.name = "signal-kvn-properties-changed", .sender = manager});
 }
 
 int clv_img_mng_search(GtkWidget *manager, img_search_kind kind, img_search_way way)

@@ -18,10 +18,14 @@ GType clv_img_mng_get_type();
 GtkWidget *clv_img_mng_new(int columns, int rows); // of the first start; the settings keep what is chosen
 
 // Opens the job of that capture directory, at its last page; null: none. False: it cannot be opened, which
-// was told.
+// was told, or the user stays with the one before.
 bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path);
+// Before its window or its job closes: what was typed is stored. False: it cannot be, and the user stays.
+bool clv_img_mng_leave(GtkWidget *manager);
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
-std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same
+std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same; for any thread
+// That the next page of a scan goes on from; empty: none.
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager);
 
 // A scan holds the lock from its first page to its last, so that nobody changes the job between them.
 void clv_img_mng_set_lock(GtkWidget *manager, bool on);
@@ -41,6 +45,7 @@ bool clv_img_mng_move_end(GtkWidget *manager);
 bool clv_img_mng_move_goto(GtkWidget *manager, int position);        // the nearest there is
 bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows); // below 1: changes nothing
 bool clv_img_mng_change_windows(GtkWidget *manager);                 // asks for them
+void clv_img_mng_set_display_preview(GtkWidget *manager, bool on);   // in place of full images; kept
 
 enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
 int clv_img_mng_search(GtkWidget *manager, img_search_kind kind, img_search_way way); // its position, or 0

@@ -1,8 +1,6 @@
 #include "img-window/clv_img_mng_members.h"
 
-#include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
-#include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -41,20 +39,6 @@ signal_guard clv_img_mng::when_idle()
         const widget_hold held = hold_widget(self);
         return refuses() || is_gone ? std::optional(1) : std::nullopt;
     };
-}
-
-template <class Work, class Show>
-void clv_img_mng::start(Work work, Show show)
-{
-    is_working = true;
-    tell(lang_get_string("scan_status", "Working"),
-         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
-    tasks.run([work = std::move(work), job = store,
-               stop = work_stop.get_token()](const std::stop_token &) { return work(job, stop); },
-              [this, show = std::move(show)](const auto &result) {
-                  end_work();
-                  show(result);
-              });
 }
 
 void clv_img_mng::end_work()
@@ -203,7 +187,7 @@ int clv_img_mng::purge_versions()
     return error;
 }
 
-// What the tools ask for is done to the page's file.
+// What the tools ask for is done to the page's file: zones are read, then the page is made anew.
 int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
@@ -211,38 +195,48 @@ int clv_img_mng::apply_tools()
     if (!store || !page.slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
-    virtual_rescan rescan{.slot = page.slot};
+    const tool_parlist to_read = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
+    virtual_rescan rescan{.slot = page.slot,
+                          .image_pause = img_job_get_property(*store, "JobProperties.MaskingDelayTime")};
     for (const std::string &text : clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST))
         drx_scan_par_add_par_str(rescan.list, text.c_str(), 0);
     for (const std::string &text :
          clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
         drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
-    if (rescan.list.empty() && rescan.image.empty())
+    const bool is_rescan = !rescan.list.empty() || !rescan.image.empty();
+    if (to_read.empty() && !is_rescan)
         return 0;
-    start([rescan](const std::shared_ptr<img_store> &job,
-                   const std::stop_token &stop) { return virtual_rescan_run(job, rescan, stop); },
-          [](const virtual_rescan_result &) {}); // it has told of errors itself
+    if (is_rescan) {
+        kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
+        kvn_script_signal_send("signal-cmd", "record-try");
+        kvn_script_signal_send("signal-intern-img-mng-cmd", "push-mode");
+    }
+    start(
+        [rescan, to_read, is_rescan](const std::shared_ptr<img_store> &job, const std::stop_token &stop) {
+            std::vector<after_scan_zone> read;
+            if (!to_read.empty())
+                read = clv_do_after_scan(*job, rescan.slot, to_read, stop);
+            if (is_rescan) // it tells of errors itself
+                virtual_rescan_run(job, rescan, stop);
+            return read;
+        },
+        [this, slot = page.slot, is_rescan](const std::vector<after_scan_zone> &read) {
+            if (is_rescan)
+                end_rescan();
+            store_zones(slot, read);
+        });
     return 0;
 }
 
-// ---- pages from files ----
-
-int clv_img_mng::import_files(std::vector<std::string> files)
+// Whatever came of it, buttons, recordings and the put mode are as they were.
+void clv_img_mng::end_rescan()
 {
-    if (!store || files.empty())
-        return 0;
-    store_edits();
-    const img_import_job work{.files = std::move(files), .mode = put_mode, .slot = current().slot};
-    start([work](const std::shared_ptr<img_store> &job,
-                 const std::stop_token &stop) { return img_import(job, work, stop); },
-          [this](const img_import_result &result) {
-              if (!result.failed.empty())
-                  tell_error((std::string(lang_get_string("img_mng", "This file cannot be imported:")) +
-                              '\n' + result.failed)
-                                 .c_str());
-          });
-    return 0;
+    kvn_script_signal_send("signal-cmd", "record-catch");
+    kvn_script_signal_send("signal-intern-img-mng-cmd", "pop-mode");
+    kvn_script_change_state(nullptr, script_signal_get_default_state());
 }
+
+// ---- other pages ----
 
 int clv_img_mng::duplicate()
 {

@@ -9,6 +9,7 @@
 #include "image/clv_img_load.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
+#include "pages/clv_img_cmd.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "view/clv_view.h"
@@ -33,15 +34,66 @@ void clv_img_mng::build()
     clv_var_box_set_cfg_name(side_bar, "ImgMngSideBar");
     clv_var_box_set_pos(side_bar, VAR_BOX_BUTTON_LAST);
     clv_var_box_set_hide(side_bar, true); // only full screen has no other place for it
+    build_index_box();
     page_area = gtk_vbox_new(TRUE, 0);
     hotkey_bar = gtk_hbox_new(TRUE, 0);
     gtk_box_pack_start(GTK_BOX(self), main_box, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), work_box, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), side_bar, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), index_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), page_area, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
     for (GtkWidget *const widget : {page_area, hotkey_bar, work_box, main_box})
         gtk_widget_show(widget);
+
+    static constexpr GtkTargetEntry FILES[] = {{const_cast<char *>("text/uri-list"), 0, 0}};
+    gtk_drag_dest_set(self, GTK_DEST_DEFAULT_ALL, FILES, G_N_ELEMENTS(FILES), GDK_ACTION_COPY);
+    g_signal_connect(
+        self, "drag-data-received",
+        G_CALLBACK(+[](GtkWidget *, GdkDragContext *drag, int, int, GtkSelectionData *data, guint, guint time,
+                       clv_img_mng *manager) { manager->drop_files(drag, data, time); }),
+        this);
+}
+
+// ---- index values of the current page ----
+
+void clv_img_mng::build_index_box()
+{
+    index_box = clv_var_vbox_new();
+    clv_var_box_set_tooltip(index_box, lang_get_string("img_mng", "Open/Close Page indexe"));
+    clv_var_box_set_cfg_name(index_box, "ImgMngIndexe");
+    clv_var_box_set_hide(index_box, true);
+    index_form = clv_img_cmd_new();
+    on_signal(index_form, "img-cmd-changed", [this] { index_changed = current().slot; });
+    on_signal(index_form, "img-cmd-refresh", [this] {
+        if (!is_refreshing && clv_img_cmd_write(index_form))
+            refresh();
+    });
+    GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), index_form);
+    index_label = gtk_label_new(nullptr);
+    gtk_label_set_line_wrap(GTK_LABEL(index_label), TRUE);
+    gtk_label_set_line_wrap_mode(GTK_LABEL(index_label), PANGO_WRAP_WORD_CHAR);
+    gtk_misc_set_padding(GTK_MISC(index_label), 4, 4);
+    gtk_container_set_border_width(GTK_CONTAINER(index_form), 6);
+    GtkWidget *const frame = gtk_frame_new(nullptr);
+    gtk_container_add(GTK_CONTAINER(frame), index_label);
+    clv_var_box_pack_start(index_box, scrolled, true, true, 0);
+    clv_var_box_pack_start(index_box, frame, false, true, 0);
+    gtk_widget_show_all(scrolled);
+    gtk_widget_show_all(frame);
+}
+
+void clv_img_mng::show_index_box()
+{
+    const bool on = has_index && !clv_img_view_cmd_has_room(columns, rows);
+    if (!on && gtk_widget_get_visible(index_box))
+        clv_var_box_workspace_save(index_box); // so it comes back
+    clv_var_box_set_hide(index_box, !on);
+    gtk_widget_set_visible(index_box, on);
+    if (on)
+        clv_img_cmd_set_index_file(index_form, current().index, current().slot);
 }
 
 // ---- the pages side by side ----
@@ -56,6 +108,9 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
     rows = std::min(new_rows, MOST_ROWS);
     views.clear();
     active = -1;
+    for (GtkWidget *const box : {side_bar, index_box})
+        if (gtk_widget_get_visible(box))
+            clv_var_box_workspace_save(box); // they stay as they are
     if (grid)
         gtk_widget_destroy(grid);
     build_pages();
@@ -156,6 +211,7 @@ int clv_img_mng::choose_grid()
         }
     on_signal(dialog, "close", [&] { loop.quit(); }); // Escape
     gtk_widget_show_all(dialog);
+    gtk_widget_hide(gtk_dialog_get_action_area(GTK_DIALOG(dialog)));
     loop.run();
     if (!loop.window_gone())
         gtk_widget_destroy(dialog);
@@ -176,6 +232,7 @@ void clv_img_mng::read_properties()
         columns = columns < 1 ? 2 : columns;
         rows = rows < 1 ? 1 : rows;
     }
+    show_index_box();
     const int wanted_direction = KVN_ENV ? KVN_ENV->display_direction : direction,
               wanted_gravity = KVN_ENV ? KVN_ENV->scrollbar_gravity : gravity;
     if (grid && direction == wanted_direction && gravity == wanted_gravity)
@@ -231,6 +288,11 @@ void clv_img_mng::open_fullscreen()
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
+    GdkScreen *const screen = gtk_widget_get_screen(self);
+    GdkRectangle all = {};
+    gdk_screen_get_monitor_geometry(
+        screen, gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(top)), &all);
+    gtk_window_set_default_size(GTK_WINDOW(fullscreen), all.width, all.height); // no window manager: as good
     gtk_window_fullscreen(GTK_WINDOW(fullscreen));
     gtk_widget_show(fullscreen);
 }

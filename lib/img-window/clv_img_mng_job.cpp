@@ -10,27 +10,43 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_check.h"
+#include "pages/clv_img_cmd.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
 #include "view/clv_view.h"
+
+namespace
+{
+
+int scans_of(const img_list_head &head) { return head.cnt_scan_front + head.cnt_scan_back; }
+
+} // namespace
 
 // ---- a job is opened, and closed ----
 
 bool clv_img_mng::open_job(const std::string &capture)
 {
     const widget_hold held = hold_widget(self);
+    if (!leave_job())
+        return false;
     close_job();
-    if (capture.empty() || is_gone)
-        return !is_gone;
+    if (capture.empty())
+        return true;
     const img_store_result opened = img_store_open(capture);
     store = opened.store;
     if (store) {
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
-        store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store)](int slot) {
-            gui_post([this, there, job, slot] {
+        store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
+                          before = scans_of(store->head()), pages = count()](int slot) mutable {
+            const auto its = job.lock(); // which nobody else changes until this returns
+            const int scans = its ? scans_of(its->head()) : before;
+            const int scanned = scans - std::exchange(before, scans);
+            const int now = its ? file_list_used(*its->list) : pages;
+            const bool is_new = now > std::exchange(pages, now);
+            gui_post([this, there, job, slot, scanned, is_new] {
                 if (there.lock() && store && job.lock() == store)
-                    heard(slot);
+                    heard(slot, scanned, is_new);
             });
         };
         if (const std::string error = names->load(store, store->job_name); !error.empty())
@@ -45,15 +61,28 @@ bool clv_img_mng::open_job(const std::string &capture)
     return store != nullptr && !is_gone;
 }
 
+// All that was typed is in the job. False: it cannot be stored, and the user stays.
+bool clv_img_mng::leave_job()
+{
+    if (is_refreshing || is_gone)
+        return false;
+    is_refreshing = true;
+    const bool left = leave_pages({});
+    is_refreshing = false;
+    if (!left && !is_gone)
+        refresh();
+    return left && !is_gone;
+}
+
 void clv_img_mng::close_job()
 {
     if (!store)
         return;
-    leave_pages({});
     work_stop.request_stop(); // what they bring belongs to this job
     work_stop = {};
     loader.stop();
     tasks.stop();
+    zones.stop();
     for (guint *const timer : {&store_timer, &follow_timer, &list_idle})
         if (*timer)
             g_source_remove(std::exchange(*timer, 0));
@@ -78,10 +107,12 @@ void clv_img_mng::close_job()
 void clv_img_mng::set_index_forms()
 {
     const std::string script = store ? gen_path({store->job_files, "page-index-script"}) : "";
-    const bool has_form = store && names->has_page_index() && clv_exists(script.c_str());
+    has_index = store && names->has_page_index() && clv_exists(script.c_str());
     const std::string group = store ? clv_split_path_file(store->job_files).file : "";
     for (const view_place &view : views)
-        clv_img_view_cmd_set_script(view.page, has_form ? script.c_str() : nullptr, group.c_str());
+        clv_img_view_cmd_set_script(view.page, has_index ? script.c_str() : nullptr, group.c_str());
+    clv_img_cmd_set_script(index_form, has_index ? script.c_str() : nullptr, group.c_str());
+    show_index_box();
 }
 
 // ---- what takes its time ----
@@ -94,6 +125,7 @@ void clv_img_mng::load_list()
                    const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
                [this](int) {
                    is_loading = false;
+                   arrived = 0;
                    go_to(img_position_near(count(), count()));
                    tell_list();
                    if (KVN_ENV && KVN_ENV->check_file_list)
@@ -153,11 +185,15 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// While a scanner delivers, or many pages change, some news are looked at together.
-void clv_img_mng::heard(int slot)
+// While a scanner delivers, or many pages change, some news are looked at together. `scanned`: how many pages
+// have come from the scanner, the last one into this slot.
+void clv_img_mng::heard(int slot, int scanned, bool is_new)
 {
     constexpr guint TOGETHER = 20; // ms
-    if (slot)
+    for (int page = slot; scanned > 0 && page > 0; --scanned, page = file_list_prev(*store->list, page))
+        if (store->entry(page).flags & SCANNED_IMAGE_PRESENT)
+            mask_new_page(page);
+    if (slot && is_new)
         arrived = slot;
     if (!follow_timer && !is_loading)
         follow_timer = g_timeout_add(
@@ -175,7 +211,7 @@ void clv_img_mng::follow_job()
 {
     constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
     names->set_counters(store->head());
-    const int there = count() > shown_count ? img_position_of(*store, arrived, position) : 0;
+    const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     const int together = static_cast<int>(std::max<size_t>(views.size(), 1));
     const bool is_typing = g_get_monotonic_time() - typed < PAUSE;
     // The new page comes into view, unless somebody would lose the page whose name he is typing.

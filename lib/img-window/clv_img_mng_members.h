@@ -1,7 +1,9 @@
 #pragma once
 
 #include "foundation/clv_dir.h"
+#include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
+#include "imgmng/after_scan.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
@@ -18,6 +20,9 @@
 //     clv_img_mng_job.cpp      a job is opened, grows, and is closed
 //     clv_img_mng_show.cpp     what the pages show, and what was typed at them
 //     clv_img_mng_edit.cpp     what the operator does with pages
+//     clv_img_mng_files.cpp    files that become pages, and pages that become files
+//     clv_img_mng_masks.cpp    tools under a name, and what they read from new pages
+//     clv_img_mng_put.cpp      scripts, and the scanner of a layout, put pages here
 //     clv_img_mng_signals.cpp  all commands, as one table
 
 struct clv_img_mng {
@@ -27,6 +32,7 @@ struct clv_img_mng {
 
     // ---- the grid ----
     void build();
+    void build_index_box();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
     void build_scroll_bar();
@@ -35,15 +41,17 @@ struct clv_img_mng {
     void open_fullscreen();
     void close_fullscreen();
     int choose_grid();
+    void show_index_box();
 
     // ---- the job ----
     bool open_job(const std::string &capture);
+    bool leave_job();
     void close_job();
     void set_index_forms();
     void load_list();
     void check_files();
     void tell_list(); // to the panels that list its pages
-    void heard(int slot);
+    void heard(int slot, int scanned, bool is_new);
     void follow_job();
 
     // ---- what is on show ----
@@ -55,6 +63,7 @@ struct clv_img_mng {
     void show_current(const img_shown &page);
     void move_keyboard(GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
+    std::vector<GtkWidget *> index_forms_of(int slot) const; // that are on show
     bool store_page(size_t view);
     bool store_edits();
     void page_edited(GtkWidget *page);
@@ -82,7 +91,12 @@ struct clv_img_mng {
     int take_back(bool all);
     int purge_versions();
     int apply_tools();
-    int import_files(std::vector<std::string> files);
+    void end_rescan();
+    int import_files(std::vector<std::string> files, int mode, bool before = false);
+    int choose_import();
+    void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
+    int view_outside();
+    int save_image();
     int duplicate();
     void move_pages(const std::vector<int> &slots, int beside);
     void open_move_dialog();
@@ -90,10 +104,15 @@ struct clv_img_mng {
     bool set_mode(int mode);
     int toggle_mode(int mode);
     void show_modes() const;
-    std::vector<signal_command> commands();
+    void mask_new_page(int slot);
+    void store_zones(int slot, const std::vector<after_scan_zone> &read);
+    int begin();
+    int end(bool commit);
+    std::vector<signal_command> commands(), mask_commands(), put_commands();
 
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
+    GtkWidget *index_box, *index_form, *index_label; // of the current page, where pages have no room for it
     GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
     GtkWidget *grid = nullptr, *move_dialog = nullptr;
     GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid
@@ -111,18 +130,20 @@ struct clv_img_mng {
     std::shared_ptr<img_names> names;
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
-    int arrived = 0; // the slot of the newest page that somebody has put there
+    int arrived = 0; // the slot of the newest page, until it has come into view
     std::set<int> told_missing;
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
     std::vector<dir_check_entry> missing; // files that the job should have
 
     bool is_loading = false, is_working = false, lock = false;
+    bool has_index = false; // the job asks for index values
     bool is_refreshing = false, is_setting = false, is_gone = false;
     int put_mode = PUT_APPEND;
     std::vector<int> mode_stack;
     int found[4] = {};                         // by each img_search_kind, the position of the last match
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
+    int last_put = 0;                          // the slot of its last page
     clv_status_func status;
     gint64 typed = 0; // when a name was last edited
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
@@ -130,7 +151,21 @@ struct clv_img_mng {
 
     std::shared_ptr<bool> alive = std::make_shared<bool>(true); // what others post looks at it first
     std::stop_source work_stop;
-    worker loader, tasks; // the last members: they end before the others
+    worker loader, tasks, zones; // the last members: they end before the others
 };
+
+template <class Work, class Show>
+void clv_img_mng::start(Work work, Show show)
+{
+    is_working = true;
+    tell(lang_get_string("scan_status", "Working"),
+         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    tasks.run([work = std::move(work), job = store,
+               stop = work_stop.get_token()](const std::stop_token &) { return work(job, stop); },
+              [this, show = std::move(show)](const auto &result) {
+                  end_work();
+                  show(result);
+              });
+}
 
 inline clv_img_mng &manager_of(GtkWidget *widget) { return members<clv_img_mng>(widget); }

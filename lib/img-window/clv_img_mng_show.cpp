@@ -6,6 +6,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "img-window/clv_img_view.h"
+#include "pages/clv_img_cmd.h"
 #include "pages/clv_img_status.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
@@ -48,6 +49,18 @@ GtkWidget *clv_img_mng::current_view() const
 }
 
 // ---- what was typed at the pages ----
+
+std::vector<GtkWidget *> clv_img_mng::index_forms_of(int slot) const
+{
+    std::vector<GtkWidget *> forms;
+    for (const view_place &place : views)
+        if (GtkWidget *const form = clv_img_view_cmd_get_form(place.page);
+            form && clv_img_view_get_shown(place.page).slot == slot)
+            forms.push_back(form);
+    if (current().slot == slot && gtk_widget_get_visible(index_box))
+        forms.push_back(index_form);
+    return forms;
+}
 
 bool clv_img_mng::store_page(size_t view)
 {
@@ -104,31 +117,44 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
 {
     const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
-    bool all_gone = true;
-    for (size_t view = 0; view < views.size() && all_gone; ++view) {
-        GtkWidget *const page = views[view].page;
-        const img_shown &shown = clv_img_view_get_shown(page);
-        if (!shown.slot || (view < next.size() && is_same_page(shown, next[view])))
-            continue;
-        if (store_page(view) && clv_img_view_leave(page))
-            continue;
+    const auto may_give_up = [&](const img_shown &page) {
         if (is_gone) { // nobody can be asked any more
-            LogPrint(LOG_TIME, "img_mng: ERROR what was typed at >%s< is not stored\n", shown.info.c_str());
-            continue;
+            const img_page_texts &texts = page.texts;
+            LogPrint(LOG_TIME, "img_mng: ERROR not stored at >%s<: >%s<>%s<>%s<\n", page.info.c_str(),
+                     clv_str_one_line(texts.user_name).c_str(), clv_str_one_line(texts.user_text).c_str(),
+                     clv_str_one_line(texts.masking_name).c_str());
+            return true;
         }
         const int answer = clv_status_yes_no(
             self, icon_get("dlg_question"),
             lang_get_string("img_mng", "What was typed at this page cannot be stored. Go on without it?"));
-        if (is_gone || store != job)
+        return answer == ANSWER_YES && !is_gone && store == job;
+    };
+    const auto stays = [&](size_t view, const img_shown &page) {
+        return view < next.size() && is_same_page(page, next[view]);
+    };
+
+    const size_t now =
+        next.empty() ? 0 : static_cast<size_t>(img_block_of(position, int(next.size())).current);
+    if (!stays(now, current()) && !clv_img_cmd_write(index_form)) {
+        if (!may_give_up(current()))
             return false;
-        if (answer == ANSWER_YES)
-            clv_img_view_give_up(page);
-        else
-            all_gone = false;
+        clv_img_cmd_set_changed(index_form, false);
     }
-    if (const int slot = std::exchange(index_changed, 0); slot && store)
-        file_list_set_nth_by_pos(*store->list, slot);
-    return all_gone;
+    for (size_t view = 0; view < views.size(); ++view) {
+        GtkWidget *const page = views[view].page;
+        img_shown shown = clv_img_view_get_shown(page);
+        if (!shown.slot || stays(view, shown) || (store_page(view) && clv_img_view_leave(page)))
+            continue;
+        shown.texts = clv_img_view_get_texts(page);
+        if (!may_give_up(shown))
+            return false;
+        clv_img_view_give_up(page);
+    }
+    // Later pages go on from values that have changed.
+    if (index_changed && store && std::ranges::none_of(index_forms_of(index_changed), clv_img_cmd_is_changed))
+        file_list_set_nth_by_pos(*store->list, std::exchange(index_changed, 0));
+    return true;
 }
 
 // ---- what the pages show ----
@@ -228,6 +254,10 @@ void clv_img_mng::show_current(const img_shown &page)
                                                                 {"image", page.preview.path},
                                                                 {"reload", "0"},
                                                                 {"image_name", page.name.name}});
+    if (gtk_widget_get_visible(index_box)) {
+        clv_img_cmd_set_index_file(index_form, page.index, page.slot);
+        gtk_label_set_text(GTK_LABEL(index_label), page.name.name.c_str());
+    }
     if (std::exchange(told_current, told) != told)
         kvn_script_signal_send("signal-intern-img-mng-changed", told.c_str());
 }

@@ -1,12 +1,9 @@
 #include "img-window/clv_img_mng_members.h"
 
-#include "config/kvn_env.h"
-#include "dialog/file_sel.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "img-window/clv_img_view.h"
-#include "platform/process.h"
 #include "scanner/drx_encode.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/script_module.h"
@@ -106,48 +103,6 @@ void set_tab(clv_img_mng &self, const script_signal_call &call)
             clv_img_view_set_tab(self.views[static_cast<size_t>(view)].page, tab);
 }
 
-// ---- scripts that put pages ----
-
-int begin(clv_img_mng &self)
-{
-    self.store_edits();
-    self.producer =
-        self.store ? img_transaction::begin(self.store, self.put_mode, self.current().slot) : nullptr;
-    return self.producer ? 0 : 1;
-}
-
-int new_image(clv_img_mng &self, const script_signal_call &call)
-{
-    int format = IMG_TYPE_JPEG, scanned = 0, imported = 0;
-    if (call.message)
-        call.read({msg_request::integer("format", format), msg_request::integer("scanned", scanned),
-                   msg_request::integer("imported", imported)});
-    const uint32_t flags = (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
-    return self.producer ? self.producer->new_image(format, flags) : 1;
-}
-
-int put_data(clv_img_mng &self, const script_signal_call &call)
-{
-    img_put put{.typ = PUT_PLACEHOLDER};
-    int scan_time = 0;
-    call.read({msg_request::str("file", put.file), msg_request::integer("format", put.format),
-               msg_request::integer("split_count", put.split_count),
-               msg_request::integer("split_page", put.split_page), msg_request::integer("side", put.side),
-               msg_request::integer("scan_time", scan_time),
-               msg_request::integer("typ", put.typ, PUT_PLACEHOLDER),
-               msg_request::integer("action", put.action, ACTION_MOVE)});
-    put.scan_time = static_cast<uint32_t>(scan_time);
-    if (put.file.empty())
-        return self.tell_info(lang_get_string("img_mng", "Internal ERROR: No src file")), 1;
-    return self.producer ? self.producer->put_data(put) : 1;
-}
-
-int end(clv_img_mng &self, bool commit)
-{
-    const std::unique_ptr<img_transaction> done = std::move(self.producer);
-    return done && commit ? done->commit() : 0;
-}
-
 // ---- modes, rotations and tools, from the parts of the program ----
 
 int do_internal(clv_img_mng &self, const script_signal_call &call)
@@ -201,13 +156,22 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
 int debug(clv_img_mng &self, const script_signal_call &call)
 {
     std::string command;
-    call.read({msg_request::str("cmd", command, "default")});
+    bool is_on = false;
+    call.read({msg_request::str("cmd", command, "default"), msg_request::yes("OnOff", is_on)});
     GtkWidget *const view = self.current_view();
     if (command == "get-save-list" && view)
         dbg_printf("DEBUG START: get-save-list\n%s\nDEBUG END:   get-save-list\n",
                    clv_view_get_save_str(view).c_str());
     if (command == "set-save-list" && view)
         clv_view_set_save_str(view, nullptr, true);
+    if (command == "visible-img-cmd" && self.has_index)
+        gtk_widget_set_visible(self.index_box, is_on);
+    if (command == "get-data-test") {
+        std::string data;
+        kvn_script_signal_send(
+            {.name = "signal-img-mng-debug", .message = "cmd=get-data-test-srv", .result = &data});
+        dbg_printf("signal_img_mng_debug: data >%s<\n", data.c_str());
+    }
     if (call.result && command == "get-data-test-srv")
         *call.result = "Test";
     if (call.result && command == "kvn-script-msg-ret")
@@ -283,6 +247,11 @@ std::vector<signal_command> clv_img_mng::commands()
                  read_properties();
          }},
         {"signal-kvn-load-user-view", [this] { load_user_view(); }},
+        {"signal-kvn-exit",
+         [this] {
+             if (move_dialog)
+                 gtk_widget_destroy(move_dialog);
+         }},
         {"signal-stop", [this] { work_stop.request_stop(); }},
         {"signal-script-settings-init",
          [this] {
@@ -320,11 +289,9 @@ std::vector<signal_command> clv_img_mng::commands()
              GtkWidget *const view = current_view();
              return view ? clv_view_cmd_do_msg(view, now.message) : 0;
          }},
-        {"signal-img-mng-external-viewer",
-         [this] {
-             const img_shown &page = current();
-             return page.image.path.empty() ? 0 : open_document(page.image.path.c_str());
-         }},
+        {"signal-img-mng-external-viewer", idle, [this] { return view_outside(); }},
+        {"signal-img-mng-save", idle, [this] { return save_image(); }},
+        {"signal-img-mng-intern-set", [] { LogPrint(LOG_TIME, "signal-img-mng-intern-set\n"); }},
         {"signal-img-mng-intern-get", [this](call now) { return tell_current(*this, now); }},
         {"signal-img-mng-debug", idle, [this](call now) { return debug(*this, now); }},
 
@@ -361,18 +328,7 @@ std::vector<signal_command> clv_img_mng::commands()
                  img_job_delete_messages(*store);
              refresh();
          }},
-        {"signal-img-mng-import-images", idle,
-         [this] {
-             const widget_hold held = hold_widget(self);
-             const std::shared_ptr<img_store> job = store;
-             const std::string folder = KVN_ENV ? KVN_ENV->path_my_pictures : "";
-             std::vector<std::string> files =
-                 job ? file_sel_multiple(self, lang_get_string("img_mng", "Import Images"), folder.c_str())
-                     : std::vector<std::string>();
-             if (files.empty() || is_gone || store != job || refuses())
-                 return 0;
-             return import_files(std::move(files));
-         }},
+        {"signal-img-mng-import-images", idle, [this] { return choose_import(); }},
         {"signal-img-mng-move-images", idle, [this] { open_move_dialog(); }},
         {"signal-img-mng-intern-exec-move-list", idle, [this](call now) { return move_list(*this, now); }},
         {"signal-img-mng-cmd", idle,
@@ -406,13 +362,6 @@ std::vector<signal_command> clv_img_mng::commands()
              return !set_mode(script_signal_check_on_off(now.message) ? PUT_REPLACE : PUT_APPEND);
          }},
         {"signal-intern-img-mng-cmd", [this](call now) { return do_internal(*this, now); }},
-
-        // pages from scripts and other programs
-        {"signal-img-mng-begin", idle, [this] { return begin(*this); }},
-        {"signal-img-mng-new-image", [this](call now) { return new_image(*this, now); }},
-        {"signal-img-mng-put-data", [this](call now) { return put_data(*this, now); }},
-        {"signal-img-mng-commit", [this] { return end(*this, true); }},
-        {"signal-img-mng-abort", [this] { return end(*this, false); }},
     };
     for (const search_row &row : searches())
         all.push_back({row.signal, idle, [this, &row] {
@@ -429,5 +378,7 @@ std::vector<signal_command> clv_img_mng::commands()
                            for (const view_place &view : views)
                                clv_img_view_set_tab(view.page, row.tab);
                        }});
+    for (const auto &more : {put_commands(), mask_commands()})
+        all.insert(all.end(), more.begin(), more.end());
     return all;
 }

@@ -162,11 +162,10 @@ void clv_img_view::show_index_box()
 {
     if (!index_box)
         return;
-    const bool has_room = columns <= 2 && rows <= 1;
-    const bool is_wanted = kvn_env_cfg_get_int("KvnProperties.DisplayPageIndexe", 3) & 2;
-    const bool on = has_index && has_room && is_wanted;
+    const bool on = has_index && clv_img_view_cmd_has_room(columns, rows);
     clv_var_box_set_hide(index_box, !on);
     gtk_widget_set_visible(index_box, on);
+    clv_img_cmd_set_index_file(index_form, on ? shown.index : "", on ? shown.slot : 0);
 }
 
 // ---- the tab that was open in this workspace ----
@@ -206,6 +205,17 @@ GType clv_img_view_get_type()
     return type;
 }
 
+bool clv_img_view_cmd_has_room(int columns, int rows)
+{
+    return columns <= 2 && rows <= 1 && kvn_env_cfg_get_int("KvnProperties.DisplayPageIndexe", 3) & 2;
+}
+
+GtkWidget *clv_img_view_cmd_get_form(GtkWidget *page)
+{
+    const clv_img_view &self = self_of(page);
+    return self.index_box && gtk_widget_get_visible(self.index_box) ? self.index_form : nullptr;
+}
+
 GtkWidget *clv_img_view_new(const char *name)
 {
     GtkWidget *const page = widget_new(clv_img_view_get_type());
@@ -222,6 +232,12 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     clv_img_view &self = self_of(page);
     if (shown == self.shown && clv_img_view_get_mark(page) == shown.is_marked)
         return;
+    // What the disk has not taken yet stays until it does.
+    const img_page_texts typed = clv_img_view_get_texts(page);
+    const bool is_same = shown.slot && shown.slot == self.shown.slot && shown.capture == self.shown.capture;
+    const auto is_unstored = [&](std::string img_page_texts::*text) {
+        return is_same && typed.*text != self.shown.texts.*text;
+    };
     self.show_picture(shown, mask);
 
     clv_img_status_set_n_m(self.footer, shown.position, shown.pages);
@@ -229,8 +245,10 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     clv_img_status_set_display_list(self.footer, shown.name.files);
     clv_img_status_set_page_numbers(self.footer, shown.name.page_number || shown.name.page_number_reverse,
                                     shown.name.page_number, shown.name.page_number_reverse);
-    clv_img_status_set_user_name(self.footer, shown.texts.user_name);
-    clv_img_status_set_masking_name(self.footer, shown.texts.masking_name);
+    if (!is_unstored(&img_page_texts::user_name))
+        clv_img_status_set_user_name(self.footer, shown.texts.user_name);
+    if (!is_unstored(&img_page_texts::masking_name))
+        clv_img_status_set_masking_name(self.footer, shown.texts.masking_name);
     clv_img_status_set_mark(self.footer, shown.is_marked);
     clv_img_status_set_sign(self.footer, shown.sign);
     gtk_widget_set_sensitive(self.footer, shown.slot != 0);
@@ -238,10 +256,11 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
 
     const bool is_other =
         shown.slot != self.shown.slot || shown.capture != self.shown.capture || shown.id != self.shown.id;
-    if (is_other || clv_img_text_get_text(self.text) != shown.texts.user_text)
+    if (!is_unstored(&img_page_texts::user_text) &&
+        (is_other || clv_img_text_get_text(self.text) != shown.texts.user_text))
         clv_img_text_set_text(self.text, shown.texts.user_text.c_str());
-    if (is_other && self.index_form)
-        clv_img_cmd_set_index_file(self.index_form, shown.index, shown.slot);
+    if (GtkWidget *const form = clv_img_view_cmd_get_form(page); is_other && form)
+        clv_img_cmd_set_index_file(form, shown.index, shown.slot);
     if (self.messages && is_other)
         clv_img_msg_set_file(self.messages, shown.capture, shown.id);
     else if (self.messages && shown.sign != self.shown.sign)
@@ -254,10 +273,10 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
 bool clv_img_view_leave(GtkWidget *page)
 {
     clv_img_view &self = self_of(page);
-    const bool stored = (!self.index_form || clv_img_cmd_set_index_file(self.index_form, "", 0)) &&
+    const bool stored = (!self.index_form || clv_img_cmd_write(self.index_form)) &&
                         (!self.messages || clv_img_msg_set_file(self.messages, "", ""));
     if (stored)
-        self.shown.id.clear(); // its forms are empty: it is filled again, whatever comes
+        self.shown.id.clear(); // its notes are put away: it is filled again, whatever comes
     return stored;
 }
 
@@ -270,6 +289,10 @@ void clv_img_view_give_up(GtkWidget *page)
         gtk_widget_destroy(self.messages);
         self.build_messages();
     }
+    const img_page_texts &stored = self.shown.texts;
+    clv_img_status_set_user_name(self.footer, stored.user_name);
+    clv_img_status_set_masking_name(self.footer, stored.masking_name);
+    clv_img_text_set_text(self.text, stored.user_text.c_str());
     self.shown.id.clear();
 }
 
@@ -335,9 +358,7 @@ void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *
         gtk_box_pack_start(GTK_BOX(self.row), self.index_box, FALSE, TRUE, 0);
         gtk_box_reorder_child(GTK_BOX(self.row), self.index_box, 0);
     }
-    if (self.index_form) {
+    if (self.index_form)
         clv_img_cmd_set_script(self.index_form, path, group);
-        clv_img_cmd_set_index_file(self.index_form, self.shown.index, self.shown.slot);
-    }
     self.show_index_box();
 }

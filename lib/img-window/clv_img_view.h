@@ -37,5 +37,8 @@ void clv_img_view_set_x_y(GtkWidget *page, int columns, int rows);
 enum img_view_tab { TAB_VIEWER, TAB_PROPERTIES, TAB_TEXT, TAB_MESSAGE };
 void clv_img_view_set_tab(GtkWidget *page, int tab); // one that is not there: the viewer
 
-// The form for index values beside the picture, while there is room for it. Null: the job has none.
+// Whether pages of such a grid have the form for index values beside them. Else one is shared by all.
+bool clv_img_view_cmd_has_room(int columns, int rows);
+GtkWidget *clv_img_view_cmd_get_form(GtkWidget *page); // a ClvImgCmd; null: it is not on show
+// That form's script. Null: the job has none.
 void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *group);

@@ -143,6 +143,11 @@ private:
         return img_transaction::begin(store_, job_.mode,
                                       is_next ? file_list_next(*store_->list, slot_) : slot_, stop_);
     }
+    int new_page(img_transaction &pages, int format)
+    {
+        const bool before = job_.before && result.pages == 0 && pages.slot() == 0; // the others go behind it
+        return pages.new_image(format, IMPORTED_IMAGE_PRESENT, before);
+    }
     bool finish(img_transaction &pages, int count = 1)
     {
         if (pages.commit() != 0)
@@ -182,7 +187,7 @@ bool import_run::put(img_transaction &page, const std::string &file, int action,
 bool import_run::add_picture(const std::string &file, const picture &from)
 {
     const auto page = begin();
-    return page && page->new_image(from.header.format, IMPORTED_IMAGE_PRESENT) == 0 &&
+    return page && new_page(*page, from.header.format) == 0 &&
            put(*page, file, job_.move ? ACTION_LINK : ACTION_COPY, from) && finish(*page);
 }
 
@@ -231,7 +236,7 @@ bool import_run::add_tiff(const std::string &file)
             if (!is_whole)
                 break; // what came before it has arrived
             ++number;
-            if (pages->new_image(IMG_TYPE_TIFF, IMPORTED_IMAGE_PRESENT) != 0 ||
+            if (new_page(*pages, IMG_TYPE_TIFF) != 0 ||
                 !put(*pages, one, ACTION_MOVE,
                      {clv_img_check_get_wh(one.c_str()), clv_strdup_printf("%s-%05d", name.c_str(), number),
                       compression_text(source.get())}))
@@ -249,7 +254,7 @@ bool import_run::add_package(const std::string &file)
 {
     const auto package = img_package::open(file);
     const auto page = package ? begin() : nullptr;
-    if (!page || page->new_image(IMG_TYPE_NONE, IMPORTED_IMAGE_PRESENT) != 0)
+    if (!page || new_page(*page, IMG_TYPE_NONE) != 0)
         return false;
     int format = IMG_TYPE_NONE;
     for (const img_package_part &part : IMG_PACKAGE_PARTS) {

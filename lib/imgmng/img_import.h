@@ -14,6 +14,7 @@ struct img_import_job {
     std::vector<std::string> files;
     int mode = PUT_APPEND; // img_mng_put_mode
     int slot = 0;          // the current page
+    bool before = false;   // PUT_INSERT: in front of that page
     bool move = false;     // each file goes once all of it has arrived
 };
 struct img_import_result {

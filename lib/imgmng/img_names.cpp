@@ -8,6 +8,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "image/img_type.h"
+#include "imgmng/img_page.h"
 #include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
@@ -53,7 +54,7 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
     if (made.error) {
         const std::string log = gen_path({capture, "log", "name.log"});
         replace_file(log.c_str(), name_get_error_str(script, "Naming script"));
-        return "Error init numbering script.";
+        return lang_get_string("img_mng", "Error init numbering script.");
     }
     max_images_ = number_of(script, "max_images", max_images_);
     if (max_images_ < 1)
@@ -64,7 +65,7 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
     const auto settings = kvn_cfg_read(gen_path({store->job_files, "job"}).c_str());
     has_page_index_ = script.has_page_indexe ||
                       (settings && kvn_cfg_id_get_int(settings->root, "Job.PageIndexePresent", 0) != 0);
-    user_name_copy_ = number_of(script, "user_name_copy", 0);
+    user_name_copy_ = number_of(script, "user_name_copy", user_name_copy_);
     const std::string tmp = KVN_ENV ? gen_path({KVN_ENV->path_drx_tmp, store->job_name}) : "";
     for (const auto &[name, value] : {std::pair("capture_path", &capture),
                                       {"capture_path_tmp", &tmp},
@@ -82,6 +83,7 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
     store_ = store;
     has_page_index_ = false;
     max_images_ = 10000;
+    user_name_copy_ = img_job_get_property(*store, "JobProperties.CopyUserName");
     const std::string error = compile(store);
     if (!naming_->script || !has_page_index_)
         file_list_set_nth_func(*store->list, {});

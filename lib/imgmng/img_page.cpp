@@ -115,6 +115,13 @@ int img_page_set_results(const img_store &store, int slot,
     return kvn_cfg_write(*cfg) != 0;
 }
 
+int img_job_get_property(const img_store &store, const char *id)
+{
+    const std::string file = gen_path({store.job_files, "job-properties"});
+    const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
+    return cfg ? kvn_cfg_id_get_int(cfg->root, id, 0) : 0;
+}
+
 std::string img_job_get_after_scan_mask(const img_store &store)
 {
     return read(job_settings(store), AFTER_SCAN_MASK);

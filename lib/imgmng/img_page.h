@@ -35,6 +35,7 @@ int img_page_set_results(const img_store &store, int slot,
                          const std::vector<std::pair<std::string, std::string>> &results);
 
 // Of the whole job: the mask that is put on each new page, and all that programs had to say about its pages.
+int img_job_get_property(const img_store &store, const char *id); // of its "job-properties"; 0: it has none
 std::string img_job_get_after_scan_mask(const img_store &store);
 int img_job_set_after_scan_mask(const img_store &store, const std::string &name);
 void img_job_delete_messages(const img_store &store);

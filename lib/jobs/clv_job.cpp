@@ -473,7 +473,7 @@ void clv_job::browse_jobs()
         return;
     GtkWidget *const browser = clv_job_browser_new();
     const widget_hold held_browser = hold_widget(browser);
-    clv_job_browser_set_policy(browser, JOB_BROWSER_ALL);
+    clv_job_browser_set_policy(browser, JOB_BROWSER_EDIT_ONE); // Return loads it here
     clv_job_browser_set_page(browser, page_on_show());
     const int result = clv_dialog_run_with_toplevel(browser, self, false);
     const std::string chosen = clv_job_browser_get_job_file(browser);

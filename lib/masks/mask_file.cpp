@@ -49,6 +49,11 @@ int tool_misc_save_mask(const char *job, const char *name, const char *mask, int
     return named_text_save(masks, name, mask);
 }
 
+int tool_misc_remove_mask(const char *job, const char *name, int typ)
+{
+    return named_text_remove(masks_of(job, typ), name);
+}
+
 std::optional<std::string> tool_misc_load_mask(const char *job, const char *name, int typ)
 {
     return !name || clv_str_same(name, ON_SCREEN) ? std::nullopt : named_text_load(masks_of(job, typ), name);

@@ -15,6 +15,7 @@ bool tool_misc_mask_is_command(const std::string &name);
 
 std::string tool_misc_save_restore_mask_gen_file(const char *job, int typ);            // empty: no job
 int tool_misc_save_mask(const char *job, const char *name, const char *mask, int typ); // 0, or 1: not stored
+int tool_misc_remove_mask(const char *job, const char *name, int typ); // 0, or 1: it is still there
 std::optional<std::string> tool_misc_load_mask(const char *job, const char *name, int typ); // nothing: none
 std::vector<std::string> tool_misc_mask_names(const char *job, int typ); // in the order they were stored
 

@@ -267,6 +267,26 @@ int kvn_scanner_cfg_save_quick_list(const char *directory, const std::vector<std
     return replace(gen_path({place, QUICK_LIST}), kvn_cfg_write_text(cfg));
 }
 
+std::vector<kvn_scanner_cfg> kvn_scanner_cfg_read_quick_list(const char *directory)
+{
+    std::vector<kvn_scanner_cfg> scanners;
+    const std::string place = directory_of(directory);
+    const auto cfg = place.empty() ? nullptr : kvn_cfg_read(gen_path({place, QUICK_LIST}).c_str());
+    if (!cfg)
+        return scanners;
+    kvn_cfg_var_foreach(cfg->root, "ScannerList", [&](kvn_cfg_item &item) {
+        const std::string *const id = std::get_if<std::string>(&item.value);
+        if (!id || id->empty())
+            return;
+        if (kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(directory, id->c_str()); !scanner.id.empty())
+            scanners.push_back(std::move(scanner));
+        else
+            LogPrint(LOG_TIME, "scanner_list_foreach: ERROR open >%s<\n", id->c_str());
+    });
+    std::ranges::sort(scanners, {}, &kvn_scanner_cfg::name);
+    return scanners;
+}
+
 int kvn_scanner_cfg_create_scanner_list(const char *directory)
 {
     return write_list(directory, kvn_scanner_cfg_read_all(directory));

@@ -58,6 +58,7 @@ void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file);
 
 // The scanners that the quick selection offers, by their ids, in "scanner-list.kvn-cfg".
 int kvn_scanner_cfg_save_quick_list(const char *directory, const std::vector<std::string> &ids);
+std::vector<kvn_scanner_cfg> kvn_scanner_cfg_read_quick_list(const char *directory); // by their names
 
 // ---- by name: "Reading room - 00:11:22:33:44:55" ----
 

@@ -1,14 +1,11 @@
-#include "config/kvn_env.h"
-#include "foundation/clv_dir.h"
-#include "foundation/clv_file.h"
+#include "config/share_list.h"
 #include "script-widgets/cfg_kind.h"
 #include "script/elements.h"
 
 #include <algorithm>
 #include <cstring>
 
-// Choices of what is installed: views, icon sets, themes and languages. Each is a folder, the user's own or a
-// shipped one, which may say its name for the user in an info file.
+// Choices of what is installed: views, icon sets, themes and languages.
 
 namespace
 {
@@ -25,33 +22,14 @@ constexpr cfg_share SHARES[] = {
     {"languages", &kvn_env::language, true},
 };
 
-std::vector<cfg_choice_row> installed(const kvn_share_path &share)
-{
-    std::vector<cfg_choice_row> rows;
-    for (const std::string &folder : {share.custom, share.system})
-        for (const std::string &name : dir_list(folder.c_str())) {
-            const std::string path = folder + "/" + name;
-            if (name.starts_with(".") || name.starts_with("CVS") || !clv_is_dir(path.c_str()))
-                continue;
-            const auto info = kvn_cfg_read((path + "/info.kvn-cfg").c_str());
-            const std::string label =
-                info ? kvn_cfg_id_get_str(info->root, "Info.Name", name.c_str()) : std::string();
-            rows.push_back({label.empty() ? name : label, name, "", ""});
-        }
-    std::stable_sort(rows.begin(), rows.end(), [](const cfg_choice_row &left, const cfg_choice_row &right) {
-        return g_utf8_collate(left.label.c_str(), right.label.c_str()) < 0;
-    });
-    return rows;
-}
-
 // `share` null: an empty choice.
 GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent, const char *type_name,
                  const cfg_share *share)
 {
     GtkWidget *row = cfg_choice_new(type_name, item);
     if (share && KVN_ENV)
-        for (const cfg_choice_row &choice : installed((*KVN_ENV).*share->path))
-            cfg_choice_add(row, {choice.label, choice.value, kvn_script_get_str(item, "data", ""),
+        for (const share_entry &choice : share_list((*KVN_ENV).*share->path))
+            cfg_choice_add(row, {choice.name, choice.id, kvn_script_get_str(item, "data", ""),
                                  kvn_script_get_str(item, "code", "")});
     on_signal(row, "map", [row] {
         if (scr_cfg_get(row).value.empty()) // nothing has loaded the form

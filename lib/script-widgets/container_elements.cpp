@@ -276,8 +276,9 @@ struct scr_dbg {
 
     void save(GtkWidget *self) const
     {
-        const std::string path = file_sel_write(self, lang_get_string("status", "Save to File"), nullptr,
-                                                nullptr, {{"Log file (*.log)", "*.log"}});
+        const std::string path =
+            file_sel_write(self, lang_get_string("status", "Save to File"), nullptr, nullptr,
+                           {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
         if (!path.empty() && replace_file(path.c_str(), text.text(), 0600) != REPLACE_OK)
             clv_status_msg(self, icon_get("dlg_error"), (path + "\n" + strerror(errno)).c_str());
     }

@@ -22,7 +22,10 @@ std::span<const kvn_script_element> scr_cfg_elements();       // settings forms 
 std::span<const kvn_script_element> scr_cfg_list_elements();  // entries that offer what lies in a folder
 std::span<const kvn_script_element> scr_cfg_timed_elements(); // dates, counters, delays
 std::span<const kvn_script_element> scr_settings_elements();  // settings of the scanner
+std::span<const kvn_script_element> scr_chooser_elements();   // choices that hold for the whole program
 std::span<const kvn_script_element> scr_img_elements();       // the images of the open job
+std::span<const kvn_script_element> scr_img_mng_elements();   // the pages themselves
+std::span<const kvn_script_element> scr_scan_elements();      // a scan engine
 std::span<const kvn_script_element> scr_script_elements();    // dialogs, and scripts in scripts
 
 const kvn_script_element *kvn_script_search_element(std::string_view name); // null: there is none

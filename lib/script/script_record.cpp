@@ -75,9 +75,9 @@ int record_save(const script_signal_call &call)
 {
     if (recorded.empty())
         return 0;
-    const std::string path =
-        file_sel_write(call.sender, lang_get_string("hotkey", "Select kvn signal file"), nullptr, nullptr,
-                       {{"Korvane signal script (*.kvn-signal-script)", "*.kvn-signal-script"}});
+    const std::string path = file_sel_write(
+        call.sender, lang_get_string("hotkey", "Select kvn signal file"), nullptr, nullptr,
+        {{lang_get_string("hotkey", "Korvane signal script (*.kvn-signal-script)"), "*.kvn-signal-script"}});
     if (path.empty())
         return 0;
     if (replace_file(path.c_str(), program_of(recorded)) != REPLACE_OK) {

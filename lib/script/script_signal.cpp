@@ -212,7 +212,7 @@ bool is_in_loop(const std::string &name)
     return running.size() > loop;
 }
 
-int send(const script_signal &signal)
+int send(const script_signal &signal, bool from_thread = false)
 {
     // Copies: a handler may end the button whose texts these are.
     const std::string name = signal.name, group = text_or_empty(signal.group),
@@ -241,7 +241,7 @@ int send(const script_signal &signal)
             if (listener.properties->flags & SIGNAL_WAIT_READY)
                 kvn_script_signal_record_add_command("wait scan_ready");
         }
-        const script_signal_call call{copy, listener.owner, listener.object};
+        const script_signal_call call{copy, listener.owner, listener.object, from_thread};
         const auto handler = listener.handler;
         result = (*handler)(call);
         if (result != 0)
@@ -296,7 +296,8 @@ int kvn_script_signal_send(const script_signal &signal)
     if (signal.origin & SIGNAL_NO_WAIT)
         return send_later(signal);
     int result = 0;
-    const bool sent = gui_call([&] { result = send(signal); });
+    const bool sent = gui_call(
+        [&, from_thread = !g_main_context_is_owner(nullptr)] { result = send(signal, from_thread); });
     return sent ? result : 1; // the program ends
 }
 

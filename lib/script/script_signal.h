@@ -61,6 +61,7 @@ struct script_signal_call : script_signal {
 
     const void *handler_owner;
     void *object;
+    bool from_thread = false; // its sender waits on another one than the GUI's
 };
 using kvn_script_signal_func = std::function<int(const script_signal_call &call)>; // 0: done
 

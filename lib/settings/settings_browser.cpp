@@ -31,7 +31,7 @@ std::string choose_name(GtkWidget *parent, const char *job, int kind, bool save)
 
 std::vector<file_filter> file_filters()
 {
-    return {{"Settings template (*.drx-set-templ)", "*.drx-set-templ"}};
+    return {{lang_get_string("settings", "Settings template (*.drx-set-templ)"), "*.drx-set-templ"}};
 }
 
 } // namespace

@@ -185,7 +185,7 @@ void add_cancel_button(GtkWidget *dialog, const char *label, const char *tooltip
 
 std::vector<file_filter> filters()
 {
-    return {{"KVN global variables (*.kvn-global-vars)", "*.kvn-global-vars"}};
+    return {{lang_get_string("common", "KVN global variables (*.kvn-global-vars)"), "*.kvn-global-vars"}};
 }
 
 std::string folder() { return KVN_ENV ? KVN_ENV->path_custom_misc : ""; }

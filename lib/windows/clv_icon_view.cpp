@@ -89,8 +89,10 @@ clv_icon_view::clv_icon_view(GtkWidget *self)
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
     gtk_window_set_default_size(GTK_WINDOW(self), 1100, 720);
     GtkBox *area = GTK_BOX(clv_dialog_get_user_area(self));
-    const std::string location = "User Icon Location: \"" + directory + "\"";
-    for (const char *text : {"Possible Icon Formats: PNG, SVG", location.c_str()}) {
+    const std::string location =
+        std::string(lang_get_string("icon-view", "User Icon Location:")) + " \"" + directory + "\"";
+    for (const char *text :
+         {lang_get_string("icon-view", "Possible Icon Formats: PNG, SVG"), location.c_str()}) {
         GtkWidget *label = gtk_label_new(text);
         gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
         gtk_box_pack_start(area, label, FALSE, FALSE, 2);

@@ -153,8 +153,9 @@ void common_debug_init(GtkWidget *toplevel)
 void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const char *note)
 {
     const path_parts log = clv_split_path_file(log_file);
-    const std::string chosen = file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr,
-                                              log.file.c_str(), {{"Log file (*.log)", "*.log"}});
+    const std::string chosen =
+        file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr, log.file.c_str(),
+                       {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
     if (chosen.empty())
         return;
     // The bundle has no ".log", so that nobody takes it for the log itself; and the chooser, which asked

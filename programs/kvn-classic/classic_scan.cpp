@@ -75,11 +75,8 @@ classic_scan::classic_scan(classic_job &job, const shown_in &window)
         drx_scan_set_callback(*engine_, type, [this](drx_scan_engine &) { return tell(BATCH_WAIT), 0; });
 }
 
-classic_scan::~classic_scan()
-{
-    next_ = std::nullopt;
-    engine_.reset();
-}
+// The engine ends a run by its callbacks, which still use engine_: no reset() here, which empties it first.
+classic_scan::~classic_scan() { next_ = std::nullopt; }
 
 // ---- on the GUI thread ----
 
@@ -147,6 +144,7 @@ void classic_scan::run(const request &wanted)
         return;
     request_ = wanted;
     again_ = wanted.again;
+    waits_ = false; // until the scanner has told its settings
     const bool is_batch = wanted.kind == BATCH;
     const int delay = is_batch ? job_.batch_wait_time : 0;
     drx_scan_set_batch_wait(*engine_, delay);
@@ -176,9 +174,10 @@ void classic_scan::run(const request &wanted)
 
 bool classic_scan::take_page()
 {
-    replaces_ = again_ >= 0;
+    const int again = std::exchange(again_, -1);
+    replaces_ = again >= 0 && again <= job_.scan_file_nr; // else it was deleted, and its number is free
     if (replaces_)
-        page_ = job_page(job_, std::exchange(again_, -1));
+        page_ = job_page(job_, again);
     else if (auto next = job_next_page(job_))
         page_ = *next;
     else
@@ -257,6 +256,7 @@ int classic_scan::send_settings()
         job_.settings = settings;
         cfg_write_job(job_);
     });
+    engine_->config.pedantic = true; // no page comes with other settings than those on show
     engine_->config.scan_list.clear();
     if (!settings.empty())
         drx_scan_par_add_par_str(engine_->config.scan_list, settings.c_str(), DRX_FRONT);
@@ -267,7 +267,7 @@ int classic_scan::scan_begins()
 {
     const auto mode = drx_par_str_get_par(engine_->settings.c_str(), "scanmode");
     waits_ = mode && clv_str_same(*mode, "wait");
-    const bool goes_on = request_.kind == BATCH || (is_remote && waits_ && request_.again < 0);
+    const bool goes_on = request_.kind == BATCH || (is_remote && waits_);
     if (!goes_on)
         drx_scan_batch_stop(*engine_);
     return waits_ ? 0 : page_begins();
@@ -276,7 +276,7 @@ int classic_scan::scan_begins()
 int classic_scan::page_begins()
 {
     engine_->image_number = 0; // the last one's file has become a page
-    for (;;) {
+    for (bool was_told = false;; was_told = true) {
         bool is_asked = false, has_page = true;
         const bool is_stopped = !on_gui([&] {
             is_asked = !question_.expired();
@@ -291,7 +291,8 @@ int classic_scan::page_begins()
             return tell(TOO_MANY_PAGES, CLV_STATUS_ERROR | CLV_STATUS_POPUP_OK), 1;
         if (!is_asked)
             return 0;
-        tell(WAIT_FOR_ANSWER);
+        if (!was_told)
+            tell(WAIT_FOR_ANSWER);
         stop_wait(drx_scan_stop_token(*engine_), 50ms);
     }
 }

@@ -47,14 +47,14 @@ class classic_window
 {
 public:
     explicit classic_window(const classic_options &options);
-    void begin(); // with the job of the last time, or a new one
+    void begin();
     void end();
 
 private:
     void add_buttons(GtkWidget *column);
     void press(unsigned key);
     void tell(const char *text) { clv_msg_box(window_, text); }
-    void tell_step(unsigned code, uint32_t flags = CLV_STATUS_WORK); // from any thread
+    void tell_step(unsigned code, uint32_t flags = CLV_STATUS_WORK);
 
     // ---- commands ----
     void scan(classic_scan::scan_kind kind);
@@ -63,7 +63,7 @@ private:
     void wait_for_button();
     void stop();
     void change_grid();
-    void choose_job();
+    void choose_job(); // first that of the last time
     void properties();
 
     bool has_job(); // else the user is told
@@ -102,7 +102,8 @@ classic_window::classic_window(const classic_options &options) : options_(option
     job_.proxy = options.proxy;
     scan_->is_remote = options.is_remote;
     scan_->fetches_only = options.no_drx_scan;
-    scan_->stop_pressed = [] { misc_destroy(); };
+    if (options.is_remote)
+        scan_->stop_pressed = [] { misc_destroy(); };
 
     gtk_window_set_default_size(GTK_WINDOW(window_), 800, 600);
     gtk_window_set_position(GTK_WINDOW(window_), GTK_WIN_POS_CENTER);
@@ -297,8 +298,7 @@ void classic_window::properties()
 
 void classic_window::begin()
 {
-    job_.job =
-        options_.job_file.empty() ? cfg_get_last_job(job_.home) : clv_split_path_file(options_.job_file).file;
+    job_.job = clv_split_path_file(options_.job_file).file;
     choose_job();
 }
 
@@ -309,9 +309,12 @@ void classic_window::choose_job()
     scanner_->stop();
     is_connecting_ = false;
     next_ = {};
+    clv_status_put(status_, "", CLV_STATUS_DISPLAY | CLV_STATUS_ANIMATE_OFF);
     cfg_write_job(job_);
     save_places();
     clv_settings_set(settings_, nullptr);
+    if (job_.job.empty())
+        job_.job = cfg_get_last_job(job_.home);
     const dlg_job_result result = dlg_job(window_, job_, options_);
     if (result != DLG_JOB_CANCEL)
         cfg_read_last(job_);
@@ -331,10 +334,11 @@ void classic_window::open_job()
     open_places();
     cfg_write_job(job_);
     is_connecting_ = true;
+    clv_status_put(status_, nullptr, CLV_STATUS_ANIMATE_ON);
     scanner_->run(
         [this, job = job_](const std::stop_token &stop) {
-            return dlg_par_init(
-                job, options_.is_remote, [this](unsigned code) { tell_step(code); }, stop);
+            const auto status = [&](unsigned code) { worker_show(stop, [this, code] { tell_step(code); }); };
+            return dlg_par_init(job, options_.is_remote, status, stop);
         },
         [this](const classic_par &answer) { connected(answer); });
 }
@@ -342,6 +346,7 @@ void classic_window::open_job()
 void classic_window::connected(const classic_par &answer)
 {
     is_connecting_ = false;
+    clv_status_put(status_, nullptr, CLV_STATUS_ANIMATE_OFF);
     const auto next = std::exchange(next_, {});
     if (answer.error) {
         job_.valid = false;

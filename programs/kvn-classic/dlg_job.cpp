@@ -8,13 +8,14 @@
 #include "dialog/icon.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_dir.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "scanner/ask_scanner.h"
 
-#include <algorithm>
+#include <filesystem>
 
 namespace
 {
@@ -43,7 +44,7 @@ private:
     void end(dlg_job_result result);
 
     classic_job &job_;
-    const classic_job before_; // what a name without a file starts from
+    classic_job before_; // what a name without a file starts from
     const classic_options &options_;
     dlg_job_result result_ = DLG_JOB_CANCEL;
     bool exists_ = false, is_filling_ = false;
@@ -77,10 +78,11 @@ job_dialog::job_dialog(classic_job &job, const classic_options &options)
     gtk_box_pack_start(GTK_BOX(folder), browse_, FALSE, FALSE, 0);
     clv_dialog_add_widget(dialog_, nullptr, folder, lang_get_string("dlg_job", "Scan directory"));
     on_signal(browse_, "clicked", [this] {
-        const std::string chosen =
-            dir_sel(dialog_, lang_get_string("dlg_job", "Scan directory"), text_of(scan_dir_).c_str());
+        // One that holds the folders of many jobs: this one gets its own there.
+        const std::string chosen = dir_sel(dialog_, lang_get_string("dlg_job", "Select image folder"),
+                                           clv_split_path_file(text_of(scan_dir_)).directory.c_str());
         if (!chosen.empty())
-            set_text(scan_dir_, chosen);
+            set_text(scan_dir_, gen_path({chosen, text_of(name_)}));
     });
 
     scan_file_ = add_entry(lang_get_string("dlg_job", "Image file name"), true);
@@ -94,6 +96,7 @@ job_dialog::job_dialog(classic_job &job, const classic_options &options)
 
     list_jobs();
     gtk_entry_set_text(GTK_ENTRY(name_), job.job.c_str());
+    gtk_entry_set_text(GTK_ENTRY(addresse_), job.addresse.c_str());
     fill();
     on_signal(name_, "changed", [this] {
         if (!is_filling_)
@@ -143,6 +146,8 @@ void job_dialog::list_jobs()
 
 void job_dialog::fill()
 {
+    if (!exists_)
+        before_.addresse = text_of(addresse_); // typed before the new job had its last name
     job_ = before_;
     default_init(job_);
     job_.job = text_of(name_);
@@ -177,6 +182,8 @@ void job_dialog::fill()
 void job_dialog::read_entries()
 {
     job_.scan_dir = text_of(scan_dir_);
+    if (std::error_code error; !exists_ && !job_.scan_dir.empty())
+        job_.scan_dir = std::filesystem::absolute(job_.scan_dir, error); // wherever the next start is from
     job_.scan_file = text_of(scan_file_);
     job_.addresse = text_of(addresse_);
     job_.proxy = text_of(proxy_);

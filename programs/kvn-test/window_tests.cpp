@@ -25,6 +25,7 @@
 #include "users/modes.h"
 #include "windows/clv_dlg_img_move.h"
 #include "windows/clv_job_mask.h"
+#include "windows/clv_kvn_prop.h"
 #include "windows/clv_sim_dlg.h"
 
 // Single windows and widgets, each until it is closed.
@@ -308,6 +309,12 @@ int main_list_embedded(int, char **)
     return 0;
 }
 
+int main_kvn_properties(int, char **)
+{
+    clv_dialog_run_with_toplevel(clv_kvn_prop_new(), nullptr, true);
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"dialog-combo", WINDOW, main_dialog_combo_test},
     {"status-put", WINDOW, main_status_put},
@@ -328,7 +335,7 @@ constexpr test_row ROWS[] = {
     {"date-edit", WINDOW, main_date_edit},
     {"-mask", WINDOW, main_job_mask},
     {"settings", WINDOW, main_settings},
-    {"kvn-properties", WINDOW},
+    {"kvn-properties", WINDOW, main_kvn_properties},
     {"device-finder", WINDOW, main_kvn_device_finder},
     {"scanner-edit", WINDOW, main_scanner_edit},
     {"sim", WINDOW, main_sim},

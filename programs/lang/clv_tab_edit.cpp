@@ -115,6 +115,7 @@ clv_tab_edit::clv_tab_edit(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(right), text, TRUE, TRUE, 0);
     ready = gtk_check_button_new_with_label(lang_get_string("tab-edit", "Ready"));
     gtk_widget_set_tooltip_text(ready, lang_get_string("common", "Toggle ready (ALT+M)"));
+    gtk_widget_set_sensitive(ready, FALSE); // until a text is shown
     gtk_box_pack_start(GTK_BOX(right), ready, FALSE, FALSE, 0);
     gtk_paned_pack2(GTK_PANED(paned), right, TRUE, FALSE);
     gtk_widget_show_all(column);
@@ -229,7 +230,7 @@ bool clv_tab_edit::fits(const tab_row &row, const std::vector<std::string> &word
     const search_texts &its = texts[static_cast<size_t>(row.item->pos) - 1];
     if (row.item->ctime < whatsnew_from)
         return false;
-    if (only_untranslated) {
+    if (only_untranslated && !chosen.first.empty()) { // else nothing is translated
         const auto is_missing = [](const std::string &language, const std::string &translation) {
             return !language.empty() && translation.find_first_not_of(" \t\r\n") == translation.npos;
         };

@@ -91,7 +91,10 @@ clv_text::clv_text(GtkWidget *self)
     }
     gtk_box_pack_start(GTK_BOX(row), refs_frame_new(), FALSE, TRUE, 2);
     gtk_widget_show_all(row);
-    show();
+    for (GtkWidget *of_an_item : {description, frames[0], frames[1]}) {
+        gtk_widget_set_no_show_all(of_an_item, TRUE);
+        gtk_widget_hide(of_an_item);
+    }
 }
 
 // The translation comes first: it is what most of the work is.

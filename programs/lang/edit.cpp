@@ -27,6 +27,7 @@
 #include <algorithm>
 #include <cstring>
 #include <ctime>
+#include <filesystem>
 #include <unistd.h>
 
 namespace
@@ -78,7 +79,10 @@ struct lang_edit {
     GtkWidget *empty_menu, *empty_tool;
 };
 
-const std::vector<file_filter> SOURCE_FILTER = {{"Language Source file (*.lang-src)", "*.lang-src"}};
+std::vector<file_filter> source_filter()
+{
+    return {{lang_get_string("common", "Language Source file (*.lang-src)"), "*.lang-src"}};
+}
 
 lang_edit::lang_edit(GtkWidget *self) : window(self), accelerators(gtk_accel_group_new())
 {
@@ -107,6 +111,11 @@ lang_edit::lang_edit(GtkWidget *self) : window(self), accelerators(gtk_accel_gro
     gtk_widget_show_all(column);
     show_info();
     on_event(self, "delete-event", [this](GdkEvent *) { return cb_exit(), true; });
+    // GTK would rather open the menus with an underlined S and M than save or mark a text as ready.
+    on_event(self, "key-press-event", [self](GdkEvent *event) {
+        return gtk_accel_groups_activate(G_OBJECT(self), event->key.keyval,
+                                         GdkModifierType(event->key.state)) != FALSE;
+    });
 }
 
 // ---- menus and tools ----
@@ -325,8 +334,8 @@ bool lang_edit::load(const std::string &file, const edit_langs &shown)
     clv_tab_edit_set(tab_edit, table.get());
     clv_tab_edit_focus(tab_edit);
     def_group = std::move(table);
-    def_file = file;
-    ini.lang_src_path = clv_split_path_file(file).directory;
+    def_file = std::filesystem::absolute(file); // choosers begin in its folder
+    ini.lang_src_path = clv_split_path_file(def_file).directory;
     set_changed(false);
     show_info();
     return true;
@@ -337,7 +346,7 @@ void lang_edit::cb_open()
     if (!may_discard())
         return;
     const std::string file = file_sel_read(window, lang_get_string("common", "open file"),
-                                           ini.lang_src_path.c_str(), nullptr, SOURCE_FILTER);
+                                           ini.lang_src_path.c_str(), nullptr, source_filter());
     if (!file.empty() && !load(file, {}))
         tell_error(lang_get_string("common", "Error in language file"));
 }
@@ -372,7 +381,7 @@ void lang_edit::cb_save_as()
     const path_parts parts = clv_split_path_file(def_file);
     const std::string file =
         file_sel_write(window, lang_get_string("common", "Save as (*.lang-src)"), parts.directory.c_str(),
-                       parts.file.c_str(), SOURCE_FILTER, "lang-src");
+                       parts.file.c_str(), source_filter(), "lang-src");
     if (!file.empty())
         save_to(file);
 }

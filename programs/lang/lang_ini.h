@@ -11,7 +11,7 @@ public:
 
     std::string language_file = "english.lang";
     std::string dst_dir; // the user's own languages at each start
-    std::string lang_src_path, lang_import_path;
+    std::string lang_src_path = ".", lang_import_path = ".";
     int x = -1, y = -1, width = 800, height = 600; // the window; -1: in the middle
     int define_x = -1, define_y = -1;
 

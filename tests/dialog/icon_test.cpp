@@ -43,7 +43,7 @@ void expect_pictures_of_size(int size)
             EXPECT_TRUE(pictures.insert(pixels(picture)).second) << icon->name << " looks like another";
         }
     }
-    EXPECT_EQ(files.size(), 102u);
+    EXPECT_EQ(files.size(), 111u);
 }
 
 } // namespace

@@ -1,12 +1,18 @@
 #include "img-window/clv_img_mng.h"
 
 #include "../dialog/user.h"
+#include "../imgmng/bar_code_page.h"
 #include "../imgmng/job_folder.h"
+#include "config/kvn_cfg_job_dir.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
+#include "masks/mask_file.h"
+#include "pages/clv_img_cmd.h"
 #include "pages/clv_img_status.h"
+#include "script/clv_var_box.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 #include "view/clv_view.h"
 
@@ -172,4 +178,142 @@ TEST_F(image_manager, turns_a_page_and_takes_it_back)
     EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
     EXPECT_EQ(read_text(picture), before);
+}
+
+TEST_F(image_manager, stays_with_what_cannot_be_stored)
+{
+    const std::string info = folder / "job/info/0000/0007";
+    std::filesystem::remove(info);
+    std::filesystem::create_directory(info); // a disk that takes nothing any more
+    gtk_entry_set_text(GTK_ENTRY(name_entry(7)), "Zoe");
+    {
+        user stays([](GtkWidget *question) { press(question, GDK_KEY_Return); });
+        EXPECT_FALSE(clv_img_mng_set_capture_path(manager, nullptr));
+    }
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(name_entry(7))), "Zoe");
+    std::filesystem::remove(info);
+    EXPECT_TRUE(clv_img_mng_leave(manager));
+    EXPECT_EQ(img_page_get_texts(*store(), 7).user_name, "Zoe");
+}
+
+namespace
+{
+
+constexpr char FORM[] = R"(
+variable "kvn-cfg-t" "kvn-cfg-img-event";
+item vbox "img_event_vbox" { top = 1;
+    item cfg_box "form" {
+        kvn_cfg = "kvn-cfg-img-event";
+        signal_set_cfg = "signal-img-event-set-cfg"; signal_get_cfg = "signal-img-event-get-cfg";
+        signal_changed = "signal-img-event-changed"; signal_length_ok = "signal-img-event-length-ok";
+        signal_focus = "signal-img-event-focus"; signal_set_group0 = "signal-img-event-set-group0";
+        item cfg_entry "code" { var = "barcode_3"; label = "Code"; group = "persistent"; typ = "string"; }
+    }
+})";
+
+// A job that asks for an index value of each page.
+class indexed_pages : public image_manager
+{
+protected:
+    indexed_pages()
+    {
+        clv_img_mng_set_capture_path(manager, nullptr);
+        const std::string job = folder / "job";
+        kvn_cfg_set_active_template(job.c_str(), "default");
+        folder.file("job/job/default/num-script", "function __func_user_page_indexe__ { }");
+        folder.file("job/job/default/page-index-script", FORM);
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, job.c_str()));
+        EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    }
+    std::vector<GtkEntry *> entries() const // of all forms on show
+    {
+        std::vector<GtkEntry *> all;
+        for (GtkWidget *const form : find_all(manager, clv_img_cmd_get_type()))
+            for (GtkWidget *const entry : find_all(form, GTK_TYPE_ENTRY))
+                if (gtk_widget_get_visible(gtk_widget_get_ancestor(form, clv_var_box_get_type())))
+                    all.push_back(GTK_ENTRY(entry));
+        return all;
+    }
+    std::string value_of(int slot) const
+    {
+        const auto values =
+            kvn_cfg_read(store()->paths.file(IMG_FILE_KINDS[9], img_mng_gen_file_id(slot)).c_str());
+        return values ? kvn_cfg_id_get_str(values->root, "default.persistent.barcode_3", "") : "none";
+    }
+};
+
+} // namespace
+
+TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
+{
+    ASSERT_EQ(entries().size(), 1u);
+    gtk_entry_set_text(entries().at(0), "A 7");
+    clv_img_mng_move_back(manager, 1);
+    EXPECT_STREQ(gtk_entry_get_text(entries().at(0)), "");
+    EXPECT_EQ(value_of(7), "A 7");
+    EXPECT_EQ(value_of(6), "");
+
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));
+    ASSERT_EQ(entries().size(), 2u) << "each has its own";
+    gtk_entry_set_text(entries().at(1), "B 1");
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 3, 1));
+    EXPECT_EQ(value_of(5) + value_of(6), "B 1");
+}
+
+TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
+{
+    const std::string job = folder / "job", file = folder.file("scan.pgm", page_with({"CHR-0002"}));
+    EXPECT_EQ(tool_misc_save_mask(job.c_str(), "codes",
+                                  "size fit=2 w=1200 h=120;tool barcode variable=\"barcode_3\" x=0 y=0 "
+                                  "w=1000 h=60;",
+                                  MASK_MAIN),
+              0);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-after-scan-mask", "name=codes"), 0);
+    std::jthread scanner([&, job = store()] {
+        for (int i = 0; i < 2; ++i) {
+            const auto page = img_transaction::begin(job, PUT_APPEND, 0, std::stop_token());
+            page->new_image(IMG_TYPE_PNM_P5, SCANNED_IMAGE_PRESENT);
+            for (const int typ : {PUT_PREVIEW, PUT_IMAGE})
+                page->put_data({.typ = typ, .file = file, .action = ACTION_COPY});
+            page->commit();
+        }
+    });
+    EXPECT_TRUE(wait_until([this] { return value_of(8) == "CHR-0002" && value_of(9) == "CHR-0002"; }));
+    ASSERT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
+    EXPECT_EQ(value_of(7), "");
+    EXPECT_THAT(clv_view_get_save_str(clv_img_view_get_view(page_of(9))), testing::HasSubstr("barcode"));
+}
+
+TEST(img_mng_element, a_layout_scans_into_its_pages)
+{
+    const temp_folder folder;
+    const auto script = kvn_script_load_from_mem(
+        R"(item img_mng "m" { views_x = 3; views_y = 2; signal_begin = "go"; })", "test");
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const manager =
+                                                                       kvn_script_exec(*script, "m", window);
+    gtk_widget_show_all(window);
+    ASSERT_TRUE(manager);
+    EXPECT_EQ(find_all(manager, clv_img_view_get_type()).size(), 6u);
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([&] { return !clv_img_mng_busy(manager); }));
+
+    auto other = img_transaction::begin(clv_img_mng_get_store(manager), PUT_APPEND);
+    img_put page{
+        .typ = PUT_IMAGE, .file = folder.file("page.pnm", "P5 1 1 255 x"), .format = IMG_TYPE_PNM_P5};
+    const auto send = [&page](const char *signal) {
+        return kvn_script_signal_send({.name = signal, .record = &page});
+    };
+    EXPECT_EQ(send("go"), 1) << "who clicks does not wait";
+    int result = -1;
+    std::jthread scanner([&] {
+        result = send("go") || send("img-mng-signal-new-image") || send("img-mng-signal-data") ||
+                 send("img-mng-signal-commit");
+    });
+    g_timeout_add(
+        100, [](gpointer data) -> gboolean { return static_cast<decltype(other) *>(data)->reset(), FALSE; },
+        &other);
+    EXPECT_TRUE(wait_until([&] { return clv_img_mng_get_image_pos(manager) == 1; }));
+    scanner.join();
+    EXPECT_EQ(result, 0);
+    gtk_widget_destroy(window);
 }

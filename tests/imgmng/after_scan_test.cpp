@@ -1,6 +1,6 @@
 #include "imgmng/after_scan.h"
 
-#include "../../programs/scanner-sim/bar_code.h"
+#include "bar_code_page.h"
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
 #include "imgmng/img_import.h"
@@ -16,28 +16,6 @@ using testing::StartsWith;
 
 namespace
 {
-
-// A page of bars, from the left edge of the zone on; below them nothing.
-std::string page_with(const std::vector<std::string> &codes)
-{
-    constexpr int WIDTH = 1200, BAR = 3, HEIGHT = 60;
-    std::string row(WIDTH, '\xff');
-    size_t at = 60;
-    for (const std::string &code : codes) {
-        char color = 0;
-        for (const char width : bar_code(code)) {
-            const auto size = static_cast<size_t>((width - '0') * BAR);
-            row.replace(at, size, size, color);
-            color = static_cast<char>(~color);
-            at += size;
-        }
-        at += 60;
-    }
-    std::string page = "P5\n1200 120\n255\n";
-    for (int y = 0; y < 2 * HEIGHT; ++y)
-        page += y < HEIGHT ? row : std::string(WIDTH, '\xff');
-    return page;
-}
 
 class zones : public testing::Test
 {

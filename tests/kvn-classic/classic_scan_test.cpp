@@ -38,6 +38,13 @@ protected:
         return names;
     }
     std::string text(int page) const { return read_text(job_page_image(job_page(job, page))); }
+    std::string all_pages() const // changes with each page that has come
+    {
+        std::string all;
+        for (int page = 0; page <= job.scan_file_nr; ++page)
+            all += text(page);
+        return all;
+    }
     std::string shown() const
     {
         std::string names;
@@ -90,6 +97,21 @@ TEST_F(classic_scan_test, after_a_paper_jam_the_next_page_has_the_next_number)
     EXPECT_NE(text(0), before);
     one();
     EXPECT_EQ(files(), (names{"books00001.jpg", "books00002.jpg"}));
+}
+
+TEST_F(classic_scan_test, no_page_is_scanned_with_other_settings_than_those_on_show)
+{
+    scanner.press("fault:cover+fault_at:set+fault_count:1");
+    bool was_told = false;
+    user reader([&](GtkWidget *message) {
+        was_told = true;
+        press(message, GDK_KEY_Return);
+    });
+    one();
+    EXPECT_TRUE(was_told);
+    EXPECT_EQ(files(), names{});
+    one();
+    EXPECT_EQ(files(), names{"books00001.jpg"});
 }
 
 TEST_F(classic_scan_test, a_stopped_batch_leaves_whole_pages_and_nothing_else)
@@ -183,18 +205,50 @@ TEST_F(classic_scan_test, a_scanner_that_hangs_does_not_hold_the_program)
     EXPECT_EQ(files(), names{});
 }
 
+TEST_F(classic_scan_test, a_window_may_go_while_pages_come)
+{
+    ASSERT_TRUE(scan->start(classic_scan::BATCH));
+    ASSERT_TRUE(wait_until([&] { return files("/previews").size() > 1; }));
+    scan.reset();
+    for (const std::string &file : files())
+        EXPECT_EQ(file.find(".scan-"), file.npos) << file;
+}
+
+TEST_F(classic_scan_test, a_page_deleted_while_its_rescan_waits_for_the_start_button_comes_back)
+{
+    one(), one();
+    set("scanmode", "wait");
+    ASSERT_TRUE(scan->start(classic_scan::SINGLE, 1));
+    ASSERT_TRUE(wait_until([&] { return find_label(status, "Press START button or insert document"); }));
+    ASSERT_TRUE(job_delete_page(job, job_page(job, 1)));
+    scanner.press("start");
+    ASSERT_TRUE(end());
+    EXPECT_EQ(job.scan_file_nr, 1);
+    EXPECT_NE(shown().find(" books00002.jpg "), std::string::npos) << shown();
+}
+
 TEST_F(classic_scan_test, a_scanner_worked_at_its_own_panel_keeps_its_settings_and_ends_the_program)
 {
     bool was_pressed = false;
     scan->is_remote = true;
     scan->stop_pressed = [&] { was_pressed = true; };
     ask([](drx_req &req) { drx_par_set(req, "scanmode:wait+dpi:150"); });
-    ASSERT_TRUE(scan->start(classic_scan::SINGLE));
-    for (size_t pages : {1u, 2u}) {
+    const auto scan_at_panel = [this] {
+        const std::string before = all_pages();
         ASSERT_TRUE(wait_until([&] { return find_label(status, "Press START button or insert document"); }));
         scanner.press("start");
-        ASSERT_TRUE(wait_until([&] { return files("/previews").size() == pages; }));
+        ASSERT_TRUE(wait_until([&] { return all_pages() != before; }));
+    };
+    for (int again : {-1, 0}) { // a page scanned again is not the last one: no button here starts the next
+        ASSERT_TRUE(scan->start(classic_scan::SINGLE, again));
+        scan_at_panel();
+        scan_at_panel();
+        if (again < 0) {
+            scan->stop();
+            ASSERT_TRUE(end());
+        }
     }
+    EXPECT_EQ(files("/previews").size(), 3u);
     ASSERT_TRUE(wait_until([&] {
         scanner.press("stop"); // it hears that only while it waits
         return !scan->is_running();

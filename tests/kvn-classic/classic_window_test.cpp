@@ -110,7 +110,9 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
     EXPECT_THAT(read_text(home / "jobs/books.kvn-job"), HasSubstr("\nsettings="));
 
     std::ofstream(home / "cfg/books.kvn-ini", std::ios::app) << "kept=1\n"; // a later release's
-    run({{window_with("Select"), key(GDK_KEY_Return)},
+    run({{window_with("Select"), key(GDK_KEY_Escape)},
+         {window_with("No image"), key(GDK_KEY_F8)},
+         {window_with("Select"), key(GDK_KEY_Return)},
          {window_with(" books00001.jpg "), key(GDK_KEY_F7)},
          {window_with(" books00001.jpg "), key(GDK_KEY_F4)},
          {window_with("Yes"),
@@ -119,6 +121,46 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
     EXPECT_FALSE(std::filesystem::exists(home / "images/books/books00001.jpg"));
     EXPECT_THAT(read_text(home / "cfg/books.kvn-ini"), HasSubstr("\n[winCount]\nx=2\ny=2\n"));
     EXPECT_THAT(read_text(home / "cfg/books.kvn-ini"), HasSubstr("kept=1\n"));
+}
+
+TEST_F(classic_window_test, the_scanners_stop_button_ends_the_scan_and_not_the_program)
+{
+    const auto stopped = [this]() -> GtkWidget * {
+        if (window_with("Press START button or insert document")())
+            scanner.press("stop"); // it hears that only while it waits
+        return window_with("Ready")();
+    };
+    run({{window_with("Job name"), name("books")},
+         {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Ready"), key(GDK_KEY_F5)},
+         {window_with("Ready"), key(GDK_KEY_F1)},
+         {window_with("Press START button or insert document"), [](GtkWidget *) {}},
+         {stopped, key(GDK_KEY_F5)},
+         {window_with("Ready"), key(GDK_KEY_F2)},
+         {window_with(" books00001.jpg "), key(GDK_KEY_F11)}},
+        {.addresse = scanner.address()});
+    EXPECT_TRUE(std::filesystem::exists(home / "images/books/books00001.jpg"));
+}
+
+TEST_F(classic_window_test, a_new_name_can_be_corrected_after_the_address_was_typed)
+{
+    const auto type = [](size_t entry, const std::string &text) {
+        return [=](GtkWidget *dialog) {
+            gtk_entry_set_text(GTK_ENTRY(find_all(dialog, GTK_TYPE_ENTRY)[entry]), text.c_str());
+        };
+    };
+    const auto choose_folder = [this](GtkWidget *dialog) {
+        const user chooses([this](GtkWidget *chooser) { choose_file(chooser, home.path()); });
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Browse")));
+    };
+    run({{window_with("Job name"), type(0, "boks")},
+         {window_with("Job name"), type(3, scanner.address())},
+         {window_with("Job name"), type(0, "books")},
+         {window_with("Job name"), choose_folder},
+         {window_with("Job name"), key(GDK_KEY_Return)},
+         {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Ready"), key(GDK_KEY_F11)}});
+    EXPECT_TRUE(std::filesystem::is_directory(home / "books/previews")) << "beside those of other jobs";
 }
 
 TEST_F(classic_window_test, pages_can_be_looked_at_without_a_scanner_and_a_job_be_taken_afterwards)

@@ -1,6 +1,7 @@
 #include "edit.h"
 
 #include "clv_tab_edit.h"
+#include "dialog/user.h"
 #include "editors/source_view.h"
 #include "lang_global.h"
 #include "lang_src.h"
@@ -78,7 +79,7 @@ protected:
     }
     void press(guint key, GdkModifierType modifier) const
     {
-        ASSERT_TRUE(gtk_accel_groups_activate(G_OBJECT(window), key, modifier));
+        ::press(window, key, modifier);
         idle();
     }
     void type(const char *text) const
@@ -147,6 +148,23 @@ TEST_F(editor, a_sorted_and_searched_list_leads_to_its_texts)
     EXPECT_FALSE(table->groups[0].items[0].ready);
 }
 
+TEST_F(editor, save_as_has_its_key_and_begins_beside_the_file)
+{
+    ASSERT_TRUE(edit_window_load(window, "a.lang-src")); // as "lang edit a.lang-src" does
+    const std::string copy = std::filesystem::canonical(folder.path()) / "b.lang-src";
+    const user saves([&](GtkWidget *chooser) {
+        g_autofree char *begins = nullptr;
+        wait_until([&] {
+            g_free(begins);
+            return (begins = gtk_file_chooser_get_current_folder(GTK_FILE_CHOOSER(chooser))) != nullptr;
+        });
+        EXPECT_STREQ(begins, std::filesystem::path(copy).parent_path().c_str());
+        choose_file(chooser, copy);
+    });
+    press(GDK_KEY_s, GDK_MOD1_MASK);
+    EXPECT_TRUE(lang_read_file(copy.c_str()));
+}
+
 TEST_F(editor, not_translated_items_alone)
 {
     GtkWidget *tool = find([](GtkWidget *one) { return GTK_IS_TOGGLE_TOOL_BUTTON(one); }, 1);
@@ -156,6 +174,12 @@ TEST_F(editor, not_translated_items_alone)
     EXPECT_EQ(rows(), 2);
     gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(tool), FALSE);
     EXPECT_EQ(rows(), 3);
+
+    // Without a language to edit nothing is translated.
+    ASSERT_TRUE(
+        edit_window_load(window, folder.file("new.lang-src", "group \"g\" { item \"Ok\" { used yes } }")));
+    gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(tool), TRUE);
+    EXPECT_EQ(rows(), 1);
 }
 
 TEST_F(editor, a_file_with_an_error_leaves_the_one_before)

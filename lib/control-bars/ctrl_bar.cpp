@@ -1,0 +1,68 @@
+#include "control-bars/ctrl_bar.h"
+
+#include "dialog/widget_class.h"
+#include "foundation/lang.h"
+#include "script-widgets/scr_button.h"
+#include "script/signal_command.h"
+#include "users/modes.h"
+
+#include <algorithm>
+#include <cstring>
+
+ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
+{
+    GtkWidget *const box = gtk_hbox_new(FALSE, 0);
+    gtk_container_add(GTK_CONTAINER(frame), box);
+    gtk_widget_show(box);
+    for (const ctrl_row &row : rows) {
+        GtkWidget *widget = row.widget;
+        if (!row.icon) {
+            widget = gtk_label_new(nullptr);
+            gtk_widget_set_size_request(widget, 8, -1);
+        } else if (!widget) {
+            widget = row.is_toggle ? scr_toggle_button_new() : scr_button_new();
+            gtk_button_set_relief(GTK_BUTTON(widget), GTK_RELIEF_NONE);
+        }
+        gtk_box_pack_start(GTK_BOX(box), widget, FALSE, FALSE, 0);
+        parts_.push_back({row, widget});
+        if (row.signal) {
+            bind(row.icon, row.signal, row.remote);
+            scr_button_set_icon(widget, row.icon);
+            gtk_widget_set_tooltip_text(widget, lang_get_string("toolbar 0", row.tooltip));
+        }
+    }
+    on_signal(frame, "show", [this] { update(); });
+    kvn_script_signal_listen(frame, {{"signal-script-user-changed", [this] { update(); }}});
+    update();
+}
+
+GtkWidget *ctrl_bar::widget(const char *icon) const
+{
+    const auto has_icon = [icon](const part &one) { return one.row.icon && strcmp(one.row.icon, icon) == 0; };
+    return std::ranges::find_if(parts_, has_icon)->widget;
+}
+
+void ctrl_bar::bind(const char *icon, const char *signal, const char *remote)
+{
+    GtkWidget *const button = widget(icon);
+    const unsigned kind = GTK_IS_TOGGLE_BUTTON(button) ? BIND_SWITCH : BIND_PRESS;
+    scr_bind_signal(button, signal, nullptr, kind);
+    scr_bind_remote(button, remote ? remote : signal, kind);
+}
+
+void ctrl_bar::set_flags(bool on, unsigned bits)
+{
+    flags_ = on ? flags_ | bits : flags_ & ~bits;
+    update();
+}
+
+void ctrl_bar::update()
+{
+    for (const auto &[row, widget] : parts_) {
+        const bool is_wanted = !row.flag || (flags_ | always_) & row.flag;
+        const bool is_shown = is_wanted && (!row.right || modes_check(row.right));
+        if (row.signal)
+            scr_bind_visible(widget, is_shown);
+        gtk_widget_set_visible(widget, is_shown); // one whose signal is hidden stays so
+    }
+}

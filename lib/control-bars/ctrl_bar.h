@@ -1,0 +1,39 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <vector>
+
+// One bar of buttons, each for a signal. Which are shown, its flags say, and the rights of the user.
+
+struct ctrl_row {
+    const char *icon;              // null: a gap
+    const char *signal = nullptr;  // null: `widget` stands there
+    const char *tooltip = nullptr; // English, of the group "toolbar 0"
+    unsigned flag = 0;             // 0: always shown
+    bool is_toggle = false;        // a switch, which shows the signal's value
+    const char *right = nullptr;   // which the user needs; null: none
+    const char *remote = nullptr;  // for the remote control; null: as the signal
+    GtkWidget *widget = nullptr;
+};
+
+class ctrl_bar
+{
+public:
+    ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows);
+
+    void set_flags(bool on, unsigned bits);
+    void bind(const char *icon, const char *signal, const char *remote = nullptr);
+    GtkWidget *widget(const char *icon) const;                   // of the row that began with this icon
+    void set_always(unsigned bits) { always_ = bits, update(); } // shown whatever the flags say
+
+private:
+    void update();
+
+    struct part {
+        ctrl_row row;
+        GtkWidget *widget;
+    };
+    std::vector<part> parts_;
+    unsigned flags_ = 0, always_ = 0;
+};

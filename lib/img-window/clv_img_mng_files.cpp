@@ -1,0 +1,127 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/file_sel.h"
+#include "dialog/icon.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/log.h"
+#include "imgmng/img_import.h"
+#include "platform/gui_call.h"
+#include "platform/process.h"
+
+// Files that become pages, and pages that become files.
+
+int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool before)
+{
+    if (!store || files.empty())
+        return 0;
+    store_edits();
+    const img_import_job work{
+        .files = std::move(files), .mode = mode, .slot = current().slot, .before = before};
+    start([work](const std::shared_ptr<img_store> &job,
+                 const std::stop_token &stop) { return img_import(job, work, stop); },
+          [this](const img_import_result &result) {
+              if (!result.failed.empty())
+                  tell_error((std::string(lang_get_string("img_mng", "This file cannot be imported:")) +
+                              '\n' + result.failed)
+                                 .c_str());
+          });
+    return 0;
+}
+
+int clv_img_mng::choose_import()
+{
+    const widget_hold held = hold_widget(self);
+    if (!store) // the main window lets the user open one
+        kvn_script_signal_send("signal-kvn-job-edit");
+    const std::shared_ptr<img_store> job = store;
+    if (is_gone || !job) {
+        if (!is_gone)
+            tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
+        return 1;
+    }
+    std::vector<std::string> files =
+        file_sel_multiple(self, lang_get_string("import-images", "Import Images"),
+                          KVN_ENV ? KVN_ENV->path_my_pictures.c_str() : nullptr,
+                          {{lang_get_string("view", "All image files"),
+                            "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
+    if (files.empty() || is_gone || store != job || refuses())
+        return 0;
+    return import_files(std::move(files), put_mode);
+}
+
+// They come beside the current page.
+void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time)
+{
+    const widget_hold held = hold_widget(self);
+    std::vector<std::string> files;
+    g_auto(GStrv) uris = gtk_selection_data_get_uris(data);
+    for (char **uri = uris; uri && *uri; ++uri)
+        if (g_autofree char *file = g_filename_from_uri(*uri, nullptr, nullptr))
+            files.emplace_back(file);
+    gtk_drag_finish(drag, store && !files.empty(), FALSE, time); // whoever drags does not wait for answers
+    // The questions come once the pointer is free again.
+    gui_post([this, files, there = std::weak_ptr(alive)] {
+        if (!there.lock() || files.empty())
+            return;
+        const widget_hold its = hold_widget(self);
+        const std::shared_ptr<img_store> job = store;
+        if (!job)
+            return (void)tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
+        bool before = false;
+        if (!refuses() && ask_before(0, before) && !is_gone && store == job && !refuses())
+            import_files(files, PUT_INSERT, before);
+    });
+}
+
+// A copy: whatever that program does, the page stays as it is.
+int clv_img_mng::view_outside()
+{
+    const img_shown &page = current();
+    const std::string special = page.slot ? img_put_place(store->paths, PUT_SPECIAL, page.id) : "";
+    const std::string &file = clv_exists(special.c_str()) ? special : page.image.path;
+    if (file.empty() || !clv_exists(file.c_str()))
+        return tell_info(lang_get_string("img_mng", "No image available"));
+    const std::string copy = gen_path({KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                                       std::string("external-viewer.") + clv_get_img_ext(page.format)});
+    clv_unlink(copy.c_str());
+    if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
+        return tell_error(lang_get_string("img_mng", "Error copy image file"));
+    const std::string viewer = clv_str_trim(kvn_env_get("USER_IMAGE_VIEWER"));
+    const int error = viewer.empty() ? open_document(copy.c_str()) : process_start({viewer, copy});
+    if (error)
+        tell_error(
+            (std::string(lang_get_string("img_mng", "The image viewer does not start")) + '\n' + viewer)
+                .c_str());
+    return error != 0;
+}
+
+int clv_img_mng::save_image()
+{
+    const widget_hold held = hold_widget(self);
+    const img_shown page = current();
+    const std::string special = page.slot ? img_put_place(store->paths, PUT_SPECIAL, page.id) : "";
+    const std::string file = clv_exists(special.c_str()) ? special : page.image.path;
+    if (file.empty()) {
+        LogPrint(LOG_TIME, "img_mng_save_cb: no image present -> return\n");
+        clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
+        return 0;
+    }
+    // A name may say folders, too; the file has the page's own.
+    const std::string name = clv_split_path_file(page.name.name).file;
+    const std::string to = file_sel_write(self, lang_get_string("toolbar 0", "Save Image As"),
+                                          kvn_env_get("MY_PICTURES_PATH").c_str(), name.c_str(),
+                                          {{lang_get_string("img_mng", "All files(*.*)"), "*"}});
+    if (to.empty())
+        return 0;
+    kvn_env_set(SYM_PATH, "MY_PICTURES_PATH", clv_split_path_file(to).directory.c_str());
+    if (clv_copy_file(file.c_str(), to.c_str()) != 0) {
+        LogPrint(LOG_TIME, "img_mng_save_cb: ERROR copy image\n");
+        if (!is_gone)
+            clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
+    }
+    return 0;
+}

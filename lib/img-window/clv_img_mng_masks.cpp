@@ -1,0 +1,210 @@
+#include "img-window/clv_img_mng_members.h"
+
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "image/clv_img_check.h"
+#include "img-window/clv_img_view.h"
+#include "imgmng/after_scan.h"
+#include "masks/clv_mask_browser.h"
+#include "masks/mask_file.h"
+#include "pages/clv_img_cmd.h"
+#include "scanner/drx_encode.h"
+#include "view/clv_view.h"
+
+// The tools of a page under a name, for later pages; and what tools read from a page: bar codes and texts.
+
+namespace
+{
+
+using call = const script_signal_call &;
+
+constexpr char ASK[] = "__ASK__";
+
+struct mask_request {
+    std::string command, name;
+    bool asks() const { return clv_str_same(name, ASK); }
+};
+
+mask_request read(call now)
+{
+    mask_request request;
+    now.read({msg_request::str("cmd", request.command), msg_request::str("name", request.name, "default")});
+    if (clv_str_same(request.command, "__BROWSER__"))
+        request.name = ASK;
+    return request;
+}
+
+void tell_info(GtkWidget *parent, const char *text) { clv_status_msg(parent, icon_get("dlg_info"), text); }
+
+int save_mask(clv_img_mng &self, call now)
+{
+    const widget_hold held = hold_widget(self.self);
+    mask_request request = read(now);
+    const std::string mask = self.current_view() ? clv_view_get_save_str(self.current_view()) : "";
+    if (!self.store || mask.empty())
+        return tell_info(self.self, lang_get_string("common", "Nothing to do")), 0;
+    const std::string job = self.store->paths.capture;
+    if (request.asks()) {
+        request.name = tool_misc_save_mask_browse(self.self, job.c_str(), mask.c_str(), MASK_MAIN);
+        if (request.name.empty())
+            return 0;
+        if (now.result)
+            *now.result = drx_encode_querry_fmt_strdup('&', {{"name", request.name}});
+    } else if (tool_misc_save_mask(job.c_str(), request.name.c_str(), mask.c_str(), MASK_MAIN) != 0) {
+        self.tell_error(lang_get_string("mask-browser", "The mask cannot be saved"));
+        return 1;
+    }
+    kvn_script_signal_send("signal-script-mask-list-changed");
+    return 0;
+}
+
+// On the page that was the current one when the user was asked.
+int set_mask(clv_img_mng &self, const std::optional<std::string> &mask, int slot, bool replace)
+{
+    if (mask && !self.is_gone && self.current_view() && self.current().slot == slot)
+        clv_view_set_save_str(self.current_view(), mask->c_str(), replace);
+    return 0;
+}
+
+int restore_mask(clv_img_mng &self, call now)
+{
+    const widget_hold held = hold_widget(self.self);
+    const mask_request request = read(now);
+    if (!self.store)
+        return 1;
+    const std::string job = self.store->paths.capture;
+    const int slot = self.current().slot;
+    return set_mask(self,
+                    request.asks() ? tool_misc_load_mask_browse(self.self, job.c_str(), MASK_MAIN)
+                                   : tool_misc_load_mask(job.c_str(), request.name.c_str(), MASK_MAIN),
+                    slot, !clv_str_same(request.command, "__KEEP__"));
+}
+
+int remove_mask(clv_img_mng &self, call now)
+{
+    const widget_hold held = hold_widget(self.self);
+    std::string name;
+    now.read({msg_request::str("name", name)});
+    if (!self.store || name.empty())
+        return 0;
+    const std::string job = self.store->paths.capture;
+    const std::vector<std::string> names = tool_misc_mask_names(job.c_str(), MASK_MAIN);
+    if (std::ranges::find(names, name) == names.end())
+        return 0;
+    const std::string question =
+        clv_strdup_printf(lang_get_string("mask-browser", "Remove the mask \"%s\"?"), name.c_str());
+    if (clv_status_yes_no(self.self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES)
+        return 0;
+    if (tool_misc_remove_mask(job.c_str(), name.c_str(), MASK_MAIN) != 0) {
+        self.tell_error(lang_get_string("mask-browser", "The mask cannot be removed"));
+        return 1;
+    }
+    kvn_script_signal_send("signal-script-mask-list-changed");
+    return 0;
+}
+
+// Chosen from the list of masks.
+int choose_mask(clv_img_mng &self, call now)
+{
+    const mask_request request = read(now);
+    if (!self.store || clv_str_same(request.name, "__current__"))
+        return 0;
+    const int slot = self.current().slot;
+    if (clv_str_same(request.name, "__clear__"))
+        return set_mask(self, "", slot, true);
+    return set_mask(self,
+                    tool_misc_load_mask(self.store->paths.capture.c_str(), request.name.c_str(), MASK_MAIN),
+                    slot, true);
+}
+
+int set_after_scan_mask(clv_img_mng &self, call now)
+{
+    const widget_hold held = hold_widget(self.self);
+    const std::shared_ptr<img_store> job = self.store;
+    if (!job)
+        return 1;
+    const mask_request request = read(now);
+    std::string name = clv_str_same(request.command, "__CLEAR__") ? "" : request.name;
+    if (clv_str_same(name, ASK))
+        name = tool_misc_mask_browse_name(self.self, job->paths.capture.c_str(), MASK_MAIN);
+    if (img_job_set_after_scan_mask(*job, name) == 0)
+        return 0;
+    self.tell_error(lang_get_string("mask-browser", "The mask cannot be saved"));
+    return 1;
+}
+
+// The zones of a mask, as they lie on this page.
+tool_parlist zones_on(const std::string &mask, const std::string &image)
+{
+    const clv_img_header header = clv_img_check_get_wh(image.c_str());
+    const view_size size = {header.width, header.height};
+    tool_root tools;
+    tool_root_set_space(tools, {.full = size, .shown = size}, true);
+    tools.has_picture = size.width > 0;
+    tool_set_save_str(tools, mask.c_str(), true);
+    return tool_gen_parlist(tools, {.flags = TOOL_PARLIST_FLAG_AFTER_SCAN});
+}
+
+} // namespace
+
+std::vector<signal_command> clv_img_mng::mask_commands()
+{
+    return {
+        {"signal-img-mng-save-mask", [this](call now) { return save_mask(*this, now); }},
+        {"signal-img-mng-restore-mask", [this](call now) { return restore_mask(*this, now); }},
+        {"signal-img-mng-remove-mask", [this](call now) { return remove_mask(*this, now); }},
+        {"signal-img-mng-clear-mask", [this] { return set_mask(*this, "", current().slot, true); }},
+        {"signal-img-mng-mask-changed", [this](call now) { return choose_mask(*this, now); }},
+        {"signal-img-mng-set-after-scan-mask", [this](call now) { return set_after_scan_mask(*this, now); }},
+    };
+}
+
+// ---- what the job asks of each new page ----
+
+void clv_img_mng::mask_new_page(int slot)
+{
+    const std::string name = store ? img_job_get_after_scan_mask(*store) : "";
+    const std::string id = store ? img_page_id(slot, store->entry(slot)) : "";
+    const auto mask = name.empty()
+                          ? std::nullopt
+                          : tool_misc_load_mask(store->paths.capture.c_str(), name.c_str(), MASK_MAIN);
+    if (!mask || id.empty())
+        return;
+    zones.run(
+        [job = store, slot, id, mask = *mask](const std::stop_token &stop) {
+            return clv_do_after_scan(*job, slot, zones_on(mask, job->paths.file(IMAGE_FILE, id)), stop);
+        },
+        [this, slot, id, mask = *mask](const std::vector<after_scan_zone> &read) {
+            const img_list_entry entry = store->entry(slot);
+            if (img_page_id(slot, entry) != id) // deleted meanwhile
+                return;
+            for (view_place &place : views)
+                if (clv_img_view_get_shown(place.page).slot == slot)
+                    clv_view_set_save_str(clv_img_view_get_view(place.page), mask.c_str(), true);
+            img_page_set_mask(*store, slot, entry.version, mask);
+            store_zones(slot, read);
+        });
+}
+
+// What a zone said becomes an index value of the page. Errors are only shown.
+void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read)
+{
+    for (const after_scan_zone &zone : read)
+        if (zone.failed)
+            tell(zone.text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+    const auto values = after_scan_results(read);
+    if (values.empty() || !store)
+        return;
+    file_list_nth(*store->list, count()); // from now on the page has a file for them
+    const std::vector<GtkWidget *> forms = index_forms_of(slot);
+    for (GtkWidget *const form : forms)
+        clv_img_cmd_write(form);
+    if (img_page_set_results(*store, slot, values) != 0)
+        tell_error(lang_get_string("img_mng", "What was read from the page cannot be stored."));
+    for (GtkWidget *const form : forms)
+        clv_img_cmd_read(form);
+    file_list_set_nth_by_pos(*store->list, slot); // later pages may go on from these values
+    refresh();
+}

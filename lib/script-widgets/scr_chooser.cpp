@@ -1,0 +1,297 @@
+#include "script-widgets/scr_chooser.h"
+
+#include "config/share_list.h"
+#include "dialog/widget_class.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "job/job_template.h"
+#include "scanner/kvn_scanner_cfg.h"
+#include "script/script_module.h"
+#include "script/script_record.h"
+#include "script/signal_command.h"
+#include "settings/par_binding.h"
+#include "users/modes.h"
+#include "view/clv_user_format.h"
+
+#include <algorithm>
+#include <gdk/gdkkeysyms.h>
+
+namespace
+{
+
+struct choice {
+    std::string id, text;
+};
+
+class chooser
+{
+public:
+    chooser(GtkWidget *its_self, int width) : self(its_self)
+    {
+        gtk_widget_set_size_request(combo, width, -1); // a long name widens only the list that opens
+        gtk_box_pack_start(GTK_BOX(self), combo, TRUE, TRUE, 0);
+        gtk_widget_show(combo);
+        on_signal(combo, "changed", [this] {
+            const int row = gtk_combo_box_get_active(GTK_COMBO_BOX(combo));
+            if (is_showing || row < 0)
+                return;
+            const widget_hold held = hold_widget(self); // a choice may build the window anew
+            choose(std::string(rows[static_cast<size_t>(row)].id));
+        });
+        // Each row on the way to the wanted one would be a choice: the wheel does nothing, and the arrows
+        // open the list.
+        on_event(combo, "scroll-event", [](GdkEvent *) { return true; });
+        on_event(combo, "key-press-event", [this](GdkEvent *event) {
+            const bool opens = event->key.keyval == GDK_KEY_Up || event->key.keyval == GDK_KEY_Down;
+            if (opens)
+                gtk_combo_box_popup(GTK_COMBO_BOX(combo));
+            return opens;
+        });
+    }
+    virtual ~chooser() = default;
+    void set_sensitive(bool on)
+    {
+        is_sensitive = on;
+        update();
+    }
+
+protected:
+    virtual void choose(const std::string &id) = 0;
+    virtual bool is_permitted() const { return true; }
+    void update() { gtk_widget_set_sensitive(combo, is_sensitive && is_permitted()); }
+
+    void fill(std::vector<choice> all)
+    {
+        is_showing = true;
+        rows = std::move(all);
+        gtk_list_store_clear(GTK_LIST_STORE(gtk_combo_box_get_model(GTK_COMBO_BOX(combo))));
+        for (const choice &row : rows)
+            gtk_combo_box_append_text(GTK_COMBO_BOX(combo), row.text.c_str());
+        is_showing = false;
+    }
+    void show(const std::string &id) // not in the list: none is shown as chosen, and each can be
+    {
+        const auto found = std::ranges::find(rows, id, &choice::id);
+        is_showing = true;
+        gtk_combo_box_set_active(GTK_COMBO_BOX(combo), found == rows.end() ? -1 : int(found - rows.begin()));
+        is_showing = false;
+    }
+    // Can be used while that signal may be sent; also while a program is recorded, which keeps the choice.
+    void follow(const char *signal)
+    {
+        kvn_script_signal_add_widget(
+            nullptr, self, nullptr, signal, UPDATE_ON, [](GtkWidget *widget, const signal_update &update) {
+                gtk_widget_set_sensitive(widget, update.sensitive && (update.properties.states &
+                                                                      kvn_script_signal_get_current_state()));
+            });
+    }
+
+    GtkWidget *const self, *const combo = gtk_combo_box_new_text();
+    std::vector<choice> rows;
+
+private:
+    bool is_showing = false, is_sensitive = true;
+};
+
+template <class Combo>
+GtkWidget *combo_new(const char *type_name)
+{
+    static const GType type = widget_class<Combo>(type_name, GTK_TYPE_HBOX);
+    GtkWidget *const combo = widget_new(type);
+    g_object_set_data(G_OBJECT(combo), "scr-chooser", static_cast<chooser *>(&members<Combo>(combo)));
+    return combo;
+}
+
+// ---- the template of new jobs ----
+
+constexpr char TEMPLATE[] = "ClvJob.JobTemplateId", TEMPLATE_CHANGED[] = "signal-script-templ-changed",
+               SET_TEMPLATE[] = "signal-script-set-templ";
+
+void keep_template(const std::string &id, GtkWidget *sender)
+{
+    kvn_env_cfg_set_str(TEMPLATE, id.c_str());
+    kvn_env_cfg_write();
+    kvn_script_signal_send({.name = TEMPLATE_CHANGED, .sender = sender});
+}
+
+struct scr_templ_combo : chooser {
+    explicit scr_templ_combo(GtkWidget *its_self) : chooser(its_self, 120)
+    {
+        kvn_script_signal_listen(self, {{"signal-script-templ-list-changed", [this] { list(); }},
+                                        {TEMPLATE_CHANGED, [this] { show_current(); }},
+                                        {"signal-script-user-changed", [this] { update(); }},
+                                        {SET_TEMPLATE, [this](const script_signal_call &call) {
+                                             set(call.message ? call.message : "");
+                                         }}});
+        list();
+        update();
+        follow(TEMPLATE_CHANGED);
+    }
+    void list()
+    {
+        std::vector<choice> all;
+        for (const job_template &one : job_template_list())
+            if (one.quick_select)
+                all.push_back({one.id, one.name});
+        fill(std::move(all));
+        show_current();
+    }
+    void show_current() { show(kvn_env_cfg_get_str(TEMPLATE, "default")); }
+    void set(const std::string &wanted) // programs may also name it as users do
+    {
+        const auto named = std::ranges::find(rows, wanted, &choice::text);
+        const bool is_id = std::ranges::find(rows, wanted, &choice::id) != rows.end();
+        const std::string id = wanted.empty()                  ? "default"
+                               : !is_id && named != rows.end() ? named->id
+                                                               : wanted;
+        if (id != kvn_env_cfg_get_str(TEMPLATE, "default")) // another of these combos has not done it yet
+            keep_template(id, nullptr);
+    }
+    void choose(const std::string &id) override
+    {
+        kvn_script_signal_record_add(SET_TEMPLATE, id.c_str());
+        keep_template(id, self);
+    }
+    bool is_permitted() const override { return modes_check("ChangeTemplate"); }
+};
+
+// ---- the scanner ----
+
+constexpr char SCANNER[] = "KvnProperties.ScannerId", LAST_SCANNER[] = "KvnProperties.ScannerIdLast",
+               SCANNER_CHANGED[] = "signal-script-scanner-changed", NO_SCANNER[] = "000000000000",
+               VIRTUAL_RESCAN[] = "000000000001"; // not one to come back to
+
+struct scr_scanner_combo : chooser {
+    explicit scr_scanner_combo(GtkWidget *its_self) : chooser(its_self, 180)
+    {
+        kvn_script_signal_listen(
+            self, {{"signal-script-scanner-list-changed", [this] { list(); }},
+                   {SCANNER_CHANGED, [this] { show(kvn_env_cfg_get_str(SCANNER, NO_SCANNER)); }}});
+        list();
+        follow(SCANNER_CHANGED);
+    }
+    void list()
+    {
+        std::vector<choice> all;
+        for (const kvn_scanner_cfg &one : kvn_scanner_cfg_read_quick_list(nullptr))
+            all.push_back({one.id, one.name});
+        fill(std::move(all));
+        show(kvn_env_cfg_get_str(LAST_SCANNER, NO_SCANNER));
+    }
+    void choose(const std::string &id) override
+    {
+        kvn_env_cfg_set_str(SCANNER, id.c_str());
+        if (id != VIRTUAL_RESCAN)
+            kvn_env_cfg_set_str(LAST_SCANNER, id.c_str());
+        kvn_env_cfg_write();
+        kvn_script_signal_record_add(SCANNER_CHANGED, id.c_str());
+        kvn_script_signal_send({.name = SCANNER_CHANGED, .message = "connect=yes", .sender = self});
+    }
+};
+
+// ---- the view ----
+
+constexpr char LOAD_VIEW[] = "signal-kvn-load-user-view";
+
+struct scr_view_combo : chooser {
+    explicit scr_view_combo(GtkWidget *its_self) : chooser(its_self, 180)
+    {
+        kvn_script_signal_listen(self, {{LOAD_VIEW, [this] { show(kvn_env_get_view()); }}});
+        std::vector<choice> all;
+        if (KVN_ENV)
+            for (const share_entry &one : share_list(KVN_ENV->view))
+                all.push_back({one.id, one.name});
+        fill(std::move(all));
+        show(kvn_env_get_view());
+        follow(LOAD_VIEW);
+    }
+    void choose(const std::string &id) override
+    {
+        kvn_env_set_view(id.c_str());
+        kvn_script_signal_send({.name = LOAD_VIEW, .sender = self});
+    }
+};
+
+// ---- sizes of documents ----
+
+constexpr char SELECT_FORMAT[] = "SelectUserFormat", ADD_FORMAT[] = "AddUserFormat";
+
+struct scr_user_format_combo : chooser {
+    explicit scr_user_format_combo(GtkWidget *its_self) : chooser(its_self, 120)
+    {
+        kvn_script_signal_listen(self, {{"signal-kvn-job-changed", [this] { list(); }},
+                                        {"signal-script-user-format-list-changed", [this] { list(); }},
+                                        {"signal-script-settings-init", [this] { set_slot(slot); }}});
+        on_signal(self, "destroy", [this] { binding.hold(nullptr); });
+    }
+    void set_slot(int its_slot)
+    {
+        slot = its_slot;
+        binding.hold(script_module_get_drx_par(slot));
+        list();
+    }
+    void list()
+    {
+        std::vector<choice> all;
+        if (const auto &par = binding.par(); par && !script_module_get_job_capture_path().empty()) {
+            all = {{SELECT_FORMAT, lang_get_string("settings", "Select User Format")},
+                   {ADD_FORMAT, lang_get_string("settings", "Add User Format")}};
+            const named_texts saved = clv_user_format_saved(*par);
+            for (const std::string &name : named_text_names(saved))
+                if (const auto format = named_text_load(saved, name.c_str()); format && !format->empty())
+                    all.push_back({*format, name});
+        }
+        fill(std::move(all));
+        update();
+        show_current();
+    }
+    // The one that the scanner is set to now.
+    void show_current()
+    {
+        const auto is_set = [this](const choice &row) {
+            return row.id.find(':') != std::string::npos &&
+                   std::ranges::all_of(drx_gen_par_list_from_str(row.id.c_str()), [&](const auto &pair) {
+                       const drx_par_entry *entry = drx_par_get_entry(*binding.par(), pair.name);
+                       return entry && clv_str_same(entry->value, pair.value);
+                   });
+        };
+        const auto found = std::ranges::find_if(rows, is_set);
+        show(found == rows.end() ? SELECT_FORMAT : found->id);
+    }
+    void choose(const std::string &id) override
+    {
+        if (id == ADD_FORMAT) {
+            show_current();
+            kvn_script_signal_send("signal-kvn-settings-user-format");
+        } else if (id != SELECT_FORMAT) {
+            binding.write([&](drx_par &par) { drx_par_merge_par_str(par, id.c_str()); });
+        }
+    }
+    bool is_permitted() const override
+    {
+        const drx_par_entry *size = binding.par() ? drx_par_get_entry(*binding.par(), "docsize") : nullptr;
+        return size &&
+               std::ranges::find(size->enum_list, "user", &drx_par_enum_entry::text) != size->enum_list.end();
+    }
+
+    int slot = SLOT_MAIN;
+    par_binding binding{[this] { show_current(); }};
+};
+
+} // namespace
+
+GtkWidget *scr_templ_combo_new() { return combo_new<scr_templ_combo>("ScrTemplCombo"); }
+GtkWidget *scr_scanner_combo_new() { return combo_new<scr_scanner_combo>("ScrScannerCombo"); }
+GtkWidget *scr_view_combo_new() { return combo_new<scr_view_combo>("ScrViewCombo"); }
+
+GtkWidget *scr_user_format_combo_new(int slot)
+{
+    GtkWidget *const combo = combo_new<scr_user_format_combo>("ScrUserFormatCombo");
+    members<scr_user_format_combo>(combo).set_slot(slot);
+    return combo;
+}
+
+void scr_chooser_set_sensitive(GtkWidget *combo, bool on)
+{
+    static_cast<chooser *>(g_object_get_data(G_OBJECT(combo), "scr-chooser"))->set_sensitive(on);
+}

@@ -1,0 +1,48 @@
+#include "dialog/settings.h"
+#include "dialog/user.h"
+#include "imgmng/img_transaction.h"
+#include "scanner_sim.h"
+#include "script-widgets/layout.h"
+#include "script-widgets/scan_job.h"
+#include "script/signal_command.h"
+
+#include <filesystem>
+
+TEST(scan_thread, each_page_is_begun_delivered_and_committed)
+{
+    const settings program;
+    KVN_ENV->path_drx_tmp = program.folder.path();
+    const scanner_sim scanner;
+    layout window(R"(item scan_thread { var_kvn_job = "job"; signal_begin = "begin"; signal_new_image = "new";
+                                        signal_data = "data"; signal_commit = "commit"; signal_abort = "abort"; })");
+    kvn_script_var_add(*window.script, "kvn-job-t", "job");
+    const auto job = std::make_shared<scan_job>();
+    job->host = scanner.address();
+    kvn_script_var_set(*window.script, "kvn-job-t", "job", job);
+
+    std::string heard;
+    bool has_ended = false;
+    const auto hear = [&heard](const char *what) { return [&heard, what] { heard += what; }; };
+    kvn_script_signal_listen(window.window, {{"begin", hear("b")},
+                                             {"new", hear("n")},
+                                             {"data",
+                                              [&heard](const script_signal_call &call) {
+                                                  const img_put *put = call.record.get<img_put>();
+                                                  ASSERT_TRUE(put);
+                                                  EXPECT_TRUE(std::filesystem::exists(put->file))
+                                                      << put->file;
+                                                  heard += std::to_string(put->typ);
+                                              }},
+                                             {"commit", hear("c ")},
+                                             {"abort", hear("a ")}});
+    kvn_script_signal_send("signal-setup");
+    for (int run = 0; run < 2; ++run) {
+        kvn_script_signal_send("signal-single-scan");
+        ASSERT_TRUE(wait_until([&] {
+            has_ended = heard.ends_with("c ") && kvn_script_signal_get_current_state() & STATE_SCAN_READY;
+            return has_ended;
+        })) << heard;
+        EXPECT_EQ(heard, "a bn234c ");
+        heard.clear();
+    }
+}
