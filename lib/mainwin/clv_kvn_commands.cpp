@@ -14,6 +14,7 @@
 #include "users/modes.h"
 #include "windows/clv_about.h"
 #include "windows/clv_global.h"
+#include "windows/clv_kvn_prop.h"
 #include "windows/clv_view_browser.h"
 #include "windows/kvn_debug.h"
 
@@ -28,6 +29,16 @@ signal_guard clv_kvn::when_free(bool scans_count)
             return {};
         tell_info(why.c_str());
         return 0;
+    };
+}
+
+signal_guard clv_kvn::when_leaving()
+{
+    return [this, free = when_free(true)](const script_signal_call &call) -> std::optional<int> {
+        const widget_hold held = hold_widget(self);
+        if (const std::optional<int> refused = free(call))
+            return refused;
+        return !clv_img_mng_leave(img_mng) || is_gone ? std::optional(0) : std::nullopt;
     };
 }
 
@@ -55,14 +66,26 @@ int clv_kvn::choose_view()
     const widget_hold held = hold_widget(self), answer = hold_widget(browser);
     if (run_dialog(browser) != 0 || is_gone)
         return 0;
-    const std::string view = clv_view_browser_get_view_name(browser);
-    if (view.empty())
-        return 0;
-    kvn_env_set(SYM_STRING, "USER_VIEW", view.c_str());
-    kvn_write_env();
-    kvn_env_find_look();
+    kvn_env_set_view(clv_view_browser_get_view_name(browser).c_str());
     kvn_script_signal_send("signal-kvn-load-user-view");
     return 0;
+}
+
+void clv_kvn::change_properties()
+{
+    constexpr char FLAGS[] = "KvnProperties.KvnPropFlags";
+    constexpr unsigned NEEDS_RESTART = 0x1;
+    const widget_hold held = hold_widget(self);
+    run_dialog(clv_kvn_prop_new());
+    if (is_gone)
+        return;
+    tell_ready();
+    const unsigned flags = kvn_env_cfg_get_uint(FLAGS, 0);
+    if (!(flags & NEEDS_RESTART))
+        return;
+    kvn_env_cfg_set_uint(FLAGS, flags & ~NEEDS_RESTART);
+    kvn_env_cfg_write();
+    say("dlg_info", lang_get_string("setup", "Please restart Korvane"));
 }
 
 int clv_kvn::open_manual()
@@ -98,6 +121,7 @@ std::vector<signal_command> clv_kvn::other_commands()
          }},
         {"signal-kvn-user-list", [this] { clv_user_management(self); }},
         {"signal-kvn-select-user-view", [this] { return choose_view(); }},
+        {"signal-kvn-properties", free, [this] { change_properties(); }},
         {"signal-kvn-global-symbols", free, run(clv_global_symbols_new)},
         {"signal-kvn-global-vars", free,
          [this] {

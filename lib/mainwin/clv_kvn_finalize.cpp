@@ -78,7 +78,7 @@ std::vector<signal_command> clv_kvn::finalize_commands()
     std::vector<signal_command> all;
     for (const finalize_row &row : ROWS)
         if (row.signal)
-            all.push_back({row.signal, when_free(true), [this, &row](const script_signal_call &call) {
+            all.push_back({row.signal, when_leaving(), [this, &row](const script_signal_call &call) {
                                std::string command;
                                call.read({msg_request::str("cmd", command, row.command)});
                                if (&row != ROWS || !call.message)

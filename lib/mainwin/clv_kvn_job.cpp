@@ -34,7 +34,10 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (!read_job(file))
         return 1;
     kvn_env_cfg_set_str("LastJob", file.c_str());
-    if (hotkeys && !hotkeys->load(gen_path({job->files, "kvn-hotkeys"}).c_str()))
+    const std::string keys_file = gen_path({job->files, "kvn-hotkeys"});
+    if (hotkeys && !clv_exists(keys_file.c_str()))
+        hotkeys->set({HOTKEY_APP_KVN, {}});
+    else if (hotkeys && !hotkeys->load(keys_file.c_str()))
         say("dlg_error", lang_get_string("kvn", "ERROR: open hotkey-file"));
 
     mode = its_mode;

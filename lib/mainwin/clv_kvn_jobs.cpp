@@ -191,7 +191,7 @@ int clv_kvn::delete_job(bool with_browser)
 std::vector<signal_command> clv_kvn::job_commands()
 {
     using call = const script_signal_call &;
-    const signal_guard free = when_free(true);
+    const signal_guard free = when_leaving();
     const auto page_of = [](call now) {
         return now.message ? clv_job_page_str_to_id(now.message) : JOB_PAGE_JOB;
     };

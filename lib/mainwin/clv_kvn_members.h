@@ -108,9 +108,11 @@ struct clv_kvn {
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
     int choose_view();
+    void change_properties();
     int open_manual();
 
     signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
+    signal_guard when_leaving(); // the same for one that closes the job: what was typed there is stored
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
         scan_commands(), other_commands();
 
