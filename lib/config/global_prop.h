@@ -35,6 +35,8 @@ struct global_properties {
     bool cfg_under_home = false; // settings lie in the home instead of the user's settings folder
     bool save_mask = false;
     bool scanner_events = false;
+    bool par_check = true;          // rules of its own for the settings of each scanner model
+    bool check_image_sizes = true;  // after each scan, if the user wants it, too
     bool scanner_wakeup = false;    // connecting offers to wake a scanner that does not answer
     bool offer_color_depth = false; // 16 bit a colour
     bool portable = false; // carried along with its data on a removable drive

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <glib.h>
+#include <thread>
 #include <unistd.h>
 
 namespace
@@ -110,10 +111,33 @@ bool accept(drx_req &req, int result, const std::function<void(const char *text,
     return is_warning;
 }
 
+std::string check_file_of(const drx_req &req)
+{
+    const drx_scanner_info &info = req.info;
+    return gen_check_cfg_file_name(KVN_ENV->path_config.c_str(), "Dravex",
+                                   {info.firmware_major, info.firmware_minor},
+                                   {info.device_type, info.device_class, info.sub_device_type}, "par-check");
+}
+
+int open_session(drx_req &req, const std::function<void(const char *text, uint32_t flags)> &tell,
+                 std::chrono::seconds patience)
+{
+    const auto end = std::chrono::steady_clock::now() + patience;
+    int result;
+    while ((result = drx_open(req)) == DRX_ERR_IN_USE && !drx_get_stop(req) &&
+           std::chrono::steady_clock::now() < end) {
+        if (tell)
+            tell(status_get_str(DRX_ERR_IN_USE).text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    }
+    return result;
+}
+
 } // namespace
 
 std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
-                                       const std::function<void(const char *text, uint32_t flags)> &tell)
+                                       const std::function<void(const char *text, uint32_t flags)> &tell,
+                                       std::chrono::seconds patience)
 {
     if (KVN_ENV)
         req->home_path = KVN_ENV->path_drx;
@@ -121,8 +145,10 @@ std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
         keep_description(*req);
         drx_print_info(LogGetFd() ? LogGetFd() : stdout, req->info, "scanner-info:");
     }
+    if (KVN_ENV)
+        req->par_check_file = global_prop.par_check ? check_file_of(*req) : "";
     std::shared_ptr<drx_par> par;
-    if (!accept(*req, drx_open(*req), tell) || !accept(*req, drx_par_get_all_ext(req, par, true), tell) ||
+    if (!accept(*req, open_session(*req, tell, patience), tell) || !accept(*req, drx_par_get_all_ext(req, par, true), tell) ||
         !par)
         return nullptr;
 

@@ -9,7 +9,8 @@
 #include "script/script_signal.h"
 
 std::shared_ptr<drx_par> drx_get_par(GtkWidget *status, const char *host, const char *proxy,
-                                     std::shared_ptr<drx_req> req, const std::stop_token &stop)
+                                     std::shared_ptr<drx_req> req, const std::stop_token &stop,
+                                     std::chrono::seconds patience)
 {
     const bool is_own = !req;
     if (is_own) {
@@ -22,7 +23,8 @@ std::shared_ptr<drx_par> drx_get_par(GtkWidget *status, const char *host, const 
         const std::stop_token &ends = stop.stop_possible() ? stop : own_stop;
         const drx_stop_with stopped(*req, ends);
         par = drx_fetch_par(
-            req, [&](const char *text, uint32_t flags) { clv_status_put(status, text, flags, ends); });
+            req, [&](const char *text, uint32_t flags) { clv_status_put(status, text, flags, ends); },
+            patience);
         if (is_own)
             drx_close(*req);
     };

@@ -4,6 +4,7 @@
 
 #include <gtk/gtk.h>
 
+#include <chrono>
 #include <memory>
 #include <stop_token>
 
@@ -15,4 +16,4 @@
 // par->req->info.virtual_rescan. Every change of the set is recorded while signals are.
 std::shared_ptr<drx_par> drx_get_par(GtkWidget *status, const char *host, const char *proxy,
                                      std::shared_ptr<drx_req> req = nullptr,
-                                     const std::stop_token &stop = {});
+                                     const std::stop_token &stop = {}, std::chrono::seconds patience = {});

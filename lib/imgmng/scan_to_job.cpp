@@ -1,0 +1,123 @@
+#include "imgmng/scan_to_job.h"
+
+#include "imgmng/img_position.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+class intake
+{
+public:
+    explicit intake(scan_to_job target) : target_(std::move(target)), slot_(target_.slot) {}
+
+    int start_sheet()
+    {
+        if (target_.max_pages > 0 && file_list_used(*target_.store->list) >= target_.max_pages) {
+            end_ = SCAN_TO_JOB_FULL;
+            return 1;
+        }
+        return target_.fills_place_holders && !find_place_holder();
+    }
+
+    void start_page() { pages_.emplace_back(); }
+
+    void add(const drx_scan_engine &engine, int typ, const drx_scan_file &file)
+    {
+        pages_.back().push_back({.typ = typ,
+                                 .file = file.path,
+                                 .format = engine.format,
+                                 .side = engine.side,
+                                 .split_page = engine.split_page,
+                                 .split_count = engine.split_count,
+                                 .scan_time = static_cast<uint32_t>(engine.scan_time)});
+    }
+
+    int end_page() { return target_.sheet_at_once ? 0 : store(); }
+    int end_sheet() { return target_.sheet_at_once ? store() : 0; }
+
+    void end()
+    {
+        if (target_.ended)
+            target_.ended(end_);
+    }
+
+private:
+    using page = std::vector<img_put>;
+
+    const scan_to_job target_;
+    std::vector<page> pages_; // whole, or on their way
+    int slot_;                // the current page
+    int position_ = 0;        // of the place holder that was filled last
+    scan_to_job_end end_ = SCAN_TO_JOB_DONE;
+
+    bool find_place_holder()
+    {
+        position_ = img_search(*target_.store, SEARCH_PLACE_HOLDER, position_);
+        slot_ = position_ ? file_list_nth(*target_.store->list, position_) : 0;
+        return slot_ > 0;
+    }
+
+    // The job is only held while they move in, not while the scanner sends them. Once they are there they are
+    // wanted, also by somebody who stops the scan.
+    int store()
+    {
+        const int mode = target_.fills_place_holders ? int{PUT_REPLACE} : target_.mode;
+        const auto job = img_transaction::begin(target_.store, mode, slot_, std::stop_token());
+        const std::vector<page> arrived = std::exchange(pages_, {});
+        if (!job || !std::ranges::all_of(arrived, [&](const page &each) { return put(*job, each); }) ||
+            job->commit() != 0) {
+            end_ = SCAN_TO_JOB_NOT_STORED;
+            return 1;
+        }
+        slot_ = job->slot();
+        if (mode == PUT_REPLACE) // the next page takes the place of the one behind it
+            slot_ = file_list_next(*target_.store->list, slot_);
+        return 0;
+    }
+
+    bool put(img_transaction &job, const page &files) const
+    {
+        const auto place_holder = [&](int when) {
+            return target_.place_holders != when ||
+                   (job.new_image(IMG_TYPE_PLACEHOLDER) == 0 &&
+                    job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0);
+        };
+        return place_holder(PLACE_HOLDERS_BEFORE) &&
+               job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format,
+                             SCANNED_IMAGE_PRESENT) == 0 &&
+               std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; }) &&
+               place_holder(PLACE_HOLDERS_AFTER);
+    }
+};
+
+} // namespace
+
+int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
+{
+    const auto pages = std::make_shared<intake>(std::move(target));
+    const auto file = [&pages](int typ, drx_scan_file drx_scan_engine::*which) {
+        return [pages, typ, which](drx_scan_engine &now) { return pages->add(now, typ, now.*which), 0; };
+    };
+    const struct {
+        int type;
+        drx_scan_callback callback;
+    } STEPS[] = {
+        {DRX_SCAN_SEQ_START_FUNC, [pages](drx_scan_engine &) { return pages->start_sheet(); }},
+        {DRX_SEQ_START_FUNC, [pages](drx_scan_engine &) { return pages->start_page(), 0; }},
+        {DRX_AFTER_PREVIEW_FUNC, file(PUT_PREVIEW, &drx_scan_engine::preview)},
+        {DRX_AFTER_IMAGE_FUNC, file(PUT_IMAGE, &drx_scan_engine::image)},
+        {DRX_AFTER_THUMBNAIL_FUNC, file(PUT_THUMBNAIL, &drx_scan_engine::thumbnail)},
+        {DRX_AFTER_SPECIAL_FUNC, file(PUT_SPECIAL, &drx_scan_engine::special)},
+        {DRX_AFTER_INFO_FUNC, file(PUT_INFO, &drx_scan_engine::info)},
+        {DRX_SEQ_END_FUNC, [pages](drx_scan_engine &) { return pages->end_page(); }},
+        {DRX_SCAN_SEQ_END_FUNC, [pages](drx_scan_engine &) { return pages->end_sheet(); }},
+        {DRX_STOP_FUNC, [pages](drx_scan_engine &) { return pages->end(), 0; }},
+    };
+    for (const auto &each : STEPS)
+        if (const int error = drx_scan_set_callback(engine, each.type, each.callback))
+            return error;
+    return DRX_SCAN_OK;
+}

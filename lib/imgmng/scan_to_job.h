@@ -1,0 +1,34 @@
+#pragma once
+
+#include "imgmng/img_transaction.h"
+#include "scan/drx_scan.h"
+
+#include <functional>
+
+// What a scan brings goes into the open job: each page is in its list as soon as it is whole, on the engine's
+// thread.
+
+enum scan_place_holders { PLACE_HOLDERS_NONE = 0, PLACE_HOLDERS_BEFORE = 1, PLACE_HOLDERS_AFTER = 2 };
+
+enum scan_to_job_end {
+    SCAN_TO_JOB_DONE,       // or the engine has told why not
+    SCAN_TO_JOB_FULL,       // the job may not have more pages
+    SCAN_TO_JOB_NOT_STORED, // the disk did not take a page; its files lie where they were scanned to
+};
+
+struct scan_to_job {
+    std::shared_ptr<img_store> store;
+    int mode = PUT_APPEND;                  // img_mng_put_mode
+    int slot = 0;                           // the current page, for the other modes
+    bool fills_place_holders = false;       // from the first one on; the run ends with the last
+    int place_holders = PLACE_HOLDERS_NONE; // to go with each page
+    bool sheet_at_once = false; // the images of a scan are parts of one sheet: all of them or none
+    int max_pages = 0;          // of the job; 0: any number
+
+    // The run is over, and nothing of it is open any more.
+    std::function<void(scan_to_job_end end)> ended = {};
+};
+
+// Before each start: the engine's next run goes there. The callbacks for its files, sequences, images and the
+// stop are then taken. DRX_SCAN_RUNNING: a run is active.
+int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target);

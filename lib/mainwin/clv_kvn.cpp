@@ -1,0 +1,257 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/clv_dialog.h"
+#include "dialog/icon.h"
+#include "dialog/kvn_gtk.h"
+#include "embedded/embedded_scripts.h"
+#include "foundation/app_stop.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "hotkeys/hotkey_bindings.h"
+#include "hotkeys/signal_hotkey_run.h"
+#include "job/job_store.h"
+#include "jobs/template_settings.h"
+#include "script/clv_var_box.h"
+#include "script/script_module.h"
+#include "settings/clv_settings.h"
+#include "users/modes.h"
+#include "view/clv_user_format.h"
+#include "windows/finalize_window.h"
+
+clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(nullptr, nullptr))
+{
+    script_signal_set_default_state(STATE_VIEWER);
+    build();
+    follow_engine();
+    for (auto commands : {&clv_kvn::window_commands, &clv_kvn::job_commands, &clv_kvn::finalize_commands,
+                          &clv_kvn::scanner_commands, &clv_kvn::scan_commands, &clv_kvn::other_commands})
+        kvn_script_signal_listen(self, (this->*commands)());
+    finalize_init();
+    on_signal(self, "show", [this] { kvn_script_signal_send("signal-kvn-load-user-view"); });
+    on_signal(self, "destroy", [this] { destroy(); });
+}
+
+clv_kvn::~clv_kvn() { g_object_unref(keys); }
+
+GType clv_kvn_get_type()
+{
+    static const GType type = widget_class<clv_kvn>("ClvKvn", GTK_TYPE_VBOX);
+    return type;
+}
+
+GtkWidget *clv_kvn_new(GtkWindow *top)
+{
+    GtkWidget *const kvn = widget_new(clv_kvn_get_type());
+    if (top)
+        kvn_of(kvn).set_window(top);
+    return kvn;
+}
+
+void clv_kvn::build()
+{
+    GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const column = gtk_vbox_new(FALSE, 0);
+    side_box = clv_var_hbox_new();
+    clv_var_box_set_cfg_name(side_box, "SideBar");
+    clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
+    menu_row = gtk_hbox_new(FALSE, 0);
+    toolbar_row = gtk_hbox_new(FALSE, 0);
+    settings = clv_settings_new(0);
+    img_mng = clv_img_mng_new(2, 1);
+    hotkey_row = gtk_hbox_new(TRUE, 0);
+    status = clv_status_new();
+    clv_status_set_app(status, STATUS_APP_KVN);
+
+    gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), side_box, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
+    for (GtkWidget *const each : {menu_row, toolbar_row, settings, img_mng, hotkey_row, status})
+        gtk_box_pack_start(GTK_BOX(column), each, each == img_mng, TRUE, 0);
+    for (GtkWidget *const each : {menu_row, toolbar_row, img_mng, status, column, row})
+        gtk_widget_show(each);
+
+    clv_settings_set_slot(settings, SLOT_MAIN);
+    template_settings_listen(settings);
+    clv_user_format_listen(settings);
+    clv_img_mng_set_status_func(img_mng,
+                                [this](const char *text, uint32_t flags) { return tell(text, flags); });
+}
+
+void clv_kvn::set_window(GtkWindow *window)
+{
+    top = window;
+    g_object_add_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
+    gtk_window_add_accel_group(top, keys);
+    embedded_init(GTK_WIDGET(top));
+    hotkeys = std::make_unique<hotkey_table>(GTK_WIDGET(top));
+    hotkey_db_init(GTK_WIDGET(top));
+    hotkey_set_title_func([this](bool on) {
+        hotkey_runs = on;
+        set_title();
+    });
+    set_title();
+}
+
+void clv_kvn::destroy()
+{
+    if (std::exchange(is_gone, true))
+        return;
+    hotkey_set_title_func(nullptr);
+    close_job();
+    engine = nullptr;
+    hotkeys = nullptr;
+    if (top)
+        g_object_remove_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
+    top = nullptr;
+    finalize_deinit();
+}
+
+// ---- telling the user ----
+
+int clv_kvn::tell(const char *text, uint32_t flags) const { return clv_status_put(status, text, flags); }
+
+void clv_kvn::tell_ready() const
+{
+    tell(mode == KVN_MODE_VIEWER ? lang_get_string("scan_status", "Ready, viewer mode")
+                                 : lang_get_string("scan_status", "Ready"),
+         CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+}
+
+int clv_kvn::tell_info(const char *text) const
+{
+    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+}
+
+int clv_kvn::tell_error(const char *text) const
+{
+    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
+}
+
+void clv_kvn::say(const char *icon, const char *text) const { clv_status_msg(self, icon_get(icon), text); }
+
+int clv_kvn::run_dialog(GtkWidget *dialog) const { return clv_dialog_run_with_toplevel(dialog, self, true); }
+
+void clv_kvn::set_title()
+{
+    if (!top)
+        return;
+    // What tells two windows apart comes first: the bar of the desktop shows no more.
+    std::vector<std::string> parts;
+    if (job)
+        parts = {job->name.empty() ? job->id : job->name, job->id};
+    else
+        parts = {"Korvane"};
+    if (mode == KVN_MODE_VIEWER)
+        parts.emplace_back(lang_get_string("kvn", "Viewer"));
+    if (mode == KVN_MODE_SCAN)
+        parts.push_back(host);
+    if (global_prop.workspace != "01")
+        parts.push_back(std::string(lang_get_string("kvn", "Workspace")) + " " + global_prop.workspace);
+    if (modes_check_enabled())
+        parts.push_back(modes_get_user());
+    if (hotkey_runs)
+        parts.emplace_back(lang_get_string("kvn", "Hotkey active"));
+    std::string title;
+    for (const std::string &part : parts)
+        title += (title.empty() ? "" : "  ·  ") + part;
+    gtk_window_set_title(top, title.c_str());
+}
+
+// ---- its end ----
+
+bool clv_kvn::exit()
+{
+    const widget_hold held = hold_widget(self);
+    if (!global_prop.exit_requested &&
+        tell(lang_get_string("common", "Exit Y/N ?"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) != ANSWER_YES) {
+        if (!is_gone)
+            tell_ready();
+        return false;
+    }
+    if (is_gone)
+        return true;
+    if (!global_prop.exit_requested && (!clv_img_mng_leave(img_mng) || is_gone))
+        return is_gone;
+    global_prop.exit_requested = true;
+    close_job();
+    app_stop_set();
+    misc_destroy();
+    return true;
+}
+
+bool clv_kvn_exit(GtkWidget *kvn) { return kvn_of(kvn).exit(); }
+
+void clv_kvn::stop_all()
+{
+    app_stop_set();
+    signal_hotkey_set_stop();
+    drx_scan_stop(*engine);
+}
+
+std::vector<signal_command> clv_kvn::window_commands()
+{
+    using call = const script_signal_call &;
+    const auto exit_now = [this] {
+        global_prop.exit_requested = true;
+        exit();
+    };
+    return {
+        {"signal-stop", [this] { stop_all(); }},
+        {"signal-batch-stop", [this] { drx_scan_batch_stop(*engine); }},
+        {"signal-kvn-status-line",
+         [this](call now) {
+             std::string text;
+             int flags = 0;
+             now.read(
+                 {msg_request::str("msg", text), msg_request::integer("flags", flags, CLV_STATUS_DISPLAY)});
+             if (!now.message)
+                 return tell_ready(), 0;
+             return tell(text.c_str(), static_cast<uint32_t>(flags));
+         }},
+        {"signal-set-variable",
+         [this](call now) {
+             now.read({msg_request::integer("batch_delay", batch_delay, batch_delay),
+                       msg_request::integer("batch_start_delay", batch_start_delay, batch_start_delay),
+                       msg_request::integer("image_delay", image_delay, image_delay),
+                       msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
+         }},
+        {"signal-workspace-load", [this] { set_title(); }},
+        {"signal-script-user-changed", [this] { set_title(); }},
+        {"signal-kvn-load-user-view", [this] { load_user_view(); }},
+        {"signal-kvn-fullscreen",
+         [this] {
+             if (top)
+                 gtk_window_fullscreen(top);
+         }},
+        {"signal-kvn-unfullscreen",
+         [this] {
+             if (top)
+                 gtk_window_unfullscreen(top);
+         }},
+        {"signal-kvn-show-kvn",
+         [this] {
+             if (top)
+                 gtk_window_present(top);
+         }},
+        {"signal-exit", exit_now},
+        {"signal-kvn-exit",
+         [this, exit_now](call now) {
+             const std::string_view how = now.message ? now.message : "";
+             if (how == "now" || how == "quick")
+                 return exit_now();
+             exit();
+         }},
+    };
+}
+
+// ---- for others ----
+
+int clv_kvn_open_job(GtkWidget *kvn, const std::string &job_file, clv_kvn_mode mode)
+{
+    return kvn_of(kvn).open_job(job_file, mode);
+}
+void clv_kvn_close_job(GtkWidget *kvn) { kvn_of(kvn).close_job(); }
+bool clv_kvn_if_job_open(GtkWidget *kvn) { return kvn_of(kvn).job.has_value(); }

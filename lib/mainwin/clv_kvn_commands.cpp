@@ -1,0 +1,147 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "config/misc_check_scan_hotkey_active.h"
+#include "dialog/file_sel.h"
+#include "foundation/lang.h"
+#include "hotkeys/clv_midi_select.h"
+#include "hotkeys/midi_devices.h"
+#include "platform/process.h"
+#include "settings/clv_settings.h"
+#include "user-windows/clv_login.h"
+#include "user-windows/clv_user_list_dialog.h"
+#include "users/modes.h"
+#include "windows/clv_about.h"
+#include "windows/clv_global.h"
+#include "windows/clv_kvn_prop.h"
+#include "windows/clv_view_browser.h"
+#include "windows/kvn_debug.h"
+
+// What the menu has beside jobs, scans and pages.
+
+signal_guard clv_kvn::when_free(bool scans_count)
+{
+    return [this, scans_count](const script_signal_call &call) -> std::optional<int> {
+        const std::string why =
+            misc_check_scan_hotkey_active(scans_count && is_scanning, static_cast<unsigned>(call.origin));
+        if (why.empty())
+            return {};
+        tell_info(why.c_str());
+        return 0;
+    };
+}
+
+signal_guard clv_kvn::when_leaving()
+{
+    return [this, free = when_free(true)](const script_signal_call &call) -> std::optional<int> {
+        const widget_hold held = hold_widget(self);
+        if (const std::optional<int> refused = free(call))
+            return refused;
+        return !clv_img_mng_leave(img_mng) || is_gone ? std::optional(0) : std::nullopt;
+    };
+}
+
+int clv_kvn::log_in(const script_signal_call &call, bool for_one_action)
+{
+    if (!modes_check_enabled())
+        return 0;
+    const widget_hold held = hold_widget(self);
+    const int policy = call.message ? static_cast<int>(strtoul(call.message, nullptr, 16)) : LOGIN_MAY_EXIT;
+    const login_result result = clv_login(call.sender ? call.sender : self, policy);
+    if (is_gone)
+        return 0;
+    if (result == LOGIN_EXIT) {
+        global_prop.exit_requested = true;
+        exit();
+    } else if (result == LOGIN_DONE && !for_one_action) {
+        kvn_script_signal_send({.name = "signal-script-user-changed", .sender = self});
+    }
+    return 0;
+}
+
+int clv_kvn::choose_view()
+{
+    GtkWidget *const browser = clv_view_browser_new();
+    const widget_hold held = hold_widget(self), answer = hold_widget(browser);
+    if (run_dialog(browser) != 0 || is_gone)
+        return 0;
+    kvn_env_set_view(clv_view_browser_get_view_name(browser).c_str());
+    kvn_script_signal_send("signal-kvn-load-user-view");
+    return 0;
+}
+
+void clv_kvn::change_properties()
+{
+    constexpr char FLAGS[] = "KvnProperties.KvnPropFlags";
+    constexpr unsigned NEEDS_RESTART = 0x1;
+    const widget_hold held = hold_widget(self);
+    run_dialog(clv_kvn_prop_new());
+    if (is_gone)
+        return;
+    tell_ready();
+    const unsigned flags = kvn_env_cfg_get_uint(FLAGS, 0);
+    if (!(flags & NEEDS_RESTART))
+        return;
+    kvn_env_cfg_set_uint(FLAGS, flags & ~NEEDS_RESTART);
+    kvn_env_cfg_write();
+    say("dlg_info", lang_get_string("setup", "Please restart Korvane"));
+}
+
+int clv_kvn::open_manual()
+{
+    const std::string file =
+        file_sel_read(self, lang_get_string("toolbar 1", "Load KVN Manual"),
+                      KVN_ENV ? KVN_ENV->path_docu.c_str() : nullptr, nullptr, {{"PDF (*.pdf)", "*.pdf"}});
+    return file.empty() ? 0 : open_document(file.c_str());
+}
+
+std::vector<signal_command> clv_kvn::other_commands()
+{
+    using call = const script_signal_call &;
+    const signal_guard free = when_free();
+    const auto run = [this](GtkWidget *(*make)()) {
+        return [this, make] {
+            const widget_hold held = hold_widget(self);
+            run_dialog(make());
+            if (!is_gone)
+                tell_ready();
+        };
+    };
+    return {
+        {"signal-kvn-settings", free, [this] { clv_settings_parbox(settings, nullptr, true); }},
+        {"signal-kvn-login", [this](call now) { return log_in(now, false); }},
+        {"signal-kvn-login-temp", [this](call now) { return log_in(now, true); }},
+        {"signal-kvn-logout",
+         [this](call now) {
+             modes_set_mode(MODE_NOBODY);
+             modes_set_user("None");
+             kvn_script_signal_send({.name = "signal-script-user-changed", .sender = now.sender});
+             kvn_script_signal_send("signal-kvn-login");
+         }},
+        {"signal-kvn-user-list", [this] { clv_user_management(self); }},
+        {"signal-kvn-select-user-view", [this] { return choose_view(); }},
+        {"signal-kvn-properties", free, [this] { change_properties(); }},
+        {"signal-kvn-global-symbols", free, run(clv_global_symbols_new)},
+        {"signal-kvn-global-vars", free,
+         [this] {
+             const widget_hold held = hold_widget(self);
+             const std::string before = leave_job(); // its names may use them
+             run_dialog(clv_global_vars_new());
+             return is_gone ? 0 : return_to(before);
+         }},
+        {"signal-kvn-midi-select",
+         [this] {
+             const widget_hold held = hold_widget(self);
+             run_dialog(clv_midi_select_new());
+             if (KVN_ENV)
+                 midi_devices_save_file(KVN_ENV->path_kvn_midi_devices.c_str());
+         }},
+        {"signal-kvn-help", free, [this] { return open_manual(); }},
+        {"signal-kvn-about", [this] { clv_about(self); }},
+        {"signal-kvn-save-log",
+         [this] {
+             kvn_debug_save_log_files(self, kvn_env_log_file("KVN_LOG_FILE").c_str(), "\nSaved by user\n");
+         }},
+    };
+}

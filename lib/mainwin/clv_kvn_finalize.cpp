@@ -1,0 +1,92 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/kvn_env.h"
+#include "finalize/clv_finalize_job.h"
+#include "foundation/lang.h"
+#include "jobs/clv_job.h"
+#include "jobs/clv_job_browser.h"
+
+// What the commands differ in: what is asked of finalize, the page of the job window when the job's paths
+// have to be changed first, and whether the user is done with the job afterwards.
+struct finalize_row {
+    const char *signal, *command; // as "signal-kvn-finalize" has it in "cmd"; null: only one of the two
+    int (*start)(const char *job_file, int flags);
+    int page = JOB_PAGE_JOB;
+    bool is_done = false;
+};
+
+namespace
+{
+
+template <int (*start)(const char *job_file, int flags, bool no_checks)>
+int with_checks(const char *job_file, int flags)
+{
+    return start(job_file, flags, false);
+}
+
+const finalize_row ROWS[] = {
+    {"signal-kvn-finalize", "normal", with_checks<clv_finalize_job>, JOB_PAGE_IMAGE_FILES, true},
+    {"signal-kvn-finalize-merge", "merge", clv_finalize_job_merge, JOB_PAGE_IMAGE_FILES, true},
+    {"signal-kvn-finalize-and-delete", "finalize-and-delete-job", clv_finalize_delete_job, JOB_PAGE_JOB,
+     true},
+    {"signal-kvn-finalize-marked", "marked", with_checks<clv_finalize_marked_images>},
+    {"signal-kvn-finalize-marked-normal", "marked-normal-order",
+     with_checks<clv_finalize_marked_images_normal>},
+    {"signal-kvn-finalize-without-placeholder", "without-placeholder",
+     with_checks<clv_finalize_without_placeholder>},
+    {"signal-kvn-finalize-without-place-holder", nullptr, with_checks<clv_finalize_without_placeholder>},
+    {nullptr, "delete-only", [](const char *job_file, int) { return clv_delete_job(job_file); }},
+};
+
+} // namespace
+
+int clv_kvn::finalize(const finalize_row &row)
+{
+    const widget_hold held = hold_widget(self);
+    if (!job)
+        return say("dlg_info", lang_get_string("prune_sel_job", "Please load a job")), 1;
+    const std::string file = leave_job();
+    const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0));
+    return is_gone ? 0 : end_finalize(row, file, result);
+}
+
+int clv_kvn::end_finalize(const finalize_row &row, const std::string &file, int result)
+{
+    if (result == FINALIZE_JOB_EDIT)
+        return run_job_window(file, row.page);
+    if (result != FINALIZE_JOB_QUEUED)
+        return return_to(file);
+    kvn_env_cfg_set_str("LastJob", "");
+    if (row.is_done)
+        choose_next_job();
+    return 0;
+}
+
+// As the user has it in his settings. The job is on its way, so he need not wait for it.
+void clv_kvn::choose_next_job()
+{
+    enum { NEW_JOB = 4, BROWSER = 5 };
+    const int action = kvn_env_cfg_get_int("KvnProperties.AfterFinalizeDialog", 1);
+    if (action == NEW_JOB)
+        run_job_window("", JOB_PAGE_JOB);
+    else if (action == BROWSER)
+        select_job(JOB_BROWSER_OPEN_ONE);
+}
+
+std::vector<signal_command> clv_kvn::finalize_commands()
+{
+    std::vector<signal_command> all;
+    for (const finalize_row &row : ROWS)
+        if (row.signal)
+            all.push_back({row.signal, when_leaving(), [this, &row](const script_signal_call &call) {
+                               std::string command;
+                               call.read({msg_request::str("cmd", command, row.command)});
+                               if (&row != ROWS || !call.message)
+                                   return finalize(row);
+                               for (const finalize_row &each : ROWS)
+                                   if (each.command && command == each.command)
+                                       return finalize(each);
+                               return 0;
+                           }});
+    return all;
+}

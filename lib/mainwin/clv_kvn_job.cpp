@@ -1,0 +1,165 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_env.h"
+#include "config/kvn_version.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "hotkeys/signal_hotkey_run.h"
+#include "job/job_store.h"
+#include "platform/gui_call.h"
+#include "scanner/clv_events.h"
+#include "script/clv_script.h"
+#include "script/script_module.h"
+#include "settings/clv_settings.h"
+
+#include <ctime>
+
+// ---- opening ----
+
+int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
+{
+    const widget_hold held = hold_widget(self);
+    close_job();
+    if (is_gone || file.empty())
+        return 0;
+    if (!clv_exists(file.c_str())) {
+        LogPrint(LOG_TIME, "%s: WARNING >%s< does not exist\n", __func__, file.c_str());
+        return 0;
+    }
+    if (!read_job(file))
+        return 1;
+    kvn_env_cfg_set_str("LastJob", file.c_str());
+    const std::string keys_file = gen_path({job->files, "kvn-hotkeys"});
+    if (hotkeys && !clv_exists(keys_file.c_str()))
+        hotkeys->set({HOTKEY_APP_KVN, {}});
+    else if (hotkeys && !hotkeys->load(keys_file.c_str()))
+        say("dlg_error", lang_get_string("kvn", "ERROR: open hotkey-file"));
+
+    mode = its_mode;
+    tell(lang_get_string("scan_status", "Load scan job"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+    script_module_set_job_capture_path(job->capture.c_str());
+    kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
+    if (is_gone || !job) // the pages can have questions of their own
+        return 0;
+    if (mode == KVN_MODE_SCAN)
+        set_up_scanner(true);
+    if (is_gone || !job)
+        return 0;
+    script_signal_set_default_state(mode == KVN_MODE_SCAN ? STATE_SCAN_READY : STATE_VIEWER);
+    show_mode();
+    tell_ready();
+    kvn_script_signal_send("signal-workspace-load");
+    kvn_env_cfg_write();
+    return 0;
+}
+
+// False: it cannot be opened, and the user has been told why.
+bool clv_kvn::read_job(const std::string &file)
+{
+    const auto refuse = [this, &file](const std::string &why) {
+        LogPrint(LOG_TIME, "clv_kvn_open_job: ERROR >%s<: %s\n", file.c_str(), why.c_str());
+        say("dlg_error", why.c_str());
+        return false;
+    };
+    kvn_job next;
+    next.file = file;
+    next.capture = job_place_of(file).capture;
+    if (next.capture.empty())
+        return refuse(lang_get_string("kvn", "ERROR: Read job file"));
+    if (!clv_is_dir(next.capture.c_str()))
+        return refuse(clv_strdup_printf(
+            lang_get_string_fmt("kvn", "ERROR: Job capture path %s doesn't exist"), next.capture.c_str()));
+    next.files = kvn_cfg_gen_job_files_path(next.capture.c_str());
+    if (next.files.empty())
+        return refuse(lang_get_string("kvn", "ERROR: Read job dir info file"));
+    constexpr int NEEDS_NEWER = 2;
+    if (clv_job_check_version(next.capture) & NEEDS_NEWER &&
+        !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
+        return refuse(lang_get_string("job-browser", "Created with a newer KVN version."));
+
+    if (const auto record = kvn_cfg_read(gen_path({next.files, "job"}).c_str())) {
+        next.id = kvn_cfg_id_get_str(record->root, "Job.JobId", "");
+        next.name = kvn_cfg_id_get_str(record->root, "Job.JobName", "");
+        clv_settings_set_templ_id(settings,
+                                  kvn_cfg_id_get_str(record->root, "Job.JobTemplateId", "").c_str());
+    }
+    if (const auto properties = kvn_cfg_read(gen_path({next.files, "job-properties"}).c_str())) {
+        const auto number = [&properties](const char *id) {
+            return kvn_cfg_id_get_int(properties->root, id, 0);
+        };
+        next.image_delay = number("JobProperties.ImageDelayTime");
+        next.batch_delay = number("JobProperties.BatchDelayTime");
+        next.batch_start_delay = number("JobProperties.BatchStartDelayTime");
+        next.copies_user_name = number("JobProperties.CopyUserName") != 0;
+    }
+    job = next;
+    return true;
+}
+
+// ---- closing ----
+
+// What is under way ends first, so that none of its pages lands in the next job.
+void clv_kvn::wait_for_scan()
+{
+    drx_scan_stop(*engine);
+    gui_call_while([this] { activity_wait([this] { return !is_scanning; }, {}); });
+}
+
+void clv_kvn::close_job()
+{
+    if (!job)
+        return;
+    signal_hotkey_set_stop();
+    if (KVN_EVENTS)
+        clv_events_stop(*KVN_EVENTS);
+    wait_for_scan();
+    save_settings();
+    const kvn_job closed = *std::exchange(job, std::nullopt);
+    write_statistics(closed);
+    mode = KVN_MODE_NONE;
+    saved = tool = {};
+    image_delay = batch_delay = batch_start_delay = 0;
+    script_module_set_job_capture_path(nullptr);
+    kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
+    script_module_set_drx_par(nullptr, SLOT_MAIN);
+    kvn_script_signal_send("signal-script-settings-init");
+    if (is_gone)
+        return;
+    script_signal_set_default_state(STATE_JOB_MODE);
+    show_mode();
+    tell_ready();
+    kvn_script_signal_send("signal-workspace-load");
+}
+
+void clv_kvn::write_statistics(const kvn_job &closed) const
+{
+    const auto file = kvn_cfg_new(gen_path({closed.capture, "job", "job"}).c_str(), LOCK_MODE_WRITE);
+    if (!file || file->read_error) {
+        LogPrint(LOG_TIME, "clv_kvn_close_job: WARNING open job file of >%s<\n", closed.capture.c_str());
+        return;
+    }
+    kvn_cfg_id_set_int(file->root, "Job.ImageCount", clv_img_mng_images_avail(img_mng));
+    kvn_cfg_id_set_int(file->root, "Job.JobModificationTime", static_cast<int>(time(nullptr)));
+    kvn_cfg_id_set_int(file->root, "Job.KvnVersionId", 600);
+    kvn_cfg_id_set_str(file->root, "Job.ModifiedWithKvnVersion", KVN_VERSION);
+    kvn_cfg_write(*file);
+}
+
+// The buttons of the window follow what can be done now.
+void clv_kvn::show_mode()
+{
+    const char *const state = script_signal_get_default_state();
+    kvn_script_change_state(nullptr, state);
+    for (GtkWidget *const each : {menu, toolbar})
+        if (each)
+            clv_script_change_state(each, state);
+    constexpr uint32_t HIDE_SETTINGS = 0x2;
+    gtk_widget_set_visible(settings, mode == KVN_MODE_SCAN && !(global_prop.disable_mask & HIDE_SETTINGS));
+    gtk_widget_set_visible(hotkey_row, mode == KVN_MODE_SCAN);
+    set_title();
+}

@@ -1,0 +1,230 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/kvn_env.h"
+#include "finalize/clv_finalize_job.h"
+#include "finalize/finalize_marker.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "job/job_store.h"
+#include "jobs/clv_job.h"
+#include "jobs/clv_job_browser.h"
+#include "jobs/clv_job_name.h"
+#include "jobs/job_make.h"
+#include "windows/clv_file_name_select.h"
+
+namespace
+{
+
+// What "signal-kvn-job-select" may name.
+constexpr struct {
+    const char *key;
+    unsigned bit;
+} POLICIES[] = {
+    {"cancel", CLV_JOB_BROWSER_BUTTON_CLOSE},
+    {"open", CLV_JOB_BROWSER_BUTTON_OPEN},
+    {"edit", CLV_JOB_BROWSER_BUTTON_EDIT},
+    {"finalize", CLV_JOB_BROWSER_BUTTON_FINALIZE},
+    {"finalize_delete", CLV_JOB_BROWSER_BUTTON_FINALIZE_DELETE},
+    {"delete", CLV_JOB_BROWSER_BUTTON_DELETE},
+    {"convert_500", 0x80},
+    {"search_capture", 0x100},
+    {"click_select", CLV_JOB_BROWSER_ACTIVATE_OPENS},
+};
+
+unsigned policy_of(const char *message)
+{
+    if (!message)
+        return JOB_BROWSER_OPEN_ONE;
+    const msg_list list = min_lex_split_msg(message, '&', '=');
+    unsigned policy = 0;
+    for (const auto &row : POLICIES)
+        if (min_lex_split_msg_find(list, row.key))
+            policy |= row.bit;
+    return policy ? policy : CLV_JOB_BROWSER_BUTTON_CLOSE;
+}
+
+} // namespace
+
+// ---- leaving the open job, and coming back ----
+
+std::string clv_kvn::leave_job()
+{
+    const std::string file = job ? job->file : "";
+    close_job();
+    return file;
+}
+
+// Unless it is being finalized, or gone.
+int clv_kvn::return_to(const std::string &file)
+{
+    const std::string id = kvn_job_split_job_id(file);
+    constexpr int AWAY = FINALIZE_STATUS_RUNNING | FINALIZE_STATUS_PAUSE | FINALIZE_STATUS_DELETED;
+    if (file.empty() || (!id.empty() && finalize_get_status(id) & AWAY))
+        return 0;
+    return open_job(file, KVN_MODE_SCAN);
+}
+
+// ---- choosing one ----
+
+int clv_kvn::select_job(unsigned policy)
+{
+    const widget_hold held = hold_widget(self);
+    const std::string before = leave_job();
+    GtkWidget *const browser = clv_job_browser_new();
+    const widget_hold answer = hold_widget(browser);
+    clv_job_browser_set_policy(browser, policy);
+    const int result = clv_dialog_run_with_toplevel(browser, self, false);
+    const std::string chosen = clv_job_browser_get_job_file(browser);
+    const int page = clv_job_browser_get_page(browser);
+    gtk_widget_destroy(browser);
+    if (is_gone)
+        return 0;
+    if (result == JOB_BROWSER_OPEN && !chosen.empty())
+        return open_job(chosen, KVN_MODE_SCAN);
+    if (result == JOB_BROWSER_EDIT && !chosen.empty())
+        return run_job_window(chosen, page);
+    return return_to(before); // also after it was deleted there: then there is nothing to open
+}
+
+// ---- the job window ----
+
+// With a job it changes that one, else it makes a new one.
+int clv_kvn::run_job_window(std::string file, int page)
+{
+    const widget_hold held = hold_widget(self);
+    const std::string before = leave_job();
+    for (;;) {
+        GtkWidget *const window = clv_job_new();
+        const widget_hold answer = hold_widget(window);
+        if (!file.empty())
+            clv_job_load_job(window, file, page);
+        clv_job_set_job_page_focus(window);
+        const int result = clv_dialog_run_with_toplevel(window, self, false);
+        file = clv_job_get_job_file(window);
+        gtk_widget_destroy(window);
+        if (is_gone)
+            return 0;
+        if (file.empty())
+            return return_to(before);
+        int done;
+        switch (result) {
+        case JOB_EXIT_VIEWER: return open_job(file, KVN_MODE_VIEWER);
+        case JOB_EXIT_SELECT:
+        case JOB_EXIT_CREATE: return open_job(file, KVN_MODE_SCAN);
+        case JOB_EXIT_FINALIZE: done = clv_finalize_job(file.c_str(), 0, false); break;
+        case JOB_EXIT_FINALIZE_DELETE: done = clv_finalize_delete_job(file.c_str(), 0); break;
+        case JOB_EXIT_DELETE: done = clv_delete_job(file.c_str()); break;
+        default: return return_to(before);
+        }
+        if (is_gone)
+            return 0;
+        if (done == FINALIZE_JOB_QUEUED)
+            return kvn_env_cfg_set_str("LastJob", ""), 0;
+        if (done != FINALIZE_JOB_EDIT)
+            return return_to(before);
+        page = JOB_PAGE_IMAGE_FILES;
+    }
+}
+
+// ---- a new one, in one step ----
+
+int clv_kvn::create_job(const std::string &template_id, bool direct)
+{
+    const widget_hold held = hold_widget(self);
+    job_place made;
+    int result;
+    if (direct) { // without a question: it is called by its id
+        const std::string error = job_make(template_id, {}, made);
+        result = !error.empty();
+        if (result)
+            tell_error(error.c_str());
+    } else {
+        result = clv_job_create_job_quick(self, template_id, made);
+    }
+    if (result != 0 || is_gone) // what was open stays open
+        return 0;
+    return open_job(made.pointer, KVN_MODE_SCAN);
+}
+
+int clv_kvn::save_as_template()
+{
+    const widget_hold held = hold_widget(self);
+    if (!job || mode != KVN_MODE_SCAN || !KVN_ENV)
+        return 0;
+    const kvn_job of = *job;
+    GtkWidget *const dialog = clv_file_name_select_new();
+    const widget_hold answer = hold_widget(dialog);
+    clv_dialog_set_title(dialog, lang_get_string("job", "Create Job template"));
+    clv_file_name_select_set_path(dialog, KVN_ENV->path_drx_job_templates.c_str());
+    if (run_dialog(dialog) != 0 || is_gone)
+        return 0;
+    save_settings();
+    scan_sets_write_template(of.files, current_set());
+    const std::string error = job_make_template(job_place_of(of.file), clv_file_name_select_get_name(dialog));
+    if (!error.empty())
+        return say("dlg_error", error.c_str()), 1;
+    kvn_script_signal_send("signal-script-templ-list-changed");
+    return 0;
+}
+
+int clv_kvn::delete_job(bool with_browser)
+{
+    const widget_hold held = hold_widget(self);
+    if (with_browser) { // it deletes the jobs itself
+        const std::string before = leave_job();
+        GtkWidget *const browser = clv_job_browser_new();
+        clv_job_browser_set_policy(browser, JOB_BROWSER_DELETE_SEVERAL);
+        run_dialog(browser);
+        return is_gone ? 0 : return_to(before);
+    }
+    if (!job)
+        return say("dlg_info", lang_get_string("prune_sel_job", "Error open job file")), 1;
+    const std::string file = leave_job();
+    if (clv_delete_job(file.c_str()) != 0)
+        return is_gone ? 0 : return_to(file);
+    kvn_env_cfg_set_str("LastJob", "");
+    choose_next_job();
+    return 0;
+}
+
+std::vector<signal_command> clv_kvn::job_commands()
+{
+    using call = const script_signal_call &;
+    const signal_guard free = when_leaving();
+    const auto page_of = [](call now) {
+        return now.message ? clv_job_page_str_to_id(now.message) : JOB_PAGE_JOB;
+    };
+    const auto kept = [](const char *id) { return kvn_env_cfg_get_str(id, ""); };
+    return {
+        {"signal-kvn-job-load", free,
+         [this](call now) { return now.message ? open_job(now.message, KVN_MODE_SCAN) : 0; }},
+        {"signal-kvn-job-select", free, [this](call now) { return select_job(policy_of(now.message)); }},
+        {"signal-kvn-job-load-last", free,
+         [this, kept] {
+             const std::string last = kept("LastJob");
+             return clv_exists(last.c_str()) ? return_to(last) : select_job(JOB_BROWSER_OPEN_ONE);
+         }},
+        {"signal-kvn-job-load-last-quick", free, [this, kept] { return return_to(kept("LastJobQuick")); }},
+        {"signal-kvn-job-create-quick", free,
+         [this] { return create_job(kvn_env_cfg_get_str("ClvJob.JobTemplateId", "default"), false); }},
+        {"signal-kvn-job-create-with-template", free,
+         [this](call now) {
+             if (!now.message)
+                 return 1;
+             std::string id;
+             int direct = 0;
+             now.read({msg_request::str("template", id), msg_request::integer("direct", direct)});
+             return create_job(id.empty() ? now.message : id, direct != 0);
+         }},
+        {"signal-kvn-job-create", free,
+         [this, page_of](call now) { return run_job_window("", page_of(now)); }},
+        {"signal-kvn-job-edit", free,
+         [this, kept, page_of](call now) {
+             return run_job_window(job ? job->file : kept("LastJob"), page_of(now));
+         }},
+        {"signal-kvn-job-delete", free, [this] { return delete_job(false); }},
+        {"signal-kvn-job-browser-delete", free, [this] { return delete_job(true); }},
+        {"signal-kvn-job-create-template", free, [this] { return save_as_template(); }},
+    };
+}

@@ -1,0 +1,142 @@
+#pragma once
+
+#include "config/activity.h"
+#include "hotkeys/hotkey_table.h"
+#include "img-window/clv_img_mng.h"
+#include "imgmng/scan_to_job.h"
+#include "job/scan_sets.h"
+#include "mainwin/clv_kvn.h"
+#include "scan/scan_request.h"
+#include "script/kvn_script.h"
+#include "script/signal_command.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+// The inside of the main window, for its own files:
+//
+//     clv_kvn.cpp           the widget, its title and its end
+//     clv_kvn_view.cpp      the user's view: side bar, menu, tool bar
+//     clv_kvn_job.cpp       a job is opened and closed
+//     clv_kvn_jobs.cpp      jobs are made, chosen, changed and deleted
+//     clv_kvn_finalize.cpp  the open job is handed over to finalize
+//     clv_kvn_scanner.cpp   the scanner and its settings
+//     clv_kvn_scan.cpp      scans
+//     clv_kvn_commands.cpp  everything else that the menu has
+
+struct kvn_job {
+    std::string file, id, name, capture;
+    std::string files;                                           // where its own files lie
+    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
+    bool copies_user_name = false;
+};
+
+// A scan as it was asked for.
+struct scan_order {
+    bool is_batch = false;
+    int mode = 0; // img_mng_put_mode; 0: that of the image manager
+    bool fills_place_holders = false;
+    int place_holders = PLACE_HOLDERS_NONE;
+    int count = 10000; // of a batch
+    bool with_tool = true;
+};
+
+struct finalize_row; // clv_kvn_finalize.cpp
+
+struct clv_kvn {
+    explicit clv_kvn(GtkWidget *its_self);
+    ~clv_kvn();
+    void destroy();
+
+    // ---- the window ----
+    void build();
+    void set_window(GtkWindow *window);
+    void set_title();
+    bool exit();
+    void load_user_view();
+    void load_side_bar(const std::string &file, bool inside);
+    int tell(const char *text, uint32_t flags) const;
+    void tell_ready() const;
+    int tell_info(const char *text) const;
+    int tell_error(const char *text) const;
+    void say(const char *icon, const char *text) const; // in a box above the window
+    int run_dialog(GtkWidget *dialog) const;            // above the window, which waits; then it is gone
+
+    // ---- the job ----
+    int open_job(const std::string &file, clv_kvn_mode its_mode);
+    bool read_job(const std::string &file);
+    void close_job();
+    void write_statistics(const kvn_job &closed) const;
+    void show_mode();
+
+    // ---- jobs ----
+    // What a command leaves for its dialog, and comes back to unless another one was chosen.
+    std::string leave_job();
+    int return_to(const std::string &file);
+    int select_job(unsigned policy);
+    int run_job_window(std::string file, int page);
+    int create_job(const std::string &template_id, bool direct);
+    int save_as_template();
+    int delete_job(bool with_browser);
+    int finalize(const finalize_row &row);
+    int end_finalize(const finalize_row &row, const std::string &file, int result);
+    void choose_next_job();
+
+    // ---- the scanner ----
+    void set_up_scanner(bool connect);
+    void load_settings(drx_par &par);
+    scan_set current_set() const;
+    void save_settings();
+    int restore_settings(const std::string &settings);
+    int select_scanner(const script_signal_call &call);
+    int shut_scanner_down();
+
+    // ---- scans ----
+    void follow_engine();
+    int scan(const scan_order &order, const script_signal_call &call);
+    scan_request request_of(const scan_order &order, int mode);
+    void scan_begins();
+    void scan_ended();
+    void tell_end(scan_to_job_end end);
+    int keep_settings(const script_signal_call &call, bool saves);
+    void set_rescan(bool on);
+    void stop_all();
+    void wait_for_scan(); // which was stopped
+
+    // ---- everything else ----
+    int log_in(const script_signal_call &call, bool for_one_action);
+    int choose_view();
+    void change_properties();
+    int open_manual();
+
+    signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
+    signal_guard when_leaving(); // the same for one that closes the job: what was typed there is stored
+    std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
+        scan_commands(), other_commands();
+
+    GtkWidget *const self;
+    GtkWindow *top = nullptr; // null: none, or gone
+    GtkWidget *side_box, *menu_row, *toolbar_row, *settings, *img_mng, *hotkey_row, *status;
+    GtkWidget *side_bar = nullptr, *menu = nullptr, *toolbar = nullptr;
+    kvn_script_ptr side_script; // of a side bar in a window of its own
+    GtkAccelGroup *const keys = gtk_accel_group_new();
+    std::unique_ptr<hotkey_table> hotkeys; // with a window
+    bool is_gone = false, hotkey_runs = false;
+
+    std::optional<kvn_job> job; // nothing: none is open
+    clv_kvn_mode mode = KVN_MODE_NONE;
+    std::string scanner_id, host;
+    scan_set saved; // as the job's file has it
+    scan_set tool;  // its texts of the scan tool
+
+    std::unique_ptr<drx_scan_engine> engine;
+    activity<bool> is_scanning = false; // until nothing of the last scan is under way any more
+    activity<int> pause = 0;
+    bool is_rescan = false;
+    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
+    int finalize_flags = 0;                                      // of the next one
+};
+
+inline clv_kvn &kvn_of(GtkWidget *widget) { return members<clv_kvn>(widget); }

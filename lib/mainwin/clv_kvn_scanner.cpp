@@ -1,0 +1,233 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "dialog/wait_for.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "foundation/log.h"
+#include "hotkeys/hotkey_panel.h"
+#include "mainwin/scanner_cache.h"
+#include "scan/image_info.h"
+#include "scanner/clv_events.h"
+#include "scanner/drx_command.h"
+#include "scanner/drx_par_update.h"
+#include "script/script_module.h"
+#include "settings/clv_device_finder.h"
+#include "settings/clv_scanner_edit.h"
+#include "settings/clv_settings.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr char NO_SCANNER[] = "000000000000";
+constexpr char VIRTUAL_RESCAN[] = "000000000001"; // scans images again: no scanner that a user works with
+constexpr int REMOTE_PORT = 8117;
+
+void choose_scanner(const std::string &id)
+{
+    kvn_env_cfg_set_str("KvnProperties.ScannerId", id.c_str());
+    if (id != VIRTUAL_RESCAN)
+        kvn_env_cfg_set_str("KvnProperties.ScannerIdLast", id.c_str());
+    kvn_env_cfg_write();
+}
+
+std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
+
+void merge(drx_par &par, const std::string &settings, bool is_fixed)
+{
+    if (settings.empty())
+        return;
+    drx_par_merge_par_str(par, settings.c_str(), is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
+    drx_par_do_update(par, DRX_PAR_CHECK_ALL);
+}
+
+} // namespace
+
+// ---- connecting ----
+
+// Without a scanner that answers, the job is there to be looked at.
+void clv_kvn::set_up_scanner(bool connect)
+{
+    const widget_hold held = hold_widget(self);
+    if (!job)
+        return say("dlg_info", lang_get_string("kvn", "INFO: no job loaded"));
+    scanner_id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
+    const std::string directory = scanner_directory();
+    if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
+        GtkWidget *const editor = clv_scanner_edit_new();
+        clv_scanner_edit_set_mode(editor, SCANNER_EDIT_FILE);
+        clv_scanner_edit_set_file(editor, gen_path({directory, scanner_id}).c_str());
+        clv_scanner_edit_set_name(editor, scanner_id.c_str());
+        clv_dialog_set_title(editor, lang_get_string("kvn", "Scanner ID does not exist, create."));
+        if (run_dialog(editor) != 0 && !is_gone && mode == KVN_MODE_SCAN)
+            mode = KVN_MODE_VIEWER;
+        if (is_gone || !job || mode == KVN_MODE_VIEWER)
+            return;
+    }
+    kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
+    host = scanner.host;
+    std::shared_ptr<drx_par> par;
+    if (connect || mode == KVN_MODE_SCAN) {
+        tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+        const std::string mac = scanner.mac;
+        par = kvn_connect_get_drx_par(status, scanner);
+        if (is_gone || !job)
+            return;
+        if (par && scanner.mac != mac)
+            kvn_scanner_cfg_write_file(scanner, directory.c_str());
+    }
+    if (par) {
+        drx_scan_set_host(*engine, scanner.host.c_str());
+        drx_scan_set_proxy(*engine, scanner.proxy.c_str());
+        if (global_prop.edip_user_script && hotkeys)
+            wait_for([file = hotkeys->file(), path = gen_path({job->capture, "tmp", "kvn.edip-scr"}),
+                      scanner](const std::stop_token &) {
+                hotkey_gen_send_edip_user_script(file, path.c_str(), REMOTE_PORT, scanner.host.c_str(),
+                                                 scanner.proxy.c_str());
+            });
+        if (KVN_EVENTS)
+            clv_events_start(*KVN_EVENTS, scanner.host.c_str(), scanner.proxy.c_str());
+        par->active_mode = DRX_PAR_SCAN;
+        is_rescan = false;
+        load_settings(*par);
+    } else if (mode == KVN_MODE_SCAN) {
+        tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
+    }
+    mode = par ? KVN_MODE_SCAN : KVN_MODE_VIEWER;
+    script_module_set_drx_par(par, SLOT_MAIN);
+    kvn_script_signal_send("signal-script-settings-init");
+}
+
+int clv_kvn::select_scanner(const script_signal_call &call)
+{
+    const widget_hold held = hold_widget(self);
+    std::string address, id, connects;
+    call.read({msg_request::str("ScannerAddress", address), msg_request::str("ScannerId", id, NO_SCANNER),
+               msg_request::str("connect", connects, "no")});
+    if (!call.message) {
+        GtkWidget *const finder = clv_device_finder_new();
+        const widget_hold answer = hold_widget(finder);
+        if (run_dialog(finder) != 0 || is_gone || !clv_device_finder_if_changed(finder))
+            return 0;
+        id = clv_device_finder_get_id(finder);
+        connects = "yes";
+        kvn_script_signal_send("signal-script-scanner-list-changed");
+    } else if (!address.empty()) {
+        id = address;
+        std::ranges::replace_if(
+            id, [](char c) { return c == '.' || c == ':'; }, '_');
+        kvn_scanner_cfg scanner;
+        scanner.id = id;
+        scanner.name = scanner.host = address;
+        if (!kvn_scanner_cfg_exist(scanner_directory().c_str(), id.c_str()) &&
+            kvn_scanner_cfg_write_file(scanner, scanner_directory().c_str()) != SCANNER_CFG_OK)
+            return tell_error(lang_get_string("kvn", "The scanner cannot be saved.")), 1;
+    }
+    choose_scanner(id);
+    kvn_script_signal_send("signal-script-scanner-changed",
+                           g_ascii_strcasecmp(connects.c_str(), "no") == 0 ? "connect=no" : "connect=yes");
+    return 0;
+}
+
+int clv_kvn::shut_scanner_down()
+{
+    const std::string id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
+    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(scanner_directory().c_str(), id.c_str());
+    if (id == VIRTUAL_RESCAN || scanner.id.empty())
+        return 0;
+    close_job();
+    kvn_connect_clear_cache(); // it has to be connected anew
+    wait_for([scanner](const std::stop_token &stop) {
+        const auto drx = drx_new_req();
+        const drx_stop_with stopped(*drx, stop);
+        drx_set_host(*drx, scanner.host.c_str());
+        drx_set_proxy(*drx, scanner.proxy.c_str());
+        if (drx_open(*drx) == DRX_OK)
+            drx_shutdown(*drx);
+        drx_close(*drx);
+    });
+    return 0;
+}
+
+// ---- the settings of the open job ----
+
+void clv_kvn::load_settings(drx_par &par)
+{
+    for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
+        merge(par, set.settings, false);
+        merge(par, set.fixed, true);
+        for (const auto text : {&scan_set::tool_front, &scan_set::tool_back})
+            if (!(set.*text).empty())
+                tool.*text = set.*text;
+        tool.tool_duplex = set.tool_duplex;
+    }
+}
+
+scan_set clv_kvn::current_set() const
+{
+    scan_set set = tool;
+    set.settings = clv_settings_get_par_str_ext(settings, ~0u);
+    set.fixed = clv_settings_get_par_str_fixed(settings, 2);
+    return set;
+}
+
+void clv_kvn::save_settings()
+{
+    const scan_set now = current_set();
+    if (job && now != saved && scan_sets_write(job->files, scanner_id, now) == 0)
+        saved = now;
+}
+
+int clv_kvn::restore_settings(const std::string &text)
+{
+    const auto par = script_module_get_drx_par(SLOT_MAIN);
+    if (!job || !par)
+        return 1;
+    merge(*par, text, false);
+    return 0;
+}
+
+std::vector<signal_command> clv_kvn::scanner_commands()
+{
+    using call = const script_signal_call &;
+    return {
+        {"signal-kvn-scanner-select", when_free(true), [this](call now) { return select_scanner(now); }},
+        {"signal-script-scanner-changed",
+         [this](call now) {
+             if (!job)
+                 return;
+             save_settings();
+             wait_for_scan();
+             set_up_scanner(now.message && strcmp(now.message, "connect=yes") == 0);
+             if (is_gone || !job)
+                 return;
+             script_signal_set_default_state(mode == KVN_MODE_SCAN ? STATE_SCAN_READY : STATE_VIEWER);
+             show_mode();
+             tell_ready();
+             kvn_script_signal_send("signal-workspace-load");
+         }},
+        {"signal-scanner-shutdown", when_free(true), [this] { return shut_scanner_down(); }},
+        {"signal-kvn-save-as-default-settings",
+         [this] {
+             return job ? scan_sets_set_default(job->files, clv_settings_get_par_str_ext(settings, ~0u)) : 1;
+         }},
+        {"signal-kvn-default-settings",
+         [this] { return job ? restore_settings(scan_sets_get_default(job->files)) : 1; }},
+        {"signal-kvn-restore-template-settings",
+         [this] { return job ? restore_settings(scan_sets_get_template(job->files)) : 1; }},
+        {"signal-kvn-restore-image-settings",
+         [this] {
+             const auto store = clv_img_mng_get_store(img_mng);
+             const int slot = clv_img_mng_get_list_pos(img_mng);
+             const auto info =
+                 store && slot
+                     ? image_info_read(
+                           store->paths.file(INFO_FILE, img_page_id(slot, store->entry(slot))).c_str())
+                     : std::nullopt;
+             return info ? restore_settings(info->settings) : 0;
+         }},
+    };
+}

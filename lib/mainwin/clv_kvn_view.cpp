@@ -1,0 +1,89 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_cfg.h"
+#include "config/kvn_env.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
+#include "script/clv_script.h"
+#include "script/clv_var_box.h"
+
+namespace
+{
+
+enum hidden_part : uint32_t { HIDE_MENU = 0x1, HIDE_SETTINGS = 0x2, HIDE_CONTROL_BARS = 0x4 };
+
+std::string view_file(const char *name) { return kvn_env_check_view_file("scripte", name); }
+
+// In place of the widget before it. Null: there is no such file, or the script is at fault, which it shows.
+void show_script(GtkWidget *&widget, GtkWidget *row, const std::string &file, const char *item,
+                 GtkAccelGroup *keys)
+{
+    if (widget)
+        gtk_widget_destroy(std::exchange(widget, nullptr));
+    if (file.empty())
+        return;
+    widget = clv_script_from_file(file.c_str(), nullptr, item, keys);
+    gtk_box_pack_start(GTK_BOX(row), widget, TRUE, TRUE, 0);
+    gtk_widget_show(widget);
+}
+
+} // namespace
+
+void clv_kvn::load_user_view()
+{
+    bool side_bar_inside = true;
+    global_prop.disable_mask &= ~uint32_t{HIDE_MENU | HIDE_SETTINGS | HIDE_CONTROL_BARS};
+    if (const std::string file = view_file("config.kvn-cfg"); !file.empty()) {
+        if (const auto view = kvn_cfg_read(file.c_str())) {
+            const struct {
+                const char *id;
+                hidden_part part;
+            } PARTS[] = {{"Kvn.DisableMenu", HIDE_MENU},
+                         {"Kvn.DisableSettings", HIDE_SETTINGS},
+                         {"Kvn.DisableCtrl", HIDE_CONTROL_BARS}};
+            for (const auto &each : PARTS)
+                if (kvn_cfg_id_get_int(view->root, each.id, 0))
+                    global_prop.disable_mask |= each.part;
+            side_bar_inside = kvn_cfg_id_get_int(view->root, "Kvn.SidebarInKvn", 1) != 0;
+        } else {
+            LogPrint(LOG_TIME, "ERROR: open >%s<\n", file.c_str());
+        }
+    }
+    load_side_bar(view_file("kvn-sidebar.kvn-scr"), side_bar_inside);
+
+    std::string menu_file = view_file("kvn-menu.kvn-scr");
+    if (menu_file.empty() && KVN_ENV)
+        menu_file = gen_path({KVN_ENV->path_scripte, "kvn-menu.kvn-scr"});
+    if (global_prop.disable_mask & HIDE_MENU)
+        menu_file.clear();
+    show_script(menu, menu_row, menu_file, "kvn-menu", keys);
+    show_script(toolbar, toolbar_row, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
+    show_mode();
+    kvn_script_signal_send({.name = "signal-script-settings-init", .sender = self});
+}
+
+// In the window, or as one of its own.
+void clv_kvn::load_side_bar(const std::string &file, bool inside)
+{
+    if (side_bar)
+        gtk_widget_destroy(side_bar);
+    side_bar = nullptr;
+    if (inside && !file.empty()) {
+        side_bar = clv_script_from_file(file.c_str(), nullptr, "script-sidebar", keys);
+        clv_var_box_pack_start(side_box, side_bar, true, true, 0);
+    } else if (!file.empty()) {
+        side_script = kvn_script_load_from_file(file.c_str());
+        if (side_script)
+            side_script->accel_group = keys;
+        side_bar = side_script ? kvn_script_exec(*side_script, "script-sidebar-top", nullptr) : nullptr;
+        if (!side_bar)
+            LogPrint(LOG_TIME, "%s: ERROR load %s\n", __func__, file.c_str());
+    }
+    if (side_bar) {
+        on_signal(side_bar, "destroy", [this] { side_bar = nullptr; });
+        gtk_widget_show(side_bar);
+    }
+    clv_var_box_set_hide(side_box, !inside || !side_bar);
+    gtk_widget_set_visible(side_box, inside && side_bar);
+}

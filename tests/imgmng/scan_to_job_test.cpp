@@ -1,0 +1,130 @@
+#include "imgmng/scan_to_job.h"
+#include "job_folder.h"
+#include "scan/scan_request.h"
+#include "scanner_sim.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace
+{
+
+class scan_into_job : public Test
+{
+protected:
+    void put(int format)
+    {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        ASSERT_EQ(page->new_image(format), 0);
+        ASSERT_EQ(page->put_data(
+                      format == IMG_TYPE_PLACEHOLDER
+                          ? img_put{.typ = PUT_PLACEHOLDER, .format = format}
+                          : img_put{.typ = PUT_IMAGE, .file = folder.file("old", "old"), .format = format}),
+                  0);
+        ASSERT_EQ(page->commit(), 0);
+    }
+    // Each page as "old", "new", or "-" for a place holder.
+    std::string pages() const
+    {
+        std::string all;
+        file_list_foreach(*store->list, 0, [&](int slot, const std::string &data) {
+            const std::string id = img_mng_gen_file_id(slot);
+            const auto entry = img_list_record<img_list_entry>(data);
+            const std::string image = read_text(store->paths.file(IMAGE_FILE, id));
+            all += entry.flags & PLACEHOLDER_PRESENT ? "- " : image == "old" ? "old " : "new ";
+            if (entry.flags & SCANNED_IMAGE_PRESENT) {
+                EXPECT_EQ(entry.format, IMG_TYPE_JPEG);
+                for (const int typ : {PUT_IMAGE, PUT_PREVIEW, PUT_INFO})
+                    EXPECT_GT(read_text(img_put_place(store->paths, typ, id)).size(), 50u);
+            }
+            return 0;
+        });
+        return all;
+    }
+    scan_to_job_end scan(scan_to_job target)
+    {
+        scan_to_job_end end = {};
+        target.store = store;
+        target.ended = [&](scan_to_job_end how) { end = how; };
+        EXPECT_EQ(scan_to_job_follow(*engine, target), 0);
+        EXPECT_EQ(scan_start(*engine, request), 0);
+        engine->thread.join();
+        return end;
+    }
+
+    const temp_folder folder;
+    const scanner_sim scanner;
+    std::shared_ptr<img_store> store = img_store_open(folder / "job").store;
+    std::unique_ptr<drx_scan_engine> engine = drx_scan_new(nullptr, nullptr);
+    scan_request request{.host = scanner.address(),
+                         .settings = "dpi:75+fileformat:jpeg",
+                         .count = 2,
+                         .directory = store->paths.capture + "/tmp",
+                         .prefix = "kvn-"};
+};
+
+} // namespace
+
+TEST_F(scan_into_job, puts_pages_where_they_are_wanted)
+{
+    const struct {
+        scan_to_job target;
+        const char *pages;
+        scan_to_job_end end = SCAN_TO_JOB_DONE;
+    } CASES[] = {
+        {{}, "old - old - new new "},
+        {{.mode = PUT_INSERT, .slot = 1}, "old new new - old - "},
+        {{.mode = PUT_REPLACE, .slot = 3}, "old - new new "},
+        {{.mode = PUT_REPLACE, .slot = 4}, "old - old new new "},
+        {{.fills_place_holders = true}, "old new old new "},
+        {{.place_holders = PLACE_HOLDERS_AFTER}, "old - old - new - new - "},
+        {{.mode = PUT_INSERT, .slot = 1, .place_holders = PLACE_HOLDERS_BEFORE}, "old - new - new - old - "},
+        {{.max_pages = 5}, "old - old - new ", SCAN_TO_JOB_FULL},
+    };
+    for (const auto &each : CASES) {
+        SCOPED_TRACE(each.pages);
+        store = nullptr;
+        std::filesystem::remove_all(folder / "job");
+        store = img_store_open(folder / "job").store;
+        for (const int format : {IMG_TYPE_JPEG, IMG_TYPE_PLACEHOLDER, IMG_TYPE_JPEG, IMG_TYPE_PLACEHOLDER})
+            put(format);
+        EXPECT_EQ(scan(each.target), each.end);
+        EXPECT_EQ(pages(), each.pages);
+        EXPECT_TRUE(store->idle());
+    }
+}
+
+// A batch of hundreds is asked for; it ends with the last place holder.
+TEST_F(scan_into_job, fills_no_more_than_the_place_holders)
+{
+    put(IMG_TYPE_PLACEHOLDER);
+    request.count = 10000;
+    EXPECT_EQ(scan({.fills_place_holders = true}), SCAN_TO_JOB_DONE);
+    EXPECT_EQ(pages(), "new ");
+}
+
+TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
+{
+    request.count = 1;
+    request.regions = {"image_w:1000", "image_w:2000", "image_w:3000"};
+    scanner.press("fault_at:image+fault_after:1+fault_count:1+fault:cut");
+    scan({.sheet_at_once = true});
+    EXPECT_EQ(pages(), "");
+    scanner.press("fault:none");
+    scan({.sheet_at_once = true});
+    EXPECT_EQ(pages(), "new new new ");
+}
+
+TEST_F(scan_into_job, keeps_the_files_of_a_page_that_cannot_be_stored)
+{
+    put(IMG_TYPE_JPEG);
+    const std::string images = store->paths.capture + "/images/0000";
+    std::filesystem::rename(images, images + "-away");
+    folder.file("job/images/0000", "no folder");
+    EXPECT_EQ(scan({}), SCAN_TO_JOB_NOT_STORED);
+    EXPECT_GT(read_text(store->paths.capture + "/tmp/kvn-00000.image").size(), 1000u);
+    std::filesystem::remove(images);
+    std::filesystem::rename(images + "-away", images);
+    EXPECT_EQ(pages(), "old ");
+}
