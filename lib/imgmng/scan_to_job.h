@@ -17,7 +17,7 @@ enum scan_to_job_end {
 };
 
 struct scan_to_job {
-    std::shared_ptr<img_store> store;
+    std::shared_ptr<img_store> store = {};
     int mode = PUT_APPEND;                  // img_mng_put_mode
     int slot = 0;                           // the current page, for the other modes
     bool fills_place_holders = false;       // from the first one on; the run ends with the last
