@@ -272,7 +272,7 @@ void clv_img_mng::load_user_view()
     };
     load(hotkey_script, "kvn-img-mng.kvn-scr", "script-img-mng-hotkey");
     if (hotkey_script)
-        gtk_box_pack_start(GTK_BOX(hotkey_bar), hotkey_script, TRUE, FALSE, 0);
+        gtk_box_pack_start(GTK_BOX(hotkey_bar), hotkey_script, TRUE, TRUE, 0);
     load(side_bar_script, "img-mng-sidebar.kvn-scr", "script-img-mng-sidebar");
     if (side_bar_script)
         clv_var_box_pack_start(side_bar, side_bar_script, true, true, 0);

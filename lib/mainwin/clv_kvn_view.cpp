@@ -28,6 +28,25 @@ void show_script(GtkWidget *&widget, GtkWidget *row, const std::string &file, co
     gtk_widget_show(widget);
 }
 
+// Buttons lie flat in the bar, so that the one for scanning stands out. Themes know both by their names.
+void lay_flat(GtkWidget *widget, gpointer scan)
+{
+    if (GTK_IS_BUTTON(widget) && widget != scan)
+        gtk_button_set_relief(GTK_BUTTON(widget), GTK_RELIEF_NONE);
+    else if (GTK_IS_CONTAINER(widget) && !GTK_IS_COMBO_BOX(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), lay_flat, scan);
+}
+
+void dress_toolbar(GtkWidget *toolbar)
+{
+    gtk_widget_set_name(toolbar, "kvn-toolbar");
+    const kvn_script_ptr &script = clv_script_get_script(toolbar);
+    GtkWidget *const scan = script ? kvn_script_search_widget_by_id(*script, "scan") : nullptr;
+    if (scan)
+        gtk_widget_set_name(scan, "kvn-scan");
+    lay_flat(toolbar, scan);
+}
+
 } // namespace
 
 void clv_kvn::load_user_view()
@@ -59,6 +78,8 @@ void clv_kvn::load_user_view()
         menu_file.clear();
     show_script(menu, menu_row, menu_file, "kvn-menu", keys);
     show_script(toolbar, toolbar_row, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
+    if (toolbar)
+        dress_toolbar(toolbar);
     show_mode();
     kvn_script_signal_send({.name = "signal-script-settings-init", .sender = self});
 }
