@@ -250,6 +250,9 @@ void clv_img_mng::show_current(const img_shown &page)
     for (const char *const signal : {"signal-kvn-virtual-rescan-undo", "signal-kvn-virtual-rescan-undo-all",
                                      "signal-img-mng-purge-version-files"})
         kvn_script_signal_set_sensitive(nullptr, signal, page.version != 0);
+    kvn_script_signal_update(
+        nullptr, "signal-img-mng-goto-image", UPDATE_TEXT,
+        clv_strdup_printf(lang_get_string_fmt("img_mng", "%d of %d"), page.position, count()).c_str());
     const std::string told = drx_encode_querry_fmt_strdup('&', {{"cmd", "4"},
                                                                 {"pos_list", std::to_string(page.slot)},
                                                                 {"pos_image", std::to_string(page.position)},
