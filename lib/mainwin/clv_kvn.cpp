@@ -23,7 +23,7 @@
 
 clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(nullptr, nullptr))
 {
-    script_signal_set_default_state(STATE_VIEWER);
+    script_signal_set_default_state(STATE_JOB_MODE);
     build();
     follow_engine();
     for (auto commands : {&clv_kvn::window_commands, &clv_kvn::job_commands, &clv_kvn::finalize_commands,
