@@ -10,6 +10,14 @@ clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
 {
     build();
     embedded_img_mng_init(self);
+    // Entries and texts keep the keys to themselves.
+    key_snooper = gtk_key_snooper_install(
+        [](GtkWidget *, GdkEventKey *event, gpointer manager) {
+            if (event->type == GDK_KEY_PRESS)
+                static_cast<clv_img_mng *>(manager)->key_pressed(event->window);
+            return 0;
+        },
+        this);
     kvn_script_signal_listen(self, commands());
     on_signal(self, "realize", [this] {
         if (!grid)
@@ -24,6 +32,9 @@ void clv_img_mng::destroy()
 {
     if (std::exchange(is_gone, true))
         return;
+    embedded_img_mng_deinit(self);
+    if (key_snooper)
+        gtk_key_snooper_remove(key_snooper);
     leave_pages({}); // nobody can be asked any more
     close_job();
     alive.reset();

@@ -117,7 +117,7 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
 {
     if (new_columns < 1 || new_rows < 1)
         return true;
-    if (grid && !leave_pages({})) // they go, with all that is typed in them
+    if (grid && !leave_job()) // they go, with all that is typed in them
         return false;
     columns = std::min(new_columns, MOST_COLUMNS);
     rows = std::min(new_rows, MOST_ROWS);
@@ -163,10 +163,13 @@ void clv_img_mng::build_pages()
         });
         if (logo)
             clv_view_set_logo(view, logo);
+        clv_view_set_drx_par(view, settings_of_scanner);
         on_signal(page, "user-name-changed", [this, page] { page_edited(page); });
         on_signal(page, "usr-msg-todo-changed", [this, page] {
             if (store && !is_refreshing)
-                img_mng_check_notes(store, clv_img_view_get_shown(page).slot);
+                tasks.run([job = store, slot = clv_img_view_get_shown(page).slot](
+                              const std::stop_token &stop) { return img_mng_check_notes(job, slot, stop); },
+                          [](int) {});
         });
         on_signal(page, "img-cmd-changed",
                   [this, page] { index_changed = clv_img_view_get_shown(page).slot; });

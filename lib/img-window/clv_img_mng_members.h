@@ -8,6 +8,7 @@
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
 #include "platform/worker.h"
+#include "scanner/drx_par.h"
 #include "script/signal_command.h"
 
 #include <set>
@@ -52,6 +53,7 @@ struct clv_img_mng {
     void set_index_forms();
     void load_list();
     void check_files();
+    void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void heard(int slot, int scanned, bool is_new);
     void follow_job();
@@ -61,6 +63,7 @@ struct clv_img_mng {
     bool go_to(int new_position); // false: what was typed holds the user back
     bool refresh();
     bool leave_pages(const std::vector<img_shown> &next);
+    bool leave_current(); // the others stay
     void show_pages(const std::vector<img_shown> &next);
     void show_current(const img_shown &page);
     void move_keyboard(GtkWidget *from, GtkWidget *to);
@@ -69,6 +72,8 @@ struct clv_img_mng {
     bool store_page(size_t view);
     bool store_edits();
     void page_edited(GtkWidget *page);
+    void key_pressed(GdkWindow *window);
+    void store_soon();
     void sync_scroll_bar();
     const img_shown &current() const;
     GtkWidget *current_view() const; // its ClvView; null: there are no pages yet
@@ -132,6 +137,7 @@ struct clv_img_mng {
 
     std::shared_ptr<img_store> store;
     std::shared_ptr<img_names> names;
+    std::shared_ptr<drx_par> settings_of_scanner; // null: there is none
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
     int arrived = 0; // the slot of the newest page, until it has come into view
@@ -149,7 +155,8 @@ struct clv_img_mng {
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     int last_put = 0;                          // the slot of its last page
     clv_status_func status;
-    gint64 typed = 0; // when a name was last edited
+    guint key_snooper = 0;
+    gint64 typed = 0; // when the last key went into a name, a text, a note or an index value
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to
 
@@ -162,6 +169,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     is_working = true;
+    work_stop = {}; // a stop before it was not meant for it
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     tasks.run([work = std::move(work), job = store,

@@ -253,11 +253,7 @@ std::vector<signal_command> clv_img_mng::commands()
                  gtk_widget_destroy(move_dialog);
          }},
         {"signal-stop", [this] { work_stop.request_stop(); }},
-        {"signal-script-settings-init",
-         [this] {
-             for (const view_place &view : views)
-                 clv_view_set_drx_par(clv_img_view_get_view(view.page), script_module_get_drx_par(SLOT_MAIN));
-         }},
+        {"signal-script-settings-init", [this] { take_settings(script_module_get_drx_par(SLOT_MAIN)); }},
 
         // moving
         {"signal-img-mng-move-pos1", [this] { return !clv_img_mng_move_pos1(self); }},
@@ -339,7 +335,7 @@ std::vector<signal_command> clv_img_mng::commands()
                  list_missing();
          }},
         {"signal-img-mng-duplicate-image", idle, [this] { return duplicate(); }},
-        {"signal-kvn-virtual-rescan-confirm", idle, [this] { return apply_tools(); }},
+        {"signal-kvn-virtual-rescan-confirm", [this] { return apply_tools(); }},
         {"signal-kvn-virtual-rescan-undo", idle, [this] { return take_back(false); }},
         {"signal-kvn-virtual-rescan-undo-all", idle, [this] { return take_back(true); }},
         {"signal-img-mng-purge-version-files", idle, [this] { return purge_versions(); }},

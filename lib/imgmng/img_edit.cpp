@@ -43,9 +43,10 @@ struct file_moves {
 };
 
 int change_entry(const std::shared_ptr<img_store> &store, int slot,
-                 const std::function<bool(img_work &work, img_list_entry &entry)> &change)
+                 const std::function<bool(img_work &work, img_list_entry &entry)> &change,
+                 const img_edit_wait &wait = {})
 {
-    const auto work = img_work::begin(store);
+    const auto work = img_work::begin(store, wait);
     if (!work || file_list_get_data(work->list, slot).empty())
         return 1;
     img_list_entry entry = work->entry(slot);
@@ -132,21 +133,31 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
     return 0;
 }
 
-int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on)
+int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on, const img_edit_wait &wait)
 {
     if ((store->entry(slot).mark & 1) == int{on})
         return 0;
-    return change_entry(store, slot, [on](img_work &, img_list_entry &entry) {
+    const auto mark = [on](img_work &, img_list_entry &entry) {
         entry.mark = on ? entry.mark | 1 : entry.mark & ~1;
         return true;
-    });
+    };
+    return change_entry(store, slot, mark, wait);
 }
 
-int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on)
+int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on,
+                       const img_edit_wait &wait)
 {
-    const auto work = img_work::begin(store);
+    const auto work = img_work::begin(store, wait);
     if (!work)
         return 1;
+    if (first == 0) {
+        int before = last - 1;
+        while (before > 0 && (work->entry(file_list_nth(work->list, before)).mark & 1) != int{on})
+            --before;
+        if (before == 0)
+            return 0;
+        first = before + 1;
+    }
     bool written = true, changed = false;
     int position = first - 1;
     // Only the start of an entry, up to the mark: a large job has a hundred megabytes of them.
@@ -164,23 +175,24 @@ int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int l
     return written && (!changed || work->commit(0)) ? 0 : 1;
 }
 
-int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot)
+int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const img_edit_wait &wait)
 {
     const img_list_entry before = store->entry(slot);
     const auto notes =
         clv_usr_msg_read(clv_usr_msg_create_file(store->paths.capture, img_page_id(slot, before)));
     if (!*before.image || !notes)
         return 1;
-    uint32_t flags = before.flags & ~uint32_t{TODO_PRESENT | DONE_PRESENT};
+    uint32_t flags = 0;
     for (const usr_msg &note : *notes)
         if (note.id != NOTE_NEW && note.state != NOTE_EMPTY)
             flags |= note.state == NOTE_DONE ? DONE_PRESENT : TODO_PRESENT;
-    if (flags == before.flags)
+    if (flags == (before.flags & (TODO_PRESENT | DONE_PRESENT)))
         return 0;
-    return change_entry(store, slot, [flags](img_work &, img_list_entry &entry) {
-        entry.flags = flags;
+    const auto tell = [flags](img_work &, img_list_entry &entry) {
+        entry.flags = (entry.flags & ~uint32_t{TODO_PRESENT | DONE_PRESENT}) | flags;
         return true;
-    });
+    };
+    return change_entry(store, slot, tell, wait);
 }
 
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,
