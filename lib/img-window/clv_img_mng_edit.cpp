@@ -44,7 +44,6 @@ signal_guard clv_img_mng::when_idle()
 void clv_img_mng::end_work()
 {
     is_working = false;
-    work_stop = {};
     tell(lang_get_string("scan_status", "Ready"),
          CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
     follow_job();

@@ -79,7 +79,6 @@ void clv_img_mng::close_job()
     if (!store)
         return;
     work_stop.request_stop(); // what they bring belongs to this job
-    work_stop = {};
     loader.stop();
     tasks.stop();
     zones.stop();

@@ -162,6 +162,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     is_working = true;
+    work_stop = {}; // an earlier stop is not meant for it
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     tasks.run([work = std::move(work), job = store,
