@@ -69,6 +69,11 @@ struct clv_script_view {
     void add_new(place where);
     void remove();
     void fill_menu(GtkMenuShell *menu);
+    struct drop_place {
+        GtkTreePath *row; // null: none is there
+        GtkTreeViewDropPosition position;
+    };
+    drop_place find_place(int x, int y) const;
     void drop(int x, int y);
 
     std::string text() const;
@@ -438,15 +443,13 @@ void clv_script_view::enable_drag()
     // The drop itself says all that is wanted; no data travel.
     g_signal_connect(
         tree, "drag-motion",
-        G_CALLBACK(+[](GtkWidget *rows, GdkDragContext *, gint x, gint y, guint, gpointer) -> gboolean {
-            GtkTreePath *at = nullptr;
-            GtkTreeViewDropPosition where;
-            gtk_tree_view_get_dest_row_at_pos(GTK_TREE_VIEW(rows), x, y, &at, &where);
-            gtk_tree_view_set_drag_dest_row(GTK_TREE_VIEW(rows), at, where);
-            gtk_tree_path_free(at);
+        G_CALLBACK(+[](GtkWidget *rows, GdkDragContext *, gint x, gint y, guint, gpointer view) -> gboolean {
+            const drop_place there = static_cast<clv_script_view *>(view)->find_place(x, y);
+            gtk_tree_view_set_drag_dest_row(GTK_TREE_VIEW(rows), there.row, there.position);
+            gtk_tree_path_free(there.row);
             return FALSE;
         }),
-        nullptr);
+        this);
     g_signal_connect(tree, "drag-drop",
                      G_CALLBACK(+[](GtkWidget *rows, GdkDragContext *context, gint x, gint y, guint time,
                                     gpointer view) -> gboolean {
@@ -465,11 +468,20 @@ bool lies_in(const kvn_script_item *item, const kvn_script_item *other)
     return item;
 }
 
+// A new item that is dropped on another one goes before that, a moved one into it.
+clv_script_view::drop_place clv_script_view::find_place(int x, int y) const
+{
+    drop_place there{nullptr, GTK_TREE_VIEW_DROP_BEFORE};
+    gtk_tree_view_get_dest_row_at_pos(GTK_TREE_VIEW(tree), x, y, &there.row, &there.position);
+    if (from_list && there.position != GTK_TREE_VIEW_DROP_AFTER)
+        there.position = GTK_TREE_VIEW_DROP_BEFORE;
+    return there;
+}
+
 void clv_script_view::drop(int x, int y)
 {
-    GtkTreePath *there = nullptr;
-    GtkTreeViewDropPosition position;
-    if (!gtk_tree_view_get_dest_row_at_pos(GTK_TREE_VIEW(tree), x, y, &there, &position))
+    const auto [there, position] = find_place(x, y);
+    if (!there)
         return;
     GtkTreeIter at;
     gtk_tree_model_get_iter(GTK_TREE_MODEL(items), &at, there);

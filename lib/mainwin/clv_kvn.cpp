@@ -14,6 +14,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "jobs/template_settings.h"
+#include "script/clv_status_signal.h"
 #include "script/clv_var_box.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
@@ -63,6 +64,7 @@ void clv_kvn::build()
     hotkey_row = gtk_hbox_new(TRUE, 0);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_KVN);
+    clv_status_follow_signal(status);
 
     gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), side_box, FALSE, TRUE, 0);

@@ -97,6 +97,28 @@ protected:
         gtk_menu_shell_deactivate(GTK_MENU_SHELL(gtk_widget_get_parent(entry)));
     }
 
+    // Drags the element that is selected in the list onto the middle of a row.
+    void drop_element(const char *path)
+    {
+        GtkTreePath *row = gtk_tree_path_new_from_string(path);
+        GdkRectangle area;
+        int x, y;
+        gtk_tree_view_get_background_area(tree, row, gtk_tree_view_get_column(tree, 0), &area);
+        gtk_tree_view_convert_bin_window_to_widget_coords(tree, area.x + area.width / 2,
+                                                          area.y + area.height / 2, &x, &y);
+        gtk_tree_path_free(row);
+        GdkDragContext *const drag = gdk_drag_context_new();
+        drag->protocol = GDK_DRAG_PROTO_LOCAL;
+        g_signal_connect(list, "drag-begin", G_CALLBACK(+[](GtkWidget *from) {
+                             g_signal_stop_emission_by_name(from, "drag-begin");
+                         }),
+                         nullptr);
+        g_signal_emit_by_name(list, "drag-begin", drag);
+        gboolean done;
+        g_signal_emit_by_name(tree, "drag-drop", drag, x, y, 0, &done);
+        g_object_unref(drag);
+    }
+
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *view = clv_script_view_new();
     GtkTreeView *tree, *list;
     temp_folder folder;
@@ -168,6 +190,25 @@ TEST_F(script_view, items_come_and_go)
     EXPECT_EQ(row.element, "hbox");
     ASSERT_EQ(row.children.size(), 2U);
     EXPECT_EQ(row.children[0]->element + row.children[1]->element, "labelbutton");
+}
+
+TEST_F(script_view, a_new_item_is_dropped_before_another_one)
+{
+    const std::string path = folder.file("a.kvn-scr", LAYOUT);
+    clv_script_view_set_file(view, path.c_str());
+    select_element("label");
+    drop_element("0:0:0:0");
+    const user reads([](GtkWidget *box) {
+        EXPECT_TRUE(find_label(box, "INFO: new item can't be root"));
+        press(box, GDK_KEY_Return);
+    });
+    drop_element("0");
+    press_button("Save");
+    const kvn_script_ptr script = kvn_script_load_from_file(path.c_str());
+    ASSERT_TRUE(script);
+    EXPECT_EQ(script->root.children.size(), 1U);
+    const auto &items = script->root.children.at(0)->children.at(0)->children;
+    EXPECT_EQ(items.at(0)->element + items.at(1)->element, "labelbutton");
 }
 
 TEST_F(script_view, what_did_not_load_or_was_not_saved_is_not_lost)

@@ -156,6 +156,14 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
     EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
 }
 
+TEST_F(page_functions, an_earlier_stop_does_not_reach_them)
+{
+    kvn_script_signal_send("signal-stop");
+    EXPECT_EQ(
+        run("say(_ImgMngSetImagePos(3), _ImgMngRotateImage(90), _ImgMngGetImageInfoInt('image_width'))"),
+        "3 0 1 ");
+}
+
 TEST(page_functions_alone, give_1_or_no_text)
 {
     EXPECT_EQ(ImgMngFirstImage() + ImgMngIfImageAvail() + ImgMngDeleteImage(0), 3);
