@@ -98,7 +98,7 @@ struct clv_kvn {
     int scan(const scan_order &order, const script_signal_call &call);
     scan_request request_of(const scan_order &order, int mode);
     void scan_begins();
-    void scan_ended();
+    void scan_ended(scan_to_job_end end);
     void tell_end(scan_to_job_end end);
     int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
@@ -132,7 +132,7 @@ struct clv_kvn {
     scan_set tool;  // its texts of the scan tool
 
     std::unique_ptr<drx_scan_engine> engine;
-    activity<bool> is_scanning = false; // until nothing of the last scan is under way any more
+    activity<bool> is_scanning = false; // until its last page is in the job
     activity<int> pause = 0;
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's

@@ -159,18 +159,15 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
-                                 .ended = [this](scan_to_job_end end) {
-                                     gui_call([this] { scan_ended(); });
-                                     if (end != SCAN_TO_JOB_DONE)
-                                         gui_post([this, held = hold_widget(self), end] { tell_end(end); });
-                                     is_scanning = false; // from here on the window may be gone
-                                 }});
+                                 .ended =
+                                     [this](scan_to_job_end end) { // after this the window may be gone
+                                         gui_call([this, end] { scan_ended(end); });
+                                     }});
     scan_begins();
     const int result = scan_start(*engine, request);
     if (result == DRX_SCAN_OK)
         return 0;
-    scan_ended();
-    is_scanning = false;
+    scan_ended(SCAN_TO_JOB_DONE);
     const scan_message message = scan_message_refused(result);
     tell(message.text.c_str(), message.flags);
     return 1;
@@ -185,8 +182,9 @@ void clv_kvn::scan_begins()
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
 }
 
-void clv_kvn::scan_ended()
+void clv_kvn::scan_ended(scan_to_job_end end)
 {
+    is_scanning = false; // the next one may start as soon as somebody sees that this one is over
     pause = 0;
     if (is_gone)
         return;
@@ -195,6 +193,8 @@ void clv_kvn::scan_ended()
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
     kvn_script_change_state(nullptr, script_signal_get_default_state());
+    if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
+        gui_post([this, held = hold_widget(self), end] { tell_end(end); });
 }
 
 void clv_kvn::tell_end(scan_to_job_end end)
