@@ -3,12 +3,14 @@
 #include "../dialog/user.h"
 #include "../jobs/jobs_home.h"
 #include "config/kvn_cfg.h"
+#include "config/user_talk.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
 #include "mainwin/scanner_cache.h"
 #include "scanner_sim.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 
 namespace
@@ -59,7 +61,8 @@ protected:
         const auto store = clv_img_mng_get_store(pages);
         std::string all;
         for (int position = 1; position <= file_list_used(*store->list); ++position)
-            all += store->entry(file_list_nth(*store->list, position)).flags & PLACEHOLDER_PRESENT ? '-' : 'x';
+            all +=
+                store->entry(file_list_nth(*store->list, position)).flags & PLACEHOLDER_PRESENT ? '-' : 'x';
         return all;
     }
 
@@ -85,4 +88,16 @@ TEST_F(main_window, goes_on_after_a_paper_jam)
     EXPECT_EQ(count(), 2);
     scan("signal-kvn-single-scan");
     EXPECT_EQ(count(), 3);
+}
+
+TEST_F(main_window, is_an_element_of_layouts_but_only_once)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(R"(item top "window" { item kvn { } })", "test");
+    user_talk_set({});
+    EXPECT_FALSE(kvn_script_exec(*script, "window", nullptr));
+    gtk_widget_destroy(kvn);
+    GtkWidget *const another = kvn_script_exec(*script, "window", nullptr);
+    ASSERT_TRUE(another);
+    gtk_widget_show(another);
+    gtk_widget_destroy(another);
 }
