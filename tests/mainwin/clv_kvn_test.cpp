@@ -3,12 +3,14 @@
 #include "../dialog/user.h"
 #include "../jobs/jobs_home.h"
 #include "config/kvn_cfg.h"
+#include "config/user_talk.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
 #include "mainwin/scanner_cache.h"
 #include "scanner_sim.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 
 namespace
@@ -53,6 +55,7 @@ protected:
         EXPECT_EQ(send(signal, message), 0);
         count();
     }
+
     scanner_sim scanner;
     const std::string letters = make("default", "Letters").pointer; // the job's
     GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL);
@@ -76,6 +79,18 @@ TEST_F(main_window, goes_on_after_a_paper_jam)
     EXPECT_EQ(count(), 2);
     scan("signal-kvn-single-scan");
     EXPECT_EQ(count(), 3);
+}
+
+TEST_F(main_window, is_an_element_of_layouts_but_only_once)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(R"(item top "window" { item kvn { } })", "test");
+    user_talk_set({});
+    EXPECT_FALSE(kvn_script_exec(*script, "window", nullptr));
+    gtk_widget_destroy(kvn);
+    GtkWidget *const another = kvn_script_exec(*script, "window", nullptr);
+    ASSERT_TRUE(another);
+    gtk_widget_show(another);
+    gtk_widget_destroy(another);
 }
 
 TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
