@@ -326,6 +326,8 @@ TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
 
 TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
 {
+    clv_var_box_set_close(gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_var_box_get_type()),
+                          false);
     type(GTK_WIDGET(entries().at(0)), "A 7");
     EXPECT_TRUE(clv_img_mng_del(manager, false));
     EXPECT_EQ(value_of(7), "none");
@@ -375,7 +377,9 @@ TEST_F(image_manager, notes_are_written_one_after_the_other)
 TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
 {
     folder.file("job/job/default/num-script",
-                "string settings_fixed = \"duplex:on\"; function __func_image_name__ { }");
+                "init { string settings_fixed = \"duplex:on\"; } function __func_image_name__ { }");
+    std::ofstream(img_store_open(folder / "other").store->job_files + "/num-script")
+        << "function __func_image_name__ { }";
     const auto par = drx_par_parse_mem("duplex:set:off:on\n", false, DRX_PAR_ALL);
     ASSERT_TRUE(par && drx_par_get_entry(*par, "duplex"));
     script_module_set_drx_par(par, SLOT_MAIN);
