@@ -357,6 +357,14 @@ TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
     ASSERT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
     EXPECT_EQ(value_of(7), "");
     EXPECT_THAT(clv_view_get_save_str(clv_img_view_get_view(page_of(9))), testing::HasSubstr("barcode"));
+
+    EXPECT_TRUE(
+        wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
+    clv_img_mng_move_end(manager);
+    EXPECT_EQ(img_page_set_results(*store(), 9, {{"barcode_3", ""}}), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    EXPECT_TRUE(wait_until([this] { return value_of(9) == "CHR-0002"; })) << "read once more";
+    EXPECT_EQ(store()->entry(9).version, 0) << "reading leaves the picture alone";
 }
 
 TEST_F(image_manager, notes_are_written_one_after_the_other)
