@@ -10,8 +10,8 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
+#include <map>
 #include <utility>
 
 // From the key to the new pages painted, with their pictures in the disk's cache. Needs a display:
@@ -27,35 +27,47 @@ void settle(GtkWidget *manager)
     gdk_window_process_all_updates();
 }
 
-// The image manager on a job of that many pages.
+constexpr int LEAFED = 40; // the pages that come into view, with their pictures
+
+// The folder of a job with that many pages. Only those that are looked at have files.
+const std::string &job_of(int pages)
+{
+    static std::map<int, temp_folder> jobs;
+    static std::map<int, std::string> paths;
+    std::string &path = paths[pages];
+    if (!path.empty())
+        return path;
+    const temp_folder &folder = jobs[pages];
+    const std::string page = folder.path() + "/page.jpg";
+    if (std::system(("convert -size 2480x3508 xc:ivory -pointsize 900 -gravity center -annotate 0 7 " + page)
+                        .c_str()) != 0)
+        abort();
+    const auto store = img_store_open(folder.path() + "/job").store;
+    std::ofstream(store->job_files + "/num-script") << "function __func_image_name__ { }";
+    const auto work = img_transaction::begin(store, PUT_APPEND);
+    for (int i = 0; i < LEAFED; ++i) {
+        work->new_image(IMG_TYPE_JPEG);
+        for (const int typ : {PUT_IMAGE, PUT_PREVIEW})
+            work->put_data({.typ = typ, .file = page, .action = ACTION_LINK});
+    }
+    work->commit();
+    file_list_begin(*store->list);
+    for (int i = LEAFED; i < pages; ++i) {
+        img_list_entry entry = store->entry(1);
+        const int slot = file_list_append(*store->list, img_list_data(entry));
+        img_list_set_id(entry, img_mng_gen_file_id(slot));
+        file_list_set_data(*store->list, slot, img_list_data(entry));
+    }
+    file_list_commit(*store->list);
+    return path = folder.path() + "/job";
+}
+
 struct open_job {
     open_job(int pages, int views)
     {
         static const bool started = kvn_gtk_init(nullptr, nullptr);
         if (!started)
             abort();
-        const std::string page = folder.path() + "/page.jpg";
-        if (std::system(
-                ("convert -size 2480x3508 xc:ivory -pointsize 900 -gravity center -annotate 0 7 " + page)
-                    .c_str()) != 0)
-            abort();
-        const auto store = img_store_open(folder.path() + "/job").store;
-        std::ofstream(store->job_files + "/num-script") << "function __func_image_name__ { }";
-        constexpr int LINKS = 10000; // a file has only so many names
-        std::unique_ptr<img_transaction> work;
-        for (int i = 0; i < pages; ++i) {
-            if (i % LINKS == 0) {
-                if (work)
-                    work->commit();
-                work = img_transaction::begin(store, PUT_APPEND);
-                std::filesystem::copy_file(page, page + std::to_string(i / LINKS));
-            }
-            work->new_image(IMG_TYPE_JPEG);
-            for (const int typ : {PUT_IMAGE, PUT_PREVIEW})
-                work->put_data({.typ = typ, .file = page + std::to_string(i / LINKS), .action = ACTION_LINK});
-        }
-        work->commit();
-
         window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
         GtkWidget *const box = gtk_vbox_new(FALSE, 0);
         manager = clv_img_mng_new(views > 1 ? 5 : 1, views > 1 ? 3 : 1);
@@ -64,14 +76,15 @@ struct open_job {
         gtk_box_pack_start(GTK_BOX(box), manager, TRUE, TRUE, 0);
         gtk_box_pack_start(GTK_BOX(box), clv_status_new(), FALSE, TRUE, 0);
         gtk_widget_show_all(window);
-        clv_img_mng_set_capture_path(manager, (folder.path() + "/job").c_str());
+        // Files that are not there would be told of in a message that waits for an answer.
+        clv_img_mng_set_status_func(manager, [](const char *, uint32_t) { return 0; });
+        clv_img_mng_set_capture_path(manager, job_of(pages).c_str());
         settle(manager);
         clv_img_mng_move_pos1(manager);
         settle(manager);
     }
     ~open_job() { gtk_widget_destroy(window); }
 
-    const temp_folder folder;
     GtkWidget *window, *manager;
 };
 
@@ -88,8 +101,8 @@ void leaf(benchmark::State &state)
 }
 BENCHMARK(leaf)
     ->ArgNames({"views", "pages"})
-    ->Args({1, 40})
-    ->Args({15, 40})
+    ->Args({1, LEAFED})
+    ->Args({15, LEAFED})
     ->Args({1, 100000})
     ->Args({15, 100000})
     ->Unit(benchmark::kMillisecond)
