@@ -119,7 +119,8 @@ img_raster_ptr rescan_run::make(const drx_set &set)
             return {};
         if (clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64) {
             if (clv_exists(made.c_str()))
-                script_error_ = lang_get_string("img_mng", "It has to write a TIFF file of the kind \"tiff64\"");
+                script_error_ =
+                    lang_get_string("img_mng", "It has to write a TIFF file of the kind \"tiff64\"");
             return {};
         }
         const img_raster_ptr picture = img_raster_read(made);
