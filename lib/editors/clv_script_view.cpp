@@ -56,7 +56,11 @@ struct clv_script_view {
     kvn_script_ptr parse(const char *path);
     void show_prototypes();
     void add_rows(GtkTreeIter *parent, kvn_script_item &item, int position);
-    void changed() { is_changed = true; }
+    void changed()
+    {
+        is_changed = true;
+        gtk_widget_queue_draw(tree); // which shows the captions
+    }
 
     kvn_script_item *selected(GtkTreeIter *row = nullptr) const;
     const kvn_script_item *prototype() const; // the one selected in the list; null: none
@@ -121,6 +125,41 @@ void add_column(GtkWidget *table, const char *title, int column)
     gtk_tree_view_column_set_resizable(gtk_tree_view_get_column(GTK_TREE_VIEW(table), column), TRUE);
 }
 
+kvn_script_item *item_of(GtkTreeModel *model, GtkTreeIter *row)
+{
+    gpointer item;
+    gtk_tree_model_get(model, row, COLUMN_ITEM, &item, -1);
+    return static_cast<kvn_script_item *>(item);
+}
+
+// What the window will show tells items apart that have no id of their own.
+std::string caption_of(const kvn_script_item &item)
+{
+    for (const char *name : {"label", "title", "text"})
+        if (const kvn_script_attr *attribute = kvn_script_get_attr(item, name)) {
+            std::string text = attribute->kind == ATTR_LANG ? attribute->lang_text : attribute->value;
+            std::erase(text, '_'); // before the letter of its key
+            return text;
+        }
+    return "";
+}
+
+void show_captions(GtkWidget *tree)
+{
+    GtkTreeViewColumn *column = gtk_tree_view_get_column(GTK_TREE_VIEW(tree), COLUMN_ELEMENT);
+    g_autoptr(GList) cells = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(column));
+    const auto show = [](GtkTreeViewColumn *, GtkCellRenderer *cell, GtkTreeModel *model, GtkTreeIter *row,
+                         gpointer) {
+        const kvn_script_item &item = *item_of(model, row);
+        g_autofree char *text =
+            g_markup_printf_escaped("%s  <i>%s</i>", item.element.c_str(), caption_of(item).c_str());
+        g_object_set(cell, "markup", text, nullptr);
+    };
+    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END, nullptr);
+    gtk_tree_view_column_set_cell_data_func(column, GTK_CELL_RENDERER(cells->data), show, nullptr, nullptr);
+    gtk_tree_view_column_set_min_width(column, 250);
+}
+
 clv_script_view::clv_script_view(GtkWidget *self_) : self(self_)
 {
     gtk_box_pack_start(GTK_BOX(self), new_columns(), TRUE, TRUE, 0);
@@ -146,6 +185,7 @@ GtkWidget *clv_script_view::new_columns()
 {
     add_column(tree, lang_get_string("script-view", "Item name"), COLUMN_ELEMENT);
     add_column(tree, lang_get_string("script-view", "Item id"), COLUMN_ID);
+    show_captions(tree);
     add_column(list, lang_get_string("script-view", "Item name"), COLUMN_ELEMENT);
     gtk_tree_view_set_enable_tree_lines(GTK_TREE_VIEW(tree), TRUE);
     gtk_tree_view_set_search_column(GTK_TREE_VIEW(tree), COLUMN_ID);
@@ -158,7 +198,10 @@ GtkWidget *clv_script_view::new_columns()
     gtk_widget_set_can_focus(help, FALSE);
 
     gtk_paned_pack1(GTK_PANED(paned), scrolled(tree), FALSE, FALSE);
-    gtk_paned_pack2(GTK_PANED(paned), scrolled(panel, true), TRUE, FALSE);
+    GtkWidget *attributes = scrolled(panel, true);
+    gtk_container_set_focus_vadjustment( // Tab leads to rows that are out of sight, too
+        GTK_CONTAINER(panel), gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(attributes)));
+    gtk_paned_pack2(GTK_PANED(paned), attributes, TRUE, FALSE);
     gtk_paned_set_position(GTK_PANED(paned), kvn_env_cfg_get_int(PANED, 340));
 
     GtkWidget *right = gtk_vbox_new(FALSE, 4), *help_area = scrolled(help), *columns = gtk_hbox_new(FALSE, 4);
@@ -252,13 +295,6 @@ void clv_script_view::add_rows(GtkTreeIter *parent, kvn_script_item &item, int p
                                       COLUMN_ID, item.id.c_str(), COLUMN_ITEM, &item, -1);
     for (const auto &child : item.children)
         add_rows(&row, *child, -1);
-}
-
-kvn_script_item *item_of(GtkTreeModel *model, GtkTreeIter *row)
-{
-    gpointer item;
-    gtk_tree_model_get(model, row, COLUMN_ITEM, &item, -1);
-    return static_cast<kvn_script_item *>(item);
 }
 
 kvn_script_item *clv_script_view::selected(GtkTreeIter *row) const

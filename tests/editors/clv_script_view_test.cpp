@@ -169,6 +169,28 @@ TEST_F(script_view, edits_attributes_of_all_kinds)
     EXPECT_THAT(text, testing::Not(HasSubstr("msg")));
 }
 
+TEST_F(script_view, the_wheel_scrolls_past_numbers)
+{
+    gtk_window_resize(GTK_WINDOW(window), 1200, 340);
+    clv_script_view_set_file(view, folder.file("a.kvn-scr", LAYOUT).c_str());
+    select(tree, "0:0:0:0");
+    GtkWidget *number = find_all(row_of("padding"), GTK_TYPE_SPIN_BUTTON).at(0),
+              *panel = gtk_widget_get_ancestor(number, GTK_TYPE_SCROLLED_WINDOW);
+    ASSERT_TRUE(wait_until([bar = gtk_scrolled_window_get_vscrollbar(GTK_SCROLLED_WINDOW(panel))] {
+        return gtk_widget_get_visible(bar) && gtk_widget_get_mapped(bar);
+    }));
+    GdkEvent *event = gdk_event_new(GDK_SCROLL);
+    event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(number)));
+    event->scroll.direction = GDK_SCROLL_DOWN;
+    gtk_propagate_event(number, event);
+    event->scroll.direction = GDK_SCROLL_UP;
+    gtk_propagate_event(number, event);
+    gtk_propagate_event(number, event);
+    gdk_event_free(event);
+    EXPECT_EQ(gtk_spin_button_get_value(GTK_SPIN_BUTTON(number)), 0);
+    EXPECT_TRUE(clv_script_view_may_close(view));
+}
+
 TEST_F(script_view, items_come_and_go)
 {
     const std::string path = folder / "new.kvn-scr";
