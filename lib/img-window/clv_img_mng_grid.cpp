@@ -88,8 +88,7 @@ void clv_img_mng::build_index_box()
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), index_form);
     index_label = gtk_label_new(nullptr);
-    gtk_label_set_line_wrap(GTK_LABEL(index_label), TRUE);
-    gtk_label_set_line_wrap_mode(GTK_LABEL(index_label), PANGO_WRAP_WORD_CHAR);
+    gtk_label_set_ellipsize(GTK_LABEL(index_label), PANGO_ELLIPSIZE_START); // no name moves the pictures
     gtk_misc_set_padding(GTK_MISC(index_label), 4, 4);
     gtk_container_set_border_width(GTK_CONTAINER(index_form), 6);
     GtkWidget *const frame = gtk_frame_new(nullptr);
