@@ -607,8 +607,8 @@ void clv_script_view::run()
 
     // Some items make a window of their own, all others stand in ours.
     GtkWidget *window = nullptr;
-    const bool own =
-        item && (item->element == "top" || item->element == "dialog" || item->element == "assistant");
+    constexpr std::string_view WINDOWS[] = {"top", "dialog", "assistant", "job"};
+    const bool own = item && std::ranges::find(WINDOWS, item->element) != std::end(WINDOWS);
     if (!own) {
         window = clv_top_new(600, 480);
         gtk_widget_set_name(window, "ClvScriptTest");

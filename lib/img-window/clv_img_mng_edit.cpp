@@ -200,8 +200,13 @@ int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
     const img_shown &page = current();
+    constexpr unsigned NEW_VERSION =
+        TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
+    const bool is_rescan = view && clv_view_tools_present(view, NEW_VERSION);
+    if (!is_rescan && !(view && clv_view_tools_present(view, TOOL_PARLIST_FLAG_AFTER_SCAN)))
+        return 0;
     // The view forgets the turn that was asked for: if it cannot be done now, no later page gets it.
-    const tool_parlist list = view ? clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST) : tool_parlist();
+    const tool_parlist list = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST);
     if (refuses())
         return 1;
     if (!store || !page.slot || page.flags & PLACEHOLDER_PRESENT)
@@ -215,9 +220,6 @@ int clv_img_mng::apply_tools()
     for (const std::string &text :
          clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
         drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
-    const bool is_rescan = !rescan.list.empty() || !rescan.image.empty();
-    if (to_read.empty() && !is_rescan)
-        return 0;
     if (is_rescan)
         begin_rescan();
     start(

@@ -346,6 +346,7 @@ void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *
     if (path && !self.index_box) {
         self.index_box = clv_var_vbox_new();
         self.index_form = clv_img_cmd_new();
+        gtk_container_set_border_width(GTK_CONTAINER(self.index_form), 6);
         for (const char *const signal : {"img-cmd-changed", "img-cmd-refresh"})
             on_signal(self.index_form, signal, [page, signal] { g_signal_emit_by_name(page, signal); });
         clv_var_box_set_tooltip(self.index_box, lang_get_string("img_mng", "Open/Close Page indexe"));

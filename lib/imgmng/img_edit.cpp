@@ -5,7 +5,9 @@
 #include "imgmng/img_work.h"
 #include "scan/usr_msg.h"
 
+#include <algorithm>
 #include <cstddef>
+#include <span>
 
 namespace
 {
@@ -158,8 +160,8 @@ int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int l
             return 0;
         first = before + 1;
     }
-    bool written = true, changed = false;
     int position = first - 1;
+    std::vector<std::pair<int, std::string>> changed;
     // Only the start of an entry, up to the mark: a large job has a hundred megabytes of them.
     constexpr size_t UP_TO_MARK = offsetof(img_list_entry, mark) + sizeof(img_list_entry::mark);
     file_list_foreach(work->list, first, [&](int slot, const std::string &data) {
@@ -167,12 +169,14 @@ int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int l
         if (++position > last || (entry.mark & 1) == int{on})
             return 0;
         entry.mark ^= 1;
-        written &= file_list_set_data(work->list, slot, img_list_data(entry).substr(0, UP_TO_MARK)) ==
-                   int{UP_TO_MARK};
-        changed = true;
+        changed.emplace_back(slot, img_list_data(entry).substr(0, UP_TO_MARK));
         return 0;
     });
-    return written && (!changed || work->commit(0)) ? 0 : 1;
+    constexpr size_t TOGETHER = 1000; // who leafs meanwhile does not wait for all
+    for (std::span rest(changed); !rest.empty(); rest = rest.subspan(std::min(TOGETHER, rest.size())))
+        if (!file_list_set_data_of(work->list, rest.first(std::min(TOGETHER, rest.size()))))
+            return 1;
+    return changed.empty() || work->commit(0) ? 0 : 1;
 }
 
 int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const img_edit_wait &wait)

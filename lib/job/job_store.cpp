@@ -280,7 +280,7 @@ std::string job_store_create(const job_files &files, const job_record &record, c
     for (const auto &[path, text] : written)
         if (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) != CRE_DIR_OK)
             return failed(lang_get_string("job", "ERROR: create capture job"));
-    if (replace_files(written) != REPLACE_OK || !sync_files({made.capture, capture_top}))
+    if (!job_files_write_new(written, {made.capture, capture_top}))
         return failed(lang_get_string("job", "ERROR: copy job templates to capture dir"));
     if (!write_pointer(made))
         return failed(lang_get_string("job", "ERROR: write job file"));

@@ -5,6 +5,7 @@
 #include "editors/clv_function.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "hotkeys/clv_hotkey_page.h"
 #include "job/trace_log.h"
 #include "jobs/clv_image_files.h"
 #include "jobs/clv_index.h"
@@ -253,6 +254,34 @@ void clv_job::read_directories()
     const std::string kept = kvn_cfg_id_get_str(read("job-index")->root, "finalize_path", "");
     clv_path_combo_show_path(finalize_path, kept.empty() ? kvn_env_get_global_finalize_path() : kept);
     show_text(location, job.capture);
+}
+
+// ---- hotkeys ----
+
+GtkWidget *clv_job::build_hotkeys()
+{
+    hotkeys = clv_hotkey_page_new();
+    on_signal(hotkeys, "hotkey_changed", [this] {
+        has_new_hotkeys = true;
+        set_changed();
+    });
+    return hotkeys;
+}
+
+void clv_job::read_hotkeys()
+{
+    has_new_hotkeys = false;
+    if (!clv_hotkey_page_read_files(hotkeys, files.path()))
+        tell(lang_get_string("job", "ERROR: open hotkey file"));
+}
+
+// Those that nobody has changed here may be changed in the main window meanwhile.
+bool clv_job::write_hotkeys()
+{
+    if (!has_new_hotkeys || clv_hotkey_page_write_files(hotkeys, files.path()) == 0)
+        return true;
+    tell(lang_get_string("job", "ERROR: write hotkey file"));
+    return false;
 }
 
 // ---- names ----

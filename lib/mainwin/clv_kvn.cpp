@@ -16,14 +16,23 @@
 #include "jobs/template_settings.h"
 #include "script/clv_status_signal.h"
 #include "script/clv_var_box.h"
+#include "script/elements.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"
 #include "windows/finalize_window.h"
 
+namespace
+{
+
+int main_windows = 0; // that are there
+
+} // namespace
+
 clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(nullptr, nullptr))
 {
+    ++main_windows;
     script_signal_set_default_state(STATE_JOB_MODE);
     build();
     follow_engine();
@@ -50,6 +59,31 @@ GtkWidget *clv_kvn_new(GtkWindow *top)
         kvn_of(kvn).set_window(top);
     return kvn;
 }
+
+// ---- as an element of layout scripts ----
+
+namespace
+{
+
+GtkWidget *clv_kvn_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    // In a layout that it shows itself, one would be built in the other without an end.
+    if (main_windows > 0) {
+        kvn_script_printf_error(script, "clv_kvn_script: ERROR there is a main window already");
+        return nullptr;
+    }
+    return scr_pack(script, item, parent, clv_kvn_new(nullptr));
+}
+
+} // namespace
+
+std::span<const kvn_script_element> scr_kvn_elements()
+{
+    static constexpr kvn_script_element rows[] = {{"kvn", clv_kvn_script}};
+    return rows;
+}
+
+// ---- the window ----
 
 void clv_kvn::build()
 {
@@ -100,6 +134,7 @@ void clv_kvn::destroy()
 {
     if (std::exchange(is_gone, true))
         return;
+    --main_windows;
     hotkey_set_title_func(nullptr);
     close_job();
     engine = nullptr;

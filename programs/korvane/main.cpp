@@ -132,14 +132,16 @@ void run(const korvane_options &options)
     midi_monitor_init(hotkey_db_midi_event);
     midi_devices_load_file(KVN_ENV->path_kvn_midi_devices.c_str());
     kvn_script_signal_send("signal-kvn-login", "0x00000001");
-    if (!global_prop.exiting && !global_prop.exit_requested) {
+    const auto goes_on = [] { return !global_prop.exiting && !global_prop.exit_requested; };
+    if (goes_on()) {
         open_first_job(kvn, options.job);
         if (options.random_test)
             kvn_script_signal_random_test();
         if (!options.signal_file.empty())
             kvn_script_signal_file_test(options.signal_file.c_str());
-        kvn_gtk_main();
     }
+    if (goes_on()) // it may have been ended while it connected
+        kvn_gtk_main();
     midi_monitor_deinit();
     gtk_widget_destroy(top);
     clv_info_set_internal_msg_cb({});

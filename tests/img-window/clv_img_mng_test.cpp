@@ -326,6 +326,8 @@ TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
 
 TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
 {
+    clv_var_box_set_close(gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_var_box_get_type()),
+                          false);
     type(GTK_WIDGET(entries().at(0)), "A 7");
     EXPECT_TRUE(clv_img_mng_del(manager, false));
     EXPECT_EQ(value_of(7), "none");
@@ -355,6 +357,14 @@ TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
     ASSERT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
     EXPECT_EQ(value_of(7), "");
     EXPECT_THAT(clv_view_get_save_str(clv_img_view_get_view(page_of(9))), testing::HasSubstr("barcode"));
+
+    EXPECT_TRUE(
+        wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
+    clv_img_mng_move_end(manager);
+    EXPECT_EQ(img_page_set_results(*store(), 9, {{"barcode_3", ""}}), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    EXPECT_TRUE(wait_until([this] { return value_of(9) == "CHR-0002"; })) << "read once more";
+    EXPECT_EQ(store()->entry(9).version, 0) << "reading leaves the picture alone";
 }
 
 TEST_F(image_manager, notes_are_written_one_after_the_other)
@@ -375,7 +385,9 @@ TEST_F(image_manager, notes_are_written_one_after_the_other)
 TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
 {
     folder.file("job/job/default/num-script",
-                "string settings_fixed = \"duplex:on\"; function __func_image_name__ { }");
+                "init { string settings_fixed = \"duplex:on\"; } function __func_image_name__ { }");
+    std::ofstream(img_store_open(folder / "other").store->job_files + "/num-script")
+        << "function __func_image_name__ { }";
     const auto par = drx_par_parse_mem("duplex:set:off:on\n", false, DRX_PAR_ALL);
     ASSERT_TRUE(par && drx_par_get_entry(*par, "duplex"));
     script_module_set_drx_par(par, SLOT_MAIN);

@@ -3,12 +3,14 @@
 #include "../dialog/user.h"
 #include "../jobs/jobs_home.h"
 #include "config/kvn_cfg.h"
+#include "config/user_talk.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
 #include "mainwin/scanner_cache.h"
 #include "scanner_sim.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 
 namespace
@@ -29,7 +31,7 @@ protected:
         gtk_widget_show(kvn);
         gtk_widget_show(top);
         send("signal-kvn-scanner-select", ("ScannerAddress=" + scanner.address()).c_str());
-        EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "Letters").pointer, KVN_MODE_SCAN), 0);
+        EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
         EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(pages); }));
     }
     ~main_window() override
@@ -53,17 +55,9 @@ protected:
         EXPECT_EQ(send(signal, message), 0);
         count();
     }
-    // What stands at each position: '-' a place holder, else the last digit of its scan's number.
-    std::string order() const
-    {
-        const auto store = clv_img_mng_get_store(pages);
-        std::string all;
-        for (int position = 1; position <= file_list_used(*store->list); ++position)
-            all += store->entry(file_list_nth(*store->list, position)).flags & PLACEHOLDER_PRESENT ? '-' : 'x';
-        return all;
-    }
 
     scanner_sim scanner;
+    const std::string letters = make("default", "Letters").pointer; // the job's
     GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     GtkWidget *const kvn = clv_kvn_new(GTK_WINDOW(top));
     GtkWidget *const pages = find_all(kvn, clv_img_mng_get_type()).at(0);
@@ -85,4 +79,34 @@ TEST_F(main_window, goes_on_after_a_paper_jam)
     EXPECT_EQ(count(), 2);
     scan("signal-kvn-single-scan");
     EXPECT_EQ(count(), 3);
+}
+
+TEST_F(main_window, is_an_element_of_layouts_but_only_once)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(R"(item top "window" { item kvn { } })", "test");
+    user_talk_set({});
+    EXPECT_FALSE(kvn_script_exec(*script, "window", nullptr));
+    gtk_widget_destroy(kvn);
+    GtkWidget *const another = kvn_script_exec(*script, "window", nullptr);
+    ASSERT_TRUE(another);
+    gtk_widget_show(another);
+    gtk_widget_destroy(another);
+}
+
+TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
+{
+    scan("signal-kvn-single-scan");
+    clv_kvn_close_job(kvn);
+    kvn_connect_clear_cache();
+    scanner.stop();
+    std::optional<user> reads;
+    const user closes([&reads](GtkWidget *dialog) {
+        GtkWidget *const button = find_button(dialog, "Close");
+        EXPECT_TRUE(wait_until([button] { return gtk_widget_get_mapped(button) != 0; }));
+        reads.emplace([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        gtk_button_clicked(GTK_BUTTON(button));
+    });
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    EXPECT_EQ(count(), 1);
+    EXPECT_TRUE(find_label(kvn, "Ready, viewer mode"));
 }

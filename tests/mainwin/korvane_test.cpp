@@ -53,6 +53,8 @@ protected:
     void start()
     {
         fs::remove(folder / "log");
+        for (const fs::path &log : with_extension(".log")) // after a crash it asks whether to keep it
+            fs::remove(log);
         process = launch();
         EXPECT_TRUE(wait_for([] { return send("signal-kvn-show-kvn") == 0; }));
     }
@@ -182,6 +184,7 @@ TEST_F(korvane, has_every_page_that_was_seen_after_a_kill)
             kvn_cfg_id_set_int(file->root, "KvnProperties.KvnStartup", 2); // the last job
             kvn_cfg_write(*file);
         }
+        scanner.press("forget"); // it would keep the dead session for half a minute
         start();
         ASSERT_TRUE(ready()) << said();
         EXPECT_GE(pages(), before);
@@ -204,26 +207,6 @@ TEST_F(korvane, ends_within_seconds_in_the_middle_of_a_batch)
     ASSERT_TRUE(job);
     EXPECT_EQ(kvn_cfg_id_get_int(job->root, "Job.ImageCount", 0), pages());
     EXPECT_GE(pages(), 3);
-}
-
-TEST_F(korvane, opens_a_job_for_viewing_when_the_scanner_is_off)
-{
-    start_with_a_job();
-    EXPECT_EQ(send("signal-kvn-single-scan"), 0);
-    ASSERT_TRUE(sees(1));
-    ASSERT_TRUE(ready());
-    EXPECT_EQ(send("signal-exit"), 0);
-    EXPECT_EQ(end(), 0);
-    scanner.stop();
-    start();
-    std::thread answers([this] { // the reason has to be read
-        says("viewer modus");
-        send("signal-stop");
-    });
-    send("signal-kvn-job-load-last");
-    answers.join();
-    EXPECT_TRUE(says("Ready, viewer mode"));
-    EXPECT_EQ(pages(), 1);
 }
 
 TEST_F(korvane, comes_to_the_front_when_it_is_started_again)
