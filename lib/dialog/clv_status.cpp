@@ -1,5 +1,6 @@
 #include "dialog/clv_status.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
@@ -115,7 +116,11 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
         answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
     else
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
-    if (self.line)
+    if (!self.line)
+        return answer;
+    if (global_flags & ACTIVE_LUA) // it may have been what refused a command
+        clv_status_line_set_text(self.line, LINE_WORK, lang_get_string("hotkey", "Lua script active"));
+    else
         clv_status_line_set_text(self.line, LINE_READY, lang_get_string("status", "Ready"));
     return answer;
 }
