@@ -34,11 +34,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (!read_job(file))
         return 1;
     kvn_env_cfg_set_str("LastJob", file.c_str());
-    const std::string keys_file = gen_path({job->files, "kvn-hotkeys"});
-    if (hotkeys && !clv_exists(keys_file.c_str()))
-        hotkeys->set({HOTKEY_APP_KVN, {}});
-    else if (hotkeys && !hotkeys->load(keys_file.c_str()))
-        say("dlg_error", lang_get_string("kvn", "ERROR: open hotkey-file"));
+    load_hotkeys();
 
     mode = its_mode;
     tell(lang_get_string("scan_status", "Load scan job"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
@@ -130,6 +126,7 @@ void clv_kvn::close_job()
     kvn_script_signal_send("signal-script-settings-init");
     if (is_gone)
         return;
+    load_hotkeys(); // none
     script_signal_set_default_state(STATE_JOB_MODE);
     show_mode();
     tell_ready();
