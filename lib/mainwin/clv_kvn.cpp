@@ -259,7 +259,12 @@ std::vector<signal_command> clv_kvn::window_commands()
                        msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
          }},
         {"signal-workspace-load", [this] { set_title(); }},
-        {"signal-script-user-changed", [this] { set_title(); }},
+        {"signal-script-user-changed",
+         [this] {
+             modes_user_changed(
+                 [](const char *signal, bool on) { kvn_script_signal_set_sensitive(nullptr, signal, on); });
+             set_title();
+         }},
         {"signal-kvn-load-user-view", [this] { load_user_view(); }},
         {"signal-kvn-fullscreen",
          [this] {

@@ -12,7 +12,6 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "platform/gui_call.h"
-#include "scanner/clv_events.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
@@ -111,8 +110,7 @@ void clv_kvn::close_job()
     if (!job)
         return;
     signal_hotkey_set_stop();
-    if (KVN_EVENTS)
-        clv_events_stop(*KVN_EVENTS);
+    hear_scanner(false);
     wait_for_scan();
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);

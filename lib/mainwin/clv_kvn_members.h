@@ -93,6 +93,7 @@ struct clv_kvn {
     int restore_settings(const std::string &settings);
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
+    void hear_scanner(bool on); // whose own button scans, too
     void push_scanner();
     void pop_scanner();
     void do_internal(const std::string &command); // of scripts and other parts of the program

@@ -7,7 +7,9 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_panel.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "mainwin/scanner_cache.h"
+#include "platform/gui_call.h"
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
@@ -88,8 +90,7 @@ void clv_kvn::set_up_scanner(bool connect)
                 hotkey_gen_send_edip_user_script(file, path.c_str(), REMOTE_PORT, scanner.host.c_str(),
                                                  scanner.proxy.c_str());
             });
-        if (KVN_EVENTS)
-            clv_events_start(*KVN_EVENTS, scanner.host.c_str(), scanner.proxy.c_str());
+        hear_scanner(true);
         par->active_mode = DRX_PAR_SCAN;
         is_rescan = false;
         load_settings(*par);
@@ -150,6 +151,25 @@ int clv_kvn::shut_scanner_down()
         drx_close(*drx);
     });
     return 0;
+}
+
+void clv_kvn::hear_scanner(bool on)
+{
+    if (!KVN_EVENTS)
+        return;
+    if (!on)
+        return clv_events_stop(*KVN_EVENTS);
+    clv_events_set_callback(*KVN_EVENTS, [](const std::stop_token &stop) {
+        const auto scan = [] {
+            const std::string own = kvn_env_check_view_file("scripte", "events.kvn-signal-script");
+            own.empty() ? kvn_script_signal_send("signal-kvn-single-scan")
+                        : signal_hotkey_execute_file(own.c_str());
+        };
+        gui_call(scan, stop);
+    });
+    const kvn_scanner_cfg scanner =
+        kvn_scanner_cfg_read_file(scanner_directory().c_str(), scanner_id.c_str());
+    clv_events_start(*KVN_EVENTS, scanner.host.c_str(), scanner.proxy.c_str());
 }
 
 // ---- another scanner for a while ----
