@@ -307,6 +307,23 @@ void clv_img_mng::list_missing()
 
 // ---- where the next pages go ----
 
+int clv_img_mng::put_place_holder(int mode)
+{
+    const int slot = current().slot;
+    if (!store)
+        return 1;
+    if (mode == PUT_REPLACE && !slot) {
+        tell_info(lang_get_string("img_mng", "Nothing to replace"));
+        return 1;
+    }
+    store_edits();
+    const std::string name = img_page_next_user_name(*store, mode, slot, names->user_name_copy() != 0);
+    if (img_mng_put_place_holder(store, mode, slot, name) == 0)
+        return 0;
+    tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
+    return 1;
+}
+
 bool clv_img_mng::set_mode(int mode)
 {
     if (refuses())

@@ -8,9 +8,13 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "img-window/print_page.h"
 #include "imgmng/img_import.h"
+#include "imgmng/img_package.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
+
+#include <filesystem>
 
 // Files that become pages, and pages that become files.
 
@@ -123,5 +127,38 @@ int clv_img_mng::save_image()
         if (!is_gone)
             clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
     }
+    return 0;
+}
+
+// The page with all that belongs to it, for another job.
+int clv_img_mng::save_package()
+{
+    const widget_hold held = hold_widget(self);
+    const std::shared_ptr<img_store> job = store;
+    const img_shown page = current();
+    if (!page.slot) {
+        tell_info(lang_get_string("img_mng", "No image available"));
+        return 1;
+    }
+    const std::string name =
+        std::filesystem::path(page.name.name).filename().replace_extension().string() + ".img.zip";
+    const std::string to =
+        file_sel_write(self, lang_get_string("toolbar 0", "Save Image As"),
+                       kvn_env_get("MY_PICTURES_PATH").c_str(), name.c_str(),
+                       {{lang_get_string("img_mng", "Image zip file(*.img.zip)"), "*.img.zip"}});
+    if (to.empty() || img_package_write(*job, page.slot, to) == 0)
+        return 0;
+    if (!is_gone)
+        tell_error((std::string(lang_get_string("img_mng", "This file cannot be written:")) + '\n' + to).c_str());
+    return 1;
+}
+
+int clv_img_mng::print()
+{
+    const img_shown &page = current();
+    if (page.image.path.empty())
+        clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
+    else if (const std::string error = print_page(self, page.image.path, page.name.name); !error.empty())
+        tell_error(error.c_str());
     return 0;
 }

@@ -105,6 +105,9 @@ struct clv_img_mng {
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();
     int save_image();
+    int save_package();
+    int print();
+    int put_place_holder(int mode);
     int duplicate();
     void move_pages(const std::vector<int> &slots, int beside);
     void open_move_dialog();

@@ -9,6 +9,8 @@
 #include "script/script_module.h"
 #include "view/clv_view.h"
 
+#include <cstring>
+
 // All that buttons, keys, scripts and other programs can ask of the image manager.
 
 namespace
@@ -36,6 +38,7 @@ struct search_row {
     img_search_kind kind;
     img_search_way way;
     const char *none; // for the user; null: nothing
+    int result = 0;   // when there is none
 };
 
 const std::vector<search_row> &searches()
@@ -49,7 +52,7 @@ const std::vector<search_row> &searches()
         {"signal-img-mng-goto-next-marked-image", SEARCH_MARKED, GO_NEXT,
          lang_get_string("img_mng", "No more marked images present")},
         {"signal-img-mng-goto-first-placeholder", SEARCH_PLACE_HOLDER, GO_FIRST,
-         lang_get_string("img_mng", "No placeholder present")},
+         lang_get_string("img_mng", "No placeholder present"), 1},
         {"signal-img-mng-goto-next-placeholder", SEARCH_PLACE_HOLDER, GO_NEXT,
          lang_get_string("img_mng", "No more placeholder present")},
         {"signal-img-mng-goto-first-message", SEARCH_MESSAGE, GO_FIRST,
@@ -287,6 +290,8 @@ std::vector<signal_command> clv_img_mng::commands()
          }},
         {"signal-img-mng-external-viewer", idle, [this] { return view_outside(); }},
         {"signal-img-mng-save", idle, [this] { return save_image(); }},
+        {"signal-img-mng-save-support", idle, [this] { return save_package(); }},
+        {"signal-img-mng-print", idle, [this] { return print(); }},
         {"signal-img-mng-intern-set", [] { LogPrint(LOG_TIME, "signal-img-mng-intern-set\n"); }},
         {"signal-img-mng-intern-get", [this](call now) { return tell_current(*this, now); }},
         {"signal-img-mng-debug", idle, [this](call now) { return debug(*this, now); }},
@@ -324,6 +329,16 @@ std::vector<signal_command> clv_img_mng::commands()
                  img_job_delete_messages(*store);
              refresh();
          }},
+        {"signal-img-mng-delete-message", idle,
+         [this] {
+             if (store && current().slot)
+                 img_job_delete_messages(*store, current().slot);
+             refresh();
+         }},
+        {"signal-img-mng-append-placeholder", idle, [this] { return put_place_holder(put_mode); }},
+        {"signal-img-mng-insert-placeholder", idle, [this] { return put_place_holder(PUT_INSERT); }},
+        {"signal-img-mng-replace-with-placeholder", idle,
+         [this] { return put_place_holder(PUT_REPLACE); }},
         {"signal-img-mng-import-images", idle, [this] { return choose_import(); }},
         {"signal-img-mng-move-images", idle, [this] { open_move_dialog(); }},
         {"signal-img-mng-intern-exec-move-list", idle, [this](call now) { return move_list(*this, now); }},
@@ -360,9 +375,13 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-intern-img-mng-cmd", [this](call now) { return do_internal(*this, now); }},
     };
     for (const search_row &row : searches())
-        all.push_back({row.signal, idle, [this, &row] {
-                           if (!search(row.kind, row.way) && row.none)
+        all.push_back({row.signal, idle, [this, &row](call now) {
+                           const int found_at = search(row.kind, row.way);
+                           if (now.result && row.way == GO_NEXT && row.kind == SEARCH_IMAGE)
+                               *now.result = std::to_string(found_at);
+                           if (!found_at && row.none)
                                tell_info(row.none);
+                           return found_at ? 0 : row.result;
                        }});
     for (const auto &row : VIEW_COMMANDS)
         all.push_back({row.signal, idle, [this, &row] {
@@ -374,6 +393,11 @@ std::vector<signal_command> clv_img_mng::commands()
                            for (const view_place &view : views)
                                clv_img_view_set_tab(view.page, row.tab);
                        }});
+    for (size_t i = 0, count = all.size(); i < count; ++i) // either spelling is in use
+        if (const size_t at = all[i].signal.find("placeholder"); at != std::string::npos) {
+            all.push_back(all[i]);
+            all.back().signal.insert(at + strlen("place"), "-");
+        }
     for (const auto &more : {put_commands(), mask_commands()})
         all.insert(all.end(), more.begin(), more.end());
     return all;

@@ -1,7 +1,9 @@
 #include "imgmng/img_edit.h"
 
+#include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "imgmng/img_transaction.h"
 #include "imgmng/img_work.h"
 #include "scan/usr_msg.h"
 
@@ -197,6 +199,24 @@ int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const
         return true;
     };
     return change_entry(store, slot, tell, wait);
+}
+
+int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, int mode, int slot,
+                             const std::string &user_name)
+{
+    const auto page = img_transaction::begin(store, mode, slot);
+    if (!page || page->new_image(IMG_TYPE_PLACEHOLDER) != 0)
+        return 1;
+    if (mode != PUT_REPLACE) {
+        const std::string file = page->work_file("placeholder-info");
+        const auto info = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
+        kvn_cfg_id_set_str(info->root, "user_name", user_name.c_str());
+        kvn_cfg_id_set_str(info->root, "format", "placeholder");
+        if (kvn_cfg_write(*info) != 0 ||
+            page->put_data({.typ = PUT_INFO, .file = file, .format = IMG_TYPE_PLACEHOLDER}) != 0)
+            return 1;
+    }
+    return page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0 || page->commit() != 0;
 }
 
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,

@@ -37,7 +37,8 @@ clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(null
     build();
     follow_engine();
     for (auto commands : {&clv_kvn::window_commands, &clv_kvn::job_commands, &clv_kvn::finalize_commands,
-                          &clv_kvn::scanner_commands, &clv_kvn::scan_commands, &clv_kvn::other_commands})
+                          &clv_kvn::scanner_commands, &clv_kvn::scan_commands,
+                          &clv_kvn::hotkey_commands, &clv_kvn::other_commands})
         kvn_script_signal_listen(self, (this->*commands)());
     finalize_init();
     on_signal(self, "show", [this] { kvn_script_signal_send("signal-kvn-load-user-view"); });
@@ -138,6 +139,8 @@ void clv_kvn::destroy()
     hotkey_set_title_func(nullptr);
     close_job();
     engine = nullptr;
+    if (hotkey_dialog)
+        gtk_widget_destroy(hotkey_dialog);
     hotkeys = nullptr;
     if (top)
         g_object_remove_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
@@ -256,7 +259,12 @@ std::vector<signal_command> clv_kvn::window_commands()
                        msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
          }},
         {"signal-workspace-load", [this] { set_title(); }},
-        {"signal-script-user-changed", [this] { set_title(); }},
+        {"signal-script-user-changed",
+         [this] {
+             modes_user_changed(
+                 [](const char *signal, bool on) { kvn_script_signal_set_sensitive(nullptr, signal, on); });
+             set_title();
+         }},
         {"signal-kvn-load-user-view", [this] { load_user_view(); }},
         {"signal-kvn-fullscreen",
          [this] {

@@ -12,7 +12,6 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "platform/gui_call.h"
-#include "scanner/clv_events.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
@@ -34,11 +33,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (!read_job(file))
         return 1;
     kvn_env_cfg_set_str("LastJob", file.c_str());
-    const std::string keys_file = gen_path({job->files, "kvn-hotkeys"});
-    if (hotkeys && !clv_exists(keys_file.c_str()))
-        hotkeys->set({HOTKEY_APP_KVN, {}});
-    else if (hotkeys && !hotkeys->load(keys_file.c_str()))
-        say("dlg_error", lang_get_string("kvn", "ERROR: open hotkey-file"));
+    load_hotkeys();
 
     mode = its_mode;
     tell(lang_get_string("scan_status", "Load scan job"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
@@ -115,8 +110,7 @@ void clv_kvn::close_job()
     if (!job)
         return;
     signal_hotkey_set_stop();
-    if (KVN_EVENTS)
-        clv_events_stop(*KVN_EVENTS);
+    hear_scanner(false);
     wait_for_scan();
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
@@ -130,6 +124,7 @@ void clv_kvn::close_job()
     kvn_script_signal_send("signal-script-settings-init");
     if (is_gone)
         return;
+    load_hotkeys(); // none
     script_signal_set_default_state(STATE_JOB_MODE);
     show_mode();
     tell_ready();

@@ -24,6 +24,7 @@
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
+//     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_commands.cpp  everything else that the menu has
 
 struct kvn_job {
@@ -92,6 +93,10 @@ struct clv_kvn {
     int restore_settings(const std::string &settings);
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
+    void hear_scanner(bool on); // whose own button scans, too
+    void push_scanner();
+    void pop_scanner();
+    void do_internal(const std::string &command); // of scripts and other parts of the program
 
     // ---- scans ----
     void follow_engine();
@@ -105,6 +110,11 @@ struct clv_kvn {
     void stop_all();
     void wait_for_scan(); // which was stopped
 
+    // ---- hotkeys ----
+    void load_hotkeys(); // of the open job
+    void show_hotkeys(); // as buttons
+    int edit_hotkeys(const char *message);
+
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
     int choose_view();
@@ -114,7 +124,7 @@ struct clv_kvn {
     signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
     signal_guard when_leaving(); // the same for one that closes the job: what was typed there is stored
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
-        scan_commands(), other_commands();
+        scan_commands(), hotkey_commands(), other_commands();
 
     GtkWidget *const self;
     GtkWindow *top = nullptr; // null: none, or gone
@@ -122,12 +132,14 @@ struct clv_kvn {
     GtkWidget *side_bar = nullptr, *menu = nullptr, *toolbar = nullptr;
     kvn_script_ptr side_script; // of a side bar in a window of its own
     GtkAccelGroup *const keys = gtk_accel_group_new();
-    std::unique_ptr<hotkey_table> hotkeys; // with a window
+    std::unique_ptr<hotkey_table> hotkeys;                         // with a window
+    GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
     bool is_gone = false, hotkey_runs = false;
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
+    std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved; // as the job's file has it
     scan_set tool;  // its texts of the scan tool
 

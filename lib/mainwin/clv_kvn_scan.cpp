@@ -163,6 +163,7 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
                                      [this](scan_to_job_end end) { // after this the window may be gone
                                          gui_call([this, end] { scan_ended(end); });
                                      }});
+    hear_scanner(false); // it serves one at a time
     scan_begins();
     const int result = scan_start(*engine, request);
     if (result == DRX_SCAN_OK)
@@ -193,6 +194,8 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
     kvn_script_change_state(nullptr, script_signal_get_default_state());
+    if (job)
+        hear_scanner(true);
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
         gui_post([this, held = hold_widget(self), end] { tell_end(end); });
 }

@@ -191,6 +191,22 @@ TEST_F(image_manager, deletes_and_brings_back)
     EXPECT_EQ(pages_of(*store()), before) << "the same page in the same place";
 }
 
+TEST_F(image_manager, puts_place_holders_and_finds_them)
+{
+    clv_img_mng_move_goto(manager, 3);
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-first-place-holder"), 1) << "there is none";
+    for (const char *signal :
+         {"signal-img-mng-append-placeholder", "signal-img-mng-replace-with-place-holder"}) {
+        EXPECT_EQ(kvn_script_signal_send(signal), 0);
+        clv_img_mng_move_goto(manager, 3);
+    }
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-first-placeholder"), 0);
+    EXPECT_EQ(at(), 3);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-next-placeholder"), 0);
+    EXPECT_EQ(at(), 8);
+}
+
 TEST_F(image_manager, a_scan_keeps_others_out)
 {
     {

@@ -9,6 +9,7 @@
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
 #include "mainwin/scanner_cache.h"
+#include "scanner/clv_events.h"
 #include "scanner_sim.h"
 #include "script/kvn_script.h"
 #include "script/script_signal.h"
@@ -91,6 +92,23 @@ TEST_F(main_window, is_an_element_of_layouts_but_only_once)
     ASSERT_TRUE(another);
     gtk_widget_show(another);
     gtk_widget_destroy(another);
+}
+
+TEST_F(main_window, scans_when_the_scanners_own_button_is_pressed)
+{
+    clv_kvn_close_job(kvn);
+    KVN_EVENTS = std::make_unique<clv_events>();
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    for (int wanted = 1; wanted <= 3; ++wanted) {
+        if (wanted == 2)
+            scan("signal-kvn-single-scan"); // the session that listens is no hindrance
+        else
+            scanner.press("start");
+        EXPECT_TRUE(wait_until([&] { return clv_img_mng_images_avail(pages) == wanted; }));
+        count(); // until the scan is over
+    }
+    clv_kvn_close_job(kvn);
+    KVN_EVENTS = nullptr;
 }
 
 TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
