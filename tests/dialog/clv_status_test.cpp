@@ -87,10 +87,11 @@ TEST(clv_status, question_of_a_worker)
     }
 }
 
-TEST(clv_status, a_script_is_told_again_after_a_message)
+TEST(clv_status, what_is_under_way_is_told_again_after_a_message)
 {
     status_window main;
     global_flags |= ACTIVE_LUA;
+    clv_status_put(nullptr, "Lua script active", CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
     {
         user acts([](GtkWidget *message) { press(message, GDK_KEY_Return); });
         clv_status_put(nullptr, "Not now", CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
