@@ -9,8 +9,6 @@
 #include "script/script_module.h"
 #include "view/clv_view.h"
 
-#include <cstring>
-
 // All that buttons, keys, scripts and other programs can ask of the image manager.
 
 namespace
@@ -393,11 +391,6 @@ std::vector<signal_command> clv_img_mng::commands()
                            for (const view_place &view : views)
                                clv_img_view_set_tab(view.page, row.tab);
                        }});
-    for (size_t i = 0, count = all.size(); i < count; ++i) // either spelling is in use
-        if (const size_t at = all[i].signal.find("placeholder"); at != std::string::npos) {
-            all.push_back(all[i]);
-            all.back().signal.insert(at + strlen("place"), "-");
-        }
     for (const auto &more : {put_commands(), mask_commands()})
         all.insert(all.end(), more.begin(), more.end());
     return all;

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/icon.h"
@@ -37,8 +38,8 @@ clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(null
     build();
     follow_engine();
     for (auto commands : {&clv_kvn::window_commands, &clv_kvn::job_commands, &clv_kvn::finalize_commands,
-                          &clv_kvn::scanner_commands, &clv_kvn::scan_commands,
-                          &clv_kvn::hotkey_commands, &clv_kvn::other_commands})
+                          &clv_kvn::scanner_commands, &clv_kvn::scan_commands, &clv_kvn::hotkey_commands,
+                          &clv_kvn::other_commands})
         kvn_script_signal_listen(self, (this->*commands)());
     finalize_init();
     on_signal(self, "show", [this] { kvn_script_signal_send("signal-kvn-load-user-view"); });
@@ -94,6 +95,12 @@ void clv_kvn::build()
     clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
     menu_row = gtk_hbox_new(FALSE, 0);
     toolbar_row = gtk_hbox_new(FALSE, 0);
+    control_bars = clv_ctrl_new();
+    clv_ctrl_set_flags(control_bars, CTRL_KVN, false,
+                       KVN_CTRL_HOTKEY | KVN_CTRL_TEMPLATE | KVN_CTRL_SETTINGS | KVN_CTRL_FINALIZE);
+    clv_ctrl_set_flags(control_bars, CTRL_KVN, true, KVN_CTRL_JOB | KVN_CTRL_QUICK_JOB | KVN_CTRL_JOB_SELECT);
+    clv_ctrl_set_flags(control_bars, CTRL_SCAN, true, SCAN_CTRL_RESCAN | SCAN_CTRL_SCAN_STOP);
+    clv_ctrl_set_app(control_bars, CTRL_APP_MAIN);
     settings = clv_settings_new(0);
     img_mng = clv_img_mng_new(2, 1);
     hotkey_row = gtk_hbox_new(TRUE, 0);
@@ -104,7 +111,7 @@ void clv_kvn::build()
     gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), side_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
-    for (GtkWidget *const each : {menu_row, toolbar_row, settings, img_mng, hotkey_row, status})
+    for (GtkWidget *const each : {menu_row, toolbar_row, control_bars, settings, img_mng, hotkey_row, status})
         gtk_box_pack_start(GTK_BOX(column), each, each == img_mng, TRUE, 0);
     for (GtkWidget *const each : {menu_row, toolbar_row, img_mng, status, column, row})
         gtk_widget_show(each);

@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "config/misc_check_scan_hotkey_active.h"
 #include "dialog/file_sel.h"
+#include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "platform/process.h"
 #include "settings/clv_settings.h"
@@ -107,7 +108,12 @@ std::vector<signal_command> clv_kvn::other_commands()
         };
     };
     return {
-        {"signal-kvn-settings", free, [this] { clv_settings_parbox(settings, nullptr, true); }},
+        {"signal-kvn-settings", free,
+         [this] {
+             const auto order =
+                 clv_read_file(kvn_env_check_view_file("scripte", "kvn-parbox.kvn-cfg").c_str());
+             clv_settings_parbox(settings, order ? order->c_str() : nullptr, true);
+         }},
         {"signal-kvn-login", [this](call now) { return log_in(now, false); }},
         {"signal-kvn-login-temp", [this](call now) { return log_in(now, true); }},
         {"signal-kvn-logout",

@@ -153,7 +153,6 @@ void clv_kvn::show_mode()
     for (GtkWidget *const each : {menu, toolbar})
         if (each)
             clv_script_change_state(each, state);
-    constexpr uint32_t HIDE_SETTINGS = 0x2;
     gtk_widget_set_visible(settings, mode == KVN_MODE_SCAN && !(global_prop.disable_mask & HIDE_SETTINGS));
     gtk_widget_set_visible(hotkey_row, mode == KVN_MODE_SCAN);
     set_title();

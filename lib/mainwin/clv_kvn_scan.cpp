@@ -34,13 +34,9 @@ const scan_row SCANS[] = {
     {"signal-kvn-insert-scan", {.mode = PUT_INSERT}},
     {"signal-kvn-replace-scan", {.mode = PUT_REPLACE}},
     {"signal-kvn-single-scan-with-placeholder", {.place_holders = PLACE_HOLDERS_AFTER}},
-    {"signal-kvn-single-scan-with-place-holder", {.place_holders = PLACE_HOLDERS_AFTER}},
     {"signal-kvn-batch-scan-with-placeholder", {.is_batch = true, .place_holders = PLACE_HOLDERS_AFTER}},
-    {"signal-kvn-batch-scan-with-place-holder", {.is_batch = true, .place_holders = PLACE_HOLDERS_AFTER}},
     {"signal-kvn-scan-into-first-placeholder", {.fills_place_holders = true}},
-    {"signal-kvn-scan-into-first-place-holder", {.fills_place_holders = true}},
     {"signal-kvn-batch-scan-into-first-placeholder", {.is_batch = true, .fills_place_holders = true}},
-    {"signal-kvn-batch-scan-into-first-place-holder", {.is_batch = true, .fills_place_holders = true}},
 };
 
 scan_order order_of(const scan_row &row, const script_signal_call &call)
@@ -159,10 +155,9 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
-                                 .ended =
-                                     [this](scan_to_job_end end) { // after this the window may be gone
-                                         gui_call([this, end] { scan_ended(end); });
-                                     }});
+                                 .ended = [this](scan_to_job_end end) { // after this the window may be gone
+                                     gui_call([this, end] { scan_ended(end); });
+                                 }});
     hear_scanner(false); // it serves one at a time
     scan_begins();
     const int result = scan_start(*engine, request);

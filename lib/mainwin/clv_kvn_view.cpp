@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "script/clv_script.h"
@@ -10,8 +11,6 @@
 
 namespace
 {
-
-enum hidden_part : uint32_t { HIDE_MENU = 0x1, HIDE_SETTINGS = 0x2, HIDE_CONTROL_BARS = 0x4 };
 
 std::string view_file(const char *name) { return kvn_env_check_view_file("scripte", name); }
 
@@ -80,6 +79,9 @@ void clv_kvn::load_user_view()
     show_script(toolbar, toolbar_row, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
     if (toolbar)
         dress_toolbar(toolbar);
+    for (const int bar : {CTRL_SCAN, CTRL_IMG, CTRL_KVN}) // of views without a tool bar of their own
+        clv_ctrl_set_ctrl_visible(control_bars, bar, !toolbar);
+    gtk_widget_set_visible(control_bars, !toolbar && !(global_prop.disable_mask & HIDE_CONTROL_BARS));
     show_mode();
     kvn_script_signal_send({.name = "signal-script-settings-init", .sender = self});
 }
