@@ -24,6 +24,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <utility>
 
 namespace
 {
@@ -603,28 +604,21 @@ void clv_script_view::run()
     copy->image_directory = clv_split_path_file(path).directory;
     const std::string wanted = gtk_entry_get_text(GTK_ENTRY(start)),
                       id = wanted.empty() ? copy->root.children.front()->id : wanted;
-    const kvn_script_item *item = kvn_script_search_item(copy->root, id.c_str());
 
     // Some items make a window of their own, all others stand in ours.
-    GtkWidget *window = nullptr;
-    constexpr std::string_view WINDOWS[] = {"top", "dialog", "assistant", "job"};
-    const bool own = item && std::ranges::find(WINDOWS, item->element) != std::end(WINDOWS);
-    if (!own) {
-        window = clv_top_new(600, 480);
-        gtk_widget_set_name(window, "ClvScriptTest");
-    }
+    GtkWidget *window = clv_top_new(600, 480);
+    gtk_widget_set_name(window, "ClvScriptTest");
     GtkWidget *built = kvn_script_exec(*copy, id.c_str(), window);
-    if (built && own)
-        window = built;
-    else if (built && copy->top && !gtk_widget_get_parent(built) && !gtk_widget_is_toplevel(built))
-        gtk_container_add(GTK_CONTAINER(window), built);
     if (!built) { // which has been told
         LogPrint(LOG_TIME, "ERROR: Execute script\n");
         status(LINE_ERROR, copy->errors.empty() ? "" : copy->errors.front().c_str());
-        if (window)
-            gtk_widget_destroy(window);
+        gtk_widget_destroy(window);
         return;
     }
+    if (built != window && gtk_widget_is_toplevel(built))
+        gtk_widget_destroy(std::exchange(window, built));
+    else if (copy->top && !gtk_widget_get_parent(built))
+        gtk_container_add(GTK_CONTAINER(window), built);
     const unsigned state = kvn_script_signal_get_current_state();
     {
         const widget_hold held = hold_widget(self); // the program may end meanwhile
