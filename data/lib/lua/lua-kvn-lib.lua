@@ -78,6 +78,13 @@
 --   DialogRetGetStr(result, name)             text   a value of that
 --   DialogRetGetInt(result, name)             number
 --   DialogSet("dpi:300+duplex:on", "dpi:600") text   with these changes
+--
+-- The tool "Embedded" of the image view has functions of the job: those of the files in its folder
+-- "embedded/view-tools". "Deskew" in its list is this one, which has only the language itself to work with:
+--
+--     function ViewToolDeskew(x, y, width, height, page, result)
+--         -- reads the picture `page`, and writes `result`, a TIFF file of the kind "tiff64"
+--     end
 
 local functions = {}
 for name, value in pairs(_G) do
