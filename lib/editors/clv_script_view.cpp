@@ -73,7 +73,7 @@ struct clv_script_view {
     void put(GtkTreeIter *at, place where, std::unique_ptr<kvn_script_item> item);
     void add_new(place where);
     void remove();
-    void fill_menu(GtkMenuShell *menu);
+    void fill_menu(GtkMenuShell *menu, bool of_tree);
     struct drop_place {
         GtkTreePath *row; // null: none is there
         GtkTreeViewDropPosition position;
@@ -172,7 +172,8 @@ clv_script_view::clv_script_view(GtkWidget *self_) : self(self_)
     on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), "changed",
               [this] { show_help(prototype()); });
     for (GtkWidget *table : {tree, list})
-        on_table_menu(GTK_TREE_VIEW(table), [this](GtkMenuShell *menu) { fill_menu(menu); });
+        on_table_menu(GTK_TREE_VIEW(table),
+                      [this, table](GtkMenuShell *menu) { fill_menu(menu, table == tree); });
     enable_drag();
     on_signal(self, "destroy", [this] {
         if (paned)
@@ -433,7 +434,7 @@ void clv_script_view::remove()
     changed();
 }
 
-void clv_script_view::fill_menu(GtkMenuShell *menu)
+void clv_script_view::fill_menu(GtkMenuShell *menu, bool of_tree)
 {
     const kvn_script_item *item = selected(), *element = prototype();
     const auto add = [menu](const std::string &label, std::function<void()> act) {
@@ -451,7 +452,7 @@ void clv_script_view::fill_menu(GtkMenuShell *menu)
             add(name + lang_get_string("script-view", "Append sibling"), [this] { add_new(AFTER); });
         }
     }
-    if (item->parent) {
+    if (item->parent && of_tree) { // elements cannot be removed
         if (element)
             gtk_menu_shell_append(menu, gtk_separator_menu_item_new());
         add(lang_get_string("script-view", "Remove"), [this] { remove(); });
