@@ -175,9 +175,9 @@ void add_lang(GtkWidget *row, const editor_ptr &its)
                 return its->remove();
             if (!translated && text_of(group).empty())
                 return its->write(ATTR_STRING, text_of(text));
-            kvn_script_item_add_lang(its->item, its->name.c_str(), text_of(context).c_str(),
-                                     text_of(group).empty() ? its->file.c_str() : text_of(group).c_str(),
-                                     text_of(text).c_str());
+            const auto or_file = [&its](const std::string &name) { return name.empty() ? its->file : name; };
+            kvn_script_item_add_lang(its->item, its->name.c_str(), or_file(text_of(context)).c_str(),
+                                     or_file(text_of(group)).c_str(), text_of(text).c_str());
             its->tell();
         });
 }

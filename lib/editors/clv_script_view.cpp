@@ -24,6 +24,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <utility>
 
 namespace
 {
@@ -72,7 +73,7 @@ struct clv_script_view {
     void put(GtkTreeIter *at, place where, std::unique_ptr<kvn_script_item> item);
     void add_new(place where);
     void remove();
-    void fill_menu(GtkMenuShell *menu);
+    void fill_menu(GtkMenuShell *menu, bool of_tree);
     struct drop_place {
         GtkTreePath *row; // null: none is there
         GtkTreeViewDropPosition position;
@@ -171,7 +172,8 @@ clv_script_view::clv_script_view(GtkWidget *self_) : self(self_)
     on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), "changed",
               [this] { show_help(prototype()); });
     for (GtkWidget *table : {tree, list})
-        on_table_menu(GTK_TREE_VIEW(table), [this](GtkMenuShell *menu) { fill_menu(menu); });
+        on_table_menu(GTK_TREE_VIEW(table),
+                      [this, table](GtkMenuShell *menu) { fill_menu(menu, table == tree); });
     enable_drag();
     on_signal(self, "destroy", [this] {
         if (paned)
@@ -432,7 +434,7 @@ void clv_script_view::remove()
     changed();
 }
 
-void clv_script_view::fill_menu(GtkMenuShell *menu)
+void clv_script_view::fill_menu(GtkMenuShell *menu, bool of_tree)
 {
     const kvn_script_item *item = selected(), *element = prototype();
     const auto add = [menu](const std::string &label, std::function<void()> act) {
@@ -450,7 +452,7 @@ void clv_script_view::fill_menu(GtkMenuShell *menu)
             add(name + lang_get_string("script-view", "Append sibling"), [this] { add_new(AFTER); });
         }
     }
-    if (item->parent) {
+    if (item->parent && of_tree) { // elements cannot be removed
         if (element)
             gtk_menu_shell_append(menu, gtk_separator_menu_item_new());
         add(lang_get_string("script-view", "Remove"), [this] { remove(); });
@@ -603,28 +605,21 @@ void clv_script_view::run()
     copy->image_directory = clv_split_path_file(path).directory;
     const std::string wanted = gtk_entry_get_text(GTK_ENTRY(start)),
                       id = wanted.empty() ? copy->root.children.front()->id : wanted;
-    const kvn_script_item *item = kvn_script_search_item(copy->root, id.c_str());
 
     // Some items make a window of their own, all others stand in ours.
-    GtkWidget *window = nullptr;
-    constexpr std::string_view WINDOWS[] = {"top", "dialog", "assistant", "job"};
-    const bool own = item && std::ranges::find(WINDOWS, item->element) != std::end(WINDOWS);
-    if (!own) {
-        window = clv_top_new(600, 480);
-        gtk_widget_set_name(window, "ClvScriptTest");
-    }
+    GtkWidget *window = clv_top_new(600, 480);
+    gtk_widget_set_name(window, "ClvScriptTest");
     GtkWidget *built = kvn_script_exec(*copy, id.c_str(), window);
-    if (built && own)
-        window = built;
-    else if (built && copy->top && !gtk_widget_get_parent(built) && !gtk_widget_is_toplevel(built))
-        gtk_container_add(GTK_CONTAINER(window), built);
     if (!built) { // which has been told
         LogPrint(LOG_TIME, "ERROR: Execute script\n");
         status(LINE_ERROR, copy->errors.empty() ? "" : copy->errors.front().c_str());
-        if (window)
-            gtk_widget_destroy(window);
+        gtk_widget_destroy(window);
         return;
     }
+    if (built != window && gtk_widget_is_toplevel(built))
+        gtk_widget_destroy(std::exchange(window, built));
+    else if (copy->top && !gtk_widget_get_parent(built))
+        gtk_container_add(GTK_CONTAINER(window), built);
     const unsigned state = kvn_script_signal_get_current_state();
     {
         const widget_hold held = hold_widget(self); // the program may end meanwhile

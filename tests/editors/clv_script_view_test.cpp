@@ -161,10 +161,13 @@ TEST_F(script_view, edits_attributes_of_all_kinds)
     select(tree, "0:0:0");
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(find_all(row_of("unheard_of"), GTK_TYPE_SPIN_BUTTON).at(0)),
                               2.25);
+    select(tree, "0:0");
+    type("title", ""); // the file stands for a source that is not named
     press_button("Save");
     const std::string text = read_text(path);
-    for (const char *line : {"label = \"Other\"", "tooltip = get_env(\"USER\")", "signal = \"signal-stop\"",
-                             "key = 65474", "expand = 1", "unheard_of = 2.2500"})
+    for (const char *line :
+         {"title = lang_get(\"a.kvn-scr\", \"main\"", "label = \"Other\"", "tooltip = get_env(\"USER\")",
+          "signal = \"signal-stop\"", "key = 65474", "expand = 1", "unheard_of = 2.2500"})
         EXPECT_THAT(text, HasSubstr(line));
     EXPECT_THAT(text, testing::Not(HasSubstr("msg")));
 }

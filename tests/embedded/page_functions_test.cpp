@@ -146,7 +146,7 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
     EXPECT_EQ(run("_ImgMngImportClr() _ImgMngImportAddImage('" + picture +
                   "')\n"
                   "say(_ImgMngImportImages(1), _ImgMngImportImages(0), _ImgMngGetImagePos())\n"
-                  "say(_ImgMngRotateImage(90), _ImgMngGetImageInfoInt('image_width'))\n"
+                  "say(_ImgMngRotateImage(90.7), _ImgMngGetImageInfoInt('image_width'))\n"
                   "say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4), _MaskSave('cut'), _VrConfirm())\n"
                   "say(_ImgMngGetImageInfoInt('image_height'), _VrUndoAll())\n"
                   "say(_ImgMngGetImageInfoInt('image_width'), _MaskClear(), _MaskRestore('cut', 1))\n"
