@@ -206,11 +206,12 @@ void clv_view::show_name()
     show_label(name, is_active);
 }
 
-void clv_view::show_label(const std::string &text, bool highlight)
+void clv_view::show_label(const std::string &name_or_message, bool highlight)
 {
     if (!status)
         return;
     gtk_widget_show(name_row);
+    const std::string text = clv_str_valid(name_or_message); // files have any names
     if (!highlight)
         return gtk_label_set_text(GTK_LABEL(name_label), text.empty() ? " " : text.c_str());
     const auto color = [](const GdkColor &from) {

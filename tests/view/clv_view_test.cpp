@@ -624,6 +624,9 @@ TEST(clv_view, in_classic_mode_the_line_below_tells_of_the_page)
     EXPECT_TRUE(find_label(window.view, "<Page> & 1"));
     clv_view_set_active(window.view, true);
     EXPECT_TRUE(find_label(window.view, " <Page> & 1 "));
+    clv_view_put_image(window.view, {.file = window.page(101), .name = "Caf\xe9"}); // from an old disk
+    window.settle();
+    EXPECT_TRUE(find_label(window.view, " Caf\uFFFD "));
     clv_view_put_image(window.view, {.file = window.files / "missing.jpg", .name = "Page 2"});
     window.settle();
     EXPECT_TRUE(find_label(window.view, "Image missing"));
