@@ -48,6 +48,9 @@ int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *direc
 // The scanner through which images are scanned again, on this port of this machine. Hidden.
 int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port);
 
+// The user works with this scanner from now on. To the virtual one nobody comes back later.
+void kvn_scanner_cfg_choose(const std::string &id);
+
 kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name); // without an id
 // What the scanner says of itself. Where it says nothing, the definition stays, and so does its address.
 void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info);
