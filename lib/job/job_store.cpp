@@ -521,7 +521,7 @@ job_row job_store_read(const std::string &pointer, int version)
         row.images = kvn_cfg_id_get_int(info->root, "Job.ImageCount", row.images);
         row.version = release_of(kvn_cfg_id_get_int(info->root, "Job.KvnVersionId", row.version));
     }
-    if (row.version > RELEASE && !(global_prop.debug_flags & 2))
+    if (row.version > RELEASE && !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
         explain(row, JOB_NEWER, lang_get_string("job-browser", "Created with a newer KVN version."));
     return row;
 }

@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "finalize/finalize_marker.h"
 #include "job/job_template.h"
+#include "jobs/clv_job_name.h"
 #include "jobs/clv_job_usr_var.h"
 #include "jobs/embedded_job.h"
 #include "jobs_home.h"
@@ -255,6 +256,32 @@ TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
         EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).name, std::to_string(number));
         close();
     }
+}
+
+TEST_F(clv_job_window, is_not_needed_for_a_new_job)
+{
+    close();
+    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    job_place made;
+    const auto answer = [&](int result) {
+        const user types([result](GtkWidget *names) {
+            GtkWidget *const form = find_all(names, clv_job_usr_var_get_type()).at(0);
+            clv_job_usr_var_set_val(form, "job_name", "Letters");
+            clv_dialog_quit(names, result);
+        });
+        return clv_job_create_job_quick(nullptr, "PDF", false, made);
+    };
+    EXPECT_EQ(answer(1), 1);
+    EXPECT_TRUE(list().empty());
+    EXPECT_FALSE(std::filesystem::exists(home / "capture"));
+    ASSERT_EQ(answer(0), 0);
+    EXPECT_EQ(job_store_read(made.pointer, 600).name, "Letters");
+
+    ASSERT_EQ(clv_job_create_job_quick(nullptr, "PDF", true, made), 0); // nobody is asked
+    EXPECT_EQ(job_store_read(made.pointer, 600).name, "PDF");
+    EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(made.capture.c_str(), "job-index")),
+                HasSubstr("\"" + home / "images/PDF" + "\""));
+    EXPECT_EQ(kvn_env_cfg_get_str("LastJobQuick", ""), made.pointer);
 }
 
 TEST_F(clv_job_window, is_open_to_scripts)
