@@ -174,9 +174,9 @@ TEST_F(classic_window_test, pages_can_be_looked_at_without_a_scanner_and_a_job_b
     run({{window_with("Select"), key(GDK_KEY_Return)},
          {window_with("API Error 01012: Network connection failed"),
           [](GtkWidget *dialog) { gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Viewer"))); }},
-         {window_with("Unknown format"), key(GDK_KEY_F2)},
+         {window_with("books00000.jpg Unknown format"), key(GDK_KEY_F2)},
          {window_with("Please select scanner"), key(GDK_KEY_Return)},
-         {window_with("Unknown format"), key(GDK_KEY_F8)},
+         {window_with("books00000.jpg Unknown format"), key(GDK_KEY_F8)},
          {window_with("Select"),
           [this](GtkWidget *dialog) {
               gtk_entry_set_text(GTK_ENTRY(find_all(dialog, GTK_TYPE_ENTRY)[3]), scanner.address().c_str());
