@@ -101,6 +101,7 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
 {
     run({{window_with("Job name"), name("books")},
          {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Start timeout"), [](GtkWidget *) {}}, // all settings
          {window_with("Ready"), key(GDK_KEY_F2)},
          {window_with(" books00001.jpg "), key(GDK_KEY_F11)}},
         {.addresse = scanner.address()});
