@@ -122,6 +122,11 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
     EXPECT_FALSE(std::filesystem::exists(home / "images/books/books00001.jpg"));
     EXPECT_THAT(read_text(home / "cfg/books.kvn-ini"), HasSubstr("\n[winCount]\nx=2\ny=2\n"));
     EXPECT_THAT(read_text(home / "cfg/books.kvn-ini"), HasSubstr("kept=1\n"));
+
+    run({{window_with("Select"), name("maps")},
+         {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Ready"), key(GDK_KEY_F11)}});
+    EXPECT_THAT(read_text(home / "jobs/maps.kvn-job"), HasSubstr("addresse=" + scanner.address() + "\n"));
 }
 
 TEST_F(classic_window_test, the_scanners_stop_button_ends_the_scan_and_not_the_program)
