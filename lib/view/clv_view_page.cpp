@@ -195,7 +195,7 @@ void clv_view::show_name()
     if (!classic)
         return;
     if (const char *const error = view_page_get_error_text(page.error, page.wanted))
-        return show_label(error, false);
+        return show_label(name.empty() ? error : name + " " + error, false);
     if (is_busy && !is_other_page)
         return show_label(lang_get_string("view", "Reload"), false);
     if (is_busy)

@@ -649,7 +649,7 @@ TEST(clv_view, in_classic_mode_the_line_below_tells_of_the_page)
     EXPECT_TRUE(find_label(window.view, " Caf\uFFFD "));
     clv_view_put_image(window.view, {.file = window.files / "missing.jpg", .name = "Page 2"});
     window.settle();
-    EXPECT_TRUE(find_label(window.view, "Image missing"));
+    EXPECT_TRUE(find_label(window.view, "Page 2 Image missing"));
     clv_view_set_n_m(window.view, 2, 7);
     EXPECT_TRUE(find_label(window.view, "2/7"));
     clv_view_status_del(window.view);
