@@ -96,9 +96,6 @@ void clv_kvn::build()
     menu_row = gtk_hbox_new(FALSE, 0);
     toolbar_row = gtk_hbox_new(FALSE, 0);
     control_bars = clv_ctrl_new();
-    clv_ctrl_set_flags(control_bars, CTRL_KVN, false,
-                       KVN_CTRL_HOTKEY | KVN_CTRL_TEMPLATE | KVN_CTRL_SETTINGS | KVN_CTRL_FINALIZE);
-    clv_ctrl_set_flags(control_bars, CTRL_KVN, true, KVN_CTRL_JOB | KVN_CTRL_QUICK_JOB | KVN_CTRL_JOB_SELECT);
     clv_ctrl_set_flags(control_bars, CTRL_SCAN, true, SCAN_CTRL_RESCAN | SCAN_CTRL_SCAN_STOP);
     clv_ctrl_set_app(control_bars, CTRL_APP_MAIN);
     settings = clv_settings_new(0);

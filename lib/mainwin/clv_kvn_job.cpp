@@ -4,6 +4,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
+#include "control-bars/clv_ctrl.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -12,6 +13,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "platform/gui_call.h"
+#include "scanner/kvn_scanner_cfg.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
@@ -33,6 +35,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (!read_job(file))
         return 1;
     kvn_env_cfg_set_str("LastJob", file.c_str());
+    kvn_scanner_cfg_choose(kvn_scanner_cfg_get_last()); // a job begins with a real one
     load_hotkeys();
 
     mode = its_mode;
@@ -155,5 +158,7 @@ void clv_kvn::show_mode()
             clv_script_change_state(each, state);
     gtk_widget_set_visible(settings, mode == KVN_MODE_SCAN && !(global_prop.disable_mask & HIDE_SETTINGS));
     gtk_widget_set_visible(hotkey_row, mode == KVN_MODE_SCAN);
+    clv_ctrl_set_flags(control_bars, CTRL_KVN, mode != KVN_MODE_NONE, KVN_CTRL_FINALIZE | KVN_CTRL_TEMPLATE);
+    clv_ctrl_set_flags(control_bars, CTRL_KVN, mode == KVN_MODE_SCAN, KVN_CTRL_SETTINGS | KVN_CTRL_HOTKEY);
     set_title();
 }

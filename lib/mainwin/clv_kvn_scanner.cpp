@@ -24,17 +24,7 @@
 namespace
 {
 
-constexpr char NO_SCANNER[] = "000000000000";
-constexpr char VIRTUAL_RESCAN[] = "000000000001"; // scans images again: no scanner that a user works with
 constexpr int REMOTE_PORT = 8117;
-
-void choose_scanner(const std::string &id)
-{
-    kvn_env_cfg_set_str("KvnProperties.ScannerId", id.c_str());
-    if (id != VIRTUAL_RESCAN)
-        kvn_env_cfg_set_str("KvnProperties.ScannerIdLast", id.c_str());
-    kvn_env_cfg_write();
-}
 
 std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
 
@@ -56,7 +46,7 @@ void clv_kvn::set_up_scanner(bool connect)
     const widget_hold held = hold_widget(self);
     if (!job)
         return say("dlg_info", lang_get_string("kvn", "INFO: no job loaded"));
-    scanner_id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
+    scanner_id = kvn_scanner_cfg_get_chosen();
     const std::string directory = scanner_directory();
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
         GtkWidget *const editor = clv_scanner_edit_new();
@@ -127,7 +117,7 @@ int clv_kvn::select_scanner(const script_signal_call &call)
             kvn_scanner_cfg_write_file(scanner, scanner_directory().c_str()) != SCANNER_CFG_OK)
             return tell_error(lang_get_string("kvn", "The scanner cannot be saved.")), 1;
     }
-    choose_scanner(id);
+    kvn_scanner_cfg_choose(id);
     kvn_script_signal_send("signal-script-scanner-changed",
                            g_ascii_strcasecmp(connects.c_str(), "no") == 0 ? "connect=no" : "connect=yes");
     return 0;
@@ -135,7 +125,7 @@ int clv_kvn::select_scanner(const script_signal_call &call)
 
 int clv_kvn::shut_scanner_down()
 {
-    const std::string id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
+    const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(scanner_directory().c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
         return 0;
@@ -177,10 +167,8 @@ void clv_kvn::hear_scanner(bool on)
 void clv_kvn::push_scanner()
 {
     constexpr size_t MOST = 4;
-    const std::string id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
-    kvn_env_cfg_set_str("KvnProperties.ScannerIdLast", id.c_str());
     if (scanner_stack.size() < MOST)
-        scanner_stack.emplace_back(id, mode);
+        scanner_stack.emplace_back(kvn_scanner_cfg_get_chosen(), mode);
 }
 
 void clv_kvn::pop_scanner()
@@ -189,7 +177,7 @@ void clv_kvn::pop_scanner()
         return;
     const auto [id, its_mode] = scanner_stack.back();
     scanner_stack.pop_back();
-    choose_scanner(id);
+    kvn_scanner_cfg_choose(id);
     mode = its_mode;
     kvn_script_signal_send("signal-script-scanner-changed", "connect=no");
 }
