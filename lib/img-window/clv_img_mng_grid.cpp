@@ -263,19 +263,12 @@ void clv_img_mng::read_properties()
 // What the user's own view of the program has for the image manager.
 void clv_img_mng::load_user_view()
 {
-    const auto load = [](GtkWidget *&shown, const char *file, const char *item) {
-        if (shown)
-            gtk_widget_destroy(std::exchange(shown, nullptr));
-        const std::string path = kvn_env_check_view_file("scripte", file);
-        if (!path.empty())
-            shown = clv_script_from_file(path.c_str(), nullptr, item, nullptr);
-        if (shown)
-            gtk_widget_show(shown);
-    };
-    load(hotkey_script, "kvn-img-mng.kvn-scr", "script-img-mng-hotkey");
+    clv_script_replace(hotkey_script, kvn_env_check_view_file("scripte", "kvn-img-mng.kvn-scr"),
+                       "script-img-mng-hotkey");
     if (hotkey_script)
         gtk_box_pack_start(GTK_BOX(hotkey_bar), hotkey_script, TRUE, TRUE, 0);
-    load(side_bar_script, "img-mng-sidebar.kvn-scr", "script-img-mng-sidebar");
+    clv_script_replace(side_bar_script, kvn_env_check_view_file("scripte", "img-mng-sidebar.kvn-scr"),
+                       "script-img-mng-sidebar");
     if (side_bar_script)
         clv_var_box_pack_start(side_bar, side_bar_script, true, true, 0);
 }

@@ -14,19 +14,6 @@ namespace
 
 std::string view_file(const char *name) { return kvn_env_check_view_file("scripte", name); }
 
-// In place of the widget before it. Null: there is no such file, or the script is at fault, which it shows.
-void show_script(GtkWidget *&widget, GtkWidget *row, const std::string &file, const char *item,
-                 GtkAccelGroup *keys)
-{
-    if (widget)
-        gtk_widget_destroy(std::exchange(widget, nullptr));
-    if (file.empty())
-        return;
-    widget = clv_script_from_file(file.c_str(), nullptr, item, keys);
-    gtk_box_pack_start(GTK_BOX(row), widget, TRUE, TRUE, 0);
-    gtk_widget_show(widget);
-}
-
 // Buttons lie flat in the bar, so that the one for scanning stands out. Themes know both by their names.
 void lay_flat(GtkWidget *widget, gpointer scan)
 {
@@ -75,10 +62,14 @@ void clv_kvn::load_user_view()
         menu_file = gen_path({KVN_ENV->path_scripte, "kvn-menu.kvn-scr"});
     if (global_prop.disable_mask & HIDE_MENU)
         menu_file.clear();
-    show_script(menu, menu_row, menu_file, "kvn-menu", keys);
-    show_script(toolbar, toolbar_row, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
-    if (toolbar)
+    clv_script_replace(menu, menu_file, "kvn-menu", keys);
+    if (menu)
+        gtk_box_pack_start(GTK_BOX(menu_row), menu, TRUE, TRUE, 0);
+    clv_script_replace(toolbar, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
+    if (toolbar) {
+        gtk_box_pack_start(GTK_BOX(toolbar_row), toolbar, TRUE, TRUE, 0);
         dress_toolbar(toolbar);
+    }
     for (const int bar : {CTRL_SCAN, CTRL_IMG, CTRL_KVN}) // of views without a tool bar of their own
         clv_ctrl_set_ctrl_visible(control_bars, bar, !toolbar);
     gtk_widget_set_visible(control_bars, !toolbar && !(global_prop.disable_mask & HIDE_CONTROL_BARS));
