@@ -160,6 +160,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     type(focus(), "na");
 
     type(name_entry(8), "-Bea");
+    EXPECT_EQ(clv_img_mng_get_next_user_name(manager, PUT_REPLACE), "page-Bea") << "at once";
     scanner = std::jthread([this] { import(store(), 9); }); // does not fit beside it
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(8)).pages == 9; }));
     EXPECT_EQ(at(), 8) << "the page whose name is typed stays";
@@ -347,7 +348,7 @@ TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
     type(GTK_WIDGET(entries().at(0)), "A 7");
     EXPECT_TRUE(clv_img_mng_del(manager, false));
     EXPECT_EQ(value_of(7), "none");
-    EXPECT_TRUE(clv_img_mng_insert_deleted(manager, 1));
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", "pos=1"), 0);
     EXPECT_EQ(value_of(at()), "A 7");
 }
 
