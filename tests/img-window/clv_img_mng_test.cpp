@@ -1,5 +1,6 @@
 #include "img-window/clv_img_mng.h"
 
+#include "../dialog/settings.h"
 #include "../dialog/user.h"
 #include "../imgmng/bar_code_page.h"
 #include "../imgmng/job_folder.h"
@@ -397,6 +398,21 @@ TEST_F(image_manager, notes_are_written_one_after_the_other)
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).sign == 3; }));
     EXPECT_EQ(focus(), text()) << "the next one";
     EXPECT_TRUE(store()->entry(7).flags & TODO_PRESENT);
+}
+
+TEST_F(image_manager, names_pages_as_the_settings_say)
+{
+    const settings own;
+    folder.file("job/job/default/num-script", "function __func_generate_display_names__ "
+                                              "{ __append_display_list__(\"deed.jpg\"); }");
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    const auto name = [this] { return clv_img_view_get_shown(page_of(7)).name.name; };
+    EXPECT_EQ(name(), "deed.jpg");
+    clv_img_mng_set_lock(manager, true); // a scan runs
+    kvn_env_cfg_set_int("KvnProperties.DisplayImageExtensions", 0);
+    kvn_script_signal_send("signal-kvn-properties-changed");
+    EXPECT_EQ(name(), "deed");
 }
 
 TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
