@@ -316,8 +316,7 @@ int clv_img_mng::put_place_holder(int mode)
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return 1;
     }
-    store_edits();
-    const std::string name = img_page_next_user_name(*store, mode, slot, names->user_name_copy() != 0);
+    const std::string name = clv_img_mng_get_next_user_name(self, mode);
     if (img_mng_put_place_holder(store, mode, slot, name) == 0)
         return 0;
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));

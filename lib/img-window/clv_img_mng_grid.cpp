@@ -137,6 +137,10 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
 
 void clv_img_mng::build_pages()
 {
+    if (KVN_ENV) {
+        direction = KVN_ENV->display_direction;
+        gravity = KVN_ENV->scrollbar_gravity;
+    }
     grid = gtk_vbox_new(FALSE, 0);
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const table =
                                                        gtk_table_new(static_cast<guint>(rows),
@@ -251,13 +255,12 @@ void clv_img_mng::read_properties()
         rows = rows < 1 ? 1 : rows;
     }
     show_index_box();
-    const int wanted_direction = KVN_ENV ? KVN_ENV->display_direction : direction,
-              wanted_gravity = KVN_ENV ? KVN_ENV->scrollbar_gravity : gravity;
-    if (grid && direction == wanted_direction && gravity == wanted_gravity)
-        return;
-    direction = wanted_direction;
-    gravity = wanted_gravity;
-    set_grid(columns, rows);
+    const bool is_laid_out =
+        !KVN_ENV || (direction == KVN_ENV->display_direction && gravity == KVN_ENV->scrollbar_gravity);
+    if (grid && (is_laid_out || is_busy())) // who is busy gets the new layout with the next grid
+        refresh();
+    else
+        set_grid(columns, rows);
 }
 
 // What the user's own view of the program has for the image manager.

@@ -27,6 +27,8 @@
 //     clv_img_mng_signals.cpp  all commands, as one table
 //     embedded_....cpp         what users' scripts can do
 
+enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
+
 struct clv_img_mng {
     explicit clv_img_mng(GtkWidget *its_self);
     ~clv_img_mng();
@@ -91,6 +93,7 @@ struct clv_img_mng {
     void end_work();
     int search(img_search_kind kind, img_search_way way);
     bool remove(bool ask);
+    // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
     bool bring_back(int where);
     bool ask_before(int where, bool &before);
     void mark_page(const img_shown &page, bool on, bool run);

@@ -236,15 +236,22 @@ std::vector<signal_command> clv_img_mng::commands()
     std::vector<signal_command> all = {
         // the job
         {"signal-kvn-job-changed", [this] { return !open_job(script_module_get_job_capture_path()); }},
-        {"signal-img-mng-refresh-all",
+        {"signal-img-mng-refresh-all", idle,
          [this] {
-             if (store)
-                 file_list_clr_nth(*store->list);
-             refresh();
+             if (store) // index values are made anew, which takes a while in a large job
+                 start(
+                     [](const std::shared_ptr<img_store> &job, const std::stop_token &) {
+                         file_list_clr_nth(*job->list);
+                         return file_list_nth(*job->list, file_list_used(*job->list));
+                     },
+                     [this](int) {
+                         leave_job(); // so that all pages are filled again
+                         refresh();
+                     });
          }},
         {"signal-kvn-properties-changed",
          [this] {
-             if (grid && !is_busy())
+             if (grid)
                  read_properties();
          }},
         {"signal-kvn-load-user-view", [this] { load_user_view(); }},
@@ -335,8 +342,7 @@ std::vector<signal_command> clv_img_mng::commands()
          }},
         {"signal-img-mng-append-placeholder", idle, [this] { return put_place_holder(put_mode); }},
         {"signal-img-mng-insert-placeholder", idle, [this] { return put_place_holder(PUT_INSERT); }},
-        {"signal-img-mng-replace-with-placeholder", idle,
-         [this] { return put_place_holder(PUT_REPLACE); }},
+        {"signal-img-mng-replace-with-placeholder", idle, [this] { return put_place_holder(PUT_REPLACE); }},
         {"signal-img-mng-import-images", idle, [this] { return choose_import(); }},
         {"signal-img-mng-move-images", idle, [this] { open_move_dialog(); }},
         {"signal-img-mng-intern-exec-move-list", idle, [this](call now) { return move_list(*this, now); }},

@@ -241,7 +241,8 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     self.show_picture(shown, mask);
 
     clv_img_status_set_n_m(self.footer, shown.position, shown.pages);
-    clv_img_status_set_name(self.footer, shown.error.empty() ? shown.name.name : shown.error);
+    const std::string file = global_prop.debug_flags & DEBUG_NATIVE_SETTINGS ? shown.id + " -- " : "";
+    clv_img_status_set_name(self.footer, shown.error.empty() ? file + shown.name.name : shown.error);
     clv_img_status_set_display_list(self.footer, shown.name.files);
     clv_img_status_set_page_numbers(self.footer, shown.name.page_number || shown.name.page_number_reverse,
                                     shown.name.page_number, shown.name.page_number_reverse);

@@ -93,7 +93,6 @@ bool clv_kvn::read_job(const std::string &file)
         next.image_delay = number("JobProperties.ImageDelayTime");
         next.batch_delay = number("JobProperties.BatchDelayTime");
         next.batch_start_delay = number("JobProperties.BatchStartDelayTime");
-        next.copies_user_name = number("JobProperties.CopyUserName") != 0;
     }
     job = next;
     return true;

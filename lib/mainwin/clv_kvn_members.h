@@ -31,7 +31,6 @@ struct kvn_job {
     std::string file, id, name, capture;
     std::string files;                                           // where its own files lie
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
-    bool copies_user_name = false;
 };
 
 // A scan as it was asked for.

@@ -8,7 +8,6 @@
 #include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "hotkeys/signal_hotkey_run.h"
-#include "imgmng/img_page.h"
 #include "platform/gui_call.h"
 #include "scan/scan_message.h"
 #include "scanner/drx_par_str.h"
@@ -92,8 +91,6 @@ void clv_kvn::follow_engine()
 
 scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
 {
-    const auto store = clv_img_mng_get_store(img_mng);
-    const auto names = clv_img_mng_get_names(img_mng);
     // The scan tool draws regions; the whole page is scanned here.
     std::string changes = "image_x:0+image_y:0+image_w:0+image_h:0";
     if (order.fills_place_holders) // one page for each
@@ -110,10 +107,7 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
         .user = modes_get_user(),
         .activity = ACTIVE_SCAN,
     };
-    const bool copies = job->copies_user_name || (names && names->user_name_copy());
-    const std::string next =
-        img_page_next_user_name(*store, put_mode, clv_img_mng_get_list_pos(img_mng), copies);
-    if (!next.empty())
+    if (const std::string next = clv_img_mng_get_next_user_name(img_mng, put_mode); !next.empty())
         request.info.emplace_back("user_name", next);
     return request;
 }

@@ -1,5 +1,6 @@
 #include "img-window/clv_img_mng.h"
 
+#include "../dialog/settings.h"
 #include "../dialog/user.h"
 #include "../imgmng/bar_code_page.h"
 #include "../imgmng/job_folder.h"
@@ -160,6 +161,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     type(focus(), "na");
 
     type(name_entry(8), "-Bea");
+    EXPECT_EQ(clv_img_mng_get_next_user_name(manager, PUT_REPLACE), "page-Bea") << "at once";
     scanner = std::jthread([this] { import(store(), 9); }); // does not fit beside it
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(8)).pages == 9; }));
     EXPECT_EQ(at(), 8) << "the page whose name is typed stays";
@@ -347,7 +349,7 @@ TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
     type(GTK_WIDGET(entries().at(0)), "A 7");
     EXPECT_TRUE(clv_img_mng_del(manager, false));
     EXPECT_EQ(value_of(7), "none");
-    EXPECT_TRUE(clv_img_mng_insert_deleted(manager, 1));
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", "pos=1"), 0);
     EXPECT_EQ(value_of(at()), "A 7");
 }
 
@@ -396,6 +398,21 @@ TEST_F(image_manager, notes_are_written_one_after_the_other)
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).sign == 3; }));
     EXPECT_EQ(focus(), text()) << "the next one";
     EXPECT_TRUE(store()->entry(7).flags & TODO_PRESENT);
+}
+
+TEST_F(image_manager, names_pages_as_the_settings_say)
+{
+    const settings own;
+    folder.file("job/job/default/num-script", "function __func_generate_display_names__ "
+                                              "{ __append_display_list__(\"deed.jpg\"); }");
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    const auto name = [this] { return clv_img_view_get_shown(page_of(7)).name.name; };
+    EXPECT_EQ(name(), "deed.jpg");
+    clv_img_mng_set_lock(manager, true); // a scan runs
+    kvn_env_cfg_set_int("KvnProperties.DisplayImageExtensions", 0);
+    kvn_script_signal_send("signal-kvn-properties-changed");
+    EXPECT_EQ(name(), "deed");
 }
 
 TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
