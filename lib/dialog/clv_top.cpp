@@ -8,9 +8,6 @@ namespace
 struct clv_top {
     explicit clv_top(GtkWidget *self)
     {
-        on_signal(self, "realize", [this, self] {
-            window_place_restore(self, "pos", size, GtkRequisition{600, 800});
-        });
         on_event(self, "configure-event", [self](GdkEvent *) {
             window_place_keep(self, "pos");
             return false;
@@ -19,11 +16,23 @@ struct clv_top {
     GtkRequisition size = {800, 600};
 };
 
+// The place is asked for before the window is made: when its first size is reported while another is being
+// asked for, it can keep the first.
+void restore_before_show(GtkWidgetClass *klass)
+{
+    static const auto parent_show = klass->show;
+    klass->show = [](GtkWidget *self) {
+        if (!gtk_widget_get_realized(self))
+            window_place_restore(self, "pos", members<clv_top>(self).size, GtkRequisition{600, 800});
+        parent_show(self);
+    };
+}
+
 } // namespace
 
 GType clv_top_get_type()
 {
-    static const GType type = widget_class<clv_top>("ClvTop", GTK_TYPE_WINDOW);
+    static const GType type = widget_class<clv_top>("ClvTop", GTK_TYPE_WINDOW, restore_before_show);
     return type;
 }
 
