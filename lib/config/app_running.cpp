@@ -20,11 +20,17 @@ std::map<std::string, std::function<void()>> raise_window; // "": for names with
 
 int receive(const std::string &name, const std::string &text)
 {
+    auto window = raise_window.find(name);
+    if (window == raise_window.end())
+        window = raise_window.find("");
+    if (window == raise_window.end()) { // the program still asks something: nobody there would hear a command
+        LogPrint(LOG_TIME, "app_running: no window yet for >%s<\n", text.c_str());
+        return 1;
+    }
     if (text.starts_with(COMMAND))
         app_command(text.substr(COMMAND.size()));
-    else if (text == RAISE)
-        if (const auto &raise = raise_window[raise_window.contains(name) ? name : ""])
-            raise();
+    else if (text == RAISE && window->second)
+        window->second();
     return 0;
 }
 

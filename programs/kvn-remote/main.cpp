@@ -42,6 +42,8 @@ int send_to_kvn(arg_cursor &arguments)
     const int result = app_command_send("ClvKorvane", text);
     if (result < 0)
         say(stderr, "kvn-remote: ERROR: Korvane does not run");
+    else if (result > 0)
+        say(stderr, "kvn-remote: ERROR: Korvane is still starting");
     say(stdout, "send to kvn result=" + std::to_string(result) + " >" + text + "<");
     return result != 0;
 }

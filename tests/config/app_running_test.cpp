@@ -111,6 +111,10 @@ TEST_F(app_running_test, command_texts_become_signals)
         {"", ""},
     };
     ASSERT_FALSE(app_running("ClvKorvane", false));
+    EXPECT_EQ(other_program([] { return app_command_send("ClvKorvane", "signal-a"); }).run(), 1)
+        << "no window yet";
+    EXPECT_TRUE(heard.empty());
+    app_running_set_raise([] {});
     for (const auto &[text, signal] : CASES) {
         heard.clear();
         EXPECT_EQ(other_program([&] { return app_command_send("ClvKorvane", text); }).run(), 0);

@@ -25,6 +25,7 @@ TEST_F(kvn_remote, sends_a_command_to_the_main_program)
                      },
                      nullptr});
     ASSERT_FALSE(app_running("ClvKorvane", false));
+    app_running_set_raise([] {});
     std::atomic<bool> done = false;
     std::thread sender([&] {
         EXPECT_EQ(remote({"send-to-kvn", "signal-kvn-single-scan"}), 0);
