@@ -16,6 +16,7 @@
 #include "naming/name_settings.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
+#include "scan/file_list.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -521,6 +522,10 @@ job_row job_store_read(const std::string &pointer, int version)
         row.images = kvn_cfg_id_get_int(info->root, "Job.ImageCount", row.images);
         row.version = release_of(kvn_cfg_id_get_int(info->root, "Job.KvnVersionId", row.version));
     }
+    // The job's own list knows best: it is written page by page, the number above when the job is closed.
+    if (const std::string list = kvn_gen_file_list_path(row.place.capture.c_str()); clv_exists(list.c_str()))
+        if (const auto pages = file_list_open(list.c_str()))
+            row.images = file_list_used(*pages);
     if (row.version > RELEASE && !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
         explain(row, JOB_NEWER, lang_get_string("job-browser", "Created with a newer KVN version."));
     return row;

@@ -2,6 +2,7 @@
 #include "config/app_running.h"
 #include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
+#include "job/job_store.h"
 #include "platform/process.h"
 #include "scanner_sim.h"
 
@@ -17,8 +18,8 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// The program as its users start it, in a home of its own, with a scanner. Commands reach it as those of other
-// programs do.
+// The program as its users start it, in a home of its own, with a scanner. Commands reach it as those of
+// other programs do.
 class korvane : public testing::Test
 {
 protected:
@@ -179,6 +180,8 @@ TEST_F(korvane, has_every_page_that_was_seen_after_a_kill)
         std::this_thread::sleep_for(std::chrono::milliseconds(37 * round));
         end(SIGKILL);
         before = seen();
+        EXPECT_GE(job_store_read(with_extension(".kvn-job").at(0), 600).images, before)
+            << "in the list of jobs";
         {
             const auto file = kvn_cfg_new(settings.c_str(), LOCK_MODE_WRITE);
             kvn_cfg_id_set_int(file->root, "KvnProperties.KvnStartup", 2); // the last job
