@@ -76,7 +76,7 @@ void clv_img_mng::build_index_box()
 {
     index_box = clv_var_vbox_new();
     clv_var_box_set_tooltip(index_box, lang_get_string("img_mng", "Open/Close Page indexe"));
-    clv_var_box_set_cfg_name(index_box, "ImgMngIndexe");
+    clv_var_box_set_cfg_name(index_box, "ImgMngIndexe", false); // a job that has them wants them
     clv_var_box_set_hide(index_box, true);
     index_form = clv_img_cmd_new();
     on_signal(index_form, "img-cmd-changed", [this] { index_changed = current().slot; });

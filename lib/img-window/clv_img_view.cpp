@@ -351,7 +351,7 @@ void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *
         for (const char *const signal : {"img-cmd-changed", "img-cmd-refresh"})
             on_signal(self.index_form, signal, [page, signal] { g_signal_emit_by_name(page, signal); });
         clv_var_box_set_tooltip(self.index_box, lang_get_string("img_mng", "Open/Close Page indexe"));
-        clv_var_box_set_cfg_name(self.index_box, (self.name + ".Indexe").c_str());
+        clv_var_box_set_cfg_name(self.index_box, (self.name + ".Indexe").c_str(), false);
         GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
         gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
         gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), self.index_form);
