@@ -86,7 +86,13 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
     return img_page_next_user_name(*self.store, mode, self.current().slot, self.names->user_name_copy() != 0);
 }
 
-void clv_img_mng_set_lock(GtkWidget *manager, bool on) { manager_of(manager).lock = on; }
+void clv_img_mng_set_lock(GtkWidget *manager, bool on)
+{
+    manager_of(manager).lock = on;
+    if (on)
+        manager_of(manager).typed = 0; // who scans has done with the last page: its word is finished
+}
+
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
 
 bool clv_img_mng_views_busy(GtkWidget *manager)

@@ -172,6 +172,15 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     EXPECT_EQ(names, "page,page,page,page,page-Anna,page,page,page-Bea,page,");
 }
 
+TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
+{
+    type(name_entry(5), "-An");
+    clv_img_mng_set_lock(manager, true);
+    std::jthread scanner([this] { import(store(), 8); });
+    EXPECT_TRUE(wait_until([this] { return at() == 8; }));
+    EXPECT_EQ(focus(), name_entry(8));
+}
+
 TEST_F(image_manager, deletes_and_brings_back)
 {
     clv_img_mng_move_goto(manager, 3);
