@@ -24,6 +24,8 @@
 namespace
 {
 
+constexpr char CHANGED[] = "docsize+user_unit+user_x+user_y+user_w+user_h+dpi+rotation";
+
 struct clv_user_format {
     explicit clv_user_format(GtkWidget *its_self);
     GtkWidget *build_buttons();
@@ -42,6 +44,7 @@ struct clv_user_format {
     GtkWidget *view, *entry, *status;
     GtkWidget *save_button, *load_button, *set_button, *scan_button, *close_button;
     std::shared_ptr<drx_par> par; // null: there is no scanner
+    std::string before;           // what the window changes of it, as it was
     bool is_scanning = false;
     bool is_outdated = false;                // the scan: another scanner came meanwhile
     std::unique_ptr<drx_scan_engine> engine; // ends with the window
@@ -94,8 +97,11 @@ GtkWidget *clv_user_format::build_buttons()
     load_button = add(lang_get_string("common", "_Load"), [this] { load(); });
     add(lang_get_string("common", "Show"), [this] { show(); });
     set_button = add(lang_get_string("common", "_Set"), [this] {
-        if (const std::string format = show(); !format.empty())
-            kvn_script_signal_send("signal-script-settings-set", format.c_str());
+        const std::string format = show();
+        if (format.empty())
+            return;
+        kvn_script_signal_send("signal-script-settings-set", format.c_str());
+        before = drx_par_str_change_settings(before.c_str(), format.c_str());
     });
     scan_button = add(lang_get_string("common", "_Scan"), [this] { scan(); });
     add(lang_get_string("common", "_Stop"), [this] { stop(); });
@@ -126,7 +132,11 @@ void clv_user_format::listen()
                                      }}});
     on_signal(self, "scan-stop", [this] { stop(); });
     on_event(self, "delete-event", [this](GdkEvent *) { return !may_close(); });
-    on_signal(self, "destroy", [this] { engine = nullptr; });
+    on_signal(self, "destroy", [this] {
+        engine = nullptr;
+        if (!before.empty()) // the next pages are scanned as they would have been, or as "Set" said
+            kvn_script_signal_send("signal-script-settings-set", std::exchange(before, "").c_str());
+    });
 }
 
 void clv_user_format::show_state()
@@ -264,6 +274,7 @@ void clv_user_format_set_drx_par(GtkWidget *window, std::shared_ptr<drx_par> par
     auto &self = members<clv_user_format>(window);
     clv_view_set_drx_par(self.view, par);
     self.par = std::move(par);
+    self.before = self.par ? drx_par_gen_str_from_set_list(*self.par, CHANGED) : "";
     self.show_state();
     self.is_outdated = self.is_scanning;
     if (self.is_outdated)

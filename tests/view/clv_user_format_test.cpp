@@ -92,6 +92,19 @@ TEST_F(clv_user_format, a_drawn_size_becomes_the_scanners)
     EXPECT_EQ(value("user_y") + " " + value("user_h"), "6614 6615"); // of 16535, from the bottom edge
     click(button("Close"));
     EXPECT_FALSE(window());
+    EXPECT_EQ(value("docsize") + " " + value("user_w") + " " + value("dpi"), "user 7013 600")
+        << "as set, and as before";
+}
+
+TEST_F(clv_user_format, a_look_changes_nothing)
+{
+    drx_par_merge_par_str(*par, "docsize:dina5p+dpi:400+rotation:90");
+    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
+    const std::string before = drx_par_gen_str(*par);
+    open_and_scan();
+    EXPECT_NE(drx_par_gen_str(*par), before);
+    click(button("Close"));
+    EXPECT_EQ(drx_par_gen_str(*par), before);
 }
 
 TEST_F(clv_user_format, formats_are_kept_in_the_job_for_each_kind_of_scanner)
