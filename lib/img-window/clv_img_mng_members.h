@@ -78,6 +78,7 @@ struct clv_img_mng {
     void store_soon();
     void sync_scroll_bar();
     const img_shown &current() const;
+    int put_slot() const { return put_beside ? put_beside : current().slot; }
     GtkWidget *current_view() const; // its ClvView; null: there are no pages yet
 
     // ---- what the operator does ----
@@ -147,6 +148,9 @@ struct clv_img_mng {
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
     int arrived = 0; // the slot of the newest page, until it has come into view
+    // The slot beside which, or in place of which, the next page goes. 0: that is the current page. Pages may
+    // arrive faster than they are shown, or while somebody types at another one.
+    int put_beside = 0;
     std::set<int> told_missing;
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;

@@ -195,7 +195,10 @@ bool clv_img_mng::go_to(int new_position)
     if (is_refreshing) // the user is being asked about the page that he would leave
         return false;
     position = new_position;
-    return refresh();
+    const bool is_there = refresh();
+    if (is_there)
+        put_beside = 0;
+    return is_there;
 }
 
 bool clv_img_mng::refresh()
