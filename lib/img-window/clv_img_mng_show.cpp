@@ -197,7 +197,7 @@ bool clv_img_mng::go_to(int new_position)
     position = new_position;
     const bool is_there = refresh();
     if (is_there)
-        put_beside = 0;
+        arrived = put_beside = 0;
     return is_there;
 }
 

@@ -202,10 +202,10 @@ int go_to_image(clv_img_mng &self, const script_signal_call &call)
     if (const auto *const entry = call.record.get<img_select_entry>(); entry && self.store)
         wanted = img_position_of(*self.store, entry->list_pos, entry->image_pos);
     else if (wanted == ASK && self.count() > 0)
-        wanted = clv_hotkey_misc_get_integer(self.self,
-                                             lang_get_string("hotkey", "Please enter image position"), 1,
-                                             self.count(), self.position)
-                     .value_or(0);
+        wanted =
+            clv_hotkey_misc_get_integer(self.self, lang_get_string("hotkey", "Please enter image position"),
+                                        1, self.count(), self.position)
+                .value_or(0);
     if (wanted <= 0 || self.is_gone || self.refuses()) // a scan may have begun meanwhile
         return 0;
     return !self.go_to(img_position_near(wanted, self.count()));

@@ -59,10 +59,10 @@ public:
 private:
     const scan_to_job target_;
     std::vector<scanned_page> pages_; // whole, or on their way
-    int slot_;                // the current page
-    bool before_;             // the next page goes before that one
-    bool is_filled_ = false;  // the place holder for this sheet
-    int position_ = 0;        // of the place holder that was filled last
+    int slot_;                        // the current page
+    bool before_;                     // the next page goes before that one
+    bool is_filled_ = false;          // the place holder for this sheet
+    int position_ = 0;                // of the place holder that was filled last
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
     bool find_place_holder()

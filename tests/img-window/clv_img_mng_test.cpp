@@ -127,6 +127,16 @@ TEST_F(image_manager, leafs_in_blocks)
     EXPECT_EQ(views().size(), 15u);
 }
 
+TEST_F(image_manager, goes_to_a_page_by_its_number)
+{
+    const user types([](GtkWidget *question) {
+        gtk_spin_button_set_value(GTK_SPIN_BUTTON(find_all(question, GTK_TYPE_SPIN_BUTTON).at(0)), 3);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-image"), 0);
+    EXPECT_EQ(at(), 3);
+}
+
 TEST_F(image_manager, goes_to_the_pages_of_its_strip)
 {
     GtkWidget *const strip = find_all(manager, clv_img_nav_get_type()).at(0),
