@@ -1,5 +1,6 @@
 #include "imgmng/scan_to_job.h"
 
+#include "foundation/clv_file.h"
 #include "imgmng/img_position.h"
 
 #include <algorithm>
@@ -52,6 +53,11 @@ public:
 
     void end()
     {
+        const auto is_picture = [](const img_put &file) { return file.typ == PUT_IMAGE; };
+        for (const scanned_page &cut_off : pages_) // without its picture it would only fill the disk
+            if (std::ranges::none_of(cut_off, is_picture))
+                for (const img_put &file : cut_off)
+                    clv_unlink(file.file.c_str());
         if (target_.ended)
             target_.ended(end_);
     }

@@ -124,6 +124,7 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
     scanner.press("fault_at:image+fault_after:1+fault_count:1+fault:cut");
     scan({.sheet_at_once = true});
     EXPECT_EQ(pages(), "");
+    EXPECT_FALSE(std::filesystem::exists(request.directory + "/kvn-00001.preview")) << "the disk may be full";
     scanner.press("fault:none");
     scan({.sheet_at_once = true});
     EXPECT_EQ(pages(), "new new new ");
