@@ -38,6 +38,16 @@ const scan_row SCANS[] = {
     {"signal-kvn-batch-scan-into-first-placeholder", {.is_batch = true, .fills_place_holders = true}},
 };
 
+// When they may be sent, of signals that only this window has.
+void describe_signals()
+{
+    signal_properties own = script_signal_get_properties("signal-kvn-batch-scan-with-placeholder");
+    script_signal_add_properties("signal-kvn-batch-scan-into-first-placeholder", &own);
+    own.states = STATE_SCAN_ACTIVE;
+    own.flags = 0;
+    script_signal_add_properties("signal-kvn-scan-pause", &own);
+}
+
 scan_order order_of(const scan_row &row, const script_signal_call &call)
 {
     scan_order order = row.order;
@@ -263,7 +273,7 @@ void clv_kvn::set_rescan(bool on)
 {
     is_rescan = on;
     kvn_script_signal_update(nullptr, "signal-kvn-toggle-rescan", UPDATE_OFF, on ? "1" : "0");
-    kvn_script_signal_set_sensitive(nullptr, "signal-kvn-batch-scan", !on);
+    kvn_script_signal_set_sensitive(nullptr, "signal-kvn-batch-scan", !on || global_prop.korva_test);
     if (const auto par = clv_settings_get(settings)) {
         par->active_mode = on ? DRX_PAR_IMAGE : DRX_PAR_SCAN;
         drx_par_do_update(*par, DRX_PAR_CHECK_ALL, 8);
@@ -309,10 +319,13 @@ std::vector<signal_command> clv_kvn::scan_commands()
             return DRX_SCAN_OK;
         };
     };
+    describe_signals();
     std::vector<signal_command> all = {
         {"signal-kvn-scan-pause",
          [this](call now) {
              set_pause(now.message ? atoi(now.message) : 0);
+             if (!pause && !is_scanning)
+                 return tell_ready();
              tell(pause ? lang_get_string("scan_status", "Pause scan") : "",
                   CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
          }},
