@@ -68,7 +68,7 @@ struct clv_img_mng {
     bool leave_current(); // the others stay
     void show_pages(const std::vector<img_shown> &next);
     void show_current(const img_shown &page);
-    void move_keyboard(GtkWidget *from, GtkWidget *to);
+    void move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
     std::vector<GtkWidget *> index_forms_of(int slot) const; // that are on show
     bool store_page(size_t view);

@@ -182,6 +182,15 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     EXPECT_EQ(names, "page,page,page,page,page-Anna,page,page,page-Bea,page,");
 }
 
+TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
+{
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));
+    clv_img_mng_move_goto(manager, 6);
+    gtk_widget_grab_focus(name_entry(6));
+    clv_img_mng_move_forward(manager, 1); // beside which there is none
+    EXPECT_EQ(focus(), name_entry(7));
+}
+
 TEST_F(image_manager, deletes_and_brings_back)
 {
     clv_img_mng_move_goto(manager, 3);
