@@ -89,7 +89,8 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
 void clv_img_mng_set_lock(GtkWidget *manager, bool on)
 {
     manager_of(manager).lock = on;
-    manager_of(manager).typed = 0; // who asks for a page has done with the one before
+    if (on)
+        manager_of(manager).typed = 0; // who asks for a page has done with the one before
 }
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
 

@@ -114,8 +114,8 @@ void clv_kvn::close_job()
     if (!job)
         return;
     signal_hotkey_set_stop();
-    hear_scanner(false);
     wait_for_scan();
+    hear_scanner(false);
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
     write_statistics(closed);

@@ -172,8 +172,7 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
         drx_scan_set_batch_start_wait(*engine, next(batch_start_delay, job->batch_start_delay));
         drx_scan_set_image_wait(*engine, job->image_delay);
     } else {
-        drx_scan_set_batch_wait(*engine,
-                                job->batch_delay); // between the sheets of a scanner that feeds itself
+        drx_scan_set_batch_wait(*engine, job->batch_delay); // a scanner may feed itself
         drx_scan_set_image_wait(*engine, next(image_delay, job->image_delay));
     }
     const auto names = clv_img_mng_get_names(img_mng);
@@ -206,12 +205,11 @@ std::string clv_kvn::place_of(const scan_order &order, int put_mode, int slot, b
     const int position = img_position_of(*store, slot, clv_img_mng_get_image_pos(img_mng));
     if (!position || (put_mode != PUT_INSERT && put_mode != PUT_REPLACE))
         return "";
-    const char *const text = put_mode == PUT_REPLACE
-                                 ? order.is_batch
-                                       ? lang_get_string_fmt("scan_status", "Replace from page %d on")
-                                       : lang_get_string_fmt("scan_status", "Replace page %d")
-                             : before ? lang_get_string_fmt("scan_status", "Insert before page %d")
-                                      : lang_get_string_fmt("scan_status", "Insert behind page %d");
+    const char *const text = put_mode == PUT_INSERT
+                                 ? before ? lang_get_string_fmt("scan_status", "Insert before page %d")
+                                          : lang_get_string_fmt("scan_status", "Insert behind page %d")
+                             : order.is_batch ? lang_get_string_fmt("scan_status", "Replace from page %d on")
+                                              : lang_get_string_fmt("scan_status", "Replace page %d");
     return clv_strdup_printf(text, position);
 }
 

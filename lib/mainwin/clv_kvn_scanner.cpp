@@ -81,6 +81,7 @@ void clv_kvn::set_up_scanner(bool connect)
     std::shared_ptr<drx_par> par;
     if (connect || mode == KVN_MODE_SCAN) {
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+        hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
         par = kvn_connect_get_drx_par(status, scanner);
         if (is_gone || !job)

@@ -171,7 +171,9 @@ TEST_F(main_window, scans_when_the_scanners_own_button_is_pressed)
         EXPECT_TRUE(wait_until([&] { return clv_img_mng_images_avail(pages) == wanted; }));
         count(); // until the scan is over
     }
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
     clv_kvn_close_job(kvn);
+    EXPECT_TRUE(KVN_EVENTS->thread.get_stop_token().stop_requested()) << "no job takes its pages any more";
     KVN_EVENTS = nullptr;
 }
 
