@@ -8,11 +8,14 @@
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
+#include "job/scan_sets.h"
 #include "mainwin/scanner_cache.h"
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner_sim.h"
+#include "scanner/drx_par_entry.h"
 #include "script/kvn_script.h"
+#include "script/script_module.h"
 #include "script/script_signal.h"
 
 namespace
@@ -144,6 +147,19 @@ TEST_F(main_window, fetches_the_last_scan_again_only_in_its_own_job)
     EXPECT_TRUE(gtk_widget_get_sensitive(scan_many));
     gtk_widget_destroy(scan_many);
     g_object_unref(scan_many);
+}
+
+// Other colors bring along the format that was last used with them, but not here.
+TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are)
+{
+    const auto settings = script_module_get_drx_par(SLOT_MAIN);
+    send("signal-script-settings-set", "colormode:lineart");
+    EXPECT_EQ(scan_sets_set_default(clv_img_mng_get_store(pages)->job_files,
+                                    "fileformat:png+colormode:truecolor"),
+              0);
+    EXPECT_EQ(send("signal-kvn-default-settings"), 0);
+    EXPECT_EQ(drx_par_get_entry(*settings, "colormode")->value, "truecolor");
+    EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
 }
 
 TEST_F(main_window, is_an_element_of_layouts_but_only_once)
