@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/misc_check_scan_hotkey_active.h"
+#include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -230,6 +231,7 @@ void clv_kvn::scan_begins()
     is_scanning = true;
     clv_img_mng_set_lock(img_mng, true); // nobody changes the job between two of its pages
     gtk_widget_set_sensitive(settings, FALSE);
+    clv_ctrl_set_scan_active(control_bars, true);
     kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
@@ -243,6 +245,7 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     set_pause(0);
     clv_img_mng_set_lock(img_mng, false);
     gtk_widget_set_sensitive(settings, TRUE);
+    clv_ctrl_set_scan_active(control_bars, false);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
     kvn_script_signal_send("signal-cmd", "record-catch");
