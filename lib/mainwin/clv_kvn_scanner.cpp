@@ -28,11 +28,11 @@ constexpr int REMOTE_PORT = 8117;
 
 std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
 
-void merge(drx_par &par, const std::string &settings, unsigned flags)
+void merge(drx_par &par, const std::string &settings, bool is_fixed)
 {
     if (settings.empty())
         return;
-    drx_par_merge_par_str(par, settings.c_str(), flags);
+    drx_par_merge_par_str(par, settings.c_str(), is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
 }
 
@@ -223,8 +223,8 @@ void clv_kvn::do_internal(const std::string &command)
 void clv_kvn::load_settings(drx_par &par)
 {
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
-        merge(par, set.settings, 0);
-        merge(par, set.fixed, DRX_PAR_FIX_2);
+        merge(par, set.settings, false);
+        merge(par, set.fixed, true);
         for (const auto text : {&scan_set::tool_front, &scan_set::tool_back})
             if (!(set.*text).empty())
                 tool.*text = set.*text;
@@ -252,7 +252,9 @@ int clv_kvn::restore_settings(const std::string &text)
     const auto par = script_module_get_drx_par(SLOT_MAIN);
     if (!job || !par)
         return 1;
-    merge(*par, text, DRX_PAR_IGNORE_SAVED);
+    // As they are: a mode in them would bring the values that it was left with.
+    drx_par_merge_par_str(*par, text.c_str(), DRX_PAR_IGNORE_SAVED);
+    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     return 0;
 }
 
