@@ -268,6 +268,13 @@ void clv_ctrl_set_ctrl_visible(GtkWidget *ctrl, int bar, bool visible)
     self.show();
 }
 
+void clv_ctrl_set_scan_active(GtkWidget *ctrl, bool on)
+{
+    for (const char *const setting : {"duplex", "scanmode"})
+        gtk_widget_set_sensitive(members<clv_scan_ctrl>(members<clv_ctrl>(ctrl).bars[0]).bar.widget(setting),
+                                 !on);
+}
+
 void clv_ctrl_set_app(GtkWidget *ctrl, int app)
 {
     const auto &bars = members<clv_ctrl>(ctrl).bars;

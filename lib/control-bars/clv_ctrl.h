@@ -53,6 +53,7 @@ GtkWidget *clv_ctrl_new();
 void clv_ctrl_set_flags(GtkWidget *ctrl, int bar, bool on, unsigned bits); // another bar: nothing
 void clv_ctrl_set_ctrl_visible(GtkWidget *ctrl, int bar, bool visible);
 void clv_ctrl_set_app(GtkWidget *ctrl, int app);
+void clv_ctrl_set_scan_active(GtkWidget *ctrl, bool on); // the settings of a scan that runs stay as they are
 
 // ---- each for itself ----
 

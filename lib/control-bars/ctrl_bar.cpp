@@ -22,6 +22,7 @@ ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
         } else if (!widget) {
             widget = row.is_toggle ? scr_toggle_button_new() : scr_button_new();
             gtk_button_set_relief(GTK_BUTTON(widget), GTK_RELIEF_NONE);
+            gtk_widget_set_can_focus(widget, FALSE); // the keyboard stays with the pages
         }
         gtk_box_pack_start(GTK_BOX(box), widget, FALSE, FALSE, 0);
         parts_.push_back({row, widget});

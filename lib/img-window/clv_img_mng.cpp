@@ -13,7 +13,7 @@ clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
     // Entries and texts keep the keys to themselves.
     key_snooper = gtk_key_snooper_install(
         [](GtkWidget *, GdkEventKey *event, gpointer manager) {
-            if (event->type == GDK_KEY_PRESS)
+            if (event->type == GDK_KEY_PRESS && !event->is_modifier && !(event->state & GDK_MOD1_MASK))
                 static_cast<clv_img_mng *>(manager)->key_pressed(event->window);
             return 0;
         },
@@ -83,16 +83,15 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
     if (!self.store)
         return {};
     self.store_edits();
-    return img_page_next_user_name(*self.store, mode, self.current().slot, self.names->user_name_copy() != 0);
+    return img_page_next_user_name(*self.store, mode, self.put_slot(), self.names->user_name_copy() != 0);
 }
 
 void clv_img_mng_set_lock(GtkWidget *manager, bool on)
 {
     manager_of(manager).lock = on;
     if (on)
-        manager_of(manager).typed = 0; // who scans has done with the last page: its word is finished
+        manager_of(manager).typed = 0; // who asks for a page has done with the one before
 }
-
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
 
 bool clv_img_mng_views_busy(GtkWidget *manager)
@@ -110,6 +109,12 @@ void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
 int clv_img_mng_get_image_pos(GtkWidget *manager) { return manager_of(manager).current().position; }
 int clv_img_mng_get_list_pos(GtkWidget *manager) { return manager_of(manager).current().slot; }
 int clv_img_mng_images_avail(GtkWidget *manager) { return manager_of(manager).count(); }
+int clv_img_mng_get_put_slot(GtkWidget *manager) { return manager_of(manager).put_slot(); }
+
+bool clv_img_mng_ask_before(GtkWidget *manager, bool &before)
+{
+    return manager_of(manager).ask_before(0, before);
+}
 
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages)
 {

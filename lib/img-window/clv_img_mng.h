@@ -37,6 +37,12 @@ int clv_img_mng_get_image_pos(GtkWidget *manager); // of the current page, from 
 int clv_img_mng_get_list_pos(GtkWidget *manager);  // its slot in the page list; 0: there is none
 int clv_img_mng_images_avail(GtkWidget *manager);
 
+// The slot beside which, or in place of which, the next page goes; 0: there are no pages.
+int clv_img_mng_get_put_slot(GtkWidget *manager);
+// Whether an inserted page goes `before` it: of the first page the user is asked. False: he has changed his
+// mind.
+bool clv_img_mng_ask_before(GtkWidget *manager, bool &before);
+
 // These tell the user that the manager is busy, and then return false. 0: as many pages as are on show.
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages);
 bool clv_img_mng_move_back(GtkWidget *manager, int pages);

@@ -309,7 +309,7 @@ void clv_img_mng::list_missing()
 
 int clv_img_mng::put_place_holder(int mode)
 {
-    const int slot = current().slot;
+    const int slot = put_slot();
     if (!store)
         return 1;
     if (mode == PUT_REPLACE && !slot) {

@@ -93,7 +93,7 @@ void clv_img_mng::close_job()
     std::ranges::fill(found, 0);
     missing.clear();
     told_missing.clear();
-    arrived = index_changed = 0;
+    arrived = put_beside = index_changed = 0;
     names = nullptr;
     store = nullptr;
     if (is_gone)
@@ -205,11 +205,17 @@ void clv_img_mng::tell_list()
 void clv_img_mng::heard(int slot, int scanned, bool is_new)
 {
     constexpr guint TOGETHER = 20; // ms
-    for (int page = slot; scanned > 0 && page > 0; --scanned, page = file_list_prev(*store->list, page))
-        if (store->entry(page).flags & SCANNED_IMAGE_PRESENT)
+    if (slot && (is_new || scanned > 0)) {
+        // Behind one that was replaced comes the next to be replaced.
+        const int next = is_new ? 0 : file_list_next(*store->list, slot);
+        arrived = put_beside = next > 0 ? next : slot;
+    }
+    for (int page = slot; scanned > 0 && page > 0; page = file_list_prev(*store->list, page)) {
+        const uint32_t flags = store->entry(page).flags;
+        scanned -= !(flags & PLACEHOLDER_PRESENT); // which came along
+        if (flags & SCANNED_IMAGE_PRESENT)
             mask_new_page(page);
-    if (slot && is_new)
-        arrived = slot;
+    }
     if (!follow_timer && !is_loading)
         follow_timer = g_timeout_add(
             TOGETHER,

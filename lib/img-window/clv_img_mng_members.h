@@ -68,7 +68,7 @@ struct clv_img_mng {
     bool leave_current(); // the others stay
     void show_pages(const std::vector<img_shown> &next);
     void show_current(const img_shown &page);
-    void move_keyboard(GtkWidget *from, GtkWidget *to);
+    void move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
     std::vector<GtkWidget *> index_forms_of(int slot) const; // that are on show
     bool store_page(size_t view);
@@ -78,6 +78,7 @@ struct clv_img_mng {
     void store_soon();
     void sync_scroll_bar();
     const img_shown &current() const;
+    int put_slot() const { return put_beside ? put_beside : current().slot; }
     GtkWidget *current_view() const; // its ClvView; null: there are no pages yet
 
     // ---- what the operator does ----
@@ -147,6 +148,9 @@ struct clv_img_mng {
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
     int arrived = 0; // the slot of the newest page, until it has come into view
+    // The slot beside which, or in place of which, the next page goes. 0: that is the current page. Pages may
+    // arrive faster than they are shown, or while somebody types at another one.
+    int put_beside = 0;
     std::set<int> told_missing;
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;

@@ -14,7 +14,7 @@ int clv_img_mng::begin()
     if (!store || lock)
         return 1;
     store_edits();
-    producer = img_transaction::begin(store, put_mode, current().slot);
+    producer = img_transaction::begin(store, put_mode, put_slot());
     return producer ? 0 : 1;
 }
 

@@ -195,7 +195,10 @@ bool clv_img_mng::go_to(int new_position)
     if (is_refreshing) // the user is being asked about the page that he would leave
         return false;
     position = new_position;
-    return refresh();
+    const bool is_there = refresh();
+    if (is_there)
+        arrived = put_beside = 0;
+    return is_there;
 }
 
 bool clv_img_mng::refresh()
@@ -232,6 +235,8 @@ bool clv_img_mng::refresh()
 void clv_img_mng::show_pages(const std::vector<img_shown> &next)
 {
     const int now = img_block_of(position, static_cast<int>(views.size())).current;
+    GtkWidget *const top = gtk_widget_get_toplevel(main_box); // a view without a page loses the keyboard
+    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
     for (size_t view = 0; view < next.size(); ++view) {
         view_place &place = views[view];
         const img_shown before = clv_img_view_get_shown(place.page);
@@ -247,7 +252,8 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
         for (size_t view = 0; view < views.size(); ++view)
             clv_img_view_set_active(views[view].page, static_cast<int>(view) == now);
         if (before >= 0)
-            move_keyboard(views[static_cast<size_t>(before)].page, views[static_cast<size_t>(now)].page);
+            move_keyboard(focus, views[static_cast<size_t>(before)].page,
+                          views[static_cast<size_t>(now)].page);
     }
     shown_position = position;
     shown_count = count();
@@ -257,10 +263,8 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
 }
 
 // Who types a name at every page goes on in the same field of the next one.
-void clv_img_mng::move_keyboard(GtkWidget *from, GtkWidget *to)
+void clv_img_mng::move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to)
 {
-    GtkWidget *const top = gtk_widget_get_toplevel(to);
-    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
     if (!focus || !gtk_widget_is_ancestor(focus, from))
         return;
     if (GtkWidget *const same = find_same(from, to, focus); same && gtk_widget_is_sensitive(same))

@@ -3,6 +3,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "hotkeys/hotkey_misc.h"
 #include "img-window/clv_img_view.h"
 #include "scanner/drx_encode.h"
 #include "script-widgets/scr_img_select.h"
@@ -194,11 +195,20 @@ int tell_current(const clv_img_mng &self, const script_signal_call &call)
 
 int go_to_image(clv_img_mng &self, const script_signal_call &call)
 {
-    int wanted = 0;
-    call.read({msg_request::integer("pos", wanted)});
+    constexpr int ASK = -1;
+    const widget_hold held = hold_widget(self.self);
+    int wanted = ASK;
+    call.read({msg_request::integer("pos", wanted, ASK)});
     if (const auto *const entry = call.record.get<img_select_entry>(); entry && self.store)
         wanted = img_position_of(*self.store, entry->list_pos, entry->image_pos);
-    return wanted > 0 && !self.go_to(img_position_near(wanted, self.count()));
+    else if (wanted == ASK && self.count() > 0)
+        wanted =
+            clv_hotkey_misc_get_integer(self.self, lang_get_string("hotkey", "Please enter image position"),
+                                        1, self.count(), self.position)
+                .value_or(0);
+    if (wanted <= 0 || self.is_gone || self.refuses()) // a scan may have begun meanwhile
+        return 0;
+    return !self.go_to(img_position_near(wanted, self.count()));
 }
 
 int move_list(clv_img_mng &self, const script_signal_call &call)

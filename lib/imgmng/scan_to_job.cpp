@@ -1,5 +1,6 @@
 #include "imgmng/scan_to_job.h"
 
+#include "foundation/clv_file.h"
 #include "imgmng/img_position.h"
 
 #include <algorithm>
@@ -8,21 +9,26 @@
 namespace
 {
 
-bool put_page(img_transaction &job, const scanned_page &files)
+bool put_page(img_transaction &job, const scanned_page &files, bool before = false)
 {
-    return job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format, SCANNED_IMAGE_PRESENT) ==
-               0 &&
+    return job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format, SCANNED_IMAGE_PRESENT,
+                         before) == 0 &&
            std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
 }
 
 class intake
 {
 public:
-    explicit intake(scan_to_job target) : target_(std::move(target)), slot_(target_.slot) {}
+    explicit intake(scan_to_job target)
+        : target_(std::move(target)), slot_(target_.slot), before_(target_.before)
+    {
+    }
 
     int start_sheet()
     {
-        if (target_.max_pages > 0 && file_list_used(*target_.store->list) >= target_.max_pages) {
+        const bool is_replaced = target_.fills_place_holders || (target_.mode == PUT_REPLACE && slot_ > 0);
+        if (!is_replaced && target_.max_pages > 0 &&
+            file_list_used(*target_.store->list) >= target_.max_pages) {
             end_ = SCAN_TO_JOB_FULL;
             return 1;
         }
@@ -47,6 +53,11 @@ public:
 
     void end()
     {
+        const auto is_picture = [](const img_put &file) { return file.typ == PUT_IMAGE; };
+        for (const scanned_page &cut_off : pages_) // without its picture it would only fill the disk
+            if (std::ranges::none_of(cut_off, is_picture))
+                for (const img_put &file : cut_off)
+                    clv_unlink(file.file.c_str());
         if (target_.ended)
             target_.ended(end_);
     }
@@ -54,43 +65,59 @@ public:
 private:
     const scan_to_job target_;
     std::vector<scanned_page> pages_; // whole, or on their way
-    int slot_;                // the current page
-    int position_ = 0;        // of the place holder that was filled last
+    int slot_;                        // the current page
+    bool before_;                     // the next page goes before that one
+    bool is_filled_ = false;          // the place holder for this sheet
+    int position_ = 0;                // of the place holder that was filled last
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
     bool find_place_holder()
     {
         position_ = img_search(*target_.store, SEARCH_PLACE_HOLDER, position_);
         slot_ = position_ ? file_list_nth(*target_.store->list, position_) : 0;
+        is_filled_ = false;
         return slot_ > 0;
+    }
+
+    int store()
+    {
+        const std::vector<scanned_page> arrived = std::exchange(pages_, {});
+        std::span<const scanned_page> rest = arrived;
+        if (!target_.fills_place_holders)
+            return store(target_.mode, rest);
+        // One page for each place holder. What else its sheet brings goes behind it: there are other pages.
+        if (!std::exchange(is_filled_, true) && !rest.empty()) {
+            if (const int error = store(PUT_REPLACE, rest.first(1)))
+                return error;
+            rest = rest.subspan(1);
+        }
+        return rest.empty() ? 0 : store(PUT_INSERT, rest);
     }
 
     // The job is only held while they move in, not while the scanner sends them. Once they are there they are
     // wanted, also by somebody who stops the scan.
-    int store()
+    int store(int mode, std::span<const scanned_page> pages)
     {
-        const int mode = target_.fills_place_holders ? int{PUT_REPLACE} : target_.mode;
         const auto job = img_transaction::begin(target_.store, mode, slot_, std::stop_token());
-        const std::vector<scanned_page> arrived = std::exchange(pages_, {});
-        if (!job || !std::ranges::all_of(arrived, [&](const scanned_page &each) { return put(*job, each); }) ||
+        if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
             job->commit() != 0) {
             end_ = SCAN_TO_JOB_NOT_STORED;
             return 1;
         }
         slot_ = job->slot();
-        if (mode == PUT_REPLACE) // the next page takes the place of the one behind it
-            slot_ = file_list_next(*target_.store->list, slot_);
+        if (target_.mode == PUT_REPLACE && !target_.fills_place_holders)
+            slot_ = file_list_next(*target_.store->list, slot_); // the next page takes its place
         return 0;
     }
 
-    bool put(img_transaction &job, const scanned_page &files) const
+    bool put(img_transaction &job, const scanned_page &files)
     {
         const auto place_holder = [&](int when) {
             return target_.place_holders != when ||
-                   (job.new_image(IMG_TYPE_PLACEHOLDER) == 0 &&
+                   (job.new_image(IMG_TYPE_PLACEHOLDER, 0, std::exchange(before_, false)) == 0 &&
                     job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0);
         };
-        return place_holder(PLACE_HOLDERS_BEFORE) && put_page(job, files) &&
+        return place_holder(PLACE_HOLDERS_BEFORE) && put_page(job, files, std::exchange(before_, false)) &&
                place_holder(PLACE_HOLDERS_AFTER);
     }
 };

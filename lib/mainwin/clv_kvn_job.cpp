@@ -103,8 +103,10 @@ bool clv_kvn::read_job(const std::string &file)
 // What is under way ends first, so that none of its pages lands in the next job.
 void clv_kvn::wait_for_scan()
 {
-    drx_scan_stop(*engine);
-    gui_call_while([this] { activity_wait([this] { return !is_scanning; }, {}); });
+    while (is_scanning) { // a command that is served meanwhile may begin the next one
+        drx_scan_stop(*engine);
+        gui_call_while([this] { activity_wait([this] { return !is_scanning; }, {}); });
+    }
 }
 
 void clv_kvn::close_job()
@@ -112,8 +114,8 @@ void clv_kvn::close_job()
     if (!job)
         return;
     signal_hotkey_set_stop();
-    hear_scanner(false);
     wait_for_scan();
+    hear_scanner(false);
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
     write_statistics(closed);

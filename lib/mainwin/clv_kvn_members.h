@@ -92,6 +92,7 @@ struct clv_kvn {
     int restore_settings(const std::string &settings);
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
+    int reset_scanner();
     void hear_scanner(bool on); // whose own button scans, too
     void push_scanner();
     void pop_scanner();
@@ -101,11 +102,14 @@ struct clv_kvn {
     void follow_engine();
     int scan(const scan_order &order, const script_signal_call &call);
     scan_request request_of(const scan_order &order, int mode);
+    std::string place_of(const scan_order &order, int mode, int slot, bool before) const;
+    std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);
     void tell_end(scan_to_job_end end);
     int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
+    void set_pause(int on);
     void stop_all();
     void wait_for_scan(); // which was stopped
 
@@ -145,6 +149,10 @@ struct clv_kvn {
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until its last page is in the job
     activity<int> pause = 0;
+    scan_request prepared; // by scripts, for the next scan: its lists of settings
+    // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
+    int sheet = 0, sheets = 0;
+    std::string place; // where its pages go; empty: to the end
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
     int finalize_flags = 0;                                      // of the next one

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/misc_check_scan_hotkey_active.h"
+#include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -38,6 +39,16 @@ const scan_row SCANS[] = {
     {"signal-kvn-batch-scan-into-first-placeholder", {.is_batch = true, .fills_place_holders = true}},
 };
 
+// When they may be sent, of signals that only this window has.
+void describe_signals()
+{
+    signal_properties own = script_signal_get_properties("signal-kvn-batch-scan-with-placeholder");
+    script_signal_add_properties("signal-kvn-batch-scan-into-first-placeholder", &own);
+    own.states = STATE_SCAN_ACTIVE;
+    own.flags = 0;
+    script_signal_add_properties("signal-kvn-scan-pause", &own);
+}
+
 scan_order order_of(const scan_row &row, const script_signal_call &call)
 {
     scan_order order = row.order;
@@ -57,10 +68,12 @@ scan_order order_of(const scan_row &row, const script_signal_call &call)
 void clv_kvn::follow_engine()
 {
     scan_message_follow(*engine, [this](const scan_message &message) {
-        activity_wait([this] { return pause == 0; }, message.stop);
         if (message.scan == scan_message::ENDS)
             signal_hotkey_set_stop();
-        clv_status_put(status, message.text.c_str(), message.flags, message.stop);
+        else
+            activity_wait([this] { return pause == 0; }, message.stop);
+        const std::string text = message.flags & CLV_STATUS_WORK ? progress() : message.text;
+        clv_status_put(status, text.c_str(), message.flags, message.stop);
     });
     const auto countdown = [this](unsigned code) {
         return [this, code](drx_scan_engine &now) {
@@ -79,9 +92,13 @@ void clv_kvn::follow_engine()
     drx_scan_set_callback(*engine, DRX_BATCH_START_DELAY_FUNC, countdown(20029));
     drx_scan_set_callback(*engine, DRX_SCAN_BEFORE_SCAN, can_stop(true));
     drx_scan_set_callback(*engine, DRX_SCAN_AFTER_SCAN, can_stop(false));
+    drx_scan_set_callback(*engine, DRX_SET_PAR, [this](drx_scan_engine &) { return ++sheet, 0; });
     drx_scan_set_callback(*engine, DRX_DEBUG_FUNC, [](drx_scan_engine &now) {
+        std::string lines;
         for (const std::string &line : now.differences)
-            LogPrint(LOG_TIME, "scan: %s\n", line.c_str());
+            lines += line + "\n";
+        LogPrint(LOG_TIME, "scan: %s", lines.c_str());
+        kvn_debug_printf_msg("%s", lines.c_str());
         return 0;
     });
     kvn_script_signal_set_sensitive(nullptr, "signal-kvn-scan-stop", false);
@@ -97,6 +114,9 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
         changes += "+duplex:off+splitting:off";
     scan_request request = {
         .settings = drx_par_str_change_settings(clv_settings_get_par_str(settings).c_str(), changes.c_str()),
+        .turns = std::exchange(prepared.turns, {}),
+        .for_scans = std::exchange(prepared.for_scans, {}),
+        .regions = std::exchange(prepared.regions, {}),
         .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO |
                 DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE |
                 (order.is_batch ? 0u : unsigned{DRX_SCAN_CONTINUOUS}),
@@ -129,9 +149,21 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
         return tell_info(lang_get_string("img_mng", "No placeholder present")), 1;
 
-    save_settings();
     const int put_mode = order.mode ? order.mode : clv_img_mng_get_mode(img_mng);
+    bool before = false;
+    if (put_mode == PUT_INSERT && !order.fills_place_holders) {
+        const widget_hold held = hold_widget(self); // the window lives on while it asks
+        if (!clv_img_mng_ask_before(img_mng, before) || is_gone || clv_img_mng_get_store(img_mng) != store ||
+            clv_img_mng_busy(img_mng))
+            return 0;
+    }
+
+    save_settings();
     const scan_request request = request_of(order, put_mode);
+    const int slot = clv_img_mng_get_put_slot(img_mng);
+    sheet = 0;
+    sheets = order.is_batch && order.count < scan_order().count ? order.count : 0;
+    place = place_of(order, put_mode, slot, before);
     const auto next = [](int &once, int otherwise) {
         const int seconds = std::exchange(once, 0);
         return seconds ? seconds : otherwise;
@@ -139,13 +171,16 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
     if (order.is_batch) {
         drx_scan_set_batch_wait(*engine, next(batch_delay, job->batch_delay));
         drx_scan_set_batch_start_wait(*engine, next(batch_start_delay, job->batch_start_delay));
+        drx_scan_set_image_wait(*engine, job->image_delay);
     } else {
+        drx_scan_set_batch_wait(*engine, job->batch_delay); // a scanner may feed itself
         drx_scan_set_image_wait(*engine, next(image_delay, job->image_delay));
     }
     const auto names = clv_img_mng_get_names(img_mng);
     scan_to_job_follow(*engine, {.store = store,
                                  .mode = put_mode,
-                                 .slot = clv_img_mng_get_list_pos(img_mng),
+                                 .slot = slot,
+                                 .before = before,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
@@ -163,25 +198,58 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
     return 1;
 }
 
+std::string clv_kvn::place_of(const scan_order &order, int put_mode, int slot, bool before) const
+{
+    if (order.fills_place_holders)
+        return lang_get_string("scan_status", "Into the place holders");
+    const auto store = clv_img_mng_get_store(img_mng);
+    const int position = img_position_of(*store, slot, clv_img_mng_get_image_pos(img_mng));
+    if (!position || (put_mode != PUT_INSERT && put_mode != PUT_REPLACE))
+        return "";
+    const char *const text = put_mode == PUT_INSERT
+                                 ? before ? lang_get_string_fmt("scan_status", "Insert before page %d")
+                                          : lang_get_string_fmt("scan_status", "Insert behind page %d")
+                             : order.is_batch ? lang_get_string_fmt("scan_status", "Replace from page %d on")
+                                              : lang_get_string_fmt("scan_status", "Replace page %d");
+    return clv_strdup_printf(text, position);
+}
+
+// On the engine's thread.
+std::string clv_kvn::progress() const
+{
+    const int at = std::max(sheet, 1);
+    std::string text =
+        sheets > 1
+            ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d of %d"), at, sheets)
+        : at > 1 ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d"), at)
+                 : lang_get_string("scan_status", "Scanning");
+    return place.empty() ? text : text + "  ·  " + place;
+}
+
 void clv_kvn::scan_begins()
 {
     is_scanning = true;
     clv_img_mng_set_lock(img_mng, true); // nobody changes the job between two of its pages
     gtk_widget_set_sensitive(settings, FALSE);
+    clv_ctrl_set_scan_active(control_bars, true);
     kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
+    kvn_debug_printf_msg("Start Scan\n");
 }
 
 void clv_kvn::scan_ended(scan_to_job_end end)
 {
     is_scanning = false; // the next one may start as soon as somebody sees that this one is over
-    pause = 0;
     if (is_gone)
         return;
+    set_pause(0);
     clv_img_mng_set_lock(img_mng, false);
     gtk_widget_set_sensitive(settings, TRUE);
+    clv_ctrl_set_scan_active(control_bars, false);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
+    kvn_script_signal_send("signal-cmd", "record-catch");
+    kvn_debug_printf_msg("Stop Scan\n");
     kvn_script_change_state(nullptr, script_signal_get_default_state());
     if (job)
         hear_scanner(true);
@@ -206,12 +274,18 @@ void clv_kvn::set_rescan(bool on)
 {
     is_rescan = on;
     kvn_script_signal_update(nullptr, "signal-kvn-toggle-rescan", UPDATE_OFF, on ? "1" : "0");
-    kvn_script_signal_set_sensitive(nullptr, "signal-kvn-batch-scan", !on);
+    kvn_script_signal_set_sensitive(nullptr, "signal-kvn-batch-scan", !on || global_prop.korva_test);
     if (const auto par = clv_settings_get(settings)) {
         par->active_mode = on ? DRX_PAR_IMAGE : DRX_PAR_SCAN;
         drx_par_do_update(*par, DRX_PAR_CHECK_ALL, 8);
         clv_settings_refresh(settings);
     }
+}
+
+void clv_kvn::set_pause(int on)
+{
+    pause = on;
+    kvn_script_signal_update(nullptr, "signal-kvn-scan-pause", UPDATE_OFF, on ? "1" : "0");
 }
 
 int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
@@ -238,24 +312,36 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
 std::vector<signal_command> clv_kvn::scan_commands()
 {
     using call = const script_signal_call &;
-    const auto engine_text = [this](int (*set)(drx_scan_engine & engine, const char *text)) {
-        return [this, set](call now) { return set(*engine, now.message); };
+    const auto prepare = [this](std::vector<std::string> scan_request::*list) {
+        return [this, list](call now) {
+            if (is_scanning || !now.message)
+                return is_scanning ? DRX_SCAN_RUNNING : DRX_SCAN_BAD_ARGUMENT;
+            (prepared.*list).emplace_back(now.message);
+            return DRX_SCAN_OK;
+        };
     };
+    describe_signals();
     std::vector<signal_command> all = {
         {"signal-kvn-scan-pause",
          [this](call now) {
-             pause = now.message ? atoi(now.message) : 0;
+             set_pause(now.message ? atoi(now.message) : 0);
+             if (!pause && !is_scanning)
+                 return tell_ready();
              tell(pause ? lang_get_string("scan_status", "Pause scan") : "",
                   CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
          }},
-        {"signal-kvn-scan-stop", [this] { drx_scan_soft_stop(*engine); }},
+        {"signal-kvn-scan-stop",
+         [this] {
+             signal_hotkey_set_stop();
+             drx_scan_soft_stop(*engine);
+         }},
         {"signal-kvn-toggle-rescan",
          [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
-        {"signal-kvn-set-rescan-image", engine_text(drx_scan_set_rescan_image)},
-        {"signal-drx-scan-reset", [this] { return drx_scan_reset(*engine); }},
-        {"signal-drx-scan-add-par-scan", engine_text(drx_scan_add_par_scan)},
-        {"signal-drx-scan-add-par-list", engine_text(drx_scan_add_par_list)},
-        {"signal-drx-scan-add-par-image", engine_text(drx_scan_add_par_image)},
+        {"signal-kvn-set-rescan-image",
+         [this](call now) { return drx_scan_set_rescan_image(*engine, now.message); }},
+        {"signal-drx-scan-add-par-scan", prepare(&scan_request::turns)},
+        {"signal-drx-scan-add-par-list", prepare(&scan_request::for_scans)},
+        {"signal-drx-scan-add-par-image", prepare(&scan_request::regions)},
         {"signal-save-settings", [this](call now) { return keep_settings(now, true); }},
         {"signal-restore-settings", [this](call now) { return keep_settings(now, false); }},
     };

@@ -36,6 +36,23 @@ void merge(drx_par &par, const std::string &settings, bool is_fixed)
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
 }
 
+// A session for a single command; the windows wait.
+int ask_scanner(const std::string &address, const std::string &proxy, int (*command)(drx_req &drx))
+{
+    int result = DRX_ERR_STOP_PRESSED;
+    wait_for([&](const std::stop_token &stop) {
+        const auto drx = drx_new_req();
+        const drx_stop_with stopped(*drx, stop);
+        drx_set_host(*drx, address.c_str());
+        drx_set_proxy(*drx, proxy.c_str());
+        result = drx_open(*drx);
+        if (result == DRX_OK)
+            result = command(*drx);
+        drx_close(*drx);
+    });
+    return result;
+}
+
 } // namespace
 
 // ---- connecting ----
@@ -64,6 +81,7 @@ void clv_kvn::set_up_scanner(bool connect)
     std::shared_ptr<drx_par> par;
     if (connect || mode == KVN_MODE_SCAN) {
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+        hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
         par = kvn_connect_get_drx_par(status, scanner);
         if (is_gone || !job)
@@ -82,7 +100,6 @@ void clv_kvn::set_up_scanner(bool connect)
             });
         hear_scanner(true);
         par->active_mode = DRX_PAR_SCAN;
-        is_rescan = false;
         load_settings(*par);
     } else if (mode == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
@@ -90,6 +107,8 @@ void clv_kvn::set_up_scanner(bool connect)
     mode = par ? KVN_MODE_SCAN : KVN_MODE_VIEWER;
     script_module_set_drx_par(par, SLOT_MAIN);
     kvn_script_signal_send("signal-script-settings-init");
+    if (is_rescan)
+        set_rescan(false);
 }
 
 int clv_kvn::select_scanner(const script_signal_call &call)
@@ -131,16 +150,19 @@ int clv_kvn::shut_scanner_down()
         return 0;
     close_job();
     kvn_connect_clear_cache(); // it has to be connected anew
-    wait_for([scanner](const std::stop_token &stop) {
-        const auto drx = drx_new_req();
-        const drx_stop_with stopped(*drx, stop);
-        drx_set_host(*drx, scanner.host.c_str());
-        drx_set_proxy(*drx, scanner.proxy.c_str());
-        if (drx_open(*drx) == DRX_OK)
-            drx_shutdown(*drx);
-        drx_close(*drx);
-    });
+    ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
     return 0;
+}
+
+// Its own settings are those after switching on.
+int clv_kvn::reset_scanner()
+{
+    if (is_scanning)
+        return DRX_SCAN_RUNNING;
+    prepared = {};
+    const drx_host scanner = drx_get_host(*engine->drx);
+    return ask_scanner(scanner.address, scanner.proxy,
+                       [](drx_req &drx) { return drx_reset(drx, "settings"); });
 }
 
 void clv_kvn::hear_scanner(bool on)
@@ -230,7 +252,9 @@ int clv_kvn::restore_settings(const std::string &text)
     const auto par = script_module_get_drx_par(SLOT_MAIN);
     if (!job || !par)
         return 1;
-    merge(*par, text, false);
+    // As they are: a mode in them would bring the values that it was left with.
+    drx_par_merge_par_str(*par, text.c_str(), DRX_PAR_IGNORE_SAVED);
+    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     return 0;
 }
 
@@ -254,6 +278,7 @@ std::vector<signal_command> clv_kvn::scanner_commands()
              kvn_script_signal_send("signal-workspace-load");
          }},
         {"signal-scanner-shutdown", when_free(true), [this] { return shut_scanner_down(); }},
+        {"signal-drx-scan-reset", [this] { return reset_scanner(); }},
         {"signal-kvn-cmd",
          [this](call now) {
              const msg_list message = min_lex_split_msg(now.message, '&', '=');

@@ -65,6 +65,7 @@ std::shared_ptr<drx_par> kvn_connect_get_drx_par(GtkWidget *status, kvn_scanner_
     } else {
         std::rotate(cache.begin(), found, found + 1);
     }
+    kvn_script_signal_check_config_file(nullptr); // that of the scanner before
     const cached &used = cache.front();
     if (!used.mac.empty())
         scanner.mac = used.mac;

@@ -51,7 +51,9 @@ void set_parameters(drx_scan_engine &engine, const scan_request &request)
     const struct {
         const std::vector<std::string> &texts;
         int (*add)(drx_scan_engine &engine, const char *text);
-    } LISTS[] = {{request.regions, drx_scan_add_par_image},
+    } LISTS[] = {{request.turns, drx_scan_add_par_scan},
+                 {request.for_scans, drx_scan_add_par_list},
+                 {request.regions, drx_scan_add_par_image},
                  {request.front, drx_scan_add_par_image_front},
                  {request.back, drx_scan_add_par_image_back}};
     for (const auto &[texts, add] : LISTS)

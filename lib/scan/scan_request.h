@@ -16,8 +16,10 @@
 // The user's preferences, the program's options and what the scanner's model needs come along by themselves.
 // Delays and the like, which few windows know, are set at the engine before.
 struct scan_request {
-    std::string host = {}, proxy = {}; // no host: the one that the engine has
-    std::string settings = {};         // of the scanner
+    std::string host = {}, proxy = {};       // no host: the one that the engine has
+    std::string settings = {};               // of the scanner
+    std::vector<std::string> turns = {};     // more of them: the scans have them in turn, with `settings`
+    std::vector<std::string> for_scans = {}; // what every scan has besides
     // An image of each scan for every one of these; `front` and `back` for those of one side (drx_scan.h)
     std::vector<std::string> regions = {}, front = {}, back = {};
 

@@ -1,5 +1,6 @@
 #include "config/kvn_env.h"
 #include "dialog/widget_class.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_transaction.h"
 #include "scan/scan_message.h"
@@ -27,11 +28,10 @@ struct scr_scan_thread {
     void scan(int count);
     void setup();
     void tell(const scan_message &message) const;
-    // On the engine's thread: the bus hands it to the windows and waits.
-    void send(const std::string &signal, img_put *put) const
+    // On the engine's thread: the bus hands it to the windows and waits. Other than 0: they refuse it.
+    int send(const std::string &signal, img_put *put) const
     {
-        if (!signal.empty())
-            kvn_script_signal_send({.name = signal.c_str(), .record = put});
+        return signal.empty() ? 0 : kvn_script_signal_send({.name = signal.c_str(), .record = put});
     }
     std::shared_ptr<scan_job> job() const
     {
@@ -51,21 +51,25 @@ void change_state(const char *state) { kvn_script_signal_send("signal-script-cha
 
 void scr_scan_thread::follow_engine()
 {
-    const auto on = [this](int step, std::function<void(drx_scan_engine &)> act) {
-        drx_scan_set_callback(*engine, step, [act = std::move(act)](drx_scan_engine &now) {
-            act(now);
-            return 0;
+    const auto on = [this](int step, std::function<int(drx_scan_engine &)> act) {
+        drx_scan_set_callback(*engine, step, [this, act = std::move(act)](drx_scan_engine &now) {
+            if (act(now) == 0)
+                return 0;
+            // Nobody keeps this page, nor would the next ones be kept.
+            tell({lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"),
+                  CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR});
+            return now.error_code = DRX_API_ERR_INTERUPTED;
         });
     };
     on(DRX_START_FUNC, [this](auto &) {
         change_state("state-scan-active");
         img_put nothing{};
         send(signal_abort, &nothing); // what an earlier run has left open
+        return 0;
     });
     on(DRX_SEQ_START_FUNC, [this](drx_scan_engine &now) {
         img_put page{.typ = 0, .format = now.format};
-        send(signal_begin, &page);
-        send(signal_new_image, &page);
+        return send(signal_begin, &page) || send(signal_new_image, &page);
     });
     static constexpr struct {
         int step;
@@ -75,7 +79,7 @@ void scr_scan_thread::follow_engine()
         {DRX_AFTER_PREVIEW_FUNC, &drx_scan_engine::preview, PUT_PREVIEW},
         {DRX_AFTER_IMAGE_FUNC, &drx_scan_engine::image, PUT_IMAGE},
         {DRX_AFTER_SPECIAL_FUNC, &drx_scan_engine::special, PUT_SPECIAL},
-        {DRX_INFO_FUNC, &drx_scan_engine::info, PUT_INFO},
+        {DRX_AFTER_INFO_FUNC, &drx_scan_engine::info, PUT_INFO},
     };
     for (const auto &row : FILES)
         on(row.step, [this, &row](drx_scan_engine &now) {
@@ -86,13 +90,13 @@ void scr_scan_thread::follow_engine()
                         .split_page = now.split_page,
                         .split_count = now.split_count,
                         .scan_time = uint32_t(now.scan_time)};
-            send(signal_data, &put);
+            return send(signal_data, &put);
         });
     on(DRX_SEQ_END_FUNC, [this](auto &) {
         img_put nothing{};
-        send(signal_commit, &nothing);
+        return send(signal_commit, &nothing);
     });
-    on(DRX_STOP_FUNC, [](auto &) { change_state("state-scan-ready"); });
+    on(DRX_STOP_FUNC, [](auto &) { return change_state("state-scan-ready"), 0; });
     scan_message_follow(*engine, [this](const scan_message &message) {
         tell(message);
         if (message.scan == scan_message::ENDS) {
@@ -112,6 +116,10 @@ void scr_scan_thread::tell(const scan_message &message) const
 
 void scr_scan_thread::scan(int count)
 {
+    if (drx_scan_busy(*engine)) {
+        LogPrint(LOG_TIME, "scan_thread: scan busy\n");
+        return;
+    }
     scan_request request{.count = count, .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : ""};
     const kvn_script_ptr alive = script.lock();
     if (alive && !var_par.empty())

@@ -127,6 +127,16 @@ TEST_F(image_manager, leafs_in_blocks)
     EXPECT_EQ(views().size(), 15u);
 }
 
+TEST_F(image_manager, goes_to_a_page_by_its_number)
+{
+    const user types([](GtkWidget *question) {
+        gtk_spin_button_set_value(GTK_SPIN_BUTTON(find_all(question, GTK_TYPE_SPIN_BUTTON).at(0)), 3);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-image"), 0);
+    EXPECT_EQ(at(), 3);
+}
+
 TEST_F(image_manager, goes_to_the_pages_of_its_strip)
 {
     GtkWidget *const strip = find_all(manager, clv_img_nav_get_type()).at(0),
@@ -179,6 +189,15 @@ TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
     std::jthread scanner([this] { import(store(), 8); });
     EXPECT_TRUE(wait_until([this] { return at() == 8; }));
     EXPECT_EQ(focus(), name_entry(8));
+}
+
+TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
+{
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));
+    clv_img_mng_move_goto(manager, 6);
+    gtk_widget_grab_focus(name_entry(6));
+    clv_img_mng_move_forward(manager, 1); // beside which there is none
+    EXPECT_EQ(focus(), name_entry(7));
 }
 
 TEST_F(image_manager, deletes_and_brings_back)

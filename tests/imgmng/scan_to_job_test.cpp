@@ -75,7 +75,9 @@ TEST_F(scan_into_job, puts_pages_where_they_are_wanted)
     } CASES[] = {
         {{}, "old - old - new new "},
         {{.mode = PUT_INSERT, .slot = 1}, "old new new - old - "},
+        {{.mode = PUT_INSERT, .slot = 1, .before = true}, "new new old - old - "},
         {{.mode = PUT_REPLACE, .slot = 3}, "old - new new "},
+        {{.mode = PUT_REPLACE, .slot = 3, .max_pages = 4}, "old - new new "},
         {{.mode = PUT_REPLACE, .slot = 4}, "old - old new new "},
         {{.fills_place_holders = true}, "old new old new "},
         {{.place_holders = PLACE_HOLDERS_AFTER}, "old - old - new - new - "},
@@ -104,6 +106,17 @@ TEST_F(scan_into_job, fills_no_more_than_the_place_holders)
     EXPECT_EQ(pages(), "new ");
 }
 
+TEST_F(scan_into_job, a_place_holder_takes_all_images_of_its_sheet)
+{
+    request.regions = {"image_w:1000", "image_w:2000"};
+    for (const bool at_once : {false, true}) {
+        for (const int format : {IMG_TYPE_PLACEHOLDER, IMG_TYPE_JPEG, IMG_TYPE_PLACEHOLDER})
+            put(format);
+        EXPECT_EQ(scan({.fills_place_holders = true, .sheet_at_once = at_once}), SCAN_TO_JOB_DONE);
+    }
+    EXPECT_EQ(pages(), "new new old new new new new old new new ");
+}
+
 TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
 {
     request.count = 1;
@@ -111,6 +124,7 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
     scanner.press("fault_at:image+fault_after:1+fault_count:1+fault:cut");
     scan({.sheet_at_once = true});
     EXPECT_EQ(pages(), "");
+    EXPECT_FALSE(std::filesystem::exists(request.directory + "/kvn-00001.preview")) << "the disk may be full";
     scanner.press("fault:none");
     scan({.sheet_at_once = true});
     EXPECT_EQ(pages(), "new new new ");

@@ -8,10 +8,14 @@
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
+#include "job/scan_sets.h"
 #include "mainwin/scanner_cache.h"
+#include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner_sim.h"
+#include "scanner/drx_par_entry.h"
 #include "script/kvn_script.h"
+#include "script/script_module.h"
 #include "script/script_signal.h"
 
 namespace
@@ -57,6 +61,18 @@ protected:
         count();
     }
 
+    // The pictures of all pages, in their order.
+    std::vector<std::string> pictures() const
+    {
+        const auto store = clv_img_mng_get_store(pages);
+        std::vector<std::string> all;
+        for (int at = 1, end = count(); at <= end; ++at) {
+            const int slot = file_list_nth(*store->list, at);
+            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_page_id(slot, store->entry(slot)))));
+        }
+        return all;
+    }
+
     scanner_sim scanner;
     const std::string letters = make("default", "Letters").pointer; // the job's
     GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL);
@@ -80,6 +96,70 @@ TEST_F(main_window, goes_on_after_a_paper_jam)
     EXPECT_EQ(count(), 2);
     scan("signal-kvn-single-scan");
     EXPECT_EQ(count(), 3);
+}
+
+// Whoever scans faster than pages are shown, as a hotkey does, loses none, and has them in their order.
+TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
+{
+    scan("signal-kvn-batch-scan", "count=4");
+    const std::vector<std::string> old = pictures();
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
+    scan("signal-kvn-replace-scan");
+    scan("signal-kvn-replace-scan");
+    std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 4u);
+    EXPECT_TRUE(now[0] == old[0] && now[3] == old[3]);
+    EXPECT_TRUE(now[1] != old[1] && now[2] != old[2]);
+
+    scan("signal-kvn-insert-scan"); // behind the fourth, which would have been the next to be replaced
+    scan("signal-kvn-insert-scan");
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 1));
+    const user puts_it_before([](GtkWidget *question) { press(question, GDK_KEY_Return); });
+    scan("signal-kvn-insert-scan");
+    const auto store = clv_img_mng_get_store(pages);
+    std::string slots;
+    for (int at = 1; at <= count(); ++at)
+        slots += std::to_string(file_list_nth(*store->list, at));
+    EXPECT_EQ(slots, "7123456");
+}
+
+TEST_F(main_window, scans_once_with_what_scripts_have_prepared)
+{
+    EXPECT_EQ(send("signal-drx-scan-add-par-list", "dpi:75"), 0);
+    scan("signal-kvn-single-scan");
+    scan("signal-kvn-single-scan");
+    const auto store = clv_img_mng_get_store(pages);
+    const auto dpi = [&store](const char *id) {
+        return image_info_read(store->paths.file(INFO_FILE, id).c_str())->dpi;
+    };
+    EXPECT_EQ(dpi("0000/0001"), "75");
+    EXPECT_NE(dpi("0000/0002"), "75");
+}
+
+TEST_F(main_window, fetches_the_last_scan_again_only_in_its_own_job)
+{
+    GtkWidget *const scan_many = gtk_button_new();
+    g_object_ref_sink(scan_many);
+    kvn_script_signal_add_widget(nullptr, scan_many, nullptr, "signal-kvn-batch-scan", UPDATE_ON);
+    send("signal-kvn-toggle-rescan", "1");
+    EXPECT_FALSE(gtk_widget_get_sensitive(scan_many));
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(gtk_widget_get_sensitive(scan_many));
+    gtk_widget_destroy(scan_many);
+    g_object_unref(scan_many);
+}
+
+// Other colors bring along the format that was last used with them, but not here.
+TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are)
+{
+    const auto settings = script_module_get_drx_par(SLOT_MAIN);
+    send("signal-script-settings-set", "colormode:lineart");
+    EXPECT_EQ(scan_sets_set_default(clv_img_mng_get_store(pages)->job_files,
+                                    "fileformat:png+colormode:truecolor"),
+              0);
+    EXPECT_EQ(send("signal-kvn-default-settings"), 0);
+    EXPECT_EQ(drx_par_get_entry(*settings, "colormode")->value, "truecolor");
+    EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
 }
 
 TEST_F(main_window, is_an_element_of_layouts_but_only_once)
@@ -107,7 +187,9 @@ TEST_F(main_window, scans_when_the_scanners_own_button_is_pressed)
         EXPECT_TRUE(wait_until([&] { return clv_img_mng_images_avail(pages) == wanted; }));
         count(); // until the scan is over
     }
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
     clv_kvn_close_job(kvn);
+    EXPECT_TRUE(KVN_EVENTS->thread.get_stop_token().stop_requested()) << "no job takes its pages any more";
     KVN_EVENTS = nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script-widgets/scan_job.h"
+#include "script/clv_status_signal.h"
 #include "script/signal_command.h"
 
 #include <filesystem>
@@ -14,14 +15,15 @@ TEST(scan_thread, each_page_is_begun_delivered_and_committed)
     KVN_ENV->path_drx_tmp = program.folder.path();
     const scanner_sim scanner;
     layout window(R"(item scan_thread { var_kvn_job = "job"; signal_begin = "begin"; signal_new_image = "new";
-                                        signal_data = "data"; signal_commit = "commit"; signal_abort = "abort"; })");
+                                        signal_data = "data"; signal_commit = "commit"; signal_abort = "abort";
+                                        signal_status = "status"; })");
     kvn_script_var_add(*window.script, "kvn-job-t", "job");
     const auto job = std::make_shared<scan_job>();
     job->host = scanner.address();
     kvn_script_var_set(*window.script, "kvn-job-t", "job", job);
 
-    std::string heard;
-    bool has_ended = false;
+    std::string heard, errors;
+    bool has_ended = false, is_full = false;
     const auto hear = [&heard](const char *what) { return [&heard, what] { heard += what; }; };
     kvn_script_signal_listen(window.window, {{"begin", hear("b")},
                                              {"new", hear("n")},
@@ -33,7 +35,13 @@ TEST(scan_thread, each_page_is_begun_delivered_and_committed)
                                                       << put->file;
                                                   heard += std::to_string(put->typ);
                                               }},
-                                             {"commit", hear("c ")},
+                                             {"commit", [&] { return heard += "c ", is_full; }},
+                                             {"status",
+                                              [&errors](const script_signal_call &call) {
+                                                  const auto *told = call.record.get<clv_status_record>();
+                                                  if (told->flags & CLV_STATUS_ERROR)
+                                                      errors += told->text;
+                                              }},
                                              {"abort", hear("a ")}});
     kvn_script_signal_send("signal-setup");
     for (int run = 0; run < 2; ++run) {
@@ -45,4 +53,10 @@ TEST(scan_thread, each_page_is_begun_delivered_and_committed)
         EXPECT_EQ(heard, "a bn234c ");
         heard.clear();
     }
+    EXPECT_EQ(errors, "");
+    is_full = true;
+    kvn_script_signal_send("signal-batch-scan");
+    EXPECT_TRUE(wait_until([&] { return heard.ends_with("c a "); }));
+    EXPECT_EQ(heard, "a bn234c a ") << "no page more is lost";
+    EXPECT_NE(errors, "");
 }
