@@ -55,6 +55,8 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     tell_ready();
     kvn_script_signal_send("signal-workspace-load");
     kvn_env_cfg_write();
+    if (job->opens_scan_tool && mode == KVN_MODE_SCAN)
+        open_scan_tool();
     return 0;
 }
 
@@ -96,6 +98,7 @@ bool clv_kvn::read_job(const std::string &file)
         next.batch_delay = number("JobProperties.BatchDelayTime");
         next.batch_start_delay = number("JobProperties.BatchStartDelayTime");
         next.copies_user_name = number("JobProperties.CopyUserName") != 0;
+        next.opens_scan_tool = number("JobProperties.ScantoolOpenMode") == 1;
     }
     job = next;
     return true;
@@ -118,6 +121,7 @@ void clv_kvn::close_job()
     if (KVN_EVENTS)
         clv_events_stop(*KVN_EVENTS);
     wait_for_scan();
+    close_scan_tool();
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
     write_statistics(closed);

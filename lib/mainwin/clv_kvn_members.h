@@ -24,13 +24,14 @@
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
+//     clv_kvn_tool.cpp      the scan tool
 //     clv_kvn_commands.cpp  everything else that the menu has
 
 struct kvn_job {
     std::string file, id, name, capture;
     std::string files;                                           // where its own files lie
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
-    bool copies_user_name = false;
+    bool copies_user_name = false, opens_scan_tool = false;
 };
 
 // A scan as it was asked for.
@@ -39,8 +40,9 @@ struct scan_order {
     int mode = 0; // img_mng_put_mode; 0: that of the image manager
     bool fills_place_holders = false;
     int place_holders = PLACE_HOLDERS_NONE;
-    int count = 10000; // of a batch
-    bool with_tool = true;
+    int count = 10000;            // of a batch
+    bool with_tool = true;        // the regions of the scan tool, if it is open
+    bool is_of_last_scan = false; // the scanner sends it again: for the scan tool, which has shown it
 };
 
 struct finalize_row; // clv_kvn_finalize.cpp
@@ -105,6 +107,12 @@ struct clv_kvn {
     void stop_all();
     void wait_for_scan(); // which was stopped
 
+    // ---- the scan tool ----
+    int open_scan_tool();
+    void close_scan_tool();
+    void show_scan_tool_scanner();
+    scan_set tool_set() const; // its texts alone
+
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
     int choose_view();
@@ -128,8 +136,9 @@ struct clv_kvn {
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
-    scan_set saved; // as the job's file has it
-    scan_set tool;  // its texts of the scan tool
+    scan_set saved;                                      // as the job's file has it
+    scan_set tool;                                       // its texts of the scan tool, while that is closed
+    GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is
 
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until nothing of the last scan is under way any more

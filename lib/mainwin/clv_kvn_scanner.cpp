@@ -98,6 +98,7 @@ void clv_kvn::set_up_scanner(bool connect)
     }
     mode = par ? KVN_MODE_SCAN : KVN_MODE_VIEWER;
     script_module_set_drx_par(par, SLOT_MAIN);
+    show_scan_tool_scanner();
     kvn_script_signal_send("signal-script-settings-init");
 }
 
@@ -168,7 +169,7 @@ void clv_kvn::load_settings(drx_par &par)
 
 scan_set clv_kvn::current_set() const
 {
-    scan_set set = tool;
+    scan_set set = tool_set();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
     return set;
