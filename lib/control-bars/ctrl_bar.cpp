@@ -38,6 +38,10 @@ ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
         if (row.signal) {
             bind_widget(widget, row.signal, row.remote);
             scr_button_set_icon(widget, row.icon);
+            if (row.label) {
+                gtk_button_set_label(GTK_BUTTON(widget), row.label);
+                gtk_button_set_image_position(GTK_BUTTON(widget), GTK_POS_LEFT);
+            }
             gtk_widget_set_tooltip_text(widget, lang_get_string(row.group, row.tooltip));
         }
     }

@@ -16,6 +16,7 @@ struct ctrl_row {
     const char *remote = nullptr;  // for the remote control; null: as the signal
     GtkWidget *widget = nullptr;
     const char *group = "toolbar 0";
+    const char *label = nullptr; // beside the icon, in the user's language; null: none
 };
 
 // The icon button of a scanner's setting, in a box: it hides itself where the scanner has no such setting.

@@ -93,6 +93,7 @@ struct clv_kvn {
     scan_set current_set() const;
     void save_settings();
     int restore_settings(const std::string &settings);
+    void use_settings_files(GtkWidget *bar); // its buttons save and load the scan tool's regions, too
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
     void hear_scanner(bool on); // whose own button scans, too
@@ -117,6 +118,8 @@ struct clv_kvn {
     void close_scan_tool();
     void show_scan_tool_scanner();
     scan_set tool_set() const; // its texts alone
+    void set_tool(const scan_set &set);
+
     // ---- hotkeys ----
     void load_hotkeys(); // of the open job
     void show_hotkeys(); // as buttons

@@ -18,6 +18,7 @@
 #include "settings/clv_device_finder.h"
 #include "settings/clv_scanner_edit.h"
 #include "settings/clv_settings.h"
+#include "settings/settings_browser.h"
 
 #include <algorithm>
 
@@ -233,6 +234,22 @@ int clv_kvn::restore_settings(const std::string &text)
         return 1;
     merge(*par, text, false);
     return 0;
+}
+
+void clv_kvn::use_settings_files(GtkWidget *bar)
+{
+    clv_settings_set_func(bar, SETTINGS_SAVE,
+                          [this, bar] { settings_file_save_browse(bar, current_set()); });
+    clv_settings_set_func(bar, SETTINGS_LOAD, [this, bar] {
+        const widget_hold held = hold_widget(self);
+        const auto set = settings_file_load_browse(bar);
+        const auto par = script_module_get_drx_par(SLOT_MAIN);
+        if (!set || is_gone || !par)
+            return;
+        merge(*par, set->settings, false);
+        merge(*par, set->fixed, true);
+        set_tool(*set);
+    });
 }
 
 std::vector<signal_command> clv_kvn::scanner_commands()

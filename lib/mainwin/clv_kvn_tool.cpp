@@ -20,9 +20,8 @@ int clv_kvn::open_scan_tool()
             return scan({.is_of_last_scan = true}, call);
         });
         show_scan_tool_scanner();
-        clv_scan_tool_set_duplex_view(scan_tool, tool.tool_duplex != 0);
-        clv_scan_tool_set_save_str(scan_tool, tool.tool_front.c_str(), DRX_FRONT);
-        clv_scan_tool_set_save_str(scan_tool, tool.tool_back.c_str(), DRX_BACK);
+        use_settings_files(clv_scan_tool_get_settings(scan_tool));
+        set_tool(tool);
         on_signal(scan_tool, "destroy", [this] {
             if (scan_tool)
                 tool = tool_set();
@@ -56,4 +55,14 @@ scan_set clv_kvn::tool_set() const
     now.tool_back = clv_scan_tool_get_save_str(scan_tool, DRX_BACK);
     now.tool_duplex = clv_scan_tool_get_duplex_view(scan_tool);
     return now;
+}
+
+void clv_kvn::set_tool(const scan_set &set)
+{
+    tool = set;
+    if (!scan_tool)
+        return;
+    clv_scan_tool_set_duplex_view(scan_tool, set.tool_duplex != 0);
+    clv_scan_tool_set_save_str(scan_tool, set.tool_front.c_str(), DRX_FRONT);
+    clv_scan_tool_set_save_str(scan_tool, set.tool_back.c_str(), DRX_BACK);
 }

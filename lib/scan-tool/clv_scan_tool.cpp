@@ -78,6 +78,10 @@ void clv_scan_tool::build()
         gtk_box_pack_start(GTK_BOX(views), view, TRUE, TRUE, 0);
         clv_view_set_image_pos(view, ++position);
         clv_view_set_focus_cb(view, [this, view](int) { set_active(view); });
+        on_event(clv_view_get_draw_widget(view), "button-release-event", [this, view](GdkEvent *) {
+            select_tool(clv_draw_get_active_tool(clv_view_get_draw_widget(view))); // a split is drawn once
+            return false;
+        });
         clv_view_set_status_func(view,
                                  [this](const char *text, uint32_t flags) { return tell(text, flags); });
     }
@@ -188,7 +192,10 @@ void clv_scan_tool::set_active(GtkWidget *view)
 void clv_scan_tool::show_names()
 {
     const bool both = shows_both();
-    clv_view_set_selected(front, both ? lang_get_string("scantool", "Front side") : nullptr,
+    clv_view_set_selected(front,
+                          both         ? lang_get_string("scantool", "Front side")
+                          : has_duplex ? lang_get_string("scantool", "Front side. The back gets the same regions, mirrored")
+                                       : nullptr,
                           both && active == front);
     clv_view_set_selected(back, lang_get_string("scantool", "Back side"), active == back);
 }
@@ -356,6 +363,8 @@ void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int(const script
 {
     tool_of(tool).save_into_job = std::move(save);
 }
+
+GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool) { return tool_of(tool).settings; }
 
 bool clv_scan_tool_exit(GtkWidget *tool)
 {

@@ -15,22 +15,28 @@ namespace
 constexpr char TOOL[] = "tool-ctrl";
 constexpr unsigned HAS_DUPLEX = 0x80000000; // a flag that the scanner's settings set
 
-ctrl_row button(const char *icon, const char *signal, const char *tooltip, unsigned flag)
+ctrl_row button(const char *icon, const char *signal, const char *tooltip, unsigned flag,
+                const char *label = nullptr)
 {
-    return {.icon = icon, .signal = signal, .tooltip = tooltip, .flag = flag, .group = TOOL};
+    return {.icon = icon, .signal = signal, .tooltip = tooltip, .flag = flag, .group = TOOL, .label = label};
 }
 // A switch, or one of those of which one is on.
-ctrl_row toggle(const char *icon, const char *signal, const char *tooltip, unsigned flag)
+ctrl_row toggle(const char *icon, const char *signal, const char *tooltip, unsigned flag,
+                const char *label = nullptr)
 {
-    return {
-        .icon = icon, .signal = signal, .tooltip = tooltip, .flag = flag, .is_toggle = true, .group = TOOL};
+    ctrl_row row = button(icon, signal, tooltip, flag, label);
+    row.is_toggle = true;
+    return row;
 }
 
 std::vector<ctrl_row> rows(const ctrl_set &duplex)
 {
     std::vector<ctrl_row> all = {
-        {"save_one_to_file", "signal-tool-single-scan", lang_dummy("", "toolbar 0", "Single scan"),
-         TOOL_CTRL_SINGLE},
+        {.icon = "save_one_to_file",
+         .signal = "signal-tool-single-scan",
+         .tooltip = lang_dummy("", "toolbar 0", "Single scan"),
+         .flag = TOOL_CTRL_SINGLE,
+         .label = lang_get_string("tool-ctrl", "Preview")},
         {.icon = "scan_stop",
          .signal = "signal-tool-scan-stop",
          .tooltip = lang_dummy("", "toolbar 0", "Scan stop"),
@@ -38,7 +44,8 @@ std::vector<ctrl_row> rows(const ctrl_set &duplex)
         button("stop", "signal-stop", lang_dummy("", "tool-ctrl", "Stop immediately"), TOOL_CTRL_STOP),
         {nullptr},
         button("send_to_kvn", "signal-tool-save-images-to-kvn",
-               lang_dummy("", "tool-ctrl", "Save image to KVN"), TOOL_CTRL_SAVE),
+               lang_dummy("", "tool-ctrl", "Save image to KVN"), TOOL_CTRL_SAVE,
+               lang_get_string("tool-ctrl", "Into the job")),
         {nullptr},
         toggle("rescan", "signal-kvn-toggle-rescan", lang_dummy("", "tool-ctrl", "Rescan Mode"),
                TOOL_CTRL_RESCAN),
@@ -58,7 +65,7 @@ std::vector<ctrl_row> rows(const ctrl_set &duplex)
                TOOL_CTRL_DELETE_ALL),
         {nullptr},
         toggle("tool_entire_image", "signal-tool-entire-image",
-               lang_dummy("", "tool-ctrl", "Get entire image"), 0),
+               lang_dummy("", "tool-ctrl", "Get entire image"), 0, lang_get_string("tool-ctrl", "Whole")),
         toggle("tool_vsplit", "signal-tool-v-split",
                lang_dummy("", "tool-ctrl", "Variable page splitting vertical"), TOOL_CTRL_VSPLIT),
         toggle("tool_hsplit", "signal-tool-h-split",
@@ -67,7 +74,7 @@ std::vector<ctrl_row> rows(const ctrl_set &duplex)
                lang_dummy("", "tool-ctrl", "Extended variable page splitting vertical"),
                TOOL_CTRL_EXT_VSPLIT),
         toggle("tool_rect", "signal-tool-rectangle", lang_dummy("", "tool-ctrl", "Scan rectangles"),
-               TOOL_CTRL_RECTANGLE),
+               TOOL_CTRL_RECTANGLE, lang_get_string("tool-ctrl", "Rectangle")),
         toggle("tool_asplit", "signal-tool-asplit", lang_dummy("", "tool-ctrl", "Automatic splitting"),
                TOOL_CTRL_ASPLIT),
         toggle("tool_asplit", "signal-tool-msplit", lang_dummy("", "tool-ctrl", "Automatic splitting"),
