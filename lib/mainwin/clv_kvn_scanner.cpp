@@ -238,8 +238,7 @@ int clv_kvn::restore_settings(const std::string &text)
 
 void clv_kvn::use_settings_files(GtkWidget *bar)
 {
-    clv_settings_set_func(bar, SETTINGS_SAVE,
-                          [this, bar] { settings_file_save_browse(bar, current_set()); });
+    clv_settings_set_func(bar, SETTINGS_SAVE, [this, bar] { settings_file_save_browse(bar, current_set()); });
     clv_settings_set_func(bar, SETTINGS_LOAD, [this, bar] {
         const widget_hold held = hold_widget(self);
         const auto set = settings_file_load_browse(bar);

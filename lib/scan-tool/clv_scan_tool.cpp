@@ -192,11 +192,12 @@ void clv_scan_tool::set_active(GtkWidget *view)
 void clv_scan_tool::show_names()
 {
     const bool both = shows_both();
-    clv_view_set_selected(front,
-                          both         ? lang_get_string("scantool", "Front side")
-                          : has_duplex ? lang_get_string("scantool", "Front side. The back gets the same regions, mirrored")
-                                       : nullptr,
-                          both && active == front);
+    clv_view_set_selected(
+        front,
+        both         ? lang_get_string("scantool", "Front side")
+        : has_duplex ? lang_get_string("scantool", "Front side. The back gets the same regions, mirrored")
+                     : nullptr,
+        both && active == front);
     clv_view_set_selected(back, lang_get_string("scantool", "Back side"), active == back);
 }
 

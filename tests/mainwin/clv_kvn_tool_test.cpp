@@ -1,0 +1,143 @@
+#include "config/global_prop.h"
+#include "main_window.h"
+#include "scan-tool/clv_scan_tool.h"
+#include "script/script_module.h"
+#include "view/clv_view.h"
+
+using testing::HasSubstr;
+
+namespace
+{
+
+// The scan tool with a preview of the document that lies on the scanner.
+class scan_tool : public main_window
+{
+protected:
+    scan_tool() { open(); }
+
+    void open()
+    {
+        EXPECT_EQ(send("signal-kvn-scantool"), 0);
+        g_autoptr(GList) windows = gtk_window_list_toplevels();
+        for (GList *window = windows; window; window = window->next)
+            for (GtkWidget *const found : find_all(GTK_WIDGET(window->data), clv_scan_tool_get_type()))
+                tool = found;
+        ASSERT_TRUE(tool);
+    }
+    void close() { gtk_widget_destroy(gtk_widget_get_toplevel(std::exchange(tool, nullptr))); }
+    void preview() const
+    {
+        EXPECT_EQ(send("signal-tool-single-scan"), 0);
+        EXPECT_TRUE(wait_until([this] { return clv_scan_tool_if_image_present(tool) && is_free(); }));
+    }
+    bool is_free() const { return !(global_flags & ACTIVE_SCAN_TOOL) && !clv_view_busy(view()); }
+    GtkWidget *view(int side = DRX_FRONT) const
+    {
+        return find_all(tool, clv_view_get_type()).at(side == DRX_BACK ? 1 : 0);
+    }
+    void draw(const full_rect &region, int side = DRX_FRONT) const
+    {
+        clv_view_tool_rect_new(view(side), {region});
+    }
+    // What the scanner was asked for since the last time.
+    std::string asked()
+    {
+        std::string all;
+        const std::vector<std::string> requests = scanner.requests();
+        for (; heard < requests.size(); ++heard)
+            all += requests[heard] + '\n';
+        return all;
+    }
+    static void set_duplex(bool on) { send("signal-script-settings-set", on ? "duplex:on" : "duplex:off"); }
+
+    GtkWidget *tool = nullptr;
+    size_t heard = 0;
+};
+
+} // namespace
+
+TEST_F(scan_tool, brings_what_was_drawn_of_a_document_that_is_scanned_once)
+{
+    preview();
+    EXPECT_THAT(asked(), HasSubstr("/cgi/scan?"));
+    draw({100, 200, 300, 400});
+    draw({500, 600, 700, 800});
+    scan("signal-tool-save-images-to-kvn");
+    EXPECT_EQ(count(), 2);
+    const std::string of_the_same = asked();
+    EXPECT_THAT(of_the_same, HasSubstr("image_x:100+image_y:200+image_w:300+image_h:400"));
+    EXPECT_THAT(of_the_same, HasSubstr("image_x:500+image_y:600+image_w:700+image_h:800"));
+    EXPECT_THAT(of_the_same, Not(HasSubstr("/cgi/scan?")));
+
+    scan("signal-kvn-single-scan"); // the next document, with the same regions
+    EXPECT_EQ(count(), 4);
+    EXPECT_THAT(asked(), HasSubstr("/cgi/scan?"));
+    scan("signal-kvn-single-scan", "with_scantool=no");
+    EXPECT_EQ(count(), 5);
+}
+
+TEST_F(scan_tool, mirrors_the_regions_for_a_back_that_is_not_on_show)
+{
+    set_duplex(true);
+    preview();
+    draw({100, 200, 300, 400});
+    scan("signal-tool-save-images-to-kvn");
+    EXPECT_EQ(count(), 2);
+    const int width = clv_view_get_tool_root(view()).space.full.width;
+    EXPECT_THAT(asked(), HasSubstr("image_x:" + std::to_string(width - 400) + "+image_y:200"));
+
+    EXPECT_EQ(send("signal-tool-set-duplex-view", "1"), 0);
+    preview();
+    draw({50, 60, 70, 80}, DRX_BACK);
+    scan("signal-tool-save-images-to-kvn");
+    EXPECT_EQ(count(), 4);
+    const std::string both = asked();
+    EXPECT_THAT(both, HasSubstr("set-back?"));
+    EXPECT_THAT(both.substr(both.find("set-back?")),
+                HasSubstr("image_x:50+image_y:60+image_w:70+image_h:80"));
+}
+
+TEST_F(scan_tool, has_the_same_regions_when_it_is_opened_again)
+{
+    preview();
+    draw({100, 200, 300, 400});
+    const std::string drawn = clv_scan_tool_get_save_str(tool, DRX_FRONT);
+    close();
+    open();
+    preview();
+    EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
+
+    clv_kvn_close_job(kvn); // which closes the tool
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    open();
+    preview();
+    EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
+}
+
+TEST_F(scan_tool, brings_removed_regions_back_one_after_the_other)
+{
+    preview();
+    draw({100, 200, 300, 400});
+    draw({500, 600, 700, 800});
+    const std::string drawn = clv_scan_tool_get_save_str(tool, DRX_FRONT);
+    const auto &regions = clv_view_get_tool_root(view()).tools;
+    send("signal-tool-remove-all");
+    for (const size_t back : {1, 2, 2}) { // at last nothing is left
+        send("signal-tool-undo");
+        EXPECT_EQ(regions.size(), back);
+    }
+    EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
+}
+
+TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
+{
+    const auto splitting = [] {
+        return drx_par_get_entry(*script_module_get_drx_par(SLOT_MAIN), "splitting")->value;
+    };
+    close();
+    send("signal-script-settings-set", "splitting:auto");
+    open();
+    EXPECT_EQ(splitting(), "off");
+    close();
+    EXPECT_EQ(splitting(), "auto");
+}
