@@ -1,4 +1,5 @@
 #include "config/global_prop.h"
+#include "config/kvn_cfg_job_dir.h"
 #include "main_window.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "script/script_module.h"
@@ -18,6 +19,10 @@ protected:
     void open()
     {
         EXPECT_EQ(send("signal-kvn-scantool"), 0);
+        find();
+    }
+    void find()
+    {
         g_autoptr(GList) windows = gtk_window_list_toplevels();
         for (GList *window = windows; window; window = window->next)
             for (GtkWidget *const found : find_all(GTK_WIDGET(window->data), clv_scan_tool_get_type()))
@@ -97,7 +102,7 @@ TEST_F(scan_tool, mirrors_the_regions_for_a_back_that_is_not_on_show)
                 HasSubstr("image_x:50+image_y:60+image_w:70+image_h:80"));
 }
 
-TEST_F(scan_tool, has_the_same_regions_when_it_is_opened_again)
+TEST_F(scan_tool, has_the_same_regions_when_it_or_its_job_is_opened_again)
 {
     preview();
     draw({100, 200, 300, 400});
@@ -108,8 +113,14 @@ TEST_F(scan_tool, has_the_same_regions_when_it_is_opened_again)
     EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
 
     clv_kvn_close_job(kvn); // which closes the tool
+    const std::string file =
+        kvn_cfg_gen_job_files_path(job_place_of(letters).capture.c_str(), "job-properties");
+    const auto properties = kvn_cfg_new(file.c_str(), LOCK_MODE_WRITE);
+    kvn_cfg_id_set_int(properties->root, "JobProperties.ScantoolOpenMode", 1);
+    EXPECT_EQ(kvn_cfg_write(*properties), 0);
+    tool = nullptr;
     EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
-    open();
+    find();
     preview();
     EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
 }

@@ -17,8 +17,8 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// The program as its users start it, in a home of its own, with a scanner. Commands reach it as those of
-// other programs do.
+// The program as its users start it, in a home of its own, with a scanner. Commands reach it as those of other
+// programs do.
 class korvane : public testing::Test
 {
 protected:
