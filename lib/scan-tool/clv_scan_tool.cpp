@@ -10,6 +10,7 @@
 #include "hotkeys/clv_hotkey_box.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
+#include "platform/stop.h"
 #include "scan-tool/clv_scan_tool_view.h"
 #include "scan-tool/clv_tool_ctrl.h"
 #include "scan/scan_message.h"
@@ -264,6 +265,10 @@ void clv_scan_tool::follow_engine()
     drx_scan_set_callback(*engine, DRX_SCAN_BEFORE_SCAN, can_stop(true));
     drx_scan_set_callback(*engine, DRX_SCAN_AFTER_SCAN, can_stop(false));
     drx_scan_set_callback(*engine, DRX_STOP_FUNC, [this](drx_scan_engine &now) {
+        const std::stop_token stop = drx_scan_stop_token(now);
+        while (clv_view_busy(front) || clv_view_busy(back)) // the next command may be for the regions
+            if (stop_wait(stop, std::chrono::milliseconds(1)))
+                break;
         gui_call([&] {
             scan_ended();
             if (scans_regions && !is_gone && now.image_count > 0)

@@ -1,5 +1,6 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "main_window.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "script/script_module.h"
@@ -138,6 +139,17 @@ TEST_F(scan_tool, brings_removed_regions_back_one_after_the_other)
         EXPECT_EQ(regions.size(), back);
     }
     EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
+}
+
+TEST_F(scan_tool, takes_the_regions_of_the_next_document_with_one_hotkey)
+{
+    preview();
+    draw({100, 200, 300, 400});
+    ASSERT_EQ(signal_hotkey_execute_str(
+                  "signal \"signal-tool-single-scan\"; signal \"signal-tool-save-images-to-kvn\";"),
+              0);
+    EXPECT_TRUE(wait_until([this] { return clv_img_mng_images_avail(pages) == 1; }));
+    count(); // until the scan is over
 }
 
 TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
