@@ -1,6 +1,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "hotkeys/signal_hotkey_run.h"
+#include "image/clv_img_check.h"
 #include "main_window.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "script/script_module.h"
@@ -150,6 +151,17 @@ TEST_F(scan_tool, takes_the_regions_of_the_next_document_with_one_hotkey)
               0);
     EXPECT_TRUE(wait_until([this] { return clv_img_mng_images_avail(pages) == 1; }));
     count(); // until the scan is over
+}
+
+TEST_F(scan_tool, leaves_its_regions_as_files_without_a_main_window)
+{
+    clv_scan_tool_set_save_func(tool, {});
+    preview();
+    draw({100, 200, 300, 400});
+    EXPECT_EQ(send("signal-tool-save-images-to-kvn"), 0);
+    EXPECT_TRUE(wait_until([this] { return is_free(); }));
+    EXPECT_EQ(clv_img_check_get_wh((home / "tmp/scan-tool-region-00000.image").c_str()).width, 300);
+    EXPECT_EQ(count(), 0);
 }
 
 TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
