@@ -150,7 +150,7 @@ struct clv_kvn {
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
-    scan_set saved;                                      // as the job's file has it
+    scan_set saved;                                                  // as the job's file has it
     scan_set tool;                                       // its texts of the scan tool, while that is closed
     GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is
 

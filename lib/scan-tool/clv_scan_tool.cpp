@@ -306,6 +306,8 @@ int clv_scan_tool::scan(bool of_regions)
     if (of_regions || (par && (par->active_mode & DRX_PAR_DEBUG) == DRX_PAR_IMAGE))
         request.mode &= ~unsigned{DRX_SCAN}; // of the document that was scanned last
     scans_regions = of_regions;
+    if (!of_regions && !has_duplex)
+        clv_view_put_none(back); // that of an earlier document
     set_scan_active(lang_get_string("scan_status", "Working"));
     kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
     const int result = scan_start(*engine, request);

@@ -34,10 +34,11 @@ protected:
     void close() { gtk_widget_destroy(gtk_widget_get_toplevel(std::exchange(tool, nullptr))); }
     void preview() const
     {
+        EXPECT_TRUE(wait_until([this] { return is_free(); }));
         EXPECT_EQ(send("signal-tool-single-scan"), 0);
         EXPECT_TRUE(wait_until([this] { return clv_scan_tool_if_image_present(tool) && is_free(); }));
     }
-    bool is_free() const { return !(global_flags & ACTIVE_SCAN_TOOL) && !clv_view_busy(view()); }
+    bool is_free() const { return !(global_flags & ACTIVE_ANY_SCAN) && !clv_view_busy(view()); }
     GtkWidget *view(int side = DRX_FRONT) const
     {
         return find_all(tool, clv_view_get_type()).at(side == DRX_BACK ? 1 : 0);
@@ -102,6 +103,13 @@ TEST_F(scan_tool, mirrors_the_regions_for_a_back_that_is_not_on_show)
     EXPECT_THAT(both, HasSubstr("set-back?"));
     EXPECT_THAT(both.substr(both.find("set-back?")),
                 HasSubstr("image_x:50+image_y:60+image_w:70+image_h:80"));
+
+    set_duplex(false);
+    preview();
+    set_duplex(true); // the document on show has no back
+    EXPECT_FALSE(clv_scan_tool_if_image_present(tool));
+    preview();
+    EXPECT_EQ(clv_view_get_tool_root(view(DRX_BACK)).tools.size(), 1);
 }
 
 TEST_F(scan_tool, has_the_same_regions_when_it_or_its_job_is_opened_again)
