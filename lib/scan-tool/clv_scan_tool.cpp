@@ -27,6 +27,8 @@
 namespace
 {
 
+constexpr std::chrono::milliseconds PAUSE(1); // between two looks at a view that loads
+
 clv_scan_tool &tool_of(GtkWidget *tool) { return members<clv_scan_tool>(tool); }
 
 } // namespace
@@ -264,11 +266,14 @@ void clv_scan_tool::follow_engine()
     };
     drx_scan_set_callback(*engine, DRX_SCAN_BEFORE_SCAN, can_stop(true));
     drx_scan_set_callback(*engine, DRX_SCAN_AFTER_SCAN, can_stop(false));
-    drx_scan_set_callback(*engine, DRX_STOP_FUNC, [this](drx_scan_engine &now) {
+    // The document is on show when the scan ends: the next command may be for its regions.
+    drx_scan_set_callback(*engine, DRX_SCAN_SEQ_END_FUNC, [this](drx_scan_engine &now) {
         const std::stop_token stop = drx_scan_stop_token(now);
-        while (clv_view_busy(front) || clv_view_busy(back)) // the next command may be for the regions
-            if (stop_wait(stop, std::chrono::milliseconds(1)))
-                break;
+        while ((clv_view_busy(front) || clv_view_busy(back)) && !stop_wait(stop, PAUSE))
+            ;
+        return 0;
+    });
+    drx_scan_set_callback(*engine, DRX_STOP_FUNC, [this](drx_scan_engine &now) {
         gui_call([&] {
             scan_ended();
             if (scans_regions && !is_gone && now.image_count > 0)

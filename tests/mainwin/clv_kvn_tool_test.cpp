@@ -172,6 +172,18 @@ TEST_F(scan_tool, leaves_its_regions_as_files_without_a_main_window)
     EXPECT_EQ(count(), 0);
 }
 
+TEST_F(scan_tool, can_be_closed_at_any_moment_of_a_scan)
+{
+    for (int wait = 0; wait < 300; wait += 20) {
+        EXPECT_EQ(send("signal-tool-single-scan"), 0);
+        const gint64 end = g_get_monotonic_time() + wait * 1000;
+        EXPECT_TRUE(wait_until([end] { return g_get_monotonic_time() > end; }));
+        close();
+        EXPECT_FALSE(global_flags & ACTIVE_ANY_SCAN);
+        open();
+    }
+}
+
 TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
 {
     const auto splitting = [] {
