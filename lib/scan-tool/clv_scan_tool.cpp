@@ -138,7 +138,7 @@ void clv_scan_tool::hold(const std::shared_ptr<drx_par> &par)
     clv_tool_ctrl_set_drx_par(ctrl, par);
     for (GtkWidget *const view : {front, back})
         clv_view_set_drx_par(view, par);
-    has_duplex = is_on("duplex");
+    is_duplex = scans_both();
     show_sides();
 }
 
@@ -153,20 +153,21 @@ void clv_scan_tool::release_splitting()
 
 void clv_scan_tool::settings_changed()
 {
-    if (!is_gone && std::exchange(has_duplex, is_on("duplex")) != has_duplex)
+    const bool now = scans_both();
+    if (!is_gone && std::exchange(is_duplex, now) != now)
         show_sides();
 }
 
-bool clv_scan_tool::is_on(const char *setting) const
+bool clv_scan_tool::scans_both() const
 {
     const std::shared_ptr<drx_par> &par = binding.par();
-    const drx_par_entry *const entry = par ? drx_par_get_entry(*par, setting) : nullptr;
-    return entry && entry->value == "on";
+    const drx_par_entry *const duplex = par ? drx_par_get_entry(*par, "duplex") : nullptr;
+    return duplex && duplex->value == "on";
 }
 
 void clv_scan_tool::show_sides()
 {
-    kvn_script_signal_set_sensitive(nullptr, "signal-tool-set-duplex-view", has_duplex);
+    kvn_script_signal_set_sensitive(nullptr, "signal-tool-set-duplex-view", is_duplex);
     kvn_script_signal_update(nullptr, "signal-tool-set-duplex-view", UPDATE_OFF, duplex_view ? "1" : "0");
     gtk_widget_show(front);
     gtk_widget_set_visible(back, shows_both());
@@ -197,9 +198,9 @@ void clv_scan_tool::show_names()
     const bool both = shows_both();
     clv_view_set_selected(
         front,
-        both         ? lang_get_string("scantool", "Front side")
-        : has_duplex ? lang_get_string("scantool", "Front side. The back gets the same regions, mirrored")
-                     : nullptr,
+        both        ? lang_get_string("scantool", "Front side")
+        : is_duplex ? lang_get_string("scantool", "Front side. The back gets the same regions, mirrored")
+                    : nullptr,
         both && active == front);
     clv_view_set_selected(back, lang_get_string("scantool", "Back side"), active == back);
 }
@@ -218,7 +219,7 @@ void clv_scan_tool::switch_tool(unsigned tool, bool on)
 // turned.
 tool_parlist clv_scan_tool::regions(int side) const
 {
-    if (side == DRX_BACK && !has_duplex)
+    if (side == DRX_BACK && !is_duplex)
         return {};
     GtkWidget *const view = side == DRX_BACK && duplex_view ? back : front;
     const std::string name = clv_view_edit_get(view);
@@ -235,7 +236,7 @@ void clv_scan_tool_add_regions(GtkWidget *tool, scan_request &request)
 {
     const clv_scan_tool &self = tool_of(tool);
     const tool_parlist front = self.regions(DRX_FRONT), back = self.regions(DRX_BACK);
-    if (self.has_duplex && !self.duplex_view) { // each part of the front, then what is behind it
+    if (self.is_duplex && !self.duplex_view) { // each part of the front, then what is behind it
         request.front = front;
         request.back = back;
         return;
@@ -274,13 +275,13 @@ void clv_scan_tool::follow_engine()
         return 0;
     });
     drx_scan_set_callback(*engine, DRX_STOP_FUNC, [this](drx_scan_engine &now) {
+        const std::string place =
+            lang_get_string("scantool", "The images are in the folder") + (' ' + now.config.tmp_dir);
+        const bool has_files = scans_regions && now.image_count > 0;
         gui_call([&] {
             scan_ended();
-            if (scans_regions && !is_gone && now.image_count > 0)
-                tell(
-                    (lang_get_string("scantool", "The images are in the folder") + (' ' + now.config.tmp_dir))
-                        .c_str(),
-                    CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+            if (has_files && !is_gone)
+                tell(place.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
         });
         return 0;
     });
@@ -305,13 +306,13 @@ int clv_scan_tool::scan(bool of_regions)
     if (of_regions)
         clv_scan_tool_add_regions(self, request);
     std::string whole = "image_x:0+image_y:0+image_w:0+image_h:0";
-    if (!has_duplex)
+    if (!is_duplex)
         whole += "+duplex:off";
     request.settings = drx_par_str_change_settings(request.settings.c_str(), whole.c_str());
     if (of_regions || (par && (par->active_mode & DRX_PAR_DEBUG) == DRX_PAR_IMAGE))
         request.mode &= ~unsigned{DRX_SCAN}; // of the document that was scanned last
     scans_regions = of_regions;
-    if (!of_regions && !has_duplex)
+    if (!of_regions && !is_duplex)
         clv_view_put_none(back); // that of an earlier document
     set_scan_active(lang_get_string("scan_status", "Working"));
     kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);

@@ -21,8 +21,8 @@ struct clv_scan_tool {
     void hold(const std::shared_ptr<drx_par> &par);
     void release_splitting();
     void settings_changed();
-    bool is_on(const char *setting) const;
-    bool shows_both() const { return has_duplex && duplex_view; }
+    bool scans_both() const;
+    bool shows_both() const { return is_duplex && duplex_view; }
     void show_sides();
     void set_duplex_view(bool on);
 
@@ -59,7 +59,7 @@ struct clv_scan_tool {
 
     par_binding binding{[this] { settings_changed(); }};
     std::string splitting; // as it was before the tool; empty: no such setting
-    bool has_duplex = false, duplex_view = false;
+    bool is_duplex = false, duplex_view = false;
 
     std::unique_ptr<drx_scan_engine> engine;
     std::atomic<bool> scans_regions = false; // itself, into files

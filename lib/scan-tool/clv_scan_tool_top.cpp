@@ -9,7 +9,7 @@ GtkWidget *clv_scan_tool_top_new()
 {
     GtkWidget *const top = widget_new(clv_scan_tool_top_get_type()), *const tool =
                                                                          clv_scan_tool_new(GTK_WINDOW(top));
-    clv_top_set_size(top, 1260, 900);
+    clv_top_set_size(top, 1260, 860);
     gtk_container_add(GTK_CONTAINER(top), tool);
     gtk_widget_show(tool);
     on_event(top, "delete-event", [tool](GdkEvent *) { return clv_scan_tool_exit(tool), true; });

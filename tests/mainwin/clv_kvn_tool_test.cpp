@@ -184,6 +184,33 @@ TEST_F(scan_tool, can_be_closed_at_any_moment_of_a_scan)
     }
 }
 
+TEST_F(scan_tool, is_part_of_the_settings_that_are_saved_in_a_file)
+{
+    const auto press_and_choose = [this](GtkWidget *window, const std::string &tooltip) {
+        const user chooses([this](GtkWidget *chooser) { choose_file(chooser, home / "mine.drx-set-templ"); });
+        GtkWidget *const button = find_widget(window, [&](GtkWidget *one) {
+            g_autofree char *text = GTK_IS_BUTTON(one) ? gtk_widget_get_tooltip_text(one) : nullptr;
+            return text && tooltip == text;
+        });
+        ASSERT_TRUE(button);
+        gtk_button_clicked(GTK_BUTTON(button));
+    };
+    preview();
+    draw({100, 200, 300, 400});
+    const std::string drawn = clv_scan_tool_get_save_str(tool, DRX_FRONT);
+    press_and_choose(tool, "Save settings as ...");
+    send("signal-tool-remove-all");
+    press_and_choose(tool, "Load settings file");
+    EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
+
+    send("signal-tool-remove-all");
+    close();
+    press_and_choose(kvn, "Load settings file");
+    open();
+    preview();
+    EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
+}
+
 TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
 {
     const auto splitting = [] {
