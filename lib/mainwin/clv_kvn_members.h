@@ -151,8 +151,8 @@ struct clv_kvn {
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved;                                                  // as the job's file has it
-    scan_set tool;                                       // its texts of the scan tool, while that is closed
-    GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is
+    scan_set tool;                                       // the scan tool's texts, while it is closed
+    GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until its last page is in the job
