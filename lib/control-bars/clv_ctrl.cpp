@@ -14,28 +14,12 @@ namespace
 
 bool is_pad(int app) { return app == CTRL_APP_PAD || app == CTRL_APP_PAD_ALONE; }
 
-GtkWidget *set_new(const char *setting, const char *tooltip)
-{
-    GtkWidget *const set = clv_set_new();
-    clv_set_setting(set, setting);
-    clv_set_set_tooltip(set, tooltip);
-    return set;
-}
-
-// A row that hides itself stands in a box, which the flags hide.
-GtkWidget *boxed(GtkWidget *row)
-{
-    GtkWidget *const box = gtk_hbox_new(FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(box), row, FALSE, FALSE, 2);
-    return box;
-}
-
 // ---- to scan ----
 
 struct clv_scan_ctrl {
     explicit clv_scan_ctrl(GtkWidget *self)
-        : duplex(set_new("duplex", lang_get_string("toolbar 0", "Duplex scan on/off"))),
-          mode(set_new("scanmode", lang_get_string("toolbar 0", "Scanmodes"))),
+        : duplex("duplex", lang_get_string("toolbar 0", "Duplex scan on/off"), 44),
+          mode("scanmode", lang_get_string("toolbar 0", "Scanmodes"), 120),
           bar(self,
               {{"save_to_file", "signal-kvn-batch-scan", lang_dummy("", "toolbar 0", "Batch scan"),
                 SCAN_CTRL_BATCH, false, nullptr, "remote-kvn-batch-scan"},
@@ -46,8 +30,8 @@ struct clv_scan_ctrl {
                {nullptr},
                {"rescan", "signal-kvn-toggle-rescan", lang_dummy("", "toolbar 0", "Rescan"), SCAN_CTRL_RESCAN,
                 true},
-               {.icon = "duplex", .widget = boxed(duplex)},
-               {.icon = "scanmode", .flag = SCAN_CTRL_MODE, .widget = boxed(mode)},
+               {.icon = "duplex", .widget = duplex.box},
+               {.icon = "scanmode", .flag = SCAN_CTRL_MODE, .widget = mode.box},
                {nullptr},
                {"stop", "signal-stop", lang_dummy("", "toolbar 0", "Stop immediately"), SCAN_CTRL_STOP},
                {"quickscan", "signal-kvn-quickscan", lang_dummy("", "toolbar 0", "QuickScan"),
@@ -58,9 +42,7 @@ struct clv_scan_ctrl {
                {"switch-to-kvn", "signal-kvn-show-kvn", lang_dummy("", "toolbar 0", "Switch to KVN"),
                 SCAN_CTRL_SHOW_KVN}})
     {
-        clv_set_set_icon(duplex, "duplex");
-        clv_set_set_usize(duplex, 44, -1);
-        clv_set_set_usize(mode, 120, -1);
+        clv_set_set_icon(duplex.set, "duplex");
         set_par(nullptr);
         kvn_script_signal_listen(
             self, {{"signal-script-settings-init", [this] { set_par(script_module_get_drx_par(slot)); }}});
@@ -69,7 +51,7 @@ struct clv_scan_ctrl {
     void set_par(const std::shared_ptr<drx_par> &par)
     {
         binding.hold(par);
-        for (GtkWidget *row : {duplex, mode}) {
+        for (GtkWidget *row : {duplex.set, mode.set}) {
             clv_set_drx_par(row, par);
             clv_set_refresh(row);
         }
@@ -81,7 +63,7 @@ struct clv_scan_ctrl {
         scr_binding_set_active(bar.widget("rescan"), (sets & DRX_PAR_DEBUG) == DRX_PAR_IMAGE);
     }
 
-    GtkWidget *const duplex, *const mode;
+    const ctrl_set duplex, mode;
     ctrl_bar bar;
     int slot = SLOT_MAIN;
     par_binding binding{[this] { show_rescan(); }};

@@ -4,10 +4,20 @@
 #include "foundation/lang.h"
 #include "script-widgets/scr_button.h"
 #include "script/signal_command.h"
+#include "settings/clv_set.h"
 #include "users/modes.h"
 
 #include <algorithm>
 #include <cstring>
+
+ctrl_set::ctrl_set(const char *setting, const char *tooltip, int width)
+    : set(clv_set_new()), box(gtk_hbox_new(FALSE, 0))
+{
+    clv_set_setting(set, setting);
+    clv_set_set_tooltip(set, tooltip);
+    clv_set_set_usize(set, width, -1);
+    gtk_box_pack_start(GTK_BOX(box), set, FALSE, FALSE, 2);
+}
 
 ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
 {
@@ -27,9 +37,13 @@ ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
         gtk_box_pack_start(GTK_BOX(box), widget, FALSE, FALSE, 0);
         parts_.push_back({row, widget});
         if (row.signal) {
-            bind(row.icon, row.signal, row.remote);
+            bind_widget(widget, row.signal, row.remote);
             scr_button_set_icon(widget, row.icon);
-            gtk_widget_set_tooltip_text(widget, lang_get_string("toolbar 0", row.tooltip));
+            if (row.label) {
+                gtk_button_set_label(GTK_BUTTON(widget), row.label);
+                gtk_button_set_image_position(GTK_BUTTON(widget), GTK_POS_LEFT);
+            }
+            gtk_widget_set_tooltip_text(widget, lang_get_string(row.group, row.tooltip));
         }
     }
     on_signal(frame, "show", [this] { update(); });
@@ -45,7 +59,11 @@ GtkWidget *ctrl_bar::widget(const char *icon) const
 
 void ctrl_bar::bind(const char *icon, const char *signal, const char *remote)
 {
-    GtkWidget *const button = widget(icon);
+    bind_widget(widget(icon), signal, remote);
+}
+
+void ctrl_bar::bind_widget(GtkWidget *button, const char *signal, const char *remote)
+{
     const unsigned kind = GTK_IS_TOGGLE_BUTTON(button) ? BIND_SWITCH : BIND_PRESS;
     scr_bind_signal(button, signal, nullptr, kind);
     scr_bind_remote(button, remote ? remote : signal, kind);

@@ -9,12 +9,20 @@
 struct ctrl_row {
     const char *icon;              // null: a gap
     const char *signal = nullptr;  // null: `widget` stands there
-    const char *tooltip = nullptr; // English, of the group "toolbar 0"
+    const char *tooltip = nullptr; // English, of `group`
     unsigned flag = 0;             // 0: always shown
     bool is_toggle = false;        // a switch, which shows the signal's value
     const char *right = nullptr;   // which the user needs; null: none
     const char *remote = nullptr;  // for the remote control; null: as the signal
     GtkWidget *widget = nullptr;
+    const char *group = "toolbar 0";
+    const char *label = nullptr; // beside the icon, in the user's language; null: none
+};
+
+// The icon button of a scanner's setting, in a box: it hides itself where the scanner has no such setting.
+struct ctrl_set {
+    ctrl_set(const char *setting, const char *tooltip, int width);
+    GtkWidget *set, *box;
 };
 
 class ctrl_bar
@@ -29,6 +37,7 @@ public:
 
 private:
     void update();
+    static void bind_widget(GtkWidget *button, const char *signal, const char *remote);
 
     struct part {
         ctrl_row row;

@@ -12,11 +12,12 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace
 {
 
-GtkWidget *default_status = nullptr; // the newest that lives
+std::vector<GtkWidget *> statuses; // that live; the newest is the last one
 
 struct clv_status {
     explicit clv_status(GtkWidget *self);
@@ -60,8 +61,7 @@ clv_status::clv_status(GtkWidget *self) : line(clv_status_line_new()), bar(gtk_p
     on_signal(self, "destroy", [self] {
         members<clv_status>(self).animate(false);
         members<clv_status>(self).line = nullptr;
-        if (default_status == self)
-            default_status = nullptr;
+        std::erase(statuses, self);
     });
 }
 
@@ -91,7 +91,7 @@ int put_without_widget(const char *text, uint32_t flags)
 // On the GUI thread.
 int put(GtkWidget *status, const char *text, uint32_t flags)
 {
-    GtkWidget *widget = status ? status : default_status;
+    GtkWidget *widget = status ? status : statuses.empty() ? nullptr : statuses.back();
     if (text)
         LogPrint(LOG_TIME, "Status >%s< %03x\n", text, flags);
     if (!widget)
@@ -144,7 +144,7 @@ GType clv_status_get_type()
     return type;
 }
 
-GtkWidget *clv_status_new() { return default_status = widget_new(clv_status_get_type()); }
+GtkWidget *clv_status_new() { return statuses.emplace_back(widget_new(clv_status_get_type())); }
 
 int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const std::stop_token &stop)
 {

@@ -1,16 +1,13 @@
 #include "img-window/clv_img_mng_members.h"
 
-#include "dialog/clv_ask.h"
-#include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "image/clv_img_check.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/after_scan.h"
 #include "masks/clv_mask_browser.h"
-#include "masks/mask_file.h"
+#include "masks/mask_commands.h"
 #include "pages/clv_img_cmd.h"
-#include "scanner/drx_encode.h"
 #include "view/clv_view.h"
 
 // The tools of a page under a name, for later pages; and what tools read from a page: bar codes and texts.
@@ -20,103 +17,11 @@ namespace
 
 using call = const script_signal_call &;
 
-constexpr char ASK[] = "__ASK__";
-
-struct mask_request {
-    std::string command, name;
-    bool asks() const { return clv_str_same(name, ASK); }
-};
-
-mask_request read(call now)
-{
-    mask_request request;
-    now.read({msg_request::str("cmd", request.command), msg_request::str("name", request.name, "default")});
-    if (clv_str_same(request.command, "__BROWSER__"))
-        request.name = ASK;
-    return request;
-}
-
-void tell_info(GtkWidget *parent, const char *text) { clv_status_msg(parent, icon_get("dlg_info"), text); }
-
-int save_mask(clv_img_mng &self, call now)
-{
-    const widget_hold held = hold_widget(self.self);
-    mask_request request = read(now);
-    const std::string mask = self.current_view() ? clv_view_get_save_str(self.current_view()) : "";
-    if (!self.store || mask.empty())
-        return tell_info(self.self, lang_get_string("common", "Nothing to do")), 0;
-    const std::string job = self.store->paths.capture;
-    if (request.asks()) {
-        request.name = tool_misc_save_mask_browse(self.self, job.c_str(), mask.c_str(), MASK_MAIN);
-        if (request.name.empty())
-            return 0;
-        if (now.result)
-            *now.result = drx_encode_querry_fmt_strdup('&', {{"name", request.name}});
-    } else if (tool_misc_save_mask(job.c_str(), request.name.c_str(), mask.c_str(), MASK_MAIN) != 0) {
-        self.tell_error(lang_get_string("mask-browser", "The mask cannot be saved"));
-        return 1;
-    }
-    kvn_script_signal_send("signal-script-mask-list-changed");
-    return 0;
-}
-
 // On the page that was the current one when the user was asked.
-int set_mask(clv_img_mng &self, const std::optional<std::string> &mask, int slot, bool replace)
+void set_mask(clv_img_mng &self, const std::string &mask, int slot, bool replace)
 {
-    if (mask && !self.is_gone && self.current_view() && self.current().slot == slot)
-        clv_view_set_save_str(self.current_view(), mask->c_str(), replace);
-    return 0;
-}
-
-int restore_mask(clv_img_mng &self, call now)
-{
-    const widget_hold held = hold_widget(self.self);
-    const mask_request request = read(now);
-    if (!self.store)
-        return 1;
-    const std::string job = self.store->paths.capture;
-    const int slot = self.current().slot;
-    return set_mask(self,
-                    request.asks() ? tool_misc_load_mask_browse(self.self, job.c_str(), MASK_MAIN)
-                                   : tool_misc_load_mask(job.c_str(), request.name.c_str(), MASK_MAIN),
-                    slot, !clv_str_same(request.command, "__KEEP__"));
-}
-
-int remove_mask(clv_img_mng &self, call now)
-{
-    const widget_hold held = hold_widget(self.self);
-    std::string name;
-    now.read({msg_request::str("name", name)});
-    if (!self.store || name.empty())
-        return 0;
-    const std::string job = self.store->paths.capture;
-    const std::vector<std::string> names = tool_misc_mask_names(job.c_str(), MASK_MAIN);
-    if (std::ranges::find(names, name) == names.end())
-        return 0;
-    const std::string question =
-        clv_strdup_printf(lang_get_string("mask-browser", "Remove the mask \"%s\"?"), name.c_str());
-    if (clv_status_yes_no(self.self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES)
-        return 0;
-    if (tool_misc_remove_mask(job.c_str(), name.c_str(), MASK_MAIN) != 0) {
-        self.tell_error(lang_get_string("mask-browser", "The mask cannot be removed"));
-        return 1;
-    }
-    kvn_script_signal_send("signal-script-mask-list-changed");
-    return 0;
-}
-
-// Chosen from the list of masks.
-int choose_mask(clv_img_mng &self, call now)
-{
-    const mask_request request = read(now);
-    if (!self.store || clv_str_same(request.name, "__current__"))
-        return 0;
-    const int slot = self.current().slot;
-    if (clv_str_same(request.name, "__clear__"))
-        return set_mask(self, "", slot, true);
-    return set_mask(self,
-                    tool_misc_load_mask(self.store->paths.capture.c_str(), request.name.c_str(), MASK_MAIN),
-                    slot, true);
+    if (!self.is_gone && self.current_view() && self.current().slot == slot)
+        clv_view_set_save_str(self.current_view(), mask.c_str(), replace);
 }
 
 int set_after_scan_mask(clv_img_mng &self, call now)
@@ -125,9 +30,11 @@ int set_after_scan_mask(clv_img_mng &self, call now)
     const std::shared_ptr<img_store> job = self.store;
     if (!job)
         return 1;
-    const mask_request request = read(now);
-    std::string name = clv_str_same(request.command, "__CLEAR__") ? "" : request.name;
-    if (clv_str_same(name, ASK))
+    std::string command, name;
+    now.read({msg_request::str("cmd", command), msg_request::str("name", name, "default")});
+    if (clv_str_same(command, "__CLEAR__"))
+        name.clear();
+    if (clv_str_same(command, "__BROWSER__") || clv_str_same(name, "__ASK__"))
         name = tool_misc_mask_browse_name(self.self, job->paths.capture.c_str(), MASK_MAIN);
     if (img_job_set_after_scan_mask(*job, name) == 0)
         return 0;
@@ -149,16 +56,24 @@ tool_parlist zones_on(const std::string &mask, const std::string &image)
 
 } // namespace
 
-std::vector<signal_command> clv_img_mng::mask_commands()
+std::vector<signal_command> clv_img_mng::page_mask_commands()
 {
-    return {
-        {"signal-img-mng-save-mask", [this](call now) { return save_mask(*this, now); }},
-        {"signal-img-mng-restore-mask", [this](call now) { return restore_mask(*this, now); }},
-        {"signal-img-mng-remove-mask", [this](call now) { return remove_mask(*this, now); }},
-        {"signal-img-mng-clear-mask", [this] { return set_mask(*this, "", current().slot, true); }},
-        {"signal-img-mng-mask-changed", [this](call now) { return choose_mask(*this, now); }},
-        {"signal-img-mng-set-after-scan-mask", [this](call now) { return set_after_scan_mask(*this, now); }},
+    const auto page = [this] {
+        const auto set = [this, slot = current().slot](const std::string &mask, bool replace) {
+            set_mask(*this, mask, slot, replace);
+        };
+        return mask_page{current_view() ? clv_view_get_save_str(current_view()) : "", set};
     };
+    std::vector<signal_command> all =
+        mask_commands("signal-img-mng", {.widget = self,
+                                         .typ = MASK_MAIN,
+                                         .job = [this] { return store ? store->paths.capture : ""; },
+                                         .page = page,
+                                         .tell_error = [this](const char *text) { tell_error(text); }});
+    all.push_back({"signal-img-mng-clear-mask", [this] { set_mask(*this, "", current().slot, true); }});
+    all.push_back(
+        {"signal-img-mng-set-after-scan-mask", [this](call now) { return set_after_scan_mask(*this, now); }});
+    return all;
 }
 
 // ---- what the job asks of each new page ----

@@ -123,7 +123,7 @@ struct clv_img_mng {
     void store_zones(int slot, const std::vector<after_scan_zone> &read);
     int begin();
     int end(bool commit);
-    std::vector<signal_command> commands(), mask_commands(), put_commands();
+    std::vector<signal_command> commands(), page_mask_commands(), put_commands();
 
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;

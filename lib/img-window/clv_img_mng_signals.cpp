@@ -407,7 +407,7 @@ std::vector<signal_command> clv_img_mng::commands()
                            for (const view_place &view : views)
                                clv_img_view_set_tab(view.page, row.tab);
                        }});
-    for (const auto &more : {put_commands(), mask_commands()})
+    for (const auto &more : {put_commands(), page_mask_commands()})
         all.insert(all.end(), more.begin(), more.end());
     return all;
 }

@@ -7,9 +7,9 @@
 // scanner once more. All texts are value strings (scanner/drx_par_str.h); an empty one is not stored.
 
 struct scan_set {
-    std::string settings, fixed;
-    std::string tool_front, tool_back; // the regions that were drawn in the scan tool
-    int tool_duplex = 0;               // it shows both sides
+    std::string settings = {}, fixed = {};
+    std::string tool_front = {}, tool_back = {}; // the regions that were drawn in the scan tool
+    int tool_duplex = 0;                         // it shows both sides
 
     bool operator==(const scan_set &) const = default;
 };

@@ -114,6 +114,7 @@ void clv_kvn::build()
         gtk_widget_show(each);
 
     clv_settings_set_slot(settings, SLOT_MAIN);
+    use_settings_files(settings);
     template_settings_listen(settings);
     clv_user_format_listen(settings);
     clv_img_mng_set_status_func(img_mng,

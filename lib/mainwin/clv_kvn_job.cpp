@@ -53,6 +53,8 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     tell_ready();
     kvn_script_signal_send("signal-workspace-load");
     kvn_env_cfg_write();
+    if (job->opens_scan_tool && mode == KVN_MODE_SCAN)
+        open_scan_tool();
     return 0;
 }
 
@@ -93,6 +95,7 @@ bool clv_kvn::read_job(const std::string &file)
         next.image_delay = number("JobProperties.ImageDelayTime");
         next.batch_delay = number("JobProperties.BatchDelayTime");
         next.batch_start_delay = number("JobProperties.BatchStartDelayTime");
+        next.opens_scan_tool = number("JobProperties.ScantoolOpenMode") == 1;
     }
     job = next;
     return true;
@@ -116,6 +119,7 @@ void clv_kvn::close_job()
     signal_hotkey_set_stop();
     wait_for_scan();
     hear_scanner(false);
+    close_scan_tool();
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
     write_statistics(closed);

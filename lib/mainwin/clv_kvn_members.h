@@ -24,6 +24,7 @@
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
+//     clv_kvn_tool.cpp      the scan tool
 //     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_commands.cpp  everything else that the menu has
 
@@ -31,6 +32,7 @@ struct kvn_job {
     std::string file, id, name, capture;
     std::string files;                                           // where its own files lie
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
+    bool opens_scan_tool = false;
 };
 
 // A scan as it was asked for.
@@ -39,8 +41,9 @@ struct scan_order {
     int mode = 0; // img_mng_put_mode; 0: that of the image manager
     bool fills_place_holders = false;
     int place_holders = PLACE_HOLDERS_NONE;
-    int count = 10000; // of a batch
-    bool with_tool = true;
+    int count = 10000;            // of a batch
+    bool with_tool = true;        // the regions of the scan tool, if it is open
+    bool is_of_last_scan = false; // the scanner sends it again: for the scan tool, which has shown it
 };
 
 struct finalize_row; // clv_kvn_finalize.cpp
@@ -90,6 +93,7 @@ struct clv_kvn {
     scan_set current_set() const;
     void save_settings();
     int restore_settings(const std::string &settings);
+    void use_settings_files(GtkWidget *bar); // its buttons save and load the scan tool's regions, too
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
     int reset_scanner();
@@ -112,6 +116,13 @@ struct clv_kvn {
     void set_pause(int on);
     void stop_all();
     void wait_for_scan(); // which was stopped
+
+    // ---- the scan tool ----
+    int open_scan_tool();
+    void close_scan_tool();
+    void show_scan_tool_scanner();
+    scan_set tool_set() const; // its texts alone
+    void set_tool(const scan_set &set);
 
     // ---- hotkeys ----
     void load_hotkeys(); // of the open job
@@ -143,8 +154,9 @@ struct clv_kvn {
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
-    scan_set saved; // as the job's file has it
-    scan_set tool;  // its texts of the scan tool
+    scan_set saved;                                                  // as the job's file has it
+    scan_set tool;                                       // the scan tool's texts, while it is closed
+    GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until its last page is in the job

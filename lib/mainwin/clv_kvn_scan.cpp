@@ -10,6 +10,7 @@
 #include "foundation/status_text.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
+#include "scan-tool/clv_scan_tool.h"
 #include "scan/scan_message.h"
 #include "scanner/drx_par_str.h"
 #include "scanner/drx_par_update.h"
@@ -108,7 +109,7 @@ void clv_kvn::follow_engine()
 
 scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
 {
-    // The scan tool draws regions; the whole page is scanned here.
+    // Whatever part the settings ask for, the scan tool has shown the whole document.
     std::string changes = "image_x:0+image_y:0+image_w:0+image_h:0";
     if (order.fills_place_holders) // one page for each
         changes += "+duplex:off+splitting:off";
@@ -117,9 +118,9 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
         .turns = std::exchange(prepared.turns, {}),
         .for_scans = std::exchange(prepared.for_scans, {}),
         .regions = std::exchange(prepared.regions, {}),
-        .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO |
-                DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE |
-                (order.is_batch ? 0u : unsigned{DRX_SCAN_CONTINUOUS}),
+        .mode = (is_rescan || order.is_of_last_scan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE |
+                DRX_SCAN_PREVIEW | DRX_SCAN_INFO | DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW |
+                DRX_SCAN_CHECK_IMAGE | (order.is_batch ? 0u : unsigned{DRX_SCAN_CONTINUOUS}),
         .count = order.is_batch ? order.count : 0,
         .directory = gen_path({job->capture, "tmp"}),
         .prefix = "kvn-",
@@ -129,25 +130,34 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
     };
     if (const std::string next = clv_img_mng_get_next_user_name(img_mng, put_mode); !next.empty())
         request.info.emplace_back("user_name", next);
+    if (order.with_tool && scan_tool)
+        clv_scan_tool_add_regions(scan_tool, request);
     return request;
 }
 
 int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
 {
-    const std::string why = misc_check_scan_hotkey_active(false, static_cast<unsigned>(call.origin));
+    const auto refuse = [&](const char *text) { // where the user has asked
+        order.is_of_last_scan ? clv_scan_tool_tell(scan_tool, text) : tell_info(text);
+    };
+    const std::string why = misc_check_scan_hotkey_active((global_flags & ACTIVE_SCAN_TOOL) != 0,
+                                                          static_cast<unsigned>(call.origin));
     if (!why.empty())
-        return tell_info(why.c_str()), 0;
+        return refuse(why.c_str()), 0;
     if (is_scanning) {
         LogPrint(LOG_TIME, "scan: one runs already\n");
         return 1;
     }
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)
-        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
+        return refuse(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
     if (clv_img_mng_busy(img_mng)) // other pages arrive
-        return tell_info(lang_get_string("img_mng", "Image manager busy")), 1;
+        return refuse(lang_get_string("img_mng", "Image manager busy")), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
-        return tell_info(lang_get_string("img_mng", "No placeholder present")), 1;
+        return refuse(lang_get_string("img_mng", "No placeholder present")), 1;
+    const bool has_regions = order.with_tool && scan_tool;
+    if (has_regions && !clv_scan_tool_if_image_present(scan_tool))
+        return refuse(lang_get_string("scan_status", "ScanTool: no image present")), 1;
 
     const int put_mode = order.mode ? order.mode : clv_img_mng_get_mode(img_mng);
     bool before = false;
@@ -183,6 +193,7 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
                                  .before = before,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
+                                 .sheet_at_once = has_regions,
                                  .max_pages = names ? names->max_images() : 0,
                                  .ended = [this](scan_to_job_end end) { // after this the window may be gone
                                      gui_call([this, end] { scan_ended(end); });
@@ -235,6 +246,8 @@ void clv_kvn::scan_begins()
     kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
+    if (scan_tool)
+        clv_scan_tool_set_scan_active(scan_tool, lang_get_string("scan_status", "Save image/s"));
 }
 
 void clv_kvn::scan_ended(scan_to_job_end end)
@@ -250,6 +263,8 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     tell_ready();
     kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
+    if (scan_tool)
+        clv_scan_tool_set_scan_active(scan_tool, nullptr);
     kvn_script_change_state(nullptr, script_signal_get_default_state());
     if (job)
         hear_scanner(true);
@@ -322,6 +337,7 @@ std::vector<signal_command> clv_kvn::scan_commands()
     };
     describe_signals();
     std::vector<signal_command> all = {
+        {"signal-kvn-scantool", when_free(true), [this] { return open_scan_tool(); }},
         {"signal-kvn-scan-pause",
          [this](call now) {
              set_pause(now.message ? atoi(now.message) : 0);

@@ -18,6 +18,7 @@
 #include "settings/clv_device_finder.h"
 #include "settings/clv_scanner_edit.h"
 #include "settings/clv_settings.h"
+#include "settings/settings_browser.h"
 
 #include <algorithm>
 
@@ -106,6 +107,7 @@ void clv_kvn::set_up_scanner(bool connect)
     }
     mode = par ? KVN_MODE_SCAN : KVN_MODE_VIEWER;
     script_module_set_drx_par(par, SLOT_MAIN);
+    show_scan_tool_scanner();
     kvn_script_signal_send("signal-script-settings-init");
     if (is_rescan)
         set_rescan(false);
@@ -234,7 +236,7 @@ void clv_kvn::load_settings(drx_par &par)
 
 scan_set clv_kvn::current_set() const
 {
-    scan_set set = tool;
+    scan_set set = tool_set();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
     return set;
@@ -256,6 +258,21 @@ int clv_kvn::restore_settings(const std::string &text)
     drx_par_merge_par_str(*par, text.c_str(), DRX_PAR_IGNORE_SAVED);
     drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     return 0;
+}
+
+void clv_kvn::use_settings_files(GtkWidget *bar)
+{
+    clv_settings_set_func(bar, SETTINGS_SAVE, [this, bar] { settings_file_save_browse(bar, current_set()); });
+    clv_settings_set_func(bar, SETTINGS_LOAD, [this, bar] {
+        const widget_hold held = hold_widget(self);
+        const auto set = settings_file_load_browse(bar);
+        const auto par = script_module_get_drx_par(SLOT_MAIN);
+        if (!set || is_gone || !par)
+            return;
+        merge(*par, set->settings, false);
+        merge(*par, set->fixed, true);
+        set_tool(*set);
+    });
 }
 
 std::vector<signal_command> clv_kvn::scanner_commands()

@@ -310,6 +310,7 @@ void scr_bind_signal(GtkWidget *widget, const char *signal, const char *message,
     binding.properties = nullptr;
     if (!binding.signal.empty())
         follow(widget, binding, flags);
+    binding.stays_on = binding.properties && binding.properties->typ == 3;
 }
 
 void scr_bind_remote(GtkWidget *widget, const char *name, unsigned flags)

@@ -18,7 +18,7 @@ std::string ScriptSignalSend(const char *group, const char *name, const char *me
 int embedded_wait_for_scan_ready(const std::stop_token &stop)
 {
     using namespace std::chrono_literals;
-    while (global_flags & ACTIVE_SCAN || global_prop.image_thread_active)
+    while (global_flags & ACTIVE_ANY_SCAN || global_prop.image_thread_active)
         if (global_prop.exiting || stop_wait(stop, 100ms))
             return 1;
     return 0;

@@ -48,11 +48,11 @@ clv_settings::clv_settings(GtkWidget *self_) : self(self_)
 {
     gtk_box_pack_start(GTK_BOX(self), bars.box, TRUE, TRUE, 0);
     button_calls[SETTINGS_LOAD] = [this] {
-        if (const auto settings = settings_file_load_browse(self))
-            merge(settings->c_str());
+        if (const auto set = settings_file_load_browse(self))
+            merge(set->settings.c_str());
     };
     button_calls[SETTINGS_SAVE] = [this] {
-        settings_file_save_browse(self, clv_settings_get_par_str_ext(self, DRX_PAR_ALL));
+        settings_file_save_browse(self, {.settings = clv_settings_get_par_str_ext(self, DRX_PAR_ALL)});
     };
     for (const auto &[button, which] : {std::pair(bars.load, SETTINGS_LOAD), {bars.save, SETTINGS_SAVE}})
         on_signal(button, "clicked", [this, which] {
@@ -132,8 +132,8 @@ void clv_settings::listen()
 {
     const auto set = [this](const script_signal_call &call) { merge(call.message); };
     const auto set_file = [this](const script_signal_call &call) {
-        if (const auto settings = settings_file_read(call.message))
-            merge(settings->c_str());
+        if (const auto read = settings_file_read(call.message))
+            merge(read->settings.c_str());
         else
             dbg_printf("INFO: Error open settings file >%s<\n", call.message ? call.message : "");
     };

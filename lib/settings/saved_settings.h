@@ -1,5 +1,7 @@
 #pragma once
 
+#include "job/scan_sets.h"
+
 #include <optional>
 #include <string>
 #include <vector>
@@ -19,6 +21,6 @@ std::vector<std::string> settings_misc_names(const char *job, int kind);
 // ---- in a file of their own, "*.drx-set-templ", which users carry from one place to another ----
 
 // A file that cannot be written leaves the old one as it was: 1.
-int settings_file_write(const char *path, const std::string &settings);
+int settings_file_write(const char *path, const scan_set &set);
 // Nothing: `is_read` tells whether there are no settings in it, or it cannot be read at all.
-std::optional<std::string> settings_file_read(const char *path, bool *is_read = nullptr);
+std::optional<scan_set> settings_file_read(const char *path, bool *is_read = nullptr);

@@ -56,20 +56,20 @@ std::optional<std::string> settings_misc_load_settings_browse(GtkWidget *parent,
 
 // ---- in a file ----
 
-int settings_file_save_browse(GtkWidget *parent, const std::string &settings)
+int settings_file_save_browse(GtkWidget *parent, const scan_set &set)
 {
     const std::string path =
         file_sel_write(parent, lang_get_string("toolbar 1", "Save Settings As Template"),
                        kvn_env_get("KVN_PATH_SET_TEMPL").c_str(), nullptr, file_filters());
     if (path.empty())
         return 1;
-    if (settings_file_write(path.c_str(), settings) == 0)
+    if (settings_file_write(path.c_str(), set) == 0)
         return 0;
     show_error(parent, (lang_get_string("common", "ERROR: write file") + ("\n" + path)).c_str());
     return 1;
 }
 
-std::optional<std::string> settings_file_load_browse(GtkWidget *parent)
+std::optional<scan_set> settings_file_load_browse(GtkWidget *parent)
 {
     const std::string path = file_sel_read(
         parent, lang_get_string("toolbar 1", "Load Settings Template File"),
@@ -77,9 +77,9 @@ std::optional<std::string> settings_file_load_browse(GtkWidget *parent)
     if (path.empty())
         return {};
     bool is_read;
-    const std::optional<std::string> settings = settings_file_read(path.c_str(), &is_read);
-    if (!settings)
+    const std::optional<scan_set> set = settings_file_read(path.c_str(), &is_read);
+    if (!set)
         show_error(parent, is_read ? lang_get_string("common", "ERROR: invalid setting file")
                                    : lang_get_string("common", "ERROR: open setting file"));
-    return settings;
+    return set;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "job/scan_sets.h"
+
 #include <gtk/gtk.h>
 
 #include <optional>
@@ -13,5 +15,5 @@ int settings_misc_save_settings_browse(GtkWidget *parent, const char *job, const
 std::optional<std::string> settings_misc_load_settings_browse(GtkWidget *parent, const char *job, int kind);
 
 // In a file "*.drx-set-templ".
-int settings_file_save_browse(GtkWidget *parent, const std::string &settings);
-std::optional<std::string> settings_file_load_browse(GtkWidget *parent);
+int settings_file_save_browse(GtkWidget *parent, const scan_set &set);
+std::optional<scan_set> settings_file_load_browse(GtkWidget *parent);

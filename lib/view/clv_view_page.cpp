@@ -243,7 +243,10 @@ void clv_view_set_name(GtkWidget *view, const char *name)
 
 void clv_view_set_selected(GtkWidget *view, const char *text, bool highlight)
 {
-    view_of(view).show_label(text ? text : "", highlight);
+    clv_view &self = view_of(view);
+    self.show_label(text ? text : "", highlight);
+    if (self.status && !text)
+        gtk_widget_hide(self.name_row);
 }
 
 void clv_view_set_n_m(GtkWidget *view, int n, int m)

@@ -69,23 +69,29 @@ void show_one_tool(const char *signal)
 
 } // namespace
 
-void tool_signals_listen(GtkWidget *draw)
+void tool_signals_listen(GtkWidget *window, const std::vector<GtkWidget *> &draws,
+                         std::function<GtkWidget *()> active)
 {
-    tool_root &root = clv_draw_get_tool_root(draw);
     std::vector<signal_command> commands;
     for (const auto &command : COMMANDS)
-        commands.emplace_back(command.signal, [&root, run = command.run] { run(root); });
+        commands.emplace_back(command.signal,
+                              [active, run = command.run] { run(clv_draw_get_tool_root(active())); });
     for (const auto &one : ONE_TOOL)
-        commands.emplace_back(one.signal, [draw, &one](const script_signal_call &call) {
+        commands.emplace_back(one.signal, [active, &one](const script_signal_call &call) {
             const bool is_on = !call.message || script_signal_check_on_off(call.message);
-            clv_draw_set_one_tool(draw, is_on ? one.select : 0);
+            clv_draw_set_one_tool(active(), is_on ? one.select : 0);
             show_one_tool(is_on ? one.signal : nullptr);
         });
-    on_event(draw, "button-release-event", [](GdkEvent *) { return show_one_tool(nullptr), false; });
-    kvn_script_signal_listen(draw, std::move(commands));
-    tool_root_listen(root, draw, [&root](tool_event event, const tool *) {
-        if (event != TOOL_CHANGED && event != TOOL_ORDER && event != TOOL_ROOT_ENDS)
-            show_states(root);
-    });
-    show_states(root);
+    kvn_script_signal_listen(window, std::move(commands));
+    for (GtkWidget *const draw : draws) {
+        on_event(draw, "button-release-event", [](GdkEvent *) { return show_one_tool(nullptr), false; });
+        tool_root &root = clv_draw_get_tool_root(draw);
+        tool_root_listen(root, draw, [&root, draw, active](tool_event event, const tool *) {
+            if (event != TOOL_CHANGED && event != TOOL_ORDER && event != TOOL_ROOT_ENDS && active() == draw)
+                show_states(root);
+        });
+    }
+    tool_signals_show(active());
 }
+
+void tool_signals_show(GtkWidget *draw) { show_states(clv_draw_get_tool_root(draw)); }

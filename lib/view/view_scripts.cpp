@@ -5,6 +5,7 @@
 #include "foundation/min_lex.h"
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 namespace
@@ -66,11 +67,28 @@ std::vector<command> get_commands()
 }
 
 // Those that are for others than the view.
-constexpr struct {
+struct other_signal {
     const char *word, *signal, *message, *group; // null: the view's own
-} OTHER_SIGNALS[] = {
+};
+constexpr other_signal OTHER_SIGNALS[] = {
     {"savemask", "signal-img-mng-save-mask", "cmd=__BROWSER__", ""},
     {"restoremask", "signal-img-mng-restore-mask", "cmd=__BROWSER__", ""},
+    {"toolup", "signal-tool-box-cmd", "cmd=toolup", nullptr},
+    {"tooldown", "signal-tool-box-cmd", "cmd=tooldown", nullptr},
+};
+
+constexpr other_signal SCAN_TOOL_SIGNALS[] = {
+    {"rectangle", "signal-tool-rectangle", "1", ""},
+    {"verticalsplit", "signal-tool-v-split", "1", ""},
+    {"horizontalsplit", "signal-tool-h-split", "1", ""},
+    {"verticalextsplit", "signal-tool-ext-v-split", "1", ""},
+    {"change", "signal-tool-change", "1", ""},
+    {"moveimage", "signal-tool-move-image", "1", ""},
+    {"deletetool", "signal-tool-remove-single", "1", ""},
+    {"deleteselected", "signal-tool-remove-selected", "", ""},
+    {"deleteall", "signal-tool-remove-all", "", ""},
+    {"duplicate_horizontal", "signal-tool-dup-rect-horizontal", "", ""},
+    {"duplicate_vertical", "signal-tool-dup-rect-vertical", "", ""},
     {"toolup", "signal-tool-box-cmd", "cmd=toolup", nullptr},
     {"tooldown", "signal-tool-box-cmd", "cmd=tooldown", nullptr},
 };
@@ -87,6 +105,9 @@ constexpr char
              "rectangle fillrectangle fillborder rectify | verticalsplit horizontalsplit verticalextsplit | "
              "change | duplicateimage | moveimage | deleteselected deletetool deleteall | "
              "savemask restoremask | undo undoall | apply | delete_image",
+    SCAN_TOOL_MENU[] = "duplicate_horizontal duplicate_vertical | rectangle | "
+                       "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
+                       "deletetool deleteselected deleteall",
     TOOL_BOX[] = "duplicate_horizontal duplicate_vertical | rectangle | "
                  "verticalsplit horizontalsplit verticalextsplit | change | moveimage | toolup tooldown | "
                  "deleteselected deleteall";
@@ -103,7 +124,8 @@ class script_writer
 {
 public:
     // The script knows its values and entries by ids such as "tool-left:rot90".
-    explicit script_writer(const char *ids) : ids_(ids)
+    explicit script_writer(const char *ids, std::span<const other_signal> signals = OTHER_SIGNALS)
+        : ids_(ids), signals_(signals)
     {
         add_value("image_avail", "no [enum] yes no");
         add_value("image_version", "no [enum] yes no");
@@ -136,6 +158,8 @@ public:
         return text;
     }
 
+    bool has_active_tool = false; // its value "active_tool" tells which one is selected
+
     std::string rules() const
     {
         return "item check_update_list { " + attribute("check_par", values_) +
@@ -148,7 +172,7 @@ private:
         const std::string word = row.word;
         add_value(row.word, "[update]");
         bind(word, has_image() + (word.starts_with("undo") ? " && " + id("image_version") + " == yes"
-                                  : word.starts_with("duplicate_h") || word.starts_with("duplicate_v")
+                                  : has_active_tool && word.starts_with("duplicate_")
                                       ? " && " + id("active_tool") + " == rectangle"
                                       : ""));
 
@@ -165,8 +189,8 @@ private:
             text += attribute("tooltip", row.label);
         if (row.icon)
             text += attribute("icon", row.icon);
-        const auto other = std::ranges::find(OTHER_SIGNALS, word, [](const auto &each) { return each.word; });
-        if (other == std::end(OTHER_SIGNALS))
+        const auto other = std::ranges::find(signals_, word, [](const auto &each) { return each.word; });
+        if (other == signals_.end())
             return text + attribute("signal", "signal-view-set-tool") + attribute("msg", "tool=" + word) +
                    "}\n";
         if (other->group)
@@ -175,6 +199,7 @@ private:
     }
 
     const char *ids_;
+    std::span<const other_signal> signals_;
     std::string values_, rules_;
 };
 
@@ -206,9 +231,11 @@ std::string write_top(const char *words)
            "}\n";
 }
 
-std::string write_menu(const char *name, const char *words, bool has_active_tool)
+std::string write_menu(const char *name, const char *words, bool has_active_tool,
+                       std::span<const other_signal> signals = OTHER_SIGNALS)
 {
-    script_writer script("tool-menu");
+    script_writer script("tool-menu", signals);
+    script.has_active_tool = has_active_tool;
     if (has_active_tool)
         script.add_value("active_tool", "none [string]");
     const std::string entries = script.entries(words, "menu_item", "menu_separator_item");
@@ -233,6 +260,13 @@ std::string view_script_text(view_script script)
     case VIEW_SCRIPT_TOOL_BOX: return write_menu("view-tool-box-menu", TOOL_BOX, true);
     }
     return {};
+}
+
+std::string view_script_scan_tool(view_script script)
+{
+    return script == VIEW_SCRIPT_TOOL_BOX
+               ? write_menu("view-tool-box-menu", TOOL_BOX, true, SCAN_TOOL_SIGNALS)
+               : write_menu("view-tool-menu", SCAN_TOOL_MENU, false, SCAN_TOOL_SIGNALS);
 }
 
 std::string view_script_common() { return write_top(ZOOM); }

@@ -14,5 +14,7 @@ enum view_script {
 
 // For the pages of a job.
 std::string view_script_text(view_script script);
+// The menu or the tool box menu of the scan tool, whose views all work with the same tool.
+std::string view_script_scan_tool(view_script script);
 // The bar above a page that is only looked at.
 std::string view_script_common();

@@ -40,15 +40,18 @@ TEST(saved_settings, keeps_those_of_each_window_under_their_names)
     EXPECT_EQ(settings_misc_save_settings(nullptr, "A", VALUES, SETTINGS_OF_MAIN), 1);
 }
 
-TEST(saved_settings, a_file_has_one_line_that_reads_back)
+TEST(saved_settings, a_file_has_a_line_for_each_text_and_reads_back)
 {
     const temp_folder folder;
     const std::string path = folder / "mine.drx-set-templ";
-    EXPECT_EQ(settings_file_write(path.c_str(), "dpi:300"), 0);
+    EXPECT_EQ(settings_file_write(path.c_str(), {.settings = "dpi:300"}), 0);
     EXPECT_EQ(read_text(path), "string SETTINGS = \"dpi:300\"\n");
-    EXPECT_EQ(settings_file_write(path.c_str(), VALUES), 0);
-    EXPECT_EQ(settings_file_read(path.c_str()), VALUES);
-    EXPECT_EQ(settings_file_write((folder / "no/folder").c_str(), VALUES), 1);
+    const scan_set all = {VALUES, "dpi:600", "tool rect x=1 y=2 w=3 h=4;", "tool vsplit x=5;", 1};
+    for (const scan_set &set : {scan_set{.settings = VALUES}, all}) {
+        EXPECT_EQ(settings_file_write(path.c_str(), set), 0);
+        EXPECT_EQ(settings_file_read(path.c_str()), set);
+    }
+    EXPECT_EQ(settings_file_write((folder / "no/folder").c_str(), all), 1);
 }
 
 TEST(saved_settings, a_file_without_settings_is_told_from_one_that_cannot_be_read)

@@ -16,7 +16,7 @@ TEST(tool_signals, each_can_be_used_while_it_has_something_to_do)
     GtkWidget *draw = clv_draw_new();
     g_object_ref_sink(draw);
     tool_root &root = clv_draw_get_tool_root(draw);
-    tool_signals_listen(draw);
+    tool_signals_listen(draw, {draw}, [draw] { return draw; });
     clv_draw_put_image(draw, {page()});
     layout bar(R"(item button "dup" { signal = "signal-tool-dup-rect-horizontal"; }
                   item button "del" { signal = "signal-tool-remove-selected"; }

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "scan-tool/clv_scan_tool.h"
+#include "settings/par_binding.h"
+#include "view/tool.h"
+
+// The inside of the scan tool, for its own files:
+//
+//     clv_scan_tool.cpp           the window, its settings, its regions and its scans
+//     clv_scan_tool_commands.cpp  what buttons, keys and other programs ask of it
+
+struct clv_scan_tool {
+    explicit clv_scan_tool(GtkWidget *its_self);
+    ~clv_scan_tool();
+    void build();
+    void destroy();
+    void set_top(GtkWindow *window);
+    void set_title();
+
+    // ---- the settings ----
+    void hold(const std::shared_ptr<drx_par> &par);
+    void release_splitting();
+    void settings_changed();
+    bool scans_both() const;
+    bool shows_both() const { return is_duplex && duplex_view; }
+    void show_sides();
+    void set_duplex_view(bool on);
+
+    // ---- the views ----
+    void set_active(GtkWidget *view);
+    void show_names();
+    void select_tool(unsigned tool);          // what a press does, in both views
+    void switch_tool(unsigned tool, bool on); // one that is there at once, or not
+    tool_parlist regions(int side) const;
+
+    // ---- scans ----
+    void follow_engine();
+    int scan(bool of_regions);
+    void scan_ended();
+    void set_scan_active(const char *text);
+    int tell(const char *text, uint32_t flags) const;
+    int tell_info(const char *text) const;
+
+    // ---- commands ----
+    std::vector<signal_command> commands();
+    signal_guard when_free();
+    int save(const script_signal_call &call);
+    void edit_hotkeys(const char *message);
+    void show_hotkeys();
+    int open_manual() const;
+
+    GtkWidget *const self;
+    GtkWindow *top = nullptr;
+    GtkAccelGroup *const keys = gtk_accel_group_new();
+    GtkWidget *ctrl, *settings, *front, *back, *active, *hotkey_row, *hotkey_box = nullptr, *status;
+    std::unique_ptr<hotkey_table> hotkeys; // with a window
+    std::string hotkey_file, host, proxy;
+    std::function<int(const script_signal_call &)> save_into_job; // null: there is no main window
+
+    par_binding binding{[this] { settings_changed(); }};
+    std::string splitting; // as it was before the tool; empty: no such setting
+    bool is_duplex = false, duplex_view = false;
+
+    std::unique_ptr<drx_scan_engine> engine;
+    std::atomic<bool> scans_regions = false; // itself, into files
+    bool is_gone = false;
+};
