@@ -6,10 +6,12 @@
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
 #include "dialog/record_table.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/signal_description.h"
+#include "platform/name_beside.h"
 #include "script/script_signal.h"
 
 #include <algorithm>
@@ -145,7 +147,10 @@ void clv_signal_edit::load()
 
 void clv_signal_edit::save()
 {
-    if (!path.empty() && signal_descriptions_write(signals, path.c_str()) != 0)
+    if (path.empty())
+        return;
+    clv_copy_file(path.c_str(), name_beside(path, "", ".bak").c_str());
+    if (signal_descriptions_write(signals, path.c_str()) != 0)
         tell_failure(path.c_str());
 }
 

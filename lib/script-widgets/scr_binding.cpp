@@ -63,6 +63,17 @@ void set_tooltip(GtkWidget *widget, const char *text)
         gtk_widget_set_tooltip_text(widget, text);
 }
 
+// Behind its own text it says what else presses the widget.
+gboolean show_tooltip(GtkWidget *widget, int, int, gboolean, GtkTooltip *tooltip)
+{
+    const std::string &id = scr_binding_get(widget).remote_id;
+    const std::string keys = kvn_script_remote_id_keys ? kvn_script_remote_id_keys(id) : "";
+    g_autofree char *own = gtk_widget_get_tooltip_text(widget);
+    const std::string text = own ? own + (keys.empty() ? "" : "  (" + keys + ")") : keys;
+    gtk_tooltip_set_text(tooltip, text.c_str());
+    return !text.empty();
+}
+
 void set_picture(GtkWidget *widget, GtkWidget *picture)
 {
     if (GTK_IS_BUTTON(widget)) {
@@ -288,6 +299,8 @@ void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsi
     if (const char *id = kvn_script_get_str(item, "remote_id")) {
         binding.remote_id = id;
         kvn_script_remote_id_add(id, widget);
+        gtk_widget_set_has_tooltip(widget, TRUE);
+        g_signal_connect(widget, "query-tooltip", G_CALLBACK(show_tooltip), nullptr);
     }
     if (const char *id = kvn_script_get_str(item, "update_list_id"))
         kvn_script_update_id_add(

@@ -295,8 +295,7 @@ int main_midi_select(int, char **)
     constexpr char FILE_NAME[] = "midi-monitor.kvn-cfg";
     midi_monitor_init(nullptr);
     midi_devices_load_file(FILE_NAME);
-    clv_dialog_run_with_toplevel(clv_midi_select_new(), nullptr, true);
-    const int result = midi_devices_save_file(FILE_NAME);
+    const int result = clv_midi_select_run(nullptr, FILE_NAME);
     midi_monitor_deinit();
     return result;
 }

@@ -78,6 +78,9 @@ TEST(clv_signal_edit, saves_what_it_changes_and_keeps_the_rest)
     EXPECT_TRUE(clv_signal_edit_set_list(editor, file.c_str()));
     EXPECT_FALSE(clv_signal_edit_set_list(editor, folder.file("broken", "}{").c_str()));
     EXPECT_EQ(rows_in(editor), static_cast<int>(after->size()));
+    const std::string saved = read_text(file);
+    gtk_button_clicked(GTK_BUTTON(find_button(editor, "Save list")));
+    EXPECT_EQ(read_text(file + ".bak"), saved);
     gtk_widget_destroy(editor);
     g_object_unref(editor);
 }
