@@ -82,7 +82,12 @@ struct handle_end {
     midi_direction direction;
     void operator()(RtMidiWrapper *handle) const
     {
-        direction == MIDI_IN ? rtmidi_in_free(handle) : rtmidi_out_free(handle);
+        if (direction == MIDI_OUT)
+            return rtmidi_out_free(handle);
+        // The library would free what its thread calls receive() by before it ends that thread.
+        void *const call = std::exchange(handle->data, nullptr);
+        rtmidi_in_free(handle);
+        operator delete(call);
     }
 };
 using midi_handle = std::unique_ptr<RtMidiWrapper, handle_end>;

@@ -1,6 +1,7 @@
 #include "hotkeys/order_list.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/table_menu.h"
 #include "foundation/clv_str.h"
 
 #include <algorithm>
@@ -62,6 +63,18 @@ order_list::order_list(std::function<int()> count, std::vector<order_column> col
     }
     widget_at_least(scrolled, width);
 
+    gtk_widget_set_has_tooltip(GTK_WIDGET(view()), TRUE);
+    const auto asked = +[](GtkWidget *, int x, int y, gboolean by_key, GtkTooltip *tooltip,
+                           order_list *self) -> gboolean {
+        const std::string text =
+            table_cut_text(self->view(), x, y, by_key, [self](GtkTreeIter &place, int column) {
+                return self->columns_[static_cast<size_t>(column)].text(
+                    number_of(GTK_TREE_MODEL(self->rows_), &place));
+            });
+        gtk_tooltip_set_text(tooltip, text.c_str());
+        return !text.empty();
+    };
+    g_signal_connect(view(), "query-tooltip", G_CALLBACK(asked), this);
     on_signal(view(), "drag-begin", [this] { busy_ = true; });
     on_signal(view(), "drag-end", [this] {
         busy_ = false;

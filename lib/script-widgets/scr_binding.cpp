@@ -63,15 +63,29 @@ void set_tooltip(GtkWidget *widget, const char *text)
         gtk_widget_set_tooltip_text(widget, text);
 }
 
-// Behind its own text it says what else presses the widget.
+// Names that users give to their buttons may be long: a side bar stays as wide as it is.
+void shorten_label(GtkWidget *widget, gpointer)
+{
+    constexpr int MOST = 24;
+    if (GTK_IS_LABEL(widget)) {
+        const glong length = g_utf8_strlen(gtk_label_get_text(GTK_LABEL(widget)), -1);
+        gtk_label_set_width_chars(GTK_LABEL(widget), length > MOST ? MOST : -1);
+        gtk_label_set_ellipsize(GTK_LABEL(widget), length > MOST ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
+    } else if (GTK_IS_CONTAINER(widget)) {
+        gtk_container_foreach(GTK_CONTAINER(widget), shorten_label, nullptr);
+    }
+}
+
+// The whole text, and what else presses the widget.
 gboolean show_tooltip(GtkWidget *widget, int, int, gboolean, GtkTooltip *tooltip)
 {
     const std::string &id = scr_binding_get(widget).remote_id;
     const std::string keys = kvn_script_remote_id_keys ? kvn_script_remote_id_keys(id) : "";
     g_autofree char *own = gtk_widget_get_tooltip_text(widget);
-    const std::string text = own ? own + (keys.empty() ? "" : "  (" + keys + ")") : keys;
-    gtk_tooltip_set_text(tooltip, text.c_str());
-    return !text.empty();
+    const char *label = GTK_IS_BUTTON(widget) ? gtk_button_get_label(GTK_BUTTON(widget)) : nullptr;
+    const std::string text = own ? own : label ? label : "";
+    gtk_tooltip_set_text(tooltip, (text + (keys.empty() ? "" : "  (" + keys + ")")).c_str());
+    return !text.empty() || !keys.empty();
 }
 
 void set_picture(GtkWidget *widget, GtkWidget *picture)
@@ -299,6 +313,8 @@ void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsi
     if (const char *id = kvn_script_get_str(item, "remote_id")) {
         binding.remote_id = id;
         kvn_script_remote_id_add(id, widget);
+        if (GTK_IS_BUTTON(widget))
+            shorten_label(widget, nullptr);
         gtk_widget_set_has_tooltip(widget, TRUE);
         g_signal_connect(widget, "query-tooltip", G_CALLBACK(show_tooltip), nullptr);
     }
