@@ -259,8 +259,10 @@ bool clv_signal_hotkey::may_save(const hotkey_src &src) const
     return !page_set().is_menu || src.pages.empty() ||
            clv_status_yes_no(
                self, icon_get("dlg_warning"),
-               lang_get_string("hotkey-editor", "This menu takes the place of the whole main menu, and has no "
-                                                "entry that opens this editor again. Save it?")) == ANSWER_YES;
+               lang_get_string("hotkey-editor",
+                               "This menu takes the place of the whole main menu. Only an entry "
+                               "with \"signal-sidebar-edit\", which \"Display all\" shows, leads "
+                               "back to this editor. Save it without?")) == ANSWER_YES;
 }
 
 bool clv_signal_hotkey::save()

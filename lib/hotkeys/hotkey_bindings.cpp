@@ -23,8 +23,8 @@ hotkey_action find(const std::string &name)
     return [id = entry->id] { kvn_script_remote_id_call(id.c_str()); };
 }
 
-// Pedals and faders send all values on their way, a thousand a second, and often two of them at once. The way up
-// is one press; the way down lets go, also where it does not end at 0.
+// Pedals and faders send all values on their way, a thousand a second, and often two of them at once. The way
+// up is one press; the way down lets go, also where it does not end at 0.
 bool goes_on(const std::string &control, int value)
 {
     using clock = std::chrono::steady_clock;

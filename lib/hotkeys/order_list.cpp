@@ -64,8 +64,8 @@ order_list::order_list(std::function<int()> count, std::vector<order_column> col
     widget_at_least(scrolled, width);
 
     gtk_widget_set_has_tooltip(GTK_WIDGET(view()), TRUE);
-    const auto asked = +[](GtkWidget *, int x, int y, gboolean by_key, GtkTooltip *tooltip,
-                           order_list *self) -> gboolean {
+    const auto asked =
+        +[](GtkWidget *, int x, int y, gboolean by_key, GtkTooltip *tooltip, order_list *self) -> gboolean {
         const std::string text =
             table_cut_text(self->view(), x, y, by_key, [self](GtkTreeIter &place, int column) {
                 return self->columns_[static_cast<size_t>(column)].text(

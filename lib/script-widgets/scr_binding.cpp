@@ -70,7 +70,8 @@ void shorten_label(GtkWidget *widget, gpointer)
     if (GTK_IS_LABEL(widget)) {
         const glong length = g_utf8_strlen(gtk_label_get_text(GTK_LABEL(widget)), -1);
         gtk_label_set_width_chars(GTK_LABEL(widget), length > MOST ? MOST : -1);
-        gtk_label_set_ellipsize(GTK_LABEL(widget), length > MOST ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
+        gtk_label_set_ellipsize(GTK_LABEL(widget),
+                                length > MOST ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
     } else if (GTK_IS_CONTAINER(widget)) {
         gtk_container_foreach(GTK_CONTAINER(widget), shorten_label, nullptr);
     }

@@ -130,7 +130,8 @@ void wait_for_open(bool open)
 TEST(midi_devices, are_opened_whenever_they_are_there)
 {
     const temp_folder folder;
-    const std::string file = folder / "devices", server = "/dev/shm/jack_test_" + std::to_string(getuid()) + "_0";
+    const std::string file = folder / "devices",
+                      server = "/dev/shm/jack_test_" + std::to_string(getuid()) + "_0";
     setenv("JACK_DEFAULT_SERVER", "test", 1);
     std::ofstream(server).put(' '); // JACK runs
     plug({"Pedal v1.5 20:0", "system:midi_capture_1", "Keys MIDI 2 24:1"});
