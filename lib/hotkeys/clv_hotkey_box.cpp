@@ -8,8 +8,7 @@
 
 GtkWidget *init_hotkey_box(GtkWidget *container, GtkWidget *old, hotkey_table &table)
 {
-    // More buttons begin another row, and many scroll: the window stays on the screen, and the pages in
-    // sight.
+    // More buttons begin another row, and many rows scroll: the pages above them stay in sight.
     constexpr guint COLUMNS = 6;
     constexpr int MOST_HEIGHT = 112;
     if (old)

@@ -240,6 +240,7 @@ clv_hotkey_list::clv_hotkey_list(GtkWidget *widget)
     gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
 
     pages.chosen = [this] {
+        buttons.keep_typed();
         src.focus = pages.selected();
         show_buttons();
     };

@@ -269,6 +269,7 @@ bool clv_signal_hotkey::save()
 {
     if (!gtk_widget_get_sensitive(save_button))
         return true;
+    gtk_widget_grab_focus(save_button); // a name that is being typed is saved, too
     const hotkey_src &src = clv_hotkey_list_get(composer.list);
     if (!may_save(src))
         return false;

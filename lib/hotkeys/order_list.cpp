@@ -108,11 +108,37 @@ void order_list::add_column(const order_column &column)
                      G_CALLBACK(+[](GtkCellRendererText *, const char *path, const char *typed,
                                     const order_column *edited) { edited->edited(atoi(path), typed); }),
                      its);
+    struct edited_column {
+        order_list *list;
+        const order_column *column;
+    };
+    const auto started =
+        +[](GtkCellRenderer *, GtkCellEditable *entry, const char *path, edited_column *its) {
+            its->list->typed_ = [entry, row = atoi(path), column = its->column] {
+                column->edited(row, gtk_entry_get_text(GTK_ENTRY(entry)));
+            };
+            on_signal(entry, "remove-widget", [list = its->list] { list->typed_ = nullptr; });
+            on_event(entry, "event", [list = its->list](GdkEvent *event) {
+                if (event->type == GDK_FOCUS_CHANGE && !event->focus_change.in)
+                    list->keep_typed();
+                return false;
+            });
+        };
+    g_signal_connect_data(
+        text, "editing-started", G_CALLBACK(started), new edited_column{this, &column},
+        [](gpointer data, GClosure *) { delete static_cast<edited_column *>(data); }, GConnectFlags(0));
     gtk_tree_view_append_column(view(), added);
+}
+
+void order_list::keep_typed()
+{
+    if (const auto keep = std::exchange(typed_, nullptr))
+        keep();
 }
 
 void order_list::show(int selected)
 {
+    typed_ = nullptr;
     const int count = count_();
     const bool was_busy = std::exchange(busy_, true);
     int shown = gtk_tree_model_iter_n_children(GTK_TREE_MODEL(rows_), nullptr);

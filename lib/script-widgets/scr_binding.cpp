@@ -64,29 +64,32 @@ void set_tooltip(GtkWidget *widget, const char *text)
 }
 
 // Names that users give to their buttons may be long: a side bar stays as wide as it is.
+constexpr int MOST_LABEL = 24;
+bool is_long(const char *label) { return label && g_utf8_strlen(label, -1) > MOST_LABEL; }
+
 void shorten_label(GtkWidget *widget, gpointer)
 {
-    constexpr int MOST = 24;
-    if (GTK_IS_LABEL(widget)) {
-        const glong length = g_utf8_strlen(gtk_label_get_text(GTK_LABEL(widget)), -1);
-        gtk_label_set_width_chars(GTK_LABEL(widget), length > MOST ? MOST : -1);
-        gtk_label_set_ellipsize(GTK_LABEL(widget),
-                                length > MOST ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
+    if (GTK_IS_LABEL(widget) && is_long(gtk_label_get_text(GTK_LABEL(widget)))) {
+        gtk_label_set_width_chars(GTK_LABEL(widget), MOST_LABEL);
+        gtk_label_set_ellipsize(GTK_LABEL(widget), PANGO_ELLIPSIZE_END);
     } else if (GTK_IS_CONTAINER(widget)) {
         gtk_container_foreach(GTK_CONTAINER(widget), shorten_label, nullptr);
     }
 }
 
-// The whole text, and what else presses the widget.
+// Also a name that was cut, and what else presses the widget.
 gboolean show_tooltip(GtkWidget *widget, int, int, gboolean, GtkTooltip *tooltip)
 {
     const std::string &id = scr_binding_get(widget).remote_id;
     const std::string keys = kvn_script_remote_id_keys ? kvn_script_remote_id_keys(id) : "";
     g_autofree char *own = gtk_widget_get_tooltip_text(widget);
     const char *label = GTK_IS_BUTTON(widget) ? gtk_button_get_label(GTK_BUTTON(widget)) : nullptr;
-    const std::string text = own ? own : label ? label : "";
-    gtk_tooltip_set_text(tooltip, (text + (keys.empty() ? "" : "  (" + keys + ")")).c_str());
-    return !text.empty() || !keys.empty();
+    const std::string text = own              ? own
+                             : is_long(label) ? label
+                                              : "",
+                      both = text.empty() || keys.empty() ? text + keys : text + "  (" + keys + ")";
+    gtk_tooltip_set_text(tooltip, both.c_str());
+    return !both.empty();
 }
 
 void set_picture(GtkWidget *widget, GtkWidget *picture)

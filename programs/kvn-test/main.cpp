@@ -46,6 +46,7 @@ ctrlbar-edit                         - Signal Ctrlbar Editor
 hotkey-translate                     - Signal Hotkey Translate
 signal-hotkey                        - Signal Hotkey Execute
 hotkey-edit                          - Hotkey Editor
+signal-edit file                     - Names of the signals, and which ones users may choose
 
 hotkey-parse signal-hotkey-file      - Parse Signal Hotkey File
 

@@ -14,6 +14,7 @@
 #include "foundation/log.h"
 #include "hotkeys/clv_hotkey_edit.h"
 #include "hotkeys/clv_midi_select.h"
+#include "hotkeys/clv_signal_edit.h"
 #include "hotkeys/clv_signal_hotkey.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/midi_devices.h"
@@ -390,6 +391,7 @@ constexpr test_row ROWS[] = {
     {"list-embedded", WINDOW, main_list_embedded},
     {"-list-embedded", WINDOW, main_list_embedded},
     {"hotkey-edit", WINDOW, main_hotkey_edit},
+    {"signal-edit", WINDOW, main_signal_edit},
     {"midi-select", WINDOW, main_midi_select},
 };
 
