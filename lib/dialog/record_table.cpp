@@ -2,6 +2,7 @@
 
 #include "dialog/dialog_rows.h"
 #include "dialog/search_table.h"
+#include "dialog/table_menu.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
@@ -399,22 +400,8 @@ void any_record_table::clear_search() { gtk_entry_set_text(GTK_ENTRY(search_entr
 // The whole text of a cell that has no room for it.
 std::string any_record_table::cut_text_at(int x, int y, bool by_key) const
 {
-    GtkTreePath *path;
-    GtkTreeIter place;
-    if (!gtk_tree_view_get_tooltip_context(view(), &x, &y, by_key, nullptr, &path, &place))
-        return {};
-    GtkTreeViewColumn *at = nullptr;
-    if (by_key)
-        gtk_tree_view_get_cursor(view(), nullptr, &at);
-    else
-        gtk_tree_view_get_path_at_pos(view(), x, y, nullptr, &at, nullptr, nullptr);
-    GdkRectangle area;
-    gtk_tree_view_get_cell_area(view(), path, at, &area);
-    gtk_tree_path_free(path);
-    for (int number = 0; const column &its : columns_)
-        if (gtk_tree_view_get_column(view(), number++) == at && its.text) {
-            const std::string text = clv_str_valid(its.text(row_at(GTK_TREE_MODEL(list_), place).its));
-            return text_width(GTK_WIDGET(view()), text.c_str()) > area.width ? text : "";
-        }
-    return {};
+    return table_cut_text(view(), x, y, by_key, [this](GtkTreeIter &place, int number) {
+        const column &its = columns_[static_cast<size_t>(number)];
+        return its.text ? its.text(row_at(GTK_TREE_MODEL(list_), place).its) : std::string();
+    });
 }

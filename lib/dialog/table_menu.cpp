@@ -1,6 +1,8 @@
 #include "dialog/table_menu.h"
 
+#include "dialog/dialog_rows.h"
 #include "dialog/widget_class.h"
+#include "foundation/clv_str.h"
 
 namespace
 {
@@ -42,4 +44,25 @@ void on_table_menu(GtkTreeView *table, std::function<void(GtkMenuShell *menu)> f
         pop_up(event->button.button, event->button.time);
         return true;
     });
+}
+
+std::string table_cut_text(GtkTreeView *table, int x, int y, bool by_key,
+                           const std::function<std::string(GtkTreeIter &place, int column)> &text)
+{
+    GtkTreePath *path;
+    GtkTreeIter place;
+    if (!gtk_tree_view_get_tooltip_context(table, &x, &y, by_key, nullptr, &path, &place))
+        return {};
+    GtkTreeViewColumn *at = nullptr;
+    if (by_key)
+        gtk_tree_view_get_cursor(table, nullptr, &at);
+    else
+        gtk_tree_view_get_path_at_pos(table, x, y, nullptr, &at, nullptr, nullptr);
+    GdkRectangle area;
+    gtk_tree_view_get_cell_area(table, path, at, &area);
+    gtk_tree_path_free(path);
+    g_autoptr(GList) columns = gtk_tree_view_get_columns(table);
+    const int number = g_list_index(columns, at);
+    const std::string whole = number < 0 ? "" : clv_str_valid(text(place, number));
+    return text_width(GTK_WIDGET(table), whole.c_str()) > area.width ? whole : "";
 }

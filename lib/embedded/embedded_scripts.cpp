@@ -78,19 +78,19 @@ int execute(const script_signal_call &call)
     return 0;
 }
 
-GtkWidget *list_new(int policy)
+GtkWidget *list_new(int policy, const char *extensions)
 {
     GtkWidget *dialog = clv_list_embedded_new();
     const script_folders all = folders();
     clv_select_set_policy(dialog, policy);
     clv_select_set_path(dialog, all.built_in.c_str(), all.user.c_str(),
-                        all.job.empty() ? nullptr : all.job.c_str(), ".lua;.tcl;.py;.pl");
+                        all.job.empty() ? nullptr : all.job.c_str(), extensions);
     return dialog;
 }
 
 void select(GtkWidget *window)
 {
-    GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON);
+    GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON, ".lua;.tcl;.py;.pl");
     const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, window, false);
     const std::string path = clv_select_get_file(dialog);
@@ -196,7 +196,7 @@ GtkWidget *clv_list_embedded_new()
 
 std::optional<hotkey_message> hotkey_message_ask_script(const hotkey_question &question)
 {
-    GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON);
+    GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON, ".lua;.tcl;.py");
     const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, question.parent, false);
     const std::string file = clv_select_get_file(dialog), message = clv_select_get_msg(dialog);

@@ -1,5 +1,6 @@
 #include "hotkeys/clv_hotkey_box.h"
 
+#include "dialog/scrolled.h"
 #include "dialog/widget_class.h"
 #include "hotkeys/hotkey_keys.h"
 
@@ -7,7 +8,9 @@
 
 GtkWidget *init_hotkey_box(GtkWidget *container, GtkWidget *old, hotkey_table &table)
 {
-    constexpr guint COLUMNS = 8; // more buttons begin another row: the window stays on the screen
+    // More buttons begin another row, and many rows scroll: the pages above them stay in sight.
+    constexpr guint COLUMNS = 6;
+    constexpr int MOST_HEIGHT = 112;
     if (old)
         gtk_widget_destroy(old);
     GtkWidget *bar = widget_new(widget_subclass("ClvHotkeyBox", GTK_TYPE_HBOX)),
@@ -28,7 +31,7 @@ GtkWidget *init_hotkey_box(GtkWidget *container, GtkWidget *old, hotkey_table &t
         gtk_table_attach_defaults(GTK_TABLE(buttons), button, column, column + 1, row, row + 1);
         ++count;
     }
-    gtk_box_pack_start(GTK_BOX(bar), buttons, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(bar), scrolled_new(buttons, MOST_HEIGHT), TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(container), bar, TRUE, FALSE, 0);
     gtk_widget_show_all(bar);
     return bar;

@@ -109,6 +109,8 @@ struct clv_hotkey_list {
 
     const signal_description *find_signal(const hotkey_cmd &command) const;
     std::string command_text(int row);
+    void add_group_column(std::vector<order_column> &columns,
+                          const std::function<hotkey_element &(int row)> &element);
     std::vector<order_column> page_columns();
     std::vector<order_column> button_columns();
     std::vector<order_column> command_columns();
@@ -131,11 +133,7 @@ std::string binding_text(const hotkey_element &element)
                             : element.key_label.empty()
                                 ? hotkey_gen_text(element.key_state, static_cast<unsigned>(element.key_value))
                                 : element.key_label;
-    std::string midi = element.midi.status == 0 ? "" : midi_gen_label(element.midi);
-    // Made for columns of its own.
-    midi.erase(std::ranges::unique(midi, [](char a, char b) { return a == ' ' && b == ' '; }).begin(),
-               midi.end());
-    return key + (key.empty() || midi.empty() ? "" : ", ") + midi;
+    return hotkey_labels_text({key, element.midi.status == 0 ? "" : midi_gen_label(element.midi)});
 }
 
 template <class List>
@@ -148,26 +146,51 @@ void permute(List &list, int &focus, const std::vector<int> &rows)
     focus = static_cast<int>(std::ranges::find(rows, focus) - rows.begin());
 }
 
+// For developers: in which group the name of a page or button is translated.
+void clv_hotkey_list::add_group_column(std::vector<order_column> &columns,
+                                       const std::function<hotkey_element &(int row)> &element)
+{
+    if (!global_prop.debug_flags)
+        return;
+    const auto change = [this, element](int row, const std::string &group) {
+        if (std::exchange(element(row).language_group, group) != group)
+            changed();
+    };
+    columns.push_back({lang_get_string("signal-edit", "Language group"),
+                       80,
+                       [element](int row) { return element(row).language_group; },
+                       {},
+                       change});
+}
+
 std::vector<order_column> clv_hotkey_list::page_columns()
 {
-    return {{lang_get_string("signal-edit", "Page name"),
-             120,
-             [this](int row) { return src.pages[at(row)].language_text; },
-             {},
-             [this](int row, const std::string &text) { rename(src.pages[at(row)], text); },
-             true}};
+    const auto element = [this](int row) -> hotkey_element & { return src.pages[at(row)]; };
+    std::vector<order_column> columns = {
+        {lang_get_string("signal-edit", "Page name"),
+         120,
+         [element](int row) { return element(row).language_text; },
+         {},
+         [this, element](int row, const std::string &text) { rename(element(row), text); },
+         true}};
+    add_group_column(columns, element);
+    return columns;
 }
 
 std::vector<order_column> clv_hotkey_list::button_columns()
 {
-    return {{lang_get_string("signal-edit", "Hotkey name"),
-             130,
-             [this](int row) { return page()->buttons[at(row)].language_text; },
-             {},
-             [this](int row, const std::string &text) { rename(page()->buttons[at(row)], text); },
-             true},
-            {lang_get_string("signal-edit", "Hotkey"), 100,
-             [this](int row) { return binding_text(page()->buttons[at(row)]); }}};
+    const auto element = [this](int row) -> hotkey_element & { return page()->buttons[at(row)]; };
+    std::vector<order_column> columns = {
+        {lang_get_string("signal-edit", "Hotkey name"),
+         130,
+         [element](int row) { return element(row).language_text; },
+         {},
+         [this, element](int row, const std::string &text) { rename(element(row), text); },
+         true},
+        {lang_get_string("signal-edit", "Hotkey"), 100,
+         [element](int row) { return binding_text(element(row)); }}};
+    add_group_column(columns, element);
+    return columns;
 }
 
 std::vector<order_column> clv_hotkey_list::command_columns()
@@ -217,6 +240,7 @@ clv_hotkey_list::clv_hotkey_list(GtkWidget *widget)
     gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
 
     pages.chosen = [this] {
+        buttons.keep_typed();
         src.focus = pages.selected();
         show_buttons();
     };
@@ -694,6 +718,6 @@ void clv_hotkey_list_set_midi(GtkWidget *list, const midi_message &message)
         return;
     button->midi = message;
     self.show_buttons();
-    self.tell(LINE_READY, midi_gen_label(message) + " -> " + button->language_text);
+    self.tell(LINE_READY, hotkey_labels_text({"", midi_gen_label(message)}) + " -> " + button->language_text);
     self.changed();
 }

@@ -1,6 +1,8 @@
 #include "hotkeys/clv_midi_select.h"
 
+#include "dialog/clv_ask.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/icon.h"
 #include "dialog/record_table.h"
 #include "foundation/lang.h"
 #include "hotkeys/midi_devices.h"
@@ -18,6 +20,7 @@ const char *yes_no(bool yes)
 struct clv_midi_select {
     explicit clv_midi_select(GtkWidget *self);
     void update();
+    void toggle(const midi_device &device);
 
     record_table<midi_device> devices{
         {{lang_get_string("midi-select", "Device"), 320, &midi_device::name, {}, {}, {}, {}, true},
@@ -31,10 +34,7 @@ struct clv_midi_select {
           [](const midi_device &device) { return device.selected; },
           {},
           [](const midi_device &device) { return device.selected; },
-          [this](const midi_device &device) {
-              midi_devices_set_selected(device.name, !device.selected);
-              update();
-          }},
+          [this](const midi_device &device) { toggle(device); }},
          {lang_get_string("midi-select", "Open"), 70,
           [](const midi_device &device) { return yes_no(device.open); }}},
         &midi_device::name,
@@ -61,6 +61,10 @@ clv_midi_select::clv_midi_select(GtkWidget *self)
         const midi_device *device = devices.selected();
         gtk_widget_set_sensitive(remove, device && device->port < 0);
     });
+    on_signal(devices.view(), "row-activated", [this] {
+        if (const midi_device *device = devices.selected())
+            toggle(*device);
+    });
     timer = g_timeout_add(
         1000,
         [](gpointer data) -> gboolean {
@@ -72,6 +76,12 @@ clv_midi_select::clv_midi_select(GtkWidget *self)
         if (timer)
             g_source_remove(std::exchange(timer, 0));
     });
+    update();
+}
+
+void clv_midi_select::toggle(const midi_device &device)
+{
+    midi_devices_set_selected(std::string(device.name), !device.selected);
     update();
 }
 
@@ -88,4 +98,16 @@ GtkWidget *clv_midi_select_new()
 {
     static const GType type = widget_class<clv_midi_select>("ClvMidiSelect", clv_dialog_get_type());
     return widget_new(type);
+}
+
+int clv_midi_select_run(GtkWidget *parent, const char *path)
+{
+    clv_dialog_run_with_toplevel(clv_midi_select_new(), parent, true);
+    const int failure = midi_devices_save_file(path);
+    if (failure != 0) {
+        const std::string text =
+            std::string(lang_get_string("signal-edit", "The file cannot be read or written:")) + "\n" + path;
+        clv_status_msg(parent, icon_get("dlg_error"), text.c_str());
+    }
+    return failure;
 }

@@ -4,12 +4,12 @@
 #include "dialog/clv_top.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
-#include "dialog/kvn_gtk.h"
 #include "dialog/record_table.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "hotkeys/signal_description.h"
+#include "platform/name_beside.h"
 #include "script/script_signal.h"
 
 #include <algorithm>
@@ -145,7 +145,10 @@ void clv_signal_edit::load()
 
 void clv_signal_edit::save()
 {
-    if (!path.empty() && signal_descriptions_write(signals, path.c_str()) != 0)
+    if (path.empty())
+        return;
+    clv_copy_file(path.c_str(), name_beside(path, "", ".bak").c_str());
+    if (signal_descriptions_write(signals, path.c_str()) != 0)
         tell_failure(path.c_str());
 }
 
@@ -172,9 +175,6 @@ bool clv_signal_edit_set_list(GtkWidget *editor, const char *path)
 
 int main_signal_edit(int argc, char **argv)
 {
-    LogOpen("signal-edit.log", LOG_ROTATE, "signal-edit");
-    if (!kvn_gtk_init(&argc, &argv))
-        return 1;
     GtkWidget *top = clv_top_new(1024, 600), *editor = clv_signal_edit_new();
     gtk_widget_set_name(top, "ClvSignalEditTop");
     gtk_container_add(GTK_CONTAINER(top), editor);

@@ -7,4 +7,4 @@ GtkWidget *clv_signal_edit_new();
 bool clv_signal_edit_set_list(GtkWidget *editor,
                               const char *path); // false: it cannot be read, and nothing changes
 
-int main_signal_edit(int argc, char **argv); // a program of its own: signal-edit [file]
+int main_signal_edit(int argc, char **argv); // kvn-test signal-edit [file]

@@ -48,6 +48,7 @@ struct clv_signal_hotkey {
     void fill_views();
     void load();
     void reload_view();
+    bool may_save(const hotkey_src &src) const;
     bool save();
     bool may_leave(); // false: the changes were to be saved, and could not
     void choose_view();
@@ -247,11 +248,32 @@ void clv_signal_hotkey::load()
         composer.tell_failure(page_set().name + std::string(".hotkey-src"));
 }
 
+// A menu of the user's own takes the place of the main menu, which is the way to this editor.
+bool clv_signal_hotkey::may_save(const hotkey_src &src) const
+{
+    const auto opens_editor = [](const hotkey_cmd &one) { return one.command == "signal-sidebar-edit"; };
+    for (const hotkey_page &page : src.pages)
+        for (const hotkey_button &button : page.buttons)
+            if (std::ranges::any_of(button.commands, opens_editor))
+                return true;
+    return !page_set().is_menu || src.pages.empty() ||
+           clv_status_yes_no(
+               self, icon_get("dlg_warning"),
+               lang_get_string("hotkey-editor",
+                               "This menu takes the place of the whole main menu. Only an entry "
+                               "with \"signal-sidebar-edit\", which \"Display all\" shows, leads "
+                               "back to this editor. Save it without?")) == ANSWER_YES;
+}
+
 bool clv_signal_hotkey::save()
 {
     if (!gtk_widget_get_sensitive(save_button))
         return true;
-    if (hotkey_view_save(view, page_set(), clv_hotkey_list_get(composer.list)) != 0) {
+    gtk_widget_grab_focus(save_button); // a name that is being typed is saved, too
+    const hotkey_src &src = clv_hotkey_list_get(composer.list);
+    if (!may_save(src))
+        return false;
+    if (hotkey_view_save(view, page_set(), src) != 0) {
         const std::string why = errno ? ": " + std::string(strerror(errno)) : "",
                           text = lang_get_string("hotkey-editor", "The hotkeys could not be saved") + why;
         clv_status_msg(self, icon_get("dlg_error"), text.c_str());

@@ -6,6 +6,7 @@
 #include "script/signal_command.h"
 
 #include <chrono>
+#include <map>
 #include <utility>
 
 namespace
@@ -22,14 +23,18 @@ hotkey_action find(const std::string &name)
     return [id = entry->id] { kvn_script_remote_id_call(id.c_str()); };
 }
 
-// A fader that moves sends a thousand values a second: all of them are one press.
-bool goes_on(const std::string &name)
+// Pedals and faders send all values on their way, a thousand a second, and often two of them at once. The way
+// up is one press; the way down lets go, also where it does not end at 0.
+bool goes_on(const std::string &control, int value)
 {
     using clock = std::chrono::steady_clock;
-    static std::string last;
-    static clock::time_point at;
-    const clock::time_point before = std::exchange(at, clock::now());
-    return std::exchange(last, name) == name && at - before < std::chrono::milliseconds(250);
+    struct heard {
+        int value = 0;
+        clock::time_point at;
+    };
+    static std::map<std::string, heard> last;
+    const heard now{value, clock::now()}, before = std::exchange(last[control], now);
+    return value < before.value || (before.value > 0 && now.at - before.at < std::chrono::milliseconds(250));
 }
 
 } // namespace
@@ -41,6 +46,9 @@ void hotkey_db_init(GtkWidget *window)
         return find(hotkey_db_key_name(static_cast<int>(value), state));
     });
     kvn_script_signal_listen(window, {{"signal-kvn-load-user-view", hotkey_db_load}});
+    kvn_script_remote_id_keys = [](const std::string &id) {
+        return hotkey_labels_text(hotkey_db_get_label(bindings, id));
+    };
 }
 
 void hotkey_db_load()
@@ -54,16 +62,13 @@ const hotkey_db &hotkey_db_get() { return bindings; }
 bool hotkey_db_midi_event(const midi_message &message)
 {
     const std::string name = hotkey_db_midi_name(message);
-    if (!midi_is_press(message)) {
-        goes_on(""); // let go: the next one is another press
+    const bool is_same_press = (message.status & 0xF0) == 0xB0 && goes_on(name, message.data2);
+    if (is_same_press || !midi_is_press(message))
         return false;
-    }
     if (learn_midi) {
         learn_midi(message);
         return true;
     }
-    if ((message.status & 0xF0) == 0xB0 && goes_on(name))
-        return false;
     return hotkey_dispatch(nullptr, [name] { return find(name); });
 }
 

@@ -73,6 +73,14 @@ hotkey_labels hotkey_db_get_label(const hotkey_db &db, std::string_view id)
     return labels;
 }
 
+std::string hotkey_labels_text(const hotkey_labels &labels)
+{
+    std::string midi = labels.midi; // made for columns of its own
+    midi.erase(std::ranges::unique(midi, [](char a, char b) { return a == ' ' && b == ' '; }).begin(),
+               midi.end());
+    return labels.key + (labels.key.empty() || midi.empty() ? "" : ", ") + clv_str_trim(midi);
+}
+
 void hotkey_db_add_src(hotkey_db &db, const hotkey_src &src)
 {
     for (const hotkey_page &page : src.pages) {

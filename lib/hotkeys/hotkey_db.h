@@ -26,6 +26,7 @@ struct hotkey_labels {
     std::string key, midi;
 };
 hotkey_labels hotkey_db_get_label(const hotkey_db &db, std::string_view id);
+std::string hotkey_labels_text(const hotkey_labels &labels); // both, in one line
 
 // What the tree binds. A key that is bound already now presses the later button.
 void hotkey_db_add_src(hotkey_db &db, const hotkey_src &src);

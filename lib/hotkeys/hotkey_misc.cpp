@@ -77,7 +77,8 @@ std::optional<int> clv_hotkey_misc_get_integer(GtkWidget *parent, const char *pr
                                                int maximum, int present)
 {
     const auto add = [&](GtkWidget *dialog) {
-        return clv_dialog_add_spin_button(dialog, nullptr, prompt, std::max(present, minimum), minimum,
+        return clv_dialog_add_spin_button(dialog, clv_dialog_get_user_area(dialog), prompt,
+                                          std::max(present, minimum), minimum,
                                           maximum < 0 ? 1'000'000 : maximum, 0);
     };
     return ask(parent, prompt, add,

@@ -50,8 +50,13 @@ int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const 
     if (const int result = clv_hotkey_list_save(src, source.c_str()))
         return result;
     const auto generate = set.is_menu ? clv_hotkey_menu_generate : clv_hotkey_sidebar_generate;
-    if (const int result = generate(src, script.c_str(), set.item))
+    if (src.pages.empty()) { // an empty menu would hide the one that came with the programs
+        std::filesystem::remove(script, failed);
+        if (failed)
+            return 1;
+    } else if (const int result = generate(src, script.c_str(), set.item)) {
         return result;
+    }
     std::vector<std::string> sources;
     for (const hotkey_page_set &one : SETS)
         sources.push_back(source_of(view, one));

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 #include <condition_variable>
-#include <filesystem>
+#include <cstdlib>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -32,12 +32,14 @@ public:
     void add(const midi_message &message)
     {
         std::lock_guard lock(mutex_);
-        // Of a fader that moves, only the last value counts.
-        if (!waiting_.empty() && (message.status & 0xF0) == 0xB0 &&
-            waiting_.back().status == message.status && waiting_.back().data1 == message.data1 &&
-            waiting_.back().data2 != 0 && message.data2 != 0)
-            waiting_.back() = message;
-        else if (waiting_.size() < MOST_WAITING)
+        // Of a fader that moves, only the last value counts: several of them leave room for a pedal.
+        const auto before = std::find_if(waiting_.rbegin(), waiting_.rend(), [&](const midi_message &one) {
+            return one.status == message.status && one.data1 == message.data1;
+        });
+        if ((message.status & 0xF0) == 0xB0 && before != waiting_.rend() && before->data2 != 0 &&
+            message.data2 != 0)
+            before->data2 = message.data2;
+        else if (waiting_.size() < (midi_is_press(message) ? MOST_WAITING : MOST_WAITING / 2))
             waiting_.push_back(message);
         if (!std::exchange(is_posted_, true))
             gui_post([this] { hand_over(); });
@@ -80,7 +82,12 @@ struct handle_end {
     midi_direction direction;
     void operator()(RtMidiWrapper *handle) const
     {
-        direction == MIDI_IN ? rtmidi_in_free(handle) : rtmidi_out_free(handle);
+        if (direction == MIDI_OUT)
+            return rtmidi_out_free(handle);
+        // The library would free what its thread calls receive() by before it ends that thread.
+        void *const call = std::exchange(handle->data, nullptr);
+        rtmidi_in_free(handle);
+        operator delete(call);
     }
 };
 using midi_handle = std::unique_ptr<RtMidiWrapper, handle_end>;
@@ -92,14 +99,12 @@ bool is_there(RtMidiApi api)
         return clv_exists("/dev/snd/seq");
     if (api != RTMIDI_API_UNIX_JACK)
         return false;
-    const std::string own = "jack-" + std::to_string(getuid()); // its server keeps files there while it runs
-    std::error_code none;
-    for (const auto &entry : std::filesystem::directory_iterator("/dev/shm", none)) {
-        const std::string name = entry.path().filename();
-        if (name.starts_with(own) || name.starts_with("jack_default_"))
-            return true;
-    }
-    return false;
+    // Its server listens there, of whichever version, and alone or for all users.
+    const char *const named = getenv("JACK_DEFAULT_SERVER");
+    const std::string server = named && *named ? named : "default", user = std::to_string(getuid());
+    return clv_exists(("/dev/shm/jack_" + server + "_" + user + "_0").c_str()) ||
+           clv_exists(("/dev/shm/jack_" + server + "_0").c_str()) ||
+           clv_exists(("/dev/shm/jack-" + user + "/" + server).c_str());
 }
 
 // The first interface that works: a machine may have JACK and no ALSA sequencer. Null: none does. A handle

@@ -1,6 +1,7 @@
 #include "hotkeys/order_list.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/table_menu.h"
 #include "foundation/clv_str.h"
 
 #include <algorithm>
@@ -62,6 +63,18 @@ order_list::order_list(std::function<int()> count, std::vector<order_column> col
     }
     widget_at_least(scrolled, width);
 
+    gtk_widget_set_has_tooltip(GTK_WIDGET(view()), TRUE);
+    const auto asked =
+        +[](GtkWidget *, int x, int y, gboolean by_key, GtkTooltip *tooltip, order_list *self) -> gboolean {
+        const std::string text =
+            table_cut_text(self->view(), x, y, by_key, [self](GtkTreeIter &place, int column) {
+                return self->columns_[static_cast<size_t>(column)].text(
+                    number_of(GTK_TREE_MODEL(self->rows_), &place));
+            });
+        gtk_tooltip_set_text(tooltip, text.c_str());
+        return !text.empty();
+    };
+    g_signal_connect(view(), "query-tooltip", G_CALLBACK(asked), this);
     on_signal(view(), "drag-begin", [this] { busy_ = true; });
     on_signal(view(), "drag-end", [this] {
         busy_ = false;
@@ -95,11 +108,37 @@ void order_list::add_column(const order_column &column)
                      G_CALLBACK(+[](GtkCellRendererText *, const char *path, const char *typed,
                                     const order_column *edited) { edited->edited(atoi(path), typed); }),
                      its);
+    struct edited_column {
+        order_list *list;
+        const order_column *column;
+    };
+    const auto started =
+        +[](GtkCellRenderer *, GtkCellEditable *entry, const char *path, edited_column *its) {
+            its->list->typed_ = [entry, row = atoi(path), column = its->column] {
+                column->edited(row, gtk_entry_get_text(GTK_ENTRY(entry)));
+            };
+            on_signal(entry, "remove-widget", [list = its->list] { list->typed_ = nullptr; });
+            on_event(entry, "event", [list = its->list](GdkEvent *event) {
+                if (event->type == GDK_FOCUS_CHANGE && !event->focus_change.in)
+                    list->keep_typed();
+                return false;
+            });
+        };
+    g_signal_connect_data(
+        text, "editing-started", G_CALLBACK(started), new edited_column{this, &column},
+        [](gpointer data, GClosure *) { delete static_cast<edited_column *>(data); }, GConnectFlags(0));
     gtk_tree_view_append_column(view(), added);
+}
+
+void order_list::keep_typed()
+{
+    if (const auto keep = std::exchange(typed_, nullptr))
+        keep();
 }
 
 void order_list::show(int selected)
 {
+    typed_ = nullptr;
     const int count = count_();
     const bool was_busy = std::exchange(busy_, true);
     int shown = gtk_tree_model_iter_n_children(GTK_TREE_MODEL(rows_), nullptr);

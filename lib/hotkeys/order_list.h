@@ -31,6 +31,8 @@ public:
     void show(int selected); // whenever the rows have changed; -1: none is selected
     int selected() const;
     void edit(int row); // its first text that can be
+    // What is being typed, before the rows become others. GTK drops it when the user clicks elsewhere.
+    void keep_typed();
 
     std::function<void()> chosen;                                // the user has selected another row, or none
     std::function<void(const std::vector<int> &rows)> reordered; // where each row was before
@@ -45,6 +47,7 @@ private:
     const std::function<int()> count_;
     std::vector<order_column> columns_;
     GtkListStore *const rows_ = gtk_list_store_new(1, G_TYPE_INT); // its place before it was dragged
+    std::function<void()> typed_; // takes over what is being typed; none: nothing is
     int selected_ = -1;
     bool busy_ = false; // what happens is not the user's doing
 };

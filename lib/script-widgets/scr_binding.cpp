@@ -63,6 +63,35 @@ void set_tooltip(GtkWidget *widget, const char *text)
         gtk_widget_set_tooltip_text(widget, text);
 }
 
+// Names that users give to their buttons may be long: a side bar stays as wide as it is.
+constexpr int MOST_LABEL = 24;
+bool is_long(const char *label) { return label && g_utf8_strlen(label, -1) > MOST_LABEL; }
+
+void shorten_label(GtkWidget *widget, gpointer)
+{
+    if (GTK_IS_LABEL(widget) && is_long(gtk_label_get_text(GTK_LABEL(widget)))) {
+        gtk_label_set_width_chars(GTK_LABEL(widget), MOST_LABEL);
+        gtk_label_set_ellipsize(GTK_LABEL(widget), PANGO_ELLIPSIZE_END);
+    } else if (GTK_IS_CONTAINER(widget)) {
+        gtk_container_foreach(GTK_CONTAINER(widget), shorten_label, nullptr);
+    }
+}
+
+// Also a name that was cut, and what else presses the widget.
+gboolean show_tooltip(GtkWidget *widget, int, int, gboolean, GtkTooltip *tooltip)
+{
+    const std::string &id = scr_binding_get(widget).remote_id;
+    const std::string keys = kvn_script_remote_id_keys ? kvn_script_remote_id_keys(id) : "";
+    g_autofree char *own = gtk_widget_get_tooltip_text(widget);
+    const char *label = GTK_IS_BUTTON(widget) ? gtk_button_get_label(GTK_BUTTON(widget)) : nullptr;
+    const std::string text = own              ? own
+                             : is_long(label) ? label
+                                              : "",
+                      both = text.empty() || keys.empty() ? text + keys : text + "  (" + keys + ")";
+    gtk_tooltip_set_text(tooltip, both.c_str());
+    return !both.empty();
+}
+
 void set_picture(GtkWidget *widget, GtkWidget *picture)
 {
     if (GTK_IS_BUTTON(widget)) {
@@ -288,6 +317,10 @@ void scr_bind(kvn_script &script, kvn_script_item &item, GtkWidget *widget, unsi
     if (const char *id = kvn_script_get_str(item, "remote_id")) {
         binding.remote_id = id;
         kvn_script_remote_id_add(id, widget);
+        if (GTK_IS_BUTTON(widget))
+            shorten_label(widget, nullptr);
+        gtk_widget_set_has_tooltip(widget, TRUE);
+        g_signal_connect(widget, "query-tooltip", G_CALLBACK(show_tooltip), nullptr);
     }
     if (const char *id = kvn_script_get_str(item, "update_list_id"))
         kvn_script_update_id_add(

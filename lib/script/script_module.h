@@ -23,6 +23,8 @@ int kvn_script_remote_id_add(const char *id, GtkWidget *widget);
 void kvn_script_remote_id_rem(const char *id);
 bool kvn_script_remote_id_call(const char *id); // presses it, from any thread; false: it cannot be pressed
 void kvn_script_script_remote_ids(FILE *file);  // lists them, and which can be pressed now
+// Which keys and devices press it, for its tooltip; empty: none. The hotkeys fill it.
+inline std::function<std::string(const std::string &id)> kvn_script_remote_id_keys;
 
 // ---- widgets that follow a scanner parameter: the attribute "update_list_id" names it ----
 

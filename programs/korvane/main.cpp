@@ -110,10 +110,8 @@ GtkWidget *open_window()
     kvn_script_init_module(kvn);
     kvn_script_signal_listen(
         top, {{"signal-kvn-import-previous-templates", [] { import_previous_templates(true); }},
-              {"signal-kvn-midi-select", [top] {
-                   clv_dialog_run_with_toplevel(clv_midi_select_new(), top, true);
-                   midi_devices_save_file(KVN_ENV->path_kvn_midi_devices.c_str());
-               }}});
+              {"signal-kvn-midi-select",
+               [top] { clv_midi_select_run(top, KVN_ENV->path_kvn_midi_devices.c_str()); }}});
     gtk_widget_show(kvn);
     gtk_widget_show(top);
     set_app_running_widget(top);

@@ -5,6 +5,7 @@
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "hotkeys/hotkey_dispatch.h"
 #include "scanner/drx_req.h"
 #include "start/kvn_start.h"
 #include "windows/clv_setup.h"
@@ -45,6 +46,7 @@ ctrlbar-edit                         - Signal Ctrlbar Editor
 hotkey-translate                     - Signal Hotkey Translate
 signal-hotkey                        - Signal Hotkey Execute
 hotkey-edit                          - Hotkey Editor
+signal-edit file                     - Names of the signals, and which ones users may choose
 
 hotkey-parse signal-hotkey-file      - Parse Signal Hotkey File
 
@@ -177,6 +179,8 @@ int main(int argc, char **argv)
     if (!test || test->kind != SHARED)
         kvn_env_cfg_open("KVN_TEST_CFG_FILE");
     drx_init("KVN_TEST");
+    if (has_windows)
+        hotkey_start(); // buttons run their programs
 
     const std::optional<int> status = run(argc - first, argv + first);
     if (status)

@@ -150,18 +150,16 @@ void print_midi_devices()
         printf("Output Device Name %2d >%s<\n", device.port, device.name.c_str());
 }
 
-// Prints what the devices send until Return is pressed: one input, or all that there are.
-int listen_to_midi(const char *name)
+// Prints what the devices send until Return is pressed.
+int listen_to_midi(const std::vector<midi_device> &devices)
 {
-    const auto devices = midi_device_list_get(MIDI_IN);
     midi_monitor_init([](const midi_message &message) {
         printf("%02x %02x %02x  %s\n", message.status, message.data1, message.data2,
                midi_gen_label(message).c_str());
         fflush(stdout);
     });
     for (const midi_device &device : devices)
-        if (!name || device.name == name)
-            midi_devices_set_selected(device.name, true);
+        midi_devices_set_selected(device.name, true);
     puts("MIDI: Return to stop");
     GMainLoop *loop = g_main_loop_new(nullptr, FALSE);
     GIOChannel *input = g_io_channel_unix_new(0);
@@ -186,10 +184,22 @@ int main_midi(int argc, char **argv)
         print_midi_devices();
         return 0;
     }
+    auto devices = midi_device_list_get(MIDI_IN);
     if (option == "-test-monitor")
-        return listen_to_midi(nullptr);
-    if (option == "-test-input" && argc > 2)
-        return listen_to_midi(argv[2]);
+        return listen_to_midi(devices);
+    if (option == "-test-input") {
+        print_midi_devices();
+        int number = -1;
+        if (argc < 3 && (printf("Type input number: "), scanf("%d%*c", &number)) != 1)
+            return 1;
+        std::erase_if(devices, [&](const midi_device &one) {
+            return argc > 2 ? one.name != argv[2] : one.port != number;
+        });
+        if (!devices.empty())
+            return listen_to_midi(devices);
+        puts("There is no such input");
+        return 1;
+    }
     puts("midi options\n------------\n-list\n-test-monitor\n-test-input device name");
     return 1;
 }

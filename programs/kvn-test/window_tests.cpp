@@ -14,6 +14,7 @@
 #include "foundation/log.h"
 #include "hotkeys/clv_hotkey_edit.h"
 #include "hotkeys/clv_midi_select.h"
+#include "hotkeys/clv_signal_edit.h"
 #include "hotkeys/clv_signal_hotkey.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/midi_devices.h"
@@ -295,8 +296,7 @@ int main_midi_select(int, char **)
     constexpr char FILE_NAME[] = "midi-monitor.kvn-cfg";
     midi_monitor_init(nullptr);
     midi_devices_load_file(FILE_NAME);
-    clv_dialog_run_with_toplevel(clv_midi_select_new(), nullptr, true);
-    const int result = midi_devices_save_file(FILE_NAME);
+    const int result = clv_midi_select_run(nullptr, FILE_NAME);
     midi_monitor_deinit();
     return result;
 }
@@ -391,6 +391,7 @@ constexpr test_row ROWS[] = {
     {"list-embedded", WINDOW, main_list_embedded},
     {"-list-embedded", WINDOW, main_list_embedded},
     {"hotkey-edit", WINDOW, main_hotkey_edit},
+    {"signal-edit", WINDOW, main_signal_edit},
     {"midi-select", WINDOW, main_midi_select},
 };
 

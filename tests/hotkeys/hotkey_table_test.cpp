@@ -11,6 +11,7 @@
 
 #include <gdk/gdkkeysyms.h>
 #include <gmock/gmock.h>
+#include <thread>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -200,6 +201,17 @@ TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)
          {midi_message{0xb0, 0x40, 126}, {0xb0, 0x40, 0}, {0xb1, 0x40, 127}, {0x90, 0x40, 127}, {0xe0, 1, 1}})
         EXPECT_FALSE(hotkey_db_midi_event(other)); // still held, let go, and others
     EXPECT_EQ(pressed, 2);
+    // The way up of a pedal, beside a fader that moves: one press. The way down, also a slow one: none.
+    for (int value : {30, 90, 127}) {
+        hotkey_db_midi_event({0xb0, 0x40, value});
+        hotkey_db_midi_event({0xb0, 0x07, value});
+    }
+    EXPECT_EQ(pressed, 3);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    for (int value : {100, 20, 0})
+        EXPECT_FALSE(hotkey_db_midi_event({0xb0, 0x40, value}));
+    EXPECT_EQ(pressed, 3);
+    EXPECT_EQ(kvn_script_remote_id_keys("button"), "F5, pedal"); // as the button's tooltip has it
 
     std::vector<int> learned;
     hotkey_db_set_midi_callback([&](const midi_message &message) { learned.push_back(message.data1); });
@@ -207,6 +219,6 @@ TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)
     hotkey_db_midi_event({0xb0, 0x40, 127});
     hotkey_db_set_midi_callback(nullptr);
     EXPECT_THAT(learned, ElementsAre(0x40));
-    EXPECT_EQ(pressed, 2);
+    EXPECT_EQ(pressed, 3);
     gtk_widget_destroy(window);
 }

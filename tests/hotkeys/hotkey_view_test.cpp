@@ -38,4 +38,10 @@ TEST(hotkey_view, the_first_save_keeps_what_is_shipped)
     ASSERT_TRUE(db);
     EXPECT_TRUE(hotkey_db_find(*db, "key-todo-0000ffc2-00000000"));
     EXPECT_TRUE(hotkey_db_find(*db, "key-todo-0000ffbe-00000000"));
+
+    // Without a page, a menu of the user's own does not hide the shipped one.
+    for (const hotkey_src &src : {binds(0xffbf, "own-id"), hotkey_src()})
+        ASSERT_EQ(hotkey_view_save("default", sets[1], src), 0);
+    EXPECT_EQ(kvn_env_check_view_file("scripte", "kvn-menu.kvn-scr"),
+              folder / "shipped/default/scripte/kvn-menu.kvn-scr");
 }

@@ -4,6 +4,7 @@
 #include "hotkeys/clv_signal_list.h"
 #include "hotkeys/hotkey_misc.h"
 #include "hotkeys/name_dialogs.h"
+#include "hotkeys/order_list.h"
 #include "platform/data_path.h"
 #include "script/script_signal.h"
 #include "temp_folder.h"
@@ -78,8 +79,34 @@ TEST(clv_signal_edit, saves_what_it_changes_and_keeps_the_rest)
     EXPECT_TRUE(clv_signal_edit_set_list(editor, file.c_str()));
     EXPECT_FALSE(clv_signal_edit_set_list(editor, folder.file("broken", "}{").c_str()));
     EXPECT_EQ(rows_in(editor), static_cast<int>(after->size()));
+    const std::string saved = read_text(file);
+    gtk_button_clicked(GTK_BUTTON(find_button(editor, "Save list")));
+    EXPECT_EQ(read_text(file + ".bak"), saved);
     gtk_widget_destroy(editor);
     g_object_unref(editor);
+}
+
+TEST(order_list, keeps_a_name_that_is_left_without_return)
+{
+    std::string name = "old";
+    order_list list(
+        [] { return 1; },
+        {{"Name", 100, [&](int) { return name; }, {}, [&](int, const std::string &typed) { name = typed; }}});
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), list.scrolled);
+    gtk_widget_show_all(window);
+    list.show(0);
+    list.edit(0);
+    GtkWidget *entry = find_widget(window, [](GtkWidget *one) { return GTK_IS_ENTRY(one); });
+    ASSERT_TRUE(entry);
+    gtk_entry_set_text(GTK_ENTRY(entry), "new");
+    GdkEvent *leaves = gdk_event_new(GDK_FOCUS_CHANGE);
+    leaves->focus_change.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(entry)));
+    leaves->focus_change.in = FALSE;
+    gtk_widget_event(entry, leaves);
+    gdk_event_free(leaves);
+    EXPECT_EQ(name, "new");
+    gtk_widget_destroy(window);
 }
 
 TEST(hotkey_dialogs, give_what_the_user_chooses)

@@ -9,6 +9,7 @@
 #include <mutex>
 #include <rtmidi_c.h>
 #include <thread>
+#include <unistd.h>
 
 using testing::ElementsAre;
 
@@ -21,9 +22,12 @@ std::mutex mutex;
 std::vector<std::string> ports;
 bool refuses = false;
 
+struct call {
+    RtMidiCCallback callback;
+};
 struct input {
     RtMidiWrapper wrapper = {};
-    RtMidiCCallback callback = nullptr;
+    call *to = nullptr;
     std::jthread device; // sends without a pause until the port is closed, which waits for it
 };
 std::atomic<int> sent = 0, opened = 0;
@@ -53,7 +57,14 @@ RtMidiInPtr rtmidi_in_create(RtMidiApi api, const char *, unsigned)
     return &one->wrapper;
 }
 RtMidiOutPtr rtmidi_out_create(RtMidiApi api, const char *name) { return rtmidi_in_create(api, name, 0); }
-void rtmidi_in_free(RtMidiInPtr device) { delete reinterpret_cast<input *>(device); }
+void rtmidi_in_free(RtMidiInPtr device)
+{
+    if (auto *to = static_cast<call *>(device->data)) { // as the library does, while the device still sends
+        to->callback = nullptr;
+        delete to;
+    }
+    delete reinterpret_cast<input *>(device);
+}
 void rtmidi_out_free(RtMidiOutPtr device) { rtmidi_in_free(device); }
 
 unsigned rtmidi_get_port_count(RtMidiPtr)
@@ -71,7 +82,7 @@ int rtmidi_get_port_name(RtMidiPtr, unsigned number, char *name, int *size)
 
 void rtmidi_in_set_callback(RtMidiInPtr device, RtMidiCCallback callback, void *)
 {
-    reinterpret_cast<input *>(device)->callback = callback;
+    device->data = reinterpret_cast<input *>(device)->to = new call{callback};
 }
 
 void rtmidi_open_port(RtMidiPtr device, unsigned, const char *)
@@ -85,7 +96,7 @@ void rtmidi_open_port(RtMidiPtr device, unsigned, const char *)
     one->device = std::jthread([one](const std::stop_token &stop) {
         for (unsigned char value = 0; !stop.stop_requested(); value ^= 0x7f, ++sent) {
             const unsigned char message[] = {0xb0, 0x40, value};
-            one->callback(0, message, sizeof message, nullptr);
+            one->to->callback(0, message, sizeof message, nullptr);
         }
     });
 }
@@ -119,7 +130,9 @@ void wait_for_open(bool open)
 TEST(midi_devices, are_opened_whenever_they_are_there)
 {
     const temp_folder folder;
-    const std::string file = folder / "devices", server = "/dev/shm/jack_default_test";
+    const std::string file = folder / "devices",
+                      server = "/dev/shm/jack_test_" + std::to_string(getuid()) + "_0";
+    setenv("JACK_DEFAULT_SERVER", "test", 1);
     std::ofstream(server).put(' '); // JACK runs
     plug({"Pedal v1.5 20:0", "system:midi_capture_1", "Keys MIDI 2 24:1"});
     int heard = 0;
