@@ -16,7 +16,7 @@ struct clv_var_box {
     GtkWidget *content = gtk_vbox_new(FALSE, 0), *button = gtk_button_new_with_label("<");
     std::string name = "VarBox";
     clv_var_box_pos position = VAR_BOX_BUTTON_LAST;
-    bool closed = true, hide = false;
+    bool closed = true, closed_at_first = true, hide = false;
 
     std::string key() const { return "workspace-" + global_prop.workspace + "." + name + "Close"; }
 };
@@ -94,9 +94,10 @@ void clv_var_box_set_orientation(GtkWidget *box, GtkOrientation orientation)
     gtk_orientable_set_orientation(GTK_ORIENTABLE(self_of(box).content), orientation);
 }
 
-void clv_var_box_set_cfg_name(GtkWidget *box, const char *name)
+void clv_var_box_set_cfg_name(GtkWidget *box, const char *name, bool closed)
 {
     self_of(box).name = name ? name : "VarBox";
+    self_of(box).closed_at_first = closed;
 }
 
 void clv_var_box_set_tooltip(GtkWidget *box, const char *text)
@@ -116,7 +117,8 @@ void clv_var_box_set_close(GtkWidget *box, bool closed)
 
 void clv_var_box_workspace_load(GtkWidget *box)
 {
-    clv_var_box_set_close(box, kvn_env_cfg_get_int(self_of(box).key().c_str(), 1) != 0);
+    clv_var_box_set_close(box,
+                          kvn_env_cfg_get_int(self_of(box).key().c_str(), self_of(box).closed_at_first) != 0);
 }
 
 void clv_var_box_workspace_save(GtkWidget *box)
