@@ -44,8 +44,6 @@ void merge(drx_par &par, const std::string &settings, bool is_fixed)
 void clv_kvn::set_up_scanner(bool connect)
 {
     const widget_hold held = hold_widget(self);
-    if (!job)
-        return say("dlg_info", lang_get_string("kvn", "INFO: no job loaded"));
     scanner_id = kvn_scanner_cfg_get_chosen();
     const std::string directory = scanner_directory();
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
@@ -230,7 +228,9 @@ int clv_kvn::restore_settings(const std::string &text)
     const auto par = script_module_get_drx_par(SLOT_MAIN);
     if (!job || !par)
         return 1;
-    merge(*par, text, false);
+    // As they are: a mode in them would bring the values that it was left with.
+    drx_par_merge_par_str(*par, text.c_str(), DRX_PAR_IGNORE_SAVED);
+    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     return 0;
 }
 
