@@ -32,7 +32,7 @@ void clv_img_mng::build()
     GtkWidget *const work_box = gtk_hbox_new(FALSE, 0);
     side_bar = clv_var_hbox_new();
     clv_var_box_set_tooltip(side_bar, lang_get_string("kvn", "Open/Close Sidebar"));
-    clv_var_box_set_cfg_name(side_bar, "ImgMngSideBar");
+    clv_var_box_set_cfg_name(side_bar, "ImgMngSideBar", false);
     clv_var_box_set_pos(side_bar, VAR_BOX_BUTTON_LAST);
     clv_var_box_set_hide(side_bar, true); // only full screen has no other place for it
     build_index_box();
@@ -274,6 +274,8 @@ void clv_img_mng::load_user_view()
                        "script-img-mng-sidebar");
     if (side_bar_script)
         clv_var_box_pack_start(side_bar, side_bar_script, true, true, 0);
+    if (grid)
+        refresh(); // the new buttons show where we are
 }
 
 // ---- the whole screen ----
@@ -287,6 +289,9 @@ void clv_img_mng::open_fullscreen()
     if (gtk_widget_is_toplevel(top))
         gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(top));
     gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
+    for (GSList *keys = gtk_accel_groups_from_object(G_OBJECT(top)); keys; keys = keys->next)
+        gtk_window_add_accel_group(GTK_WINDOW(fullscreen),
+                                   GTK_ACCEL_GROUP(keys->data)); // the hands know them
     gtk_widget_reparent(main_box, fullscreen);
     on_event(fullscreen, "key-press-event", [this](GdkEvent *event) {
         if (event->key.keyval != GDK_KEY_Escape)

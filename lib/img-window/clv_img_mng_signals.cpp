@@ -364,6 +364,7 @@ std::vector<signal_command> clv_img_mng::commands()
                  list_missing();
          }},
         {"signal-img-mng-duplicate-image", idle, [this] { return duplicate(); }},
+        {"signal-kvn-virtual-rescan", [this] { return apply_tools(); }},
         {"signal-kvn-virtual-rescan-confirm", [this] { return apply_tools(); }},
         {"signal-kvn-virtual-rescan-undo", idle, [this] { return take_back(false); }},
         {"signal-kvn-virtual-rescan-undo-all", idle, [this] { return take_back(true); }},

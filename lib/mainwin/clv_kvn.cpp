@@ -15,6 +15,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "jobs/template_settings.h"
+#include "mainwin/developer_row.h"
 #include "script/clv_status_signal.h"
 #include "script/clv_var_box.h"
 #include "script/elements.h"
@@ -42,7 +43,11 @@ clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(null
                           &clv_kvn::other_commands})
         kvn_script_signal_listen(self, (this->*commands)());
     finalize_init();
-    on_signal(self, "show", [this] { kvn_script_signal_send("signal-kvn-load-user-view"); });
+    on_signal(self, "show", [this] {
+        kvn_script_signal_send("signal-kvn-load-user-view");
+        if (!job)
+            tell_ready();
+    });
     on_signal(self, "destroy", [this] { destroy(); });
 }
 
@@ -91,7 +96,7 @@ void clv_kvn::build()
 {
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const column = gtk_vbox_new(FALSE, 0);
     side_box = clv_var_hbox_new();
-    clv_var_box_set_cfg_name(side_box, "SideBar");
+    clv_var_box_set_cfg_name(side_box, "SideBar", false);
     clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
     menu_row = gtk_hbox_new(FALSE, 0);
     toolbar_row = gtk_hbox_new(FALSE, 0);
@@ -110,6 +115,8 @@ void clv_kvn::build()
     gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
     for (GtkWidget *const each : {menu_row, toolbar_row, control_bars, settings, img_mng, hotkey_row, status})
         gtk_box_pack_start(GTK_BOX(column), each, each == img_mng, TRUE, 0);
+    if (GtkWidget *const for_developers = developer_row_new())
+        gtk_box_pack_start(GTK_BOX(column), for_developers, FALSE, TRUE, 0);
     for (GtkWidget *const each : {menu_row, toolbar_row, img_mng, status, column, row})
         gtk_widget_show(each);
 

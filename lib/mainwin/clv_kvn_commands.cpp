@@ -19,6 +19,18 @@
 
 // What the menu has beside jobs, scans and pages.
 
+namespace
+{
+
+// A page of the web: other programs may ask for it, too, and other documents are not theirs to open.
+int open_url(const std::string &address)
+{
+    return address.starts_with("http://") || address.starts_with("https://") ? open_document(address.c_str())
+                                                                             : 1;
+}
+
+} // namespace
+
 signal_guard clv_kvn::when_free(bool scans_count)
 {
     return [this, scans_count](const script_signal_call &call) -> std::optional<int> {
@@ -135,6 +147,12 @@ std::vector<signal_command> clv_kvn::other_commands()
              return is_gone ? 0 : return_to(before);
          }},
         {"signal-kvn-help", free, [this] { return open_manual(); }},
+        {"signal-open-url", [](call now) { return open_url(now.message ? now.message : ""); }},
+        {"signal-kvn-dont-push",
+         [this] {
+             tell(lang_get_string("kvn", "Don't push this button anoymore"),
+                  CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+         }},
         {"signal-kvn-about", [this] { clv_about(self); }},
         {"signal-kvn-save-log",
          [this] {

@@ -78,10 +78,10 @@ std::vector<signal_command> clv_kvn::finalize_commands()
     for (const finalize_row &row : ROWS)
         if (row.signal)
             all.push_back({row.signal, when_leaving(), [this, &row](const script_signal_call &call) {
-                               std::string command;
-                               call.read({msg_request::str("cmd", command, row.command)});
-                               if (&row != ROWS || !call.message)
+                               if (&row != ROWS || !call.message || !*call.message)
                                    return finalize(row);
+                               std::string command;
+                               call.read({msg_request::str("cmd", command)});
                                for (const finalize_row &each : ROWS)
                                    if (each.command && command == each.command)
                                        return finalize(each);

@@ -13,6 +13,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "platform/gui_call.h"
+#include "scanner/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"
@@ -123,6 +124,8 @@ void clv_kvn::close_job()
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
     write_statistics(closed);
+    if (global_prop.edip_user_script && !global_prop.start_remote_ctrl_server)
+        kvn_remote_ctrl_stop(); // the scanner's panel has this job's keys
     mode = KVN_MODE_NONE;
     saved = tool = {};
     image_delay = batch_delay = batch_start_delay = 0;
@@ -161,7 +164,8 @@ void clv_kvn::show_mode()
     for (GtkWidget *const each : {menu, toolbar})
         if (each)
             clv_script_change_state(each, state);
-    gtk_widget_set_visible(settings, mode == KVN_MODE_SCAN && !(global_prop.disable_mask & HIDE_SETTINGS));
+    gtk_widget_set_visible(settings, mode == KVN_MODE_SCAN &&
+                                         !(global_prop.disable_mask & (HIDE_SETTINGS | HIDE_CONTROL_BARS)));
     gtk_widget_set_visible(hotkey_row, mode == KVN_MODE_SCAN);
     clv_ctrl_set_flags(control_bars, CTRL_KVN, mode != KVN_MODE_NONE, KVN_CTRL_FINALIZE | KVN_CTRL_TEMPLATE);
     clv_ctrl_set_flags(control_bars, CTRL_KVN, mode == KVN_MODE_SCAN, KVN_CTRL_SETTINGS | KVN_CTRL_HOTKEY);

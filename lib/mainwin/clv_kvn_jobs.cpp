@@ -93,6 +93,8 @@ int clv_kvn::select_job(unsigned policy)
 int clv_kvn::run_job_window(std::string file, int page)
 {
     const widget_hold held = hold_widget(self);
+    if (const std::string id = kvn_job_split_job_id(file); !id.empty() && finalize_active(id))
+        file.clear(); // finalize has it
     const std::string before = leave_job();
     for (;;) {
         GtkWidget *const window = clv_job_new();
@@ -193,8 +195,10 @@ std::vector<signal_command> clv_kvn::job_commands()
         {"signal-kvn-job-select", free, [this](call now) { return select_job(policy_of(now.message)); }},
         {"signal-kvn-job-load-last", free,
          [this, kept] {
+             const widget_hold held = hold_widget(self);
              const std::string last = kept("LastJob");
-             return clv_exists(last.c_str()) ? return_to(last) : select_job(JOB_BROWSER_OPEN_ONE);
+             const bool done = clv_exists(last.c_str()) && return_to(last) == 0;
+             return done || is_gone ? 0 : select_job(JOB_BROWSER_OPEN_ONE);
          }},
         {"signal-kvn-job-load-last-quick", free, [this, kept] { return return_to(kept("LastJobQuick")); }},
         {"signal-kvn-job-create-quick", free,

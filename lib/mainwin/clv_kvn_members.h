@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/activity.h"
+#include "config/global_prop.h"
 #include "hotkeys/hotkey_table.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/scan_to_job.h"
@@ -149,6 +150,7 @@ struct clv_kvn {
     std::unique_ptr<hotkey_table> hotkeys;                         // with a window
     GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
     bool is_gone = false, hotkey_runs = false;
+    const uint32_t hidden = global_prop.disable_mask; // in each view: an option of the program
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;

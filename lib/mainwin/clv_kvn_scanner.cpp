@@ -62,8 +62,6 @@ int ask_scanner(const std::string &address, const std::string &proxy, int (*comm
 void clv_kvn::set_up_scanner(bool connect)
 {
     const widget_hold held = hold_widget(self);
-    if (!job)
-        return say("dlg_info", lang_get_string("kvn", "INFO: no job loaded"));
     scanner_id = kvn_scanner_cfg_get_chosen();
     const std::string directory = scanner_directory();
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {

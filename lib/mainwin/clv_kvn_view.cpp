@@ -38,7 +38,7 @@ void dress_toolbar(GtkWidget *toolbar)
 void clv_kvn::load_user_view()
 {
     bool side_bar_inside = true;
-    global_prop.disable_mask &= ~uint32_t{HIDE_MENU | HIDE_SETTINGS | HIDE_CONTROL_BARS};
+    global_prop.disable_mask = hidden;
     if (const std::string file = view_file("config.kvn-cfg"); !file.empty()) {
         if (const auto view = kvn_cfg_read(file.c_str())) {
             const struct {
@@ -67,8 +67,8 @@ void clv_kvn::load_user_view()
         gtk_box_pack_start(GTK_BOX(menu_row), menu, TRUE, TRUE, 0);
     clv_script_replace(toolbar, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
     if (toolbar) {
+        dress_toolbar(toolbar); // before it has a style
         gtk_box_pack_start(GTK_BOX(toolbar_row), toolbar, TRUE, TRUE, 0);
-        dress_toolbar(toolbar);
     }
     for (const int bar : {CTRL_SCAN, CTRL_IMG, CTRL_KVN}) // of views without a tool bar of their own
         clv_ctrl_set_ctrl_visible(control_bars, bar, !toolbar);

@@ -5,6 +5,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "job/job_template.h"
+#include "platform/gui_call.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
@@ -36,6 +37,7 @@ public:
             if (is_showing || row < 0)
                 return;
             const widget_hold held = hold_widget(self); // a choice may build the window anew
+            gui_post([later = hold_widget(combo)] {});  // GTK goes on with it after this
             choose(std::string(rows[static_cast<size_t>(row)].id));
         });
         // Each row on the way to the wanted one would be a choice: the wheel does nothing, and the arrows

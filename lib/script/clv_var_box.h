@@ -17,10 +17,10 @@ void clv_var_box_pack_start(GtkWidget *box, GtkWidget *child, bool expand, bool 
 void clv_var_box_pack_end(GtkWidget *box, GtkWidget *child, bool expand, bool fill, unsigned padding);
 void clv_var_box_set_pos(GtkWidget *box, clv_var_box_pos position);
 void clv_var_box_set_orientation(GtkWidget *box,
-                                 GtkOrientation orientation);    // of the content; vertical at first
-// Null: "VarBox". `closed` is how it stands until the user has decided.
+                                 GtkOrientation orientation); // of the content; vertical at first
+// Null: "VarBox". `closed`: until the user has opened or closed it.
 void clv_var_box_set_cfg_name(GtkWidget *box, const char *name, bool closed = true);
-void clv_var_box_set_tooltip(GtkWidget *box, const char *text);  // of the button; null: the usual one
+void clv_var_box_set_tooltip(GtkWidget *box, const char *text); // of the button; null: the usual one
 void clv_var_box_set_hide(GtkWidget *box, bool hide); // the whole box, from the next workspace_load on
 bool clv_var_box_get_hide(GtkWidget *box);
 void clv_var_box_set_close(GtkWidget *box, bool closed);

@@ -49,8 +49,9 @@ void load_language()
     std::string path = KVN_ENV->language.active;
     if (!clv_is_dir(path.c_str()))
         path += ".lang";
-    if (clv_exists(path.c_str())) // none: English, as the texts stand in the programs
-        lang_load_file(path.c_str());
+    // None, or an empty folder: English, as the texts stand in the programs.
+    if (clv_exists(path.c_str()) && lang_load_file(path.c_str()) != 0 && !clv_is_dir(path.c_str()))
+        user_message(("ERROR open language file: >" + path + "<").c_str());
     lang_sym_system_set("KVN_VERSION", KVN_VERSION);
 }
 
@@ -139,7 +140,7 @@ bool kvn_read_env(const kvn_start_options &options)
 {
     kvn_env_check_home_file();
     if (global_prop.start_remote_ctrl_server) // it listens once the main window is there
-        kvn_remote_ctrl_server_init(REMOTE_CTRL_PORT, known_hosts);
+        kvn_make_remote_ctrl();
     bool first_start = false;
     if (!kvn_env_init_def(first_start))
         return false;
@@ -171,6 +172,8 @@ void kvn_read_env_classic()
     kvn_env_init_classic();
     load_language();
 }
+
+void kvn_make_remote_ctrl() { kvn_remote_ctrl_server_init(REMOTE_CTRL_PORT, known_hosts); }
 
 void kvn_env_deinit()
 {

@@ -25,6 +25,10 @@ bool kvn_read_env(const kvn_start_options &options);
 // The same for the classic scanning program, which opens its log and settings itself.
 void kvn_read_env_classic();
 
+// What works this program from outside, such as the scanner's panel. It listens once it is started
+// (scanner/kvn_remote_ctrl.h). Before the first window.
+void kvn_make_remote_ctrl();
+
 // Stops what the environment runs: remote control, scanner events, user rights.
 void kvn_env_deinit();
 // Writes the settings and ends KVN_ENV and the log.

@@ -108,10 +108,14 @@ GtkWidget *open_window()
         return true; // the end of the main loop takes it away
     });
     kvn_script_init_module(kvn);
-    kvn_script_signal_listen(
-        top, {{"signal-kvn-import-previous-templates", [] { import_previous_templates(true); }},
-              {"signal-kvn-midi-select",
-               [top] { clv_midi_select_run(top, KVN_ENV->path_kvn_midi_devices.c_str()); }}});
+    kvn_script_signal_listen(top, {{"signal-kvn-import-previous-templates",
+                                    [] {
+                                        import_previous_templates(true);
+                                        kvn_script_signal_send("signal-script-templ-list-changed");
+                                    }},
+                                   {"signal-kvn-midi-select", [top] {
+                                        clv_midi_select_run(top, KVN_ENV->path_kvn_midi_devices.c_str());
+                                    }}});
     gtk_widget_show(kvn);
     gtk_widget_show(top);
     set_app_running_widget(top);
@@ -170,11 +174,14 @@ int main(int argc, char **argv)
                        .save_crash_log = [] { kvn_debug_save_crash_log("KVN_LOG_FILE"); }}))
         return 1;
     kvn_env_cfg_open("KVN_CFG_FILE");
+    kvn_env_cfg_set_int("DebugFlags.PedanticMode", global_prop.pedantic);
     drx_init((std::string("Korvane 64Bit - ") + KVN_VERSION).c_str());
     if (options.crash)
         raise(SIGSEGV);
     if (!global_prop.edip_user_script)
         global_prop.edip_user_script = kvn_env_cfg_get_int("KvnProperties.EdipUserScriptTest", 0) != 0;
+    if (global_prop.edip_user_script)
+        kvn_make_remote_ctrl();
     import_previous_templates(false);
     run(options);
     global_prop.exiting = true;

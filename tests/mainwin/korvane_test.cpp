@@ -6,10 +6,12 @@
 #include "platform/process.h"
 #include "scanner_sim.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <chrono>
 #include <regex>
+#include <set>
+#include <sstream>
 #include <sys/prctl.h>
 #include <thread>
 
@@ -163,6 +165,29 @@ TEST_F(korvane, scans_pages_and_makes_one_document_of_them)
     ASSERT_EQ(documents.size(), 1);
     process_run({"qpdf", "--show-npages", documents[0]}, {"", folder / "pages"});
     EXPECT_EQ(read_text(folder / "pages"), "4\n");
+    EXPECT_EQ(send("signal-exit"), 0);
+    EXPECT_EQ(end(), 0);
+}
+
+TEST_F(korvane, has_no_button_that_nobody_answers)
+{
+    start();
+    EXPECT_EQ(send("signal-debug-cmd cmd=signal-list"), 0);
+    const auto lists = files([](const fs::path &file) { return file.filename() == "signal-list.txt"; });
+    ASSERT_EQ(lists.size(), 1);
+    std::istringstream list(read_text(lists[0]));
+    std::set<std::string> offered, answered;
+    for (std::string line; std::getline(list, line);) {
+        std::string word, signal;
+        std::istringstream(line) >> word >> signal;
+        (line.ends_with("nobody listens") ? offered : answered).insert(signal);
+    }
+    std::vector<std::string> dead;
+    std::ranges::set_difference(offered, answered, std::back_inserter(dead));
+    EXPECT_GT(answered.size(), 100);
+    // Only full screen can be left, and its window is the one that does it. The other two have no window yet.
+    EXPECT_THAT(dead, testing::IsSubsetOf({"signal-img-mng-destroy-fullscreen", "signal-kvn-quickscan",
+                                           "signal-kvn-scantool"}));
     EXPECT_EQ(send("signal-exit"), 0);
     EXPECT_EQ(end(), 0);
 }
