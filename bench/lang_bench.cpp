@@ -4,6 +4,7 @@
 #include "check.h"
 #include "compile.h"
 #include "dialog/kvn_gtk.h"
+#include "dialog/user.h"
 #include "edit.h"
 #include "foundation/clv_dir.h"
 #include "lang_src.h"
@@ -122,20 +123,6 @@ void compile_msgfmt(benchmark::State &state)
 }
 BENCHMARK(compile_msgfmt)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-GtkWidget *find_search(GtkWidget *widget)
-{
-    if (std::string_view(gtk_widget_get_name(widget)) == "lang-search")
-        return widget;
-    GtkWidget *found = nullptr;
-    if (GTK_IS_CONTAINER(widget)) {
-        GList *children = gtk_container_get_children(GTK_CONTAINER(widget));
-        for (GList *child = children; child && !found; child = child->next)
-            found = find_search(static_cast<GtkWidget *>(child->data));
-        g_list_free(children);
-    }
-    return found;
-}
-
 // One key more or less, until the window has been drawn.
 void search(benchmark::State &state)
 {
@@ -146,7 +133,8 @@ void search(benchmark::State &state)
     GtkWidget *window = edit_window_new();
     edit_window_load(window, path);
     gtk_widget_show(window);
-    GtkWidget *entry = find_search(window);
+    GtkWidget *entry =
+        find_widget(window, [](GtkWidget *one) { return !strcmp(gtk_widget_get_name(one), "lang-search"); });
     const std::string typed = "77"; // a third of all, and few
     size_t keys = 0;
     const auto draw = [] {

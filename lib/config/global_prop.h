@@ -5,11 +5,13 @@
 #include <cstdint>
 #include <string>
 
+enum hidden_part : uint32_t { HIDE_MENU = 0x1, HIDE_SETTINGS = 0x2, HIDE_CONTROL_BARS = 0x4 };
+
 // The switches of the running program: its options set them before the environment is built, windows change
 // them later. Written on the GUI thread; other threads read the plain switches, never the texts.
 struct global_properties {
     uint32_t debug_flags = 0;  // see global_debug_flag; all bits: the developers' mode
-    uint32_t disable_mask = 0; // parts of the windows switched off; 0x2: the settings
+    uint32_t disable_mask = 0; // of hidden_part: what the main window does not show
     bool reopen_par_boxes = false;
     bool error_collection_mode = false; // collect errors instead of showing each
     bool pedantic = false;

@@ -134,17 +134,10 @@ clv_dialog::clv_dialog(GtkWidget *self)
 
 void add_signals(GtkWidgetClass *klass)
 {
-    const auto add = [klass](const char *name, GCallback handler) {
-        g_signal_new_class_handler(name, G_TYPE_FROM_CLASS(klass),
-                                   GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION), handler, nullptr,
-                                   nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
-    };
-    add("close", G_CALLBACK(on_close));
-    add("close-on-return", G_CALLBACK(on_return));
-    add("dialog-changed", nullptr);
-    GtkBindingSet *keys = gtk_binding_set_by_class(klass);
-    gtk_binding_entry_add_signal(keys, GDK_KEY_Escape, GdkModifierType(0), "close", 0);
-    gtk_binding_entry_add_signal(keys, GDK_KEY_Return, GdkModifierType(0), "close-on-return", 0);
+    g_signal_new("dialog-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr,
+                 g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+    widget_class_add_key(klass, "close", GDK_KEY_Escape, 0, on_close);
+    widget_class_add_key(klass, "close-on-return", GDK_KEY_Return, 0, on_return);
 }
 
 } // namespace

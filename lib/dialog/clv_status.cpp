@@ -1,5 +1,6 @@
 #include "dialog/clv_status.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
@@ -40,6 +41,7 @@ struct clv_status {
 
     GtkWidget *line, *bar; // no line: the window has gone
     guint timer = 0;       // runs only while the bar moves
+    std::string work = {}; // what the line said last of something under way
     int app = STATUS_APP_KVN;
 };
 
@@ -105,7 +107,10 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     }
     if (!text)
         return ANSWER_OK;
-    clv_status_line_set_text(self.line, *text ? line_type(flags) : LINE_DEFAULT, text);
+    const int type = *text ? line_type(flags) : LINE_DEFAULT;
+    clv_status_line_set_text(self.line, type, text);
+    if (type == LINE_WORK)
+        self.work = text;
     if (!*text || !asks(flags))
         return ANSWER_OK;
 
@@ -115,7 +120,11 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
         answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
     else
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
-    if (self.line)
+    if (!self.line)
+        return answer;
+    if (global_flags & ACTIVE_ANY && !self.work.empty()) // that may have been what refused a command
+        clv_status_line_set_text(self.line, LINE_WORK, self.work.c_str());
+    else
         clv_status_line_set_text(self.line, LINE_READY, lang_get_string("status", "Ready"));
     return answer;
 }

@@ -10,7 +10,8 @@ namespace
 struct clv_status_line {
     explicit clv_status_line(GtkWidget *self) : background(gtk_event_box_new()), label(gtk_label_new(nullptr))
     {
-        gtk_misc_set_padding(GTK_MISC(label), 6, 3);
+        gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
+        gtk_misc_set_padding(GTK_MISC(label), 10, 3);
         gtk_label_set_ellipsize(GTK_LABEL(label), PANGO_ELLIPSIZE_END);
         gtk_container_add(GTK_CONTAINER(background), label);
         gtk_container_add(GTK_CONTAINER(self), background);

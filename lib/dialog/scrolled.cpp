@@ -25,7 +25,7 @@ GtkWidget *scrolled_new(GtkWidget *content, int most_height)
 
 void leave_wheel_to_list(GtkWidget *widget)
 {
-    if (GTK_IS_RANGE(widget) || GTK_IS_COMBO_BOX(widget))
+    if (GTK_IS_RANGE(widget) || GTK_IS_COMBO_BOX(widget) || GTK_IS_SPIN_BUTTON(widget))
         on_event(widget, "scroll-event", [widget](GdkEvent *event) {
             GtkWidget *list = gtk_widget_get_ancestor(widget, GTK_TYPE_SCROLLED_WINDOW);
             return list && gtk_widget_event(list, event);

@@ -29,6 +29,15 @@ widget_hold hold_widget(GtkWidget *widget)
     return widget ? widget_hold(GTK_WIDGET(g_object_ref(widget)), g_object_unref) : nullptr;
 }
 
+void widget_class_add_key(GtkWidgetClass *klass, const char *action, guint key, unsigned modifiers,
+                          void (*handler)(GtkWidget *widget))
+{
+    g_signal_new_class_handler(action, G_TYPE_FROM_CLASS(klass),
+                               GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION), G_CALLBACK(handler),
+                               nullptr, nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+    gtk_binding_entry_add_signal(gtk_binding_set_by_class(klass), key, GdkModifierType(modifiers), action, 0);
+}
+
 gulong on_signal(gpointer object, const char *signal, std::function<void()> handler)
 {
     return connect(object, signal, G_CALLBACK(+[](std::function<void()> *call) { (*call)(); }),

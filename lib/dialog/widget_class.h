@@ -64,6 +64,10 @@ GType widget_class(const char *name, GType parent, void (*init)(GtkWidgetClass *
     return g_type_register_static(parent, name, &info, GTypeFlags(0));
 }
 
+// For `init`: an action of the class and its key. `handler` may be null, for actions that others listen to.
+void widget_class_add_key(GtkWidgetClass *klass, const char *action, guint key, unsigned modifiers,
+                          void (*handler)(GtkWidget *widget));
+
 // A class without members of its own, for the name that themes and settings know it by. The same one each
 // time.
 GType widget_subclass(const char *name, GType parent);

@@ -82,7 +82,6 @@ struct clv_function {
     bool is_gone() const { return !gtk_widget_get_parent(self); } // with its window
     void set_changed();
     void tell(const char *icon, const char *text) const { clv_status_msg(self, icon_get(icon), text); }
-    bool read(const std::string &path);
 
     GtkWidget *self;
     record_table<function_row> table{columns(), &function_row::name, &function_row::name};
@@ -306,19 +305,6 @@ void clv_function::export_file()
     tell("dlg_info", lang_get_string("function", "Export succesfull"));
 }
 
-bool clv_function::read(const std::string &path)
-{
-    const int error = function_file_read(functions, path);
-    if (error == 0)
-        return true;
-    if (!clv_exists(path.c_str()))
-        return false;
-    if (unreadable.empty())
-        unreadable = path;
-    tell("dlg_error", lang_get_string("job", "ERROR: open functions file"));
-    return false;
-}
-
 void add_signal(GtkWidgetClass *klass)
 {
     g_signal_new("function-index-test", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr, nullptr,
@@ -350,17 +336,28 @@ void clv_function_set_index_list(GtkWidget *panel, std::shared_ptr<clv_index_lis
 bool clv_function_read_file(GtkWidget *panel, const std::string &path, bool is_file)
 {
     clv_function &self = self_of(panel);
+    bool is_damaged = false; // so that what the job uses can be removed
     if (!is_file) {
         self.clear();
-        self.in_use = function_file_read_used(gen_path({path, "used-var"}));
+        self.in_use.clear();
         self.unreadable.clear();
+        is_damaged = function_file_read_used(self.in_use, gen_path({path, "used-var"})) == 2;
     }
     const size_t before = self.functions.size();
-    const bool done = self.read(is_file ? path : gen_path({path, "functions"}));
+    const std::string file = is_file ? path : gen_path({path, "functions"});
+    const bool done = function_file_read(self.functions, file) == 0;
     for (size_t i = before; i < self.functions.size(); ++i)
         self.make_known(self.functions[i], self.functions[i].func);
     self.changed = self.changed && is_file; // what was not written yet is still there
     self.fill();
+
+    if (!done && clv_exists(file.c_str())) {
+        if (self.unreadable.empty())
+            self.unreadable = file;
+        self.tell("dlg_error", lang_get_string("job", "ERROR: open functions file"));
+    } else if (is_damaged) {
+        self.tell("dlg_error", lang_get_string("job", "ERROR: open used var list file"));
+    }
     return done;
 }
 

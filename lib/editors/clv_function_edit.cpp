@@ -353,17 +353,11 @@ bool function_edit::save()
 
 void add_signals(GtkWidgetClass *klass)
 {
-    const GType type = G_TYPE_FROM_CLASS(klass);
-    g_signal_new("save-function", type, G_SIGNAL_RUN_FIRST, 0, nullptr, nullptr,
+    g_signal_new("save-function", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr, nullptr,
                  g_cclosure_marshal_VOID__OBJECT, G_TYPE_NONE, 1, GTK_TYPE_WIDGET);
-    GtkBindingSet *keys = gtk_binding_set_by_class(klass);
-    const auto add_key = [type, keys](const char *signal, unsigned modifiers) {
-        g_signal_new(signal, type, GSignalFlags(G_SIGNAL_RUN_FIRST | G_SIGNAL_ACTION), 0, nullptr, nullptr,
-                     g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
-        gtk_binding_entry_add_signal(keys, GDK_KEY_s, GdkModifierType(modifiers), signal, 0);
-    };
-    add_key("accel-save-function", GDK_CONTROL_MASK);
-    add_key("accel-save-close-function", GDK_CONTROL_MASK | GDK_MOD1_MASK);
+    widget_class_add_key(klass, "accel-save-function", GDK_KEY_s, GDK_CONTROL_MASK, nullptr);
+    widget_class_add_key(klass, "accel-save-close-function", GDK_KEY_s, GDK_CONTROL_MASK | GDK_MOD1_MASK,
+                         nullptr);
 }
 
 function_edit &self_of(GtkWidget *editor) { return members<function_edit>(editor); }

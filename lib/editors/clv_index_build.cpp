@@ -156,7 +156,7 @@ index_build::index_build(GtkWidget *self_)
         return (event->key.state & GDK_MOD1_MASK) && move_selected(event->key.keyval);
     });
     on_table_menu(table, [this](GtkMenuShell *menu) {
-        GtkWidget *remove = gtk_menu_item_new_with_label("Remove");
+        GtkWidget *remove = gtk_menu_item_new_with_label(lang_get_string("common", "Remove"));
         on_signal(remove, "activate", [this] { remove_selected(); });
         gtk_menu_shell_append(menu, remove);
     });

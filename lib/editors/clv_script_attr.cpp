@@ -1,6 +1,7 @@
 #include "editors/clv_script_attr.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/scrolled.h"
 #include "foundation/lang.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -174,9 +175,9 @@ void add_lang(GtkWidget *row, const editor_ptr &its)
                 return its->remove();
             if (!translated && text_of(group).empty())
                 return its->write(ATTR_STRING, text_of(text));
-            kvn_script_item_add_lang(its->item, its->name.c_str(), text_of(context).c_str(),
-                                     text_of(group).empty() ? its->file.c_str() : text_of(group).c_str(),
-                                     text_of(text).c_str());
+            const auto or_file = [&its](const std::string &name) { return name.empty() ? its->file : name; };
+            kvn_script_item_add_lang(its->item, its->name.c_str(), or_file(text_of(context)).c_str(),
+                                     or_file(text_of(group)).c_str(), text_of(text).c_str());
             its->tell();
         });
 }
@@ -278,6 +279,7 @@ GtkWidget *clv_script_attr_new(kvn_script_item &item, const char *name, const sc
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
     its->show_name();
     kind.add(row, its);
+    leave_wheel_to_list(row);
     if (options.definition)
         gtk_widget_set_tooltip_text(row, kvn_script_get_str(*options.definition, "help"));
     gtk_widget_show_all(row);

@@ -24,6 +24,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <utility>
 
 namespace
 {
@@ -56,7 +57,11 @@ struct clv_script_view {
     kvn_script_ptr parse(const char *path);
     void show_prototypes();
     void add_rows(GtkTreeIter *parent, kvn_script_item &item, int position);
-    void changed() { is_changed = true; }
+    void changed()
+    {
+        is_changed = true;
+        gtk_widget_queue_draw(tree); // which shows the captions
+    }
 
     kvn_script_item *selected(GtkTreeIter *row = nullptr) const;
     const kvn_script_item *prototype() const; // the one selected in the list; null: none
@@ -68,7 +73,12 @@ struct clv_script_view {
     void put(GtkTreeIter *at, place where, std::unique_ptr<kvn_script_item> item);
     void add_new(place where);
     void remove();
-    void fill_menu(GtkMenuShell *menu);
+    void fill_menu(GtkMenuShell *menu, bool of_tree);
+    struct drop_place {
+        GtkTreePath *row; // null: none is there
+        GtkTreeViewDropPosition position;
+    };
+    drop_place find_place(int x, int y) const;
     void drop(int x, int y);
 
     std::string text() const;
@@ -116,6 +126,41 @@ void add_column(GtkWidget *table, const char *title, int column)
     gtk_tree_view_column_set_resizable(gtk_tree_view_get_column(GTK_TREE_VIEW(table), column), TRUE);
 }
 
+kvn_script_item *item_of(GtkTreeModel *model, GtkTreeIter *row)
+{
+    gpointer item;
+    gtk_tree_model_get(model, row, COLUMN_ITEM, &item, -1);
+    return static_cast<kvn_script_item *>(item);
+}
+
+// What the window will show tells items apart that have no id of their own.
+std::string caption_of(const kvn_script_item &item)
+{
+    for (const char *name : {"label", "title", "text"})
+        if (const kvn_script_attr *attribute = kvn_script_get_attr(item, name)) {
+            std::string text = attribute->kind == ATTR_LANG ? attribute->lang_text : attribute->value;
+            std::erase(text, '_'); // before the letter of its key
+            return text;
+        }
+    return "";
+}
+
+void show_captions(GtkWidget *tree)
+{
+    GtkTreeViewColumn *column = gtk_tree_view_get_column(GTK_TREE_VIEW(tree), COLUMN_ELEMENT);
+    g_autoptr(GList) cells = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(column));
+    const auto show = [](GtkTreeViewColumn *, GtkCellRenderer *cell, GtkTreeModel *model, GtkTreeIter *row,
+                         gpointer) {
+        const kvn_script_item &item = *item_of(model, row);
+        g_autofree char *text =
+            g_markup_printf_escaped("%s  <i>%s</i>", item.element.c_str(), caption_of(item).c_str());
+        g_object_set(cell, "markup", text, nullptr);
+    };
+    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END, nullptr);
+    gtk_tree_view_column_set_cell_data_func(column, GTK_CELL_RENDERER(cells->data), show, nullptr, nullptr);
+    gtk_tree_view_column_set_min_width(column, 250);
+}
+
 clv_script_view::clv_script_view(GtkWidget *self_) : self(self_)
 {
     gtk_box_pack_start(GTK_BOX(self), new_columns(), TRUE, TRUE, 0);
@@ -127,7 +172,8 @@ clv_script_view::clv_script_view(GtkWidget *self_) : self(self_)
     on_signal(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), "changed",
               [this] { show_help(prototype()); });
     for (GtkWidget *table : {tree, list})
-        on_table_menu(GTK_TREE_VIEW(table), [this](GtkMenuShell *menu) { fill_menu(menu); });
+        on_table_menu(GTK_TREE_VIEW(table),
+                      [this, table](GtkMenuShell *menu) { fill_menu(menu, table == tree); });
     enable_drag();
     on_signal(self, "destroy", [this] {
         if (paned)
@@ -141,6 +187,7 @@ GtkWidget *clv_script_view::new_columns()
 {
     add_column(tree, lang_get_string("script-view", "Item name"), COLUMN_ELEMENT);
     add_column(tree, lang_get_string("script-view", "Item id"), COLUMN_ID);
+    show_captions(tree);
     add_column(list, lang_get_string("script-view", "Item name"), COLUMN_ELEMENT);
     gtk_tree_view_set_enable_tree_lines(GTK_TREE_VIEW(tree), TRUE);
     gtk_tree_view_set_search_column(GTK_TREE_VIEW(tree), COLUMN_ID);
@@ -153,7 +200,10 @@ GtkWidget *clv_script_view::new_columns()
     gtk_widget_set_can_focus(help, FALSE);
 
     gtk_paned_pack1(GTK_PANED(paned), scrolled(tree), FALSE, FALSE);
-    gtk_paned_pack2(GTK_PANED(paned), scrolled(panel, true), TRUE, FALSE);
+    GtkWidget *attributes = scrolled(panel, true);
+    gtk_container_set_focus_vadjustment( // Tab leads to rows that are out of sight, too
+        GTK_CONTAINER(panel), gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(attributes)));
+    gtk_paned_pack2(GTK_PANED(paned), attributes, TRUE, FALSE);
     gtk_paned_set_position(GTK_PANED(paned), kvn_env_cfg_get_int(PANED, 340));
 
     GtkWidget *right = gtk_vbox_new(FALSE, 4), *help_area = scrolled(help), *columns = gtk_hbox_new(FALSE, 4);
@@ -247,13 +297,6 @@ void clv_script_view::add_rows(GtkTreeIter *parent, kvn_script_item &item, int p
                                       COLUMN_ID, item.id.c_str(), COLUMN_ITEM, &item, -1);
     for (const auto &child : item.children)
         add_rows(&row, *child, -1);
-}
-
-kvn_script_item *item_of(GtkTreeModel *model, GtkTreeIter *row)
-{
-    gpointer item;
-    gtk_tree_model_get(model, row, COLUMN_ITEM, &item, -1);
-    return static_cast<kvn_script_item *>(item);
 }
 
 kvn_script_item *clv_script_view::selected(GtkTreeIter *row) const
@@ -391,7 +434,7 @@ void clv_script_view::remove()
     changed();
 }
 
-void clv_script_view::fill_menu(GtkMenuShell *menu)
+void clv_script_view::fill_menu(GtkMenuShell *menu, bool of_tree)
 {
     const kvn_script_item *item = selected(), *element = prototype();
     const auto add = [menu](const std::string &label, std::function<void()> act) {
@@ -409,7 +452,7 @@ void clv_script_view::fill_menu(GtkMenuShell *menu)
             add(name + lang_get_string("script-view", "Append sibling"), [this] { add_new(AFTER); });
         }
     }
-    if (item->parent) {
+    if (item->parent && of_tree) { // elements cannot be removed
         if (element)
             gtk_menu_shell_append(menu, gtk_separator_menu_item_new());
         add(lang_get_string("script-view", "Remove"), [this] { remove(); });
@@ -438,15 +481,13 @@ void clv_script_view::enable_drag()
     // The drop itself says all that is wanted; no data travel.
     g_signal_connect(
         tree, "drag-motion",
-        G_CALLBACK(+[](GtkWidget *rows, GdkDragContext *, gint x, gint y, guint, gpointer) -> gboolean {
-            GtkTreePath *at = nullptr;
-            GtkTreeViewDropPosition where;
-            gtk_tree_view_get_dest_row_at_pos(GTK_TREE_VIEW(rows), x, y, &at, &where);
-            gtk_tree_view_set_drag_dest_row(GTK_TREE_VIEW(rows), at, where);
-            gtk_tree_path_free(at);
+        G_CALLBACK(+[](GtkWidget *rows, GdkDragContext *, gint x, gint y, guint, gpointer view) -> gboolean {
+            const drop_place there = static_cast<clv_script_view *>(view)->find_place(x, y);
+            gtk_tree_view_set_drag_dest_row(GTK_TREE_VIEW(rows), there.row, there.position);
+            gtk_tree_path_free(there.row);
             return FALSE;
         }),
-        nullptr);
+        this);
     g_signal_connect(tree, "drag-drop",
                      G_CALLBACK(+[](GtkWidget *rows, GdkDragContext *context, gint x, gint y, guint time,
                                     gpointer view) -> gboolean {
@@ -465,11 +506,20 @@ bool lies_in(const kvn_script_item *item, const kvn_script_item *other)
     return item;
 }
 
+// A new item that is dropped on another one goes before that, a moved one into it.
+clv_script_view::drop_place clv_script_view::find_place(int x, int y) const
+{
+    drop_place there{nullptr, GTK_TREE_VIEW_DROP_BEFORE};
+    gtk_tree_view_get_dest_row_at_pos(GTK_TREE_VIEW(tree), x, y, &there.row, &there.position);
+    if (from_list && there.position != GTK_TREE_VIEW_DROP_AFTER)
+        there.position = GTK_TREE_VIEW_DROP_BEFORE;
+    return there;
+}
+
 void clv_script_view::drop(int x, int y)
 {
-    GtkTreePath *there = nullptr;
-    GtkTreeViewDropPosition position;
-    if (!gtk_tree_view_get_dest_row_at_pos(GTK_TREE_VIEW(tree), x, y, &there, &position))
+    const auto [there, position] = find_place(x, y);
+    if (!there)
         return;
     GtkTreeIter at;
     gtk_tree_model_get_iter(GTK_TREE_MODEL(items), &at, there);
@@ -555,28 +605,21 @@ void clv_script_view::run()
     copy->image_directory = clv_split_path_file(path).directory;
     const std::string wanted = gtk_entry_get_text(GTK_ENTRY(start)),
                       id = wanted.empty() ? copy->root.children.front()->id : wanted;
-    const kvn_script_item *item = kvn_script_search_item(copy->root, id.c_str());
 
     // Some items make a window of their own, all others stand in ours.
-    GtkWidget *window = nullptr;
-    const bool own =
-        item && (item->element == "top" || item->element == "dialog" || item->element == "assistant");
-    if (!own) {
-        window = clv_top_new(600, 480);
-        gtk_widget_set_name(window, "ClvScriptTest");
-    }
+    GtkWidget *window = clv_top_new(600, 480);
+    gtk_widget_set_name(window, "ClvScriptTest");
     GtkWidget *built = kvn_script_exec(*copy, id.c_str(), window);
-    if (built && own)
-        window = built;
-    else if (built && copy->top && !gtk_widget_get_parent(built) && !gtk_widget_is_toplevel(built))
-        gtk_container_add(GTK_CONTAINER(window), built);
     if (!built) { // which has been told
         LogPrint(LOG_TIME, "ERROR: Execute script\n");
         status(LINE_ERROR, copy->errors.empty() ? "" : copy->errors.front().c_str());
-        if (window)
-            gtk_widget_destroy(window);
+        gtk_widget_destroy(window);
         return;
     }
+    if (built != window && gtk_widget_is_toplevel(built))
+        gtk_widget_destroy(std::exchange(window, built));
+    else if (copy->top && !gtk_widget_get_parent(built))
+        gtk_container_add(GTK_CONTAINER(window), built);
     const unsigned state = kvn_script_signal_get_current_state();
     {
         const widget_hold held = hold_widget(self); // the program may end meanwhile

@@ -1,5 +1,6 @@
 #include "embedded/embedded_scripts.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -22,6 +23,7 @@
 #include "windows/embedded_dialog.h"
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <utility>
 
@@ -57,6 +59,8 @@ int execute(const script_signal_call &call)
 {
     std::string name, location = "builtin";
     call.read({msg_request::str("name", name), msg_request::str("location", location)});
+    if (name.size() <= strlen("lua") || location.size() <= 2) // nothing is named
+        return 0;
     const script_folders all = folders();
     const std::string folder = clv_str_same(location, "builtin") ? all.built_in
                                : clv_str_same(location, "user")  ? all.user
@@ -159,7 +163,7 @@ void lua_kvn_exec_file(const char *path, const char *function)
         modal_loop loop(nobody, nullptr);
         const auto runner = lua_kvn_thread_new(path, LUA_FILE);
         const auto ended = [&loop](const std::string &error) {
-            if (error.empty()) // else that stays in the line
+            if (error.empty() && !(global_flags & ACTIVE_LUA)) // else that stays in the line
                 put_status(lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
             loop.quit();
         };

@@ -63,14 +63,15 @@ void lua_call_and_give(lua_State *state, Result (*function)(Arguments...))
     }
 }
 
-template <auto Function, int (*Wait)(const std::stop_token &stop) = nullptr>
+inline int lua_go_on(const std::stop_token &) { return 0; }
+
+template <auto Function, int (*Wait)(const std::stop_token &stop) = lua_go_on>
 int lua_function(lua_State *state)
 {
     return lua_guard(state, [state] {
         lua_call_and_give(state, Function);
         const lua_script &script = lua_script::of(state);
-        if constexpr (Wait != nullptr)
-            Wait(script.stop());
+        Wait(script.stop());
         script.end_when_stopped(state);
         return 1;
     });

@@ -13,6 +13,7 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <future>
 #include <mutex>
 #include <optional>
 #include <pthread.h>
@@ -148,23 +149,16 @@ lua_kvn_thread::~lua_kvn_thread()
         its->stop->request_stop();
     }
     // The script's own clean-up runs when its interpreter ends, and may take its time, too.
-    struct end_of_script {
-        std::mutex mutex;
-        std::condition_variable changed;
-        bool over = false;
-    };
-    const auto end = std::make_shared<end_of_script>();
+    const auto end = std::make_shared<std::promise<void>>();
+    const std::future<void> over = end->get_future();
     const bool started = start_thread([end, its = its] {
         its->wait();
         its->script.reset();
-        std::lock_guard lock(end->mutex);
-        end->over = true;
-        end->changed.notify_all();
+        end->set_value();
     });
     if (started)
-        gui_call_while([&end] {
-            std::unique_lock lock(end->mutex);
-            if (!end->changed.wait_for(lock, std::chrono::seconds(2), [&end] { return end->over; }))
+        gui_call_while([&over] {
+            if (over.wait_for(std::chrono::seconds(2)) != std::future_status::ready)
                 LogPrint(LOG_TIME, "A script does not end, and is left alone\n");
         });
 }
@@ -191,9 +185,10 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
         its->busy = true;
         its->stop = app_stop_new();
     }
-    const bool started = start_thread(
-        [its, active = std::make_shared<lua_activity>(), ended = std::move(ended), gone = runner.gone.get_token(),
-         name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
+    const bool started =
+        start_thread([its, active = std::make_shared<lua_activity>(), ended = std::move(ended),
+                      gone = runner.gone.get_token(),
+                      name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
             const std::string error = its->run(name);
             active = nullptr;
             if (!error.empty())

@@ -144,6 +144,8 @@ std::optional<std::string> complete(GtkWidget *dialog, const std::string &comman
 
 // ---- the widget ----
 
+constexpr int KEY_WIDTH = 14, BUTTON_TEXT_WIDTH = 18; // in characters
+
 struct hotkey_row {
     GtkWidget *box, *key, *command, *button_text;
     unsigned key_value, state;
@@ -179,15 +181,17 @@ struct clv_hotkey {
 
 clv_hotkey::clv_hotkey(GtkWidget *widget) : self(widget)
 {
-    const auto title = [](const char *label) {
+    const auto title = [](const char *label, int width = -1) { // as wide as below it, also without a row
         GtkWidget *shown = gtk_label_new(label);
+        gtk_label_set_width_chars(GTK_LABEL(shown), width);
         gtk_misc_set_alignment(GTK_MISC(shown), 0, 0.5);
         return shown;
     };
     gtk_box_set_spacing(GTK_BOX(self), 4);
-    GtkWidget *titles = row_new(
-        title(lang_get_string("hotkey", "Hotkey")), title(lang_get_string("hotkey", "Command string")),
-        title(lang_get_string("hotkey", "Button text")), title(lang_get_string("hotkey", "Edit")));
+    GtkWidget *titles = row_new(title(lang_get_string("hotkey", "Hotkey"), KEY_WIDTH),
+                                title(lang_get_string("hotkey", "Command string")),
+                                title(lang_get_string("hotkey", "Button text"), BUTTON_TEXT_WIDTH),
+                                title(lang_get_string("hotkey", "Edit")));
     gtk_box_pack_start(GTK_BOX(self), titles, FALSE, FALSE, 0);
 
     GtkWidget *window = gtk_scrolled_window_new(nullptr, nullptr);
@@ -236,9 +240,9 @@ hotkey_row &clv_hotkey::add(const hotkey_key &key)
     };
     rows.push_back(std::make_unique<hotkey_row>());
     hotkey_row &row = *rows.back();
-    row.key = entry(hotkey_gen_text(key.state, key.key_value), 14);
+    row.key = entry(hotkey_gen_text(key.state, key.key_value), KEY_WIDTH);
     row.command = entry(key.command, 30);
-    row.button_text = entry(key.button_text, 18);
+    row.button_text = entry(key.button_text, BUTTON_TEXT_WIDTH);
     row.key_value = key.key_value;
     row.state = key.state;
     row.remote_id = key.remote_id;

@@ -192,3 +192,23 @@ std::shared_ptr<clv_img> clv_img_scale(clv_img &image, int width, int height)
     stretch(clv_img_area(image), clv_img_area(*scaled));
     return scaled;
 }
+
+std::shared_ptr<clv_img> clv_img_cut(clv_img &image, int x, int y, int width, int height, bool gray)
+{
+    const int left = std::clamp(x, 0, image.width), top = std::clamp(y, 0, image.height);
+    const int64_t right = std::min(int64_t{x} + width, int64_t{image.width}),
+                  bottom = std::min(int64_t{y} + height, int64_t{image.height});
+    const bool was_gray = image.pixel_type == CLV_IMG_GRAY;
+    const auto part =
+        right > left && bottom > top
+            ? clv_img_new(right - left, bottom - top, gray || was_gray ? CLV_IMG_GRAY : CLV_IMG_RGB)
+            : nullptr;
+    if (!part)
+        return {};
+    part->row_size = static_cast<size_t>(part->width * part->bytes_per_pixel());
+    part->x_resolution = image.x_resolution;
+    part->y_resolution = image.y_resolution;
+    const auto blit = was_gray ? clv_bitblt_08 : gray ? clv_bitblt_24_to_8 : clv_bitblt_24;
+    blit(clv_img_area(image, left, top, part->width, part->height), clv_img_area(*part));
+    return part;
+}

@@ -33,3 +33,7 @@ void clv_stretch_blt_24_convolut(const clv_bitmap_area &source, const clv_bitmap
 
 // All of a picture in another size, by whichever of these suits. Null: no memory.
 std::shared_ptr<clv_img> clv_img_scale(clv_img &image, int width, int height);
+
+// The part of a picture that lies there, without what is beside it. Grey if asked for, else as the picture
+// is; its rows lie one behind the other. Null: nothing is left, or no memory.
+std::shared_ptr<clv_img> clv_img_cut(clv_img &image, int x, int y, int width, int height, bool gray);

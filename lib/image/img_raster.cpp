@@ -119,14 +119,29 @@ void turn_right(const img_raster &from, const img_raster &to)
     });
 }
 
+img_raster_ptr mirror(const img_raster &page, bool across, bool down)
+{
+    const auto made = raster_new(page, page.width, page.height);
+    if (!made)
+        return {};
+    with_pixels(page, [&]<class pixel>(pixel) {
+        each_band(page.height, [&](int top, int bottom) {
+            for (int y = top; y < bottom; ++y) {
+                const auto *from = reinterpret_cast<const pixel *>(page.row(down ? page.height - 1 - y : y));
+                auto *out = reinterpret_cast<pixel *>(made->row(y));
+                across ? std::reverse_copy(from, from + page.width, out) : std::copy_n(from, page.width, out);
+            }
+        });
+    });
+    return made;
+}
+
 img_raster_ptr turn(const img_raster_ptr &page, int quarters)
 {
     if (quarters == 0)
         return page;
-    if (quarters == 2) {
-        const img_raster_ptr mirrored = img_raster_mirror(page, true);
-        return mirrored ? img_raster_mirror(mirrored, false) : nullptr;
-    }
+    if (quarters == 2)
+        return mirror(*page, true, true);
     auto turned = raster_new(*page, page->height, page->width);
     if (!turned)
         return {};
@@ -473,21 +488,7 @@ img_raster_ptr img_raster_rotate(const img_raster_ptr &page, double degrees)
 
 img_raster_ptr img_raster_mirror(const img_raster_ptr &page, bool horizontal)
 {
-    const auto made = raster_new(*page, page->width, page->height);
-    if (!made)
-        return {};
-    const size_t row_size = page->pixel_size() * static_cast<size_t>(page->width);
-    with_pixels(*page, [&]<class pixel>(pixel) {
-        for (int y = 0; y < page->height; ++y) {
-            const auto *from =
-                reinterpret_cast<const pixel *>(page->row(horizontal ? y : page->height - 1 - y));
-            if (horizontal)
-                std::reverse_copy(from, from + page->width, reinterpret_cast<pixel *>(made->row(y)));
-            else
-                memcpy(made->row(y), from, row_size);
-        }
-    });
-    return made;
+    return mirror(*page, horizontal, !horizontal);
 }
 
 img_raster_ptr img_raster_fill(const img_raster_ptr &page, const std::vector<img_raster_patch> &patches)

@@ -10,6 +10,14 @@ clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
 {
     build();
     embedded_img_mng_init(self);
+    // Entries and texts keep the keys to themselves.
+    key_snooper = gtk_key_snooper_install(
+        [](GtkWidget *, GdkEventKey *event, gpointer manager) {
+            if (event->type == GDK_KEY_PRESS)
+                static_cast<clv_img_mng *>(manager)->key_pressed(event->window);
+            return 0;
+        },
+        this);
     kvn_script_signal_listen(self, commands());
     on_signal(self, "realize", [this] {
         if (!grid)
@@ -24,6 +32,9 @@ void clv_img_mng::destroy()
 {
     if (std::exchange(is_gone, true))
         return;
+    embedded_img_mng_deinit(self);
+    if (key_snooper)
+        gtk_key_snooper_remove(key_snooper);
     leave_pages({}); // nobody can be asked any more
     close_job();
     alive.reset();
@@ -66,14 +77,13 @@ bool clv_img_mng_leave(GtkWidget *manager)
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager) { return manager_of(manager).names; }
 
-std::string clv_img_mng_get_next_user_name(GtkWidget *manager)
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
 {
     clv_img_mng &self = manager_of(manager);
     if (!self.store)
         return {};
     self.store_edits();
-    return img_page_next_user_name(*self.store, self.put_mode, self.current().slot,
-                                   self.names->user_name_copy() != 0);
+    return img_page_next_user_name(*self.store, mode, self.current().slot, self.names->user_name_copy() != 0);
 }
 
 void clv_img_mng_set_lock(GtkWidget *manager, bool on) { manager_of(manager).lock = on; }
@@ -148,15 +158,5 @@ void clv_img_mng_set_display_preview(GtkWidget *manager, bool on)
     kvn_script_signal_send({.name = "signal-kvn-properties-changed", .sender = manager});
 }
 
-int clv_img_mng_search(GtkWidget *manager, img_search_kind kind, img_search_way way)
-{
-    return manager_of(manager).search(kind, way);
-}
-
 int clv_img_mng_get_mode(GtkWidget *manager) { return manager_of(manager).put_mode; }
-bool clv_img_mng_set_mode(GtkWidget *manager, int mode) { return manager_of(manager).set_mode(mode); }
 bool clv_img_mng_del(GtkWidget *manager, bool ask) { return manager_of(manager).remove(ask); }
-bool clv_img_mng_insert_deleted(GtkWidget *manager, int where)
-{
-    return manager_of(manager).bring_back(where);
-}

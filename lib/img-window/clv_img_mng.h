@@ -24,8 +24,8 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path);
 bool clv_img_mng_leave(GtkWidget *manager);
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same; for any thread
-// That the next page of a scan goes on from; empty: none.
-std::string clv_img_mng_get_next_user_name(GtkWidget *manager);
+// That the next page goes on from, for an img_mng_put_mode; empty: none.
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode);
 
 // A scan holds the lock from its first page to its last, so that nobody changes the job between them.
 void clv_img_mng_set_lock(GtkWidget *manager, bool on);
@@ -47,13 +47,5 @@ bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows); // below 1:
 bool clv_img_mng_change_windows(GtkWidget *manager);                 // asks for them
 void clv_img_mng_set_display_preview(GtkWidget *manager, bool on);   // in place of full images; kept
 
-enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
-int clv_img_mng_search(GtkWidget *manager, img_search_kind kind, img_search_way way); // its position, or 0
-
-// Where the next pages go: an img_mng_put_mode.
-int clv_img_mng_get_mode(GtkWidget *manager);
-bool clv_img_mng_set_mode(GtkWidget *manager, int mode);
-
+int clv_img_mng_get_mode(GtkWidget *manager);       // where the next pages go: an img_mng_put_mode
 bool clv_img_mng_del(GtkWidget *manager, bool ask); // the current page
-// Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
-bool clv_img_mng_insert_deleted(GtkWidget *manager, int where);

@@ -44,7 +44,6 @@ signal_guard clv_img_mng::when_idle()
 void clv_img_mng::end_work()
 {
     is_working = false;
-    work_stop = {};
     tell(lang_get_string("scan_status", "Ready"),
          CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
     follow_job();
@@ -82,10 +81,11 @@ bool clv_img_mng::remove(bool ask)
     if (ask && clv_status_yes_no(self, icon_get("dlg_question"),
                                  lang_get_string("img_mng", "Delete selected image? Y/N")) != ANSWER_YES)
         return false;
-    if (is_gone || store != job || refuses()) // a scan may have begun meanwhile
+    // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
+    if (is_gone || store != job || !leave_current() || is_gone || store != job || refuses())
         return false;
-    store_edits();
     if (img_mng_del(store, page.slot) != 0) {
+        refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
         return true;
     }
@@ -139,17 +139,25 @@ bool clv_img_mng::bring_back(int where)
 
 void clv_img_mng::mark_page(const img_shown &page, bool on, bool run)
 {
-    if (!page.slot || refuses())
-        return (void)refresh(); // the star as it was
-    if (!run) {
-        img_mng_mark(store, page.slot, on);
-        return (void)refresh();
-    }
-    // Back to the next page that is marked so already.
-    int first = page.position - 1;
-    while (first > 0 && (store->entry(file_list_nth(*store->list, first)).mark & 1) != int{on})
-        --first;
-    first > 0 ? mark_pages(first + 1, page.position, on) : (void)refresh();
+    const auto mark = [=, slot = page.slot, at = page.position](const std::shared_ptr<img_store> &job,
+                                                                const img_edit_wait &wait) {
+        return run ? img_mng_mark_pages(job, 0, at, on, wait) : img_mng_mark(job, slot, on, wait);
+    };
+    const auto show = [this](int error) {
+        if (error)
+            tell_error(lang_get_string("img_mng", "The marks cannot be stored."));
+        refresh(); // the star as it is
+    };
+    if (!page.slot)
+        return;
+    if (lock) // a scan, which needs the job only for moments
+        tasks.run([mark, job = store](const std::stop_token &stop) { return mark(job, stop); }, show);
+    else if (refuses())
+        refresh();
+    else if (run)
+        start(mark, show);
+    else
+        show(mark(store, {}));
 }
 
 void clv_img_mng::mark_pages(int first, int last, bool on)
@@ -192,20 +200,26 @@ int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
     const img_shown &page = current();
+    constexpr unsigned NEW_VERSION =
+        TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
+    const bool is_rescan = view && clv_view_tools_present(view, NEW_VERSION);
+    if (!is_rescan && !(view && clv_view_tools_present(view, TOOL_PARLIST_FLAG_AFTER_SCAN)))
+        return 0;
+    // The view forgets the turn that was asked for: if it cannot be done now, no later page gets it.
+    const tool_parlist list = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST);
+    if (refuses())
+        return 1;
     if (!store || !page.slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
     const tool_parlist to_read = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
     virtual_rescan rescan{.slot = page.slot,
                           .image_pause = img_job_get_property(*store, "JobProperties.MaskingDelayTime")};
-    for (const std::string &text : clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST))
+    for (const std::string &text : list)
         drx_scan_par_add_par_str(rescan.list, text.c_str(), 0);
     for (const std::string &text :
          clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
         drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
-    const bool is_rescan = !rescan.list.empty() || !rescan.image.empty();
-    if (to_read.empty() && !is_rescan)
-        return 0;
     if (is_rescan)
         begin_rescan();
     start(
@@ -292,6 +306,22 @@ void clv_img_mng::list_missing()
 }
 
 // ---- where the next pages go ----
+
+int clv_img_mng::put_place_holder(int mode)
+{
+    const int slot = current().slot;
+    if (!store)
+        return 1;
+    if (mode == PUT_REPLACE && !slot) {
+        tell_info(lang_get_string("img_mng", "Nothing to replace"));
+        return 1;
+    }
+    const std::string name = clv_img_mng_get_next_user_name(self, mode);
+    if (img_mng_put_place_holder(store, mode, slot, name) == 0)
+        return 0;
+    tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
+    return 1;
+}
 
 bool clv_img_mng::set_mode(int mode)
 {

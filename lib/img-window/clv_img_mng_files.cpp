@@ -8,9 +8,13 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "img-window/print_page.h"
 #include "imgmng/img_import.h"
+#include "imgmng/img_package.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
+
+#include <filesystem>
 
 // Files that become pages, and pages that become files.
 
@@ -81,8 +85,7 @@ void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint
 int clv_img_mng::view_outside()
 {
     const img_shown &page = current();
-    const std::string special = page.slot ? img_put_place(store->paths, PUT_SPECIAL, page.id) : "";
-    const std::string &file = clv_exists(special.c_str()) ? special : page.image.path;
+    const std::string &file = page.file_for_others();
     if (file.empty() || !clv_exists(file.c_str()))
         return tell_info(lang_get_string("img_mng", "No image available"));
     const std::string copy = gen_path({KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
@@ -103,8 +106,7 @@ int clv_img_mng::save_image()
 {
     const widget_hold held = hold_widget(self);
     const img_shown page = current();
-    const std::string special = page.slot ? img_put_place(store->paths, PUT_SPECIAL, page.id) : "";
-    const std::string file = clv_exists(special.c_str()) ? special : page.image.path;
+    const std::string &file = page.file_for_others();
     if (file.empty()) {
         LogPrint(LOG_TIME, "img_mng_save_cb: no image present -> return\n");
         clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
@@ -123,5 +125,38 @@ int clv_img_mng::save_image()
         if (!is_gone)
             clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
     }
+    return 0;
+}
+
+// The page with all that belongs to it, for another job.
+int clv_img_mng::save_package()
+{
+    const widget_hold held = hold_widget(self);
+    const std::shared_ptr<img_store> job = store;
+    const img_shown page = current();
+    if (!page.slot) {
+        tell_info(lang_get_string("img_mng", "No image available"));
+        return 1;
+    }
+    const std::string name =
+        std::filesystem::path(page.name.name).filename().replace_extension().string() + ".img.zip";
+    const std::string to = file_sel_write(
+        self, lang_get_string("toolbar 0", "Save Image As"), kvn_env_get("MY_PICTURES_PATH").c_str(),
+        name.c_str(), {{lang_get_string("img_mng", "Image zip file(*.img.zip)"), "*.img.zip"}});
+    if (to.empty() || img_package_write(*job, page.slot, to) == 0)
+        return 0;
+    if (!is_gone)
+        tell_error(
+            (std::string(lang_get_string("img_mng", "This file cannot be written:")) + '\n' + to).c_str());
+    return 1;
+}
+
+int clv_img_mng::print()
+{
+    const img_shown &page = current();
+    if (page.image.path.empty())
+        clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
+    else if (const std::string error = print_page(self, page.image.path, page.name.name); !error.empty())
+        tell_error(error.c_str());
     return 0;
 }

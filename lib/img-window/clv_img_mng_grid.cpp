@@ -88,8 +88,7 @@ void clv_img_mng::build_index_box()
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), index_form);
     index_label = gtk_label_new(nullptr);
-    gtk_label_set_line_wrap(GTK_LABEL(index_label), TRUE);
-    gtk_label_set_line_wrap_mode(GTK_LABEL(index_label), PANGO_WRAP_WORD_CHAR);
+    gtk_label_set_ellipsize(GTK_LABEL(index_label), PANGO_ELLIPSIZE_START); // no name moves the pictures
     gtk_misc_set_padding(GTK_MISC(index_label), 4, 4);
     gtk_container_set_border_width(GTK_CONTAINER(index_form), 6);
     GtkWidget *const frame = gtk_frame_new(nullptr);
@@ -117,7 +116,7 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
 {
     if (new_columns < 1 || new_rows < 1)
         return true;
-    if (grid && !leave_pages({})) // they go, with all that is typed in them
+    if (grid && !leave_job()) // they go, with all that is typed in them
         return false;
     columns = std::min(new_columns, MOST_COLUMNS);
     rows = std::min(new_rows, MOST_ROWS);
@@ -138,6 +137,10 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
 
 void clv_img_mng::build_pages()
 {
+    if (KVN_ENV) {
+        direction = KVN_ENV->display_direction;
+        gravity = KVN_ENV->scrollbar_gravity;
+    }
     grid = gtk_vbox_new(FALSE, 0);
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const table =
                                                        gtk_table_new(static_cast<guint>(rows),
@@ -163,10 +166,13 @@ void clv_img_mng::build_pages()
         });
         if (logo)
             clv_view_set_logo(view, logo);
+        clv_view_set_drx_par(view, settings_of_scanner);
         on_signal(page, "user-name-changed", [this, page] { page_edited(page); });
         on_signal(page, "usr-msg-todo-changed", [this, page] {
             if (store && !is_refreshing)
-                img_mng_check_notes(store, clv_img_view_get_shown(page).slot);
+                tasks.run([job = store, slot = clv_img_view_get_shown(page).slot](
+                              const std::stop_token &stop) { return img_mng_check_notes(job, slot, stop); },
+                          [](int) {});
         });
         on_signal(page, "img-cmd-changed",
                   [this, page] { index_changed = clv_img_view_get_shown(page).slot; });
@@ -249,31 +255,23 @@ void clv_img_mng::read_properties()
         rows = rows < 1 ? 1 : rows;
     }
     show_index_box();
-    const int wanted_direction = KVN_ENV ? KVN_ENV->display_direction : direction,
-              wanted_gravity = KVN_ENV ? KVN_ENV->scrollbar_gravity : gravity;
-    if (grid && direction == wanted_direction && gravity == wanted_gravity)
-        return;
-    direction = wanted_direction;
-    gravity = wanted_gravity;
-    set_grid(columns, rows);
+    const bool is_laid_out =
+        !KVN_ENV || (direction == KVN_ENV->display_direction && gravity == KVN_ENV->scrollbar_gravity);
+    if (grid && (is_laid_out || is_busy())) // who is busy gets the new layout with the next grid
+        refresh();
+    else
+        set_grid(columns, rows);
 }
 
 // What the user's own view of the program has for the image manager.
 void clv_img_mng::load_user_view()
 {
-    const auto load = [](GtkWidget *&shown, const char *file, const char *item) {
-        if (shown)
-            gtk_widget_destroy(std::exchange(shown, nullptr));
-        const std::string path = kvn_env_check_view_file("scripte", file);
-        if (!path.empty())
-            shown = clv_script_from_file(path.c_str(), nullptr, item, nullptr);
-        if (shown)
-            gtk_widget_show(shown);
-    };
-    load(hotkey_script, "kvn-img-mng.kvn-scr", "script-img-mng-hotkey");
+    clv_script_replace(hotkey_script, kvn_env_check_view_file("scripte", "kvn-img-mng.kvn-scr"),
+                       "script-img-mng-hotkey");
     if (hotkey_script)
-        gtk_box_pack_start(GTK_BOX(hotkey_bar), hotkey_script, TRUE, FALSE, 0);
-    load(side_bar_script, "img-mng-sidebar.kvn-scr", "script-img-mng-sidebar");
+        gtk_box_pack_start(GTK_BOX(hotkey_bar), hotkey_script, TRUE, TRUE, 0);
+    clv_script_replace(side_bar_script, kvn_env_check_view_file("scripte", "img-mng-sidebar.kvn-scr"),
+                       "script-img-mng-sidebar");
     if (side_bar_script)
         clv_var_box_pack_start(side_bar, side_bar_script, true, true, 0);
 }

@@ -13,6 +13,7 @@
 #include "pages/clv_img_cmd.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
+#include "scanner/drx_par_update.h"
 #include "view/clv_view.h"
 
 namespace
@@ -79,7 +80,6 @@ void clv_img_mng::close_job()
     if (!store)
         return;
     work_stop.request_stop(); // what they bring belongs to this job
-    work_stop = {};
     loader.stop();
     tasks.stop();
     zones.stop();
@@ -113,6 +113,21 @@ void clv_img_mng::set_index_forms()
         clv_img_view_cmd_set_script(view.page, has_index ? script.c_str() : nullptr, group.c_str());
     clv_img_cmd_set_script(index_form, has_index ? script.c_str() : nullptr, group.c_str());
     show_index_box();
+}
+
+// The order in which a job numbers its pages may ask for settings that nobody changes then.
+void clv_img_mng::take_settings(std::shared_ptr<drx_par> next)
+{
+    if (settings_of_scanner)
+        drx_par_entry_clr_fixed_all(*settings_of_scanner, DRX_PAR_FIX_1); // by the job before
+    settings_of_scanner = std::move(next);
+    for (const view_place &place : views)
+        clv_view_set_drx_par(clv_img_view_get_view(place.page), settings_of_scanner);
+    const std::string fixed = settings_of_scanner && names ? names->fixed_settings() : "";
+    if (fixed.empty())
+        return;
+    drx_par_merge_par_str(*settings_of_scanner, fixed.c_str(), DRX_PAR_FIX_1);
+    drx_par_do_update(*settings_of_scanner, DRX_PAR_CHECK_ALL);
 }
 
 // ---- what takes its time ----
@@ -210,13 +225,12 @@ void clv_img_mng::heard(int slot, int scanned, bool is_new)
 void clv_img_mng::follow_job()
 {
     constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
+    if (is_refreshing)                           // the user is being asked about a page
+        return heard(0, 0, false);
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
-    const int together = static_cast<int>(std::max<size_t>(views.size(), 1));
-    const bool is_typing = g_get_monotonic_time() - typed < PAUSE;
-    // The new page comes into view, unless somebody would lose the page whose name he is typing.
-    if (there &&
-        (!is_typing || img_block_of(there, together).first == img_block_of(position, together).first))
+    // The new page becomes the current one, unless the rest of somebody's word would go into it.
+    if (there && g_get_monotonic_time() - typed >= PAUSE)
         go_to(there);
     else
         refresh();

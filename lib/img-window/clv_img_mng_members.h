@@ -8,6 +8,7 @@
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
 #include "platform/worker.h"
+#include "scanner/drx_par.h"
 #include "script/signal_command.h"
 
 #include <set>
@@ -25,6 +26,8 @@
 //     clv_img_mng_put.cpp      scripts, and the scanner of a layout, put pages here
 //     clv_img_mng_signals.cpp  all commands, as one table
 //     embedded_....cpp         what users' scripts can do
+
+enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
 
 struct clv_img_mng {
     explicit clv_img_mng(GtkWidget *its_self);
@@ -52,6 +55,7 @@ struct clv_img_mng {
     void set_index_forms();
     void load_list();
     void check_files();
+    void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void heard(int slot, int scanned, bool is_new);
     void follow_job();
@@ -61,6 +65,7 @@ struct clv_img_mng {
     bool go_to(int new_position); // false: what was typed holds the user back
     bool refresh();
     bool leave_pages(const std::vector<img_shown> &next);
+    bool leave_current(); // the others stay
     void show_pages(const std::vector<img_shown> &next);
     void show_current(const img_shown &page);
     void move_keyboard(GtkWidget *from, GtkWidget *to);
@@ -69,6 +74,8 @@ struct clv_img_mng {
     bool store_page(size_t view);
     bool store_edits();
     void page_edited(GtkWidget *page);
+    void key_pressed(GdkWindow *window);
+    void store_soon();
     void sync_scroll_bar();
     const img_shown &current() const;
     GtkWidget *current_view() const; // its ClvView; null: there are no pages yet
@@ -86,6 +93,7 @@ struct clv_img_mng {
     void end_work();
     int search(img_search_kind kind, img_search_way way);
     bool remove(bool ask);
+    // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
     bool bring_back(int where);
     bool ask_before(int where, bool &before);
     void mark_page(const img_shown &page, bool on, bool run);
@@ -100,6 +108,9 @@ struct clv_img_mng {
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();
     int save_image();
+    int save_package();
+    int print();
+    int put_place_holder(int mode);
     int duplicate();
     void move_pages(const std::vector<int> &slots, int beside);
     void open_move_dialog();
@@ -132,6 +143,7 @@ struct clv_img_mng {
 
     std::shared_ptr<img_store> store;
     std::shared_ptr<img_names> names;
+    std::shared_ptr<drx_par> settings_of_scanner; // null: there is none
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
     int arrived = 0; // the slot of the newest page, until it has come into view
@@ -149,7 +161,8 @@ struct clv_img_mng {
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     int last_put = 0;                          // the slot of its last page
     clv_status_func status;
-    gint64 typed = 0; // when a name was last edited
+    guint key_snooper = 0;
+    gint64 typed = 0; // when the last key went into a name, a text, a note or an index value
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to
 
@@ -162,6 +175,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     is_working = true;
+    work_stop = {}; // a stop before it was not meant for it
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     tasks.run([work = std::move(work), job = store,

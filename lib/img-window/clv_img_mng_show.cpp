@@ -89,17 +89,33 @@ bool clv_img_mng::store_edits()
     return stored;
 }
 
-// Names are stored soon after the last key: a power failure takes no more than a word.
 void clv_img_mng::page_edited(GtkWidget *page)
 {
-    constexpr guint SOON = 500; // ms
     if (is_refreshing || !store)
         return;
     const unsigned changed = clv_img_view_get_changed_mask(page);
     const img_shown shown = clv_img_view_get_shown(page);
     if (clv_img_view_get_mark(page) != shown.is_marked)
         return mark_page(shown, !shown.is_marked, changed & IMG_STATUS_MARK_RUN);
+    store_soon();
+}
+
+void clv_img_mng::key_pressed(GdkWindow *window)
+{
+    GtkWidget *const top = gtk_widget_get_toplevel(main_box);
+    if (!GTK_IS_WINDOW(top) || gtk_widget_get_window(top) != gdk_window_get_toplevel(window))
+        return;
+    GtkWidget *const focus = gtk_window_get_focus(GTK_WINDOW(top));
+    if (!(GTK_IS_EDITABLE(focus) || GTK_IS_TEXT_VIEW(focus)) || !gtk_widget_is_ancestor(focus, main_box))
+        return;
     typed = g_get_monotonic_time();
+    store_soon();
+}
+
+// Names and texts are stored soon after the last key: a power failure takes no more than a word.
+void clv_img_mng::store_soon()
+{
+    constexpr guint SOON = 500; // ms
     if (store_timer)
         g_source_remove(store_timer);
     store_timer = g_timeout_add(
@@ -158,10 +174,26 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
     return true;
 }
 
+bool clv_img_mng::leave_current()
+{
+    if (is_refreshing || active < 0)
+        return false;
+    std::vector<img_shown> next;
+    for (const view_place &place : views)
+        next.push_back(clv_img_view_get_shown(place.page));
+    next[static_cast<size_t>(active)] = {};
+    is_refreshing = true;
+    const bool left = leave_pages(next);
+    is_refreshing = false;
+    return left;
+}
+
 // ---- what the pages show ----
 
 bool clv_img_mng::go_to(int new_position)
 {
+    if (is_refreshing) // the user is being asked about the page that he would leave
+        return false;
     position = new_position;
     return refresh();
 }
@@ -250,6 +282,9 @@ void clv_img_mng::show_current(const img_shown &page)
     for (const char *const signal : {"signal-kvn-virtual-rescan-undo", "signal-kvn-virtual-rescan-undo-all",
                                      "signal-img-mng-purge-version-files"})
         kvn_script_signal_set_sensitive(nullptr, signal, page.version != 0);
+    kvn_script_signal_update(
+        nullptr, "signal-img-mng-goto-image", UPDATE_TEXT,
+        clv_strdup_printf(lang_get_string_fmt("img_mng", "%d of %d"), page.position, count()).c_str());
     const std::string told = drx_encode_querry_fmt_strdup('&', {{"cmd", "4"},
                                                                 {"pos_list", std::to_string(page.slot)},
                                                                 {"pos_image", std::to_string(page.position)},

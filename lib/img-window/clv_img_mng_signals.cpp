@@ -36,6 +36,7 @@ struct search_row {
     img_search_kind kind;
     img_search_way way;
     const char *none; // for the user; null: nothing
+    int result = 0;   // when there is none
 };
 
 const std::vector<search_row> &searches()
@@ -49,7 +50,7 @@ const std::vector<search_row> &searches()
         {"signal-img-mng-goto-next-marked-image", SEARCH_MARKED, GO_NEXT,
          lang_get_string("img_mng", "No more marked images present")},
         {"signal-img-mng-goto-first-placeholder", SEARCH_PLACE_HOLDER, GO_FIRST,
-         lang_get_string("img_mng", "No placeholder present")},
+         lang_get_string("img_mng", "No placeholder present"), 1},
         {"signal-img-mng-goto-next-placeholder", SEARCH_PLACE_HOLDER, GO_NEXT,
          lang_get_string("img_mng", "No more placeholder present")},
         {"signal-img-mng-goto-first-message", SEARCH_MESSAGE, GO_FIRST,
@@ -235,15 +236,22 @@ std::vector<signal_command> clv_img_mng::commands()
     std::vector<signal_command> all = {
         // the job
         {"signal-kvn-job-changed", [this] { return !open_job(script_module_get_job_capture_path()); }},
-        {"signal-img-mng-refresh-all",
+        {"signal-img-mng-refresh-all", idle,
          [this] {
-             if (store)
-                 file_list_clr_nth(*store->list);
-             refresh();
+             if (store) // index values are made anew, which takes a while in a large job
+                 start(
+                     [](const std::shared_ptr<img_store> &job, const std::stop_token &) {
+                         file_list_clr_nth(*job->list);
+                         return file_list_nth(*job->list, file_list_used(*job->list));
+                     },
+                     [this](int) {
+                         leave_job(); // so that all pages are filled again
+                         refresh();
+                     });
          }},
         {"signal-kvn-properties-changed",
          [this] {
-             if (grid && !is_busy())
+             if (grid)
                  read_properties();
          }},
         {"signal-kvn-load-user-view", [this] { load_user_view(); }},
@@ -253,11 +261,7 @@ std::vector<signal_command> clv_img_mng::commands()
                  gtk_widget_destroy(move_dialog);
          }},
         {"signal-stop", [this] { work_stop.request_stop(); }},
-        {"signal-script-settings-init",
-         [this] {
-             for (const view_place &view : views)
-                 clv_view_set_drx_par(clv_img_view_get_view(view.page), script_module_get_drx_par(SLOT_MAIN));
-         }},
+        {"signal-script-settings-init", [this] { take_settings(script_module_get_drx_par(SLOT_MAIN)); }},
 
         // moving
         {"signal-img-mng-move-pos1", [this] { return !clv_img_mng_move_pos1(self); }},
@@ -291,6 +295,8 @@ std::vector<signal_command> clv_img_mng::commands()
          }},
         {"signal-img-mng-external-viewer", idle, [this] { return view_outside(); }},
         {"signal-img-mng-save", idle, [this] { return save_image(); }},
+        {"signal-img-mng-save-support", idle, [this] { return save_package(); }},
+        {"signal-img-mng-print", idle, [this] { return print(); }},
         {"signal-img-mng-intern-set", [] { LogPrint(LOG_TIME, "signal-img-mng-intern-set\n"); }},
         {"signal-img-mng-intern-get", [this](call now) { return tell_current(*this, now); }},
         {"signal-img-mng-debug", idle, [this](call now) { return debug(*this, now); }},
@@ -328,6 +334,15 @@ std::vector<signal_command> clv_img_mng::commands()
                  img_job_delete_messages(*store);
              refresh();
          }},
+        {"signal-img-mng-delete-message", idle,
+         [this] {
+             if (store && current().slot)
+                 img_job_delete_messages(*store, current().slot);
+             refresh();
+         }},
+        {"signal-img-mng-append-placeholder", idle, [this] { return put_place_holder(put_mode); }},
+        {"signal-img-mng-insert-placeholder", idle, [this] { return put_place_holder(PUT_INSERT); }},
+        {"signal-img-mng-replace-with-placeholder", idle, [this] { return put_place_holder(PUT_REPLACE); }},
         {"signal-img-mng-import-images", idle, [this] { return choose_import(); }},
         {"signal-img-mng-move-images", idle, [this] { open_move_dialog(); }},
         {"signal-img-mng-intern-exec-move-list", idle, [this](call now) { return move_list(*this, now); }},
@@ -339,7 +354,7 @@ std::vector<signal_command> clv_img_mng::commands()
                  list_missing();
          }},
         {"signal-img-mng-duplicate-image", idle, [this] { return duplicate(); }},
-        {"signal-kvn-virtual-rescan-confirm", idle, [this] { return apply_tools(); }},
+        {"signal-kvn-virtual-rescan-confirm", [this] { return apply_tools(); }},
         {"signal-kvn-virtual-rescan-undo", idle, [this] { return take_back(false); }},
         {"signal-kvn-virtual-rescan-undo-all", idle, [this] { return take_back(true); }},
         {"signal-img-mng-purge-version-files", idle, [this] { return purge_versions(); }},
@@ -364,9 +379,13 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-intern-img-mng-cmd", [this](call now) { return do_internal(*this, now); }},
     };
     for (const search_row &row : searches())
-        all.push_back({row.signal, idle, [this, &row] {
-                           if (!search(row.kind, row.way) && row.none)
+        all.push_back({row.signal, idle, [this, &row](call now) {
+                           const int found_at = search(row.kind, row.way);
+                           if (now.result && row.way == GO_NEXT && row.kind == SEARCH_IMAGE)
+                               *now.result = std::to_string(found_at);
+                           if (!found_at && row.none)
                                tell_info(row.none);
+                           return found_at ? 0 : row.result;
                        }});
     for (const auto &row : VIEW_COMMANDS)
         all.push_back({row.signal, idle, [this, &row] {

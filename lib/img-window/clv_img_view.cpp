@@ -241,7 +241,8 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     self.show_picture(shown, mask);
 
     clv_img_status_set_n_m(self.footer, shown.position, shown.pages);
-    clv_img_status_set_name(self.footer, shown.error.empty() ? shown.name.name : shown.error);
+    const std::string file = global_prop.debug_flags & DEBUG_NATIVE_SETTINGS ? shown.id + " -- " : "";
+    clv_img_status_set_name(self.footer, shown.error.empty() ? file + shown.name.name : shown.error);
     clv_img_status_set_display_list(self.footer, shown.name.files);
     clv_img_status_set_page_numbers(self.footer, shown.name.page_number || shown.name.page_number_reverse,
                                     shown.name.page_number, shown.name.page_number_reverse);
@@ -346,6 +347,7 @@ void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *
     if (path && !self.index_box) {
         self.index_box = clv_var_vbox_new();
         self.index_form = clv_img_cmd_new();
+        gtk_container_set_border_width(GTK_CONTAINER(self.index_form), 6);
         for (const char *const signal : {"img-cmd-changed", "img-cmd-refresh"})
             on_signal(self.index_form, signal, [page, signal] { g_signal_emit_by_name(page, signal); });
         clv_var_box_set_tooltip(self.index_box, lang_get_string("img_mng", "Open/Close Page indexe"));

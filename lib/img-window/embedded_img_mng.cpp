@@ -1,6 +1,5 @@
 #include "img-window/embedded_members.h"
 
-#include "config/global_prop.h"
 #include "foundation/log.h"
 #include "platform/stop.h"
 #include "view/clv_view.h"
@@ -103,9 +102,8 @@ int ImgMngRotateImage(double degrees, const std::stop_token &stop)
     return when_img_mng_idle(stop, [degrees](clv_img_mng &self) {
         if (!self.current().slot)
             return 1;
-        const double angle = std::isfinite(degrees) && degrees > 0 ? fmod(degrees, 360) : 0;
-        if (const long steps = lround(angle * global_prop.rotation_scale); steps > 0)
-            clv_view_rotate(self.current_view(), static_cast<int>(steps), global_prop.rotation_scale);
+        if (const int angle = std::isfinite(degrees) ? static_cast<int>(fmod(degrees, 360)) : 0; angle > 0)
+            clv_view_rotate(self.current_view(), angle, 1);
         return 0;
     });
 }

@@ -28,7 +28,7 @@ int ImgMngGetImagePos(const std::stop_token &stop = {});
 int ImgMngIfImageMarked(const std::stop_token &stop = {});
 int ImgMngDeleteImage(int ask, const std::stop_token &stop = {});
 int ImgMngDuplicateImage(const std::stop_token &stop = {});
-int ImgMngRotateImage(double degrees, const std::stop_token &stop = {}); // clockwise; only above 0
+int ImgMngRotateImage(double degrees, const std::stop_token &stop = {}); // clockwise; whole ones above 0
 
 // Its variables. Of its info file, scripts can set the texts that the operator types; of its index values,
 // all. 0: done, or the variable is of the other type and stays as it is. 1: there is no such variable, which

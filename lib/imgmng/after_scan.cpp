@@ -24,22 +24,6 @@ namespace
 
 using img_ptr = std::shared_ptr<clv_img>;
 
-// The zone in grey, its rows one behind the other. Null: it lies beside the page.
-img_ptr cut_out(clv_img &page, const after_scan_zone &zone)
-{
-    const int left = std::clamp(zone.x, 0, page.width), top = std::clamp(zone.y, 0, page.height);
-    const auto width = std::min(int64_t{zone.x} + zone.w, int64_t{page.width}) - left,
-               height = std::min(int64_t{zone.y} + zone.h, int64_t{page.height}) - top;
-    const img_ptr gray = width > 0 && height > 0 ? clv_img_new(width, height, CLV_IMG_GRAY) : nullptr;
-    if (!gray)
-        return {};
-    gray->row_size = static_cast<size_t>(width);
-    const clv_bitmap_area from = clv_img_area(page, left, top, gray->width, gray->height),
-                          to = clv_img_area(*gray);
-    page.pixel_type == CLV_IMG_GRAY ? clv_bitblt_08(from, to) : clv_bitblt_24_to_8(from, to);
-    return gray;
-}
-
 // Of several, the last one that is found counts.
 void read_bar_code(const clv_img &gray, after_scan_zone &zone)
 {
@@ -160,7 +144,7 @@ std::vector<after_scan_zone> clv_do_after_scan(const img_store &store, int slot,
         if (stop.stop_requested())
             break;
         after_scan_zone &zone = zones.emplace_back(parse(entry));
-        const img_ptr gray = page ? cut_out(*page, zone) : nullptr;
+        const img_ptr gray = page ? clv_img_cut(*page, zone.x, zone.y, zone.w, zone.h, true) : nullptr;
         if (zone.typ == AFTER_SCAN_BARCODE && gray)
             read_bar_code(*gray, zone);
         else if (zone.typ == AFTER_SCAN_OCR && gray)

@@ -1,11 +1,15 @@
 #include "imgmng/img_edit.h"
 
+#include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "imgmng/img_transaction.h"
 #include "imgmng/img_work.h"
 #include "scan/usr_msg.h"
 
+#include <algorithm>
 #include <cstddef>
+#include <span>
 
 namespace
 {
@@ -43,9 +47,10 @@ struct file_moves {
 };
 
 int change_entry(const std::shared_ptr<img_store> &store, int slot,
-                 const std::function<bool(img_work &work, img_list_entry &entry)> &change)
+                 const std::function<bool(img_work &work, img_list_entry &entry)> &change,
+                 const img_edit_wait &wait = {})
 {
-    const auto work = img_work::begin(store);
+    const auto work = img_work::begin(store, wait);
     if (!work || file_list_get_data(work->list, slot).empty())
         return 1;
     img_list_entry entry = work->entry(slot);
@@ -132,23 +137,33 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
     return 0;
 }
 
-int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on)
+int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on, const img_edit_wait &wait)
 {
     if ((store->entry(slot).mark & 1) == int{on})
         return 0;
-    return change_entry(store, slot, [on](img_work &, img_list_entry &entry) {
+    const auto mark = [on](img_work &, img_list_entry &entry) {
         entry.mark = on ? entry.mark | 1 : entry.mark & ~1;
         return true;
-    });
+    };
+    return change_entry(store, slot, mark, wait);
 }
 
-int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on)
+int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on,
+                       const img_edit_wait &wait)
 {
-    const auto work = img_work::begin(store);
+    const auto work = img_work::begin(store, wait);
     if (!work)
         return 1;
-    bool written = true, changed = false;
+    if (first == 0) {
+        int before = last - 1;
+        while (before > 0 && (work->entry(file_list_nth(work->list, before)).mark & 1) != int{on})
+            --before;
+        if (before == 0)
+            return 0;
+        first = before + 1;
+    }
     int position = first - 1;
+    std::vector<std::pair<int, std::string>> changed;
     // Only the start of an entry, up to the mark: a large job has a hundred megabytes of them.
     constexpr size_t UP_TO_MARK = offsetof(img_list_entry, mark) + sizeof(img_list_entry::mark);
     file_list_foreach(work->list, first, [&](int slot, const std::string &data) {
@@ -156,31 +171,52 @@ int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int l
         if (++position > last || (entry.mark & 1) == int{on})
             return 0;
         entry.mark ^= 1;
-        written &= file_list_set_data(work->list, slot, img_list_data(entry).substr(0, UP_TO_MARK)) ==
-                   int{UP_TO_MARK};
-        changed = true;
+        changed.emplace_back(slot, img_list_data(entry).substr(0, UP_TO_MARK));
         return 0;
     });
-    return written && (!changed || work->commit(0)) ? 0 : 1;
+    constexpr size_t TOGETHER = 1000; // who leafs meanwhile does not wait for all
+    for (std::span rest(changed); !rest.empty(); rest = rest.subspan(std::min(TOGETHER, rest.size())))
+        if (!file_list_set_data_of(work->list, rest.first(std::min(TOGETHER, rest.size()))))
+            return 1;
+    return changed.empty() || work->commit(0) ? 0 : 1;
 }
 
-int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot)
+int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const img_edit_wait &wait)
 {
     const img_list_entry before = store->entry(slot);
     const auto notes =
         clv_usr_msg_read(clv_usr_msg_create_file(store->paths.capture, img_page_id(slot, before)));
     if (!*before.image || !notes)
         return 1;
-    uint32_t flags = before.flags & ~uint32_t{TODO_PRESENT | DONE_PRESENT};
+    uint32_t flags = 0;
     for (const usr_msg &note : *notes)
         if (note.id != NOTE_NEW && note.state != NOTE_EMPTY)
             flags |= note.state == NOTE_DONE ? DONE_PRESENT : TODO_PRESENT;
-    if (flags == before.flags)
+    if (flags == (before.flags & (TODO_PRESENT | DONE_PRESENT)))
         return 0;
-    return change_entry(store, slot, [flags](img_work &, img_list_entry &entry) {
-        entry.flags = flags;
+    const auto tell = [flags](img_work &, img_list_entry &entry) {
+        entry.flags = (entry.flags & ~uint32_t{TODO_PRESENT | DONE_PRESENT}) | flags;
         return true;
-    });
+    };
+    return change_entry(store, slot, tell, wait);
+}
+
+int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, int mode, int slot,
+                             const std::string &user_name)
+{
+    const auto page = img_transaction::begin(store, mode, slot);
+    if (!page || page->new_image(IMG_TYPE_PLACEHOLDER) != 0)
+        return 1;
+    if (mode != PUT_REPLACE) {
+        const std::string file = page->work_file("placeholder-info");
+        const auto info = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
+        kvn_cfg_id_set_str(info->root, "user_name", user_name.c_str());
+        kvn_cfg_id_set_str(info->root, "format", "placeholder");
+        if (kvn_cfg_write(*info) != 0 ||
+            page->put_data({.typ = PUT_INFO, .file = file, .format = IMG_TYPE_PLACEHOLDER}) != 0)
+            return 1;
+    }
+    return page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0 || page->commit() != 0;
 }
 
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,

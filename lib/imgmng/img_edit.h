@@ -3,6 +3,7 @@
 #include "imgmng/img_store.h"
 
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <vector>
 
@@ -16,11 +17,20 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
                            int *inserted = nullptr);
 bool img_mng_has_deleted(const img_store &store);
 
-int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on);
-// All pages between two positions of the list, at once.
-int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on);
+// With `wait` these three wait for their turn, until that is asked to stop.
+using img_edit_wait = std::optional<std::stop_token>;
+int img_mng_mark(const std::shared_ptr<img_store> &store, int slot, bool on, const img_edit_wait &wait = {});
+// All pages between two positions of the list, at once. `first` 0: those behind the nearest page that is
+// marked so already; without one none.
+int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int last, bool on,
+                       const img_edit_wait &wait = {});
 // The page's entry tells searches what there is to do, as its notes say.
-int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot);
+int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const img_edit_wait &wait = {});
+
+// A page without a picture, where a later scan puts one. `mode` is an img_mng_put_mode, `slot` the current
+// page, `user_name` what the next page's name goes on from.
+int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, int mode, int slot,
+                             const std::string &user_name);
 
 // Puts the pages in this order before or behind another one.
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,

@@ -140,6 +140,14 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
     return result;
 }
 
+std::string img_names::fixed_settings() const
+{
+    std::lock_guard lock(naming_->mutex);
+    const name_sym *sym =
+        naming_->script ? name_symtab_get(naming_->script->symtab, "settings_fixed") : nullptr;
+    return sym && sym->value.type == NAME_STRING ? sym->text : "";
+}
+
 void img_names::set_counters(const img_list_head &head)
 {
     std::lock_guard lock(naming_->mutex);

@@ -39,6 +39,7 @@ public:
     bool has_page_index() const { return has_page_index_; }
     int max_images() const { return max_images_; }
     int user_name_copy() const { return user_name_copy_; }
+    std::string fixed_settings() const; // that a scan for this job needs, such as "duplex:on"
 
 private:
     std::string compile(const std::shared_ptr<img_store> &store);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "imgmng/img_store.h"
+
 #include <memory>
 #include <string>
 
@@ -27,3 +29,6 @@ private:
     explicit img_package(zip *opened) : zip_(opened) {}
     zip *const zip_;
 };
+
+// Writes the page as it was scanned. 1: what was in that place is still there.
+int img_package_write(const img_store &store, int slot, const std::string &file);

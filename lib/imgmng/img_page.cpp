@@ -132,8 +132,10 @@ int img_job_set_after_scan_mask(const img_store &store, const std::string &name)
     return write(job_settings(store), {{AFTER_SCAN_MASK, name}});
 }
 
-void img_job_delete_messages(const img_store &store)
+void img_job_delete_messages(const img_store &store, int only)
 {
+    if (only)
+        return (void)clv_unlink(file_of(store, only, PUT_MESSAGE).c_str());
     file_list_foreach(*store.list, 0, [&](int slot, const std::string &) {
         clv_unlink(file_of(store, slot, PUT_MESSAGE).c_str());
         return 0;

@@ -38,4 +38,4 @@ int img_page_set_results(const img_store &store, int slot,
 int img_job_get_property(const img_store &store, const char *id); // of its "job-properties"; 0: it has none
 std::string img_job_get_after_scan_mask(const img_store &store);
 int img_job_set_after_scan_mask(const img_store &store, const std::string &name);
-void img_job_delete_messages(const img_store &store);
+void img_job_delete_messages(const img_store &store, int slot = 0); // slot: only of this page

@@ -56,6 +56,7 @@ img_shown img_show(const img_store &store, img_names &names, int position)
     }
     page.preview = look_at(store.paths.file(PREVIEW_FILE, page.id), entry.flags & PREVIEW_PRESENT);
     page.image = look_at(store.paths.file(IMAGE_FILE, page.id), entry.flags & IMAGE_PRESENT);
-    page.error = tell_missing(page.preview.is_missing, page.image.is_missing);
+    page.special = look_at(img_put_place(store.paths, PUT_SPECIAL, page.id), entry.flags & SPECIAL_PRESENT);
+    page.error = tell_missing(page.preview.is_missing, page.image.is_missing || page.special.is_missing);
     return page;
 }

@@ -27,10 +27,14 @@ struct img_shown {
     int sign = 0; // see img_page_get_sign
     img_names::page_name name;
     img_page_texts texts;
-    img_shown_file preview, image;
+    img_shown_file preview, image, special;
     std::string info, index, capture; // its info file, its index values; the folder of its job
     std::string error;                // what is missing, for the user
 
+    const std::string &file_for_others() const // other programs get the special file, where there is one
+    {
+        return special.path.empty() || special.is_missing ? image.path : special.path;
+    }
     bool operator==(const img_shown &) const = default;
 };
 

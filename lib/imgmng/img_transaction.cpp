@@ -58,10 +58,10 @@ constexpr uint32_t OF_THE_PAGE = // whatever picture it has
 
 } // namespace
 
-std::string img_put_place(const img_paths &paths, int typ, const std::string &id)
+std::string img_put_place(const img_paths &paths, int typ, const std::string &id, int version)
 {
     const img_file_kind *kind = kind_of(typ);
-    return kind ? paths.file(*kind, id) : "";
+    return kind ? paths.file(*kind, id, kind->has_versions ? version : -1) : "";
 }
 
 std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_store> store, int mode, int slot,

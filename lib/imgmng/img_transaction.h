@@ -45,8 +45,8 @@ struct img_put {
     uint32_t scan_time = 0;
 };
 
-// Where such a file of a page belongs; empty: that kind has none.
-std::string img_put_place(const img_paths &paths, int typ, const std::string &id);
+// Where such a file of a page belongs, or of its earlier `version`; empty: that kind has none.
+std::string img_put_place(const img_paths &paths, int typ, const std::string &id, int version = -1);
 
 // How pages enter a job: begin, then for each page new_image and a put_data for every file, then commit. The
 // producer owns it; what ends without a commit has never happened.

@@ -8,6 +8,13 @@
 namespace
 {
 
+bool put_page(img_transaction &job, const scanned_page &files)
+{
+    return job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format, SCANNED_IMAGE_PRESENT) ==
+               0 &&
+           std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
+}
+
 class intake
 {
 public:
@@ -45,10 +52,8 @@ public:
     }
 
 private:
-    using page = std::vector<img_put>;
-
     const scan_to_job target_;
-    std::vector<page> pages_; // whole, or on their way
+    std::vector<scanned_page> pages_; // whole, or on their way
     int slot_;                // the current page
     int position_ = 0;        // of the place holder that was filled last
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
@@ -66,8 +71,8 @@ private:
     {
         const int mode = target_.fills_place_holders ? int{PUT_REPLACE} : target_.mode;
         const auto job = img_transaction::begin(target_.store, mode, slot_, std::stop_token());
-        const std::vector<page> arrived = std::exchange(pages_, {});
-        if (!job || !std::ranges::all_of(arrived, [&](const page &each) { return put(*job, each); }) ||
+        const std::vector<scanned_page> arrived = std::exchange(pages_, {});
+        if (!job || !std::ranges::all_of(arrived, [&](const scanned_page &each) { return put(*job, each); }) ||
             job->commit() != 0) {
             end_ = SCAN_TO_JOB_NOT_STORED;
             return 1;
@@ -78,17 +83,14 @@ private:
         return 0;
     }
 
-    bool put(img_transaction &job, const page &files) const
+    bool put(img_transaction &job, const scanned_page &files) const
     {
         const auto place_holder = [&](int when) {
             return target_.place_holders != when ||
                    (job.new_image(IMG_TYPE_PLACEHOLDER) == 0 &&
                     job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0);
         };
-        return place_holder(PLACE_HOLDERS_BEFORE) &&
-               job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format,
-                             SCANNED_IMAGE_PRESENT) == 0 &&
-               std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; }) &&
+        return place_holder(PLACE_HOLDERS_BEFORE) && put_page(job, files) &&
                place_holder(PLACE_HOLDERS_AFTER);
     }
 };
@@ -120,4 +122,18 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
         if (const int error = drx_scan_set_callback(engine, each.type, each.callback))
             return error;
     return DRX_SCAN_OK;
+}
+
+size_t scan_to_job_put(const std::shared_ptr<img_store> &store, int mode, int slot,
+                       std::span<const scanned_page> pages)
+{
+    size_t taken = 0;
+    for (const scanned_page &page : pages) {
+        const auto job = img_transaction::begin(store, mode, slot, std::stop_token());
+        if (!job || !put_page(*job, page) || job->commit() != 0)
+            break;
+        slot = mode == PUT_REPLACE ? file_list_next(*store->list, job->slot()) : job->slot();
+        ++taken;
+    }
+    return taken;
 }

@@ -4,6 +4,7 @@
 #include "scan/drx_scan.h"
 
 #include <functional>
+#include <span>
 
 // What a scan brings goes into the open job: each page is in its list as soon as it is whole, on the engine's
 // thread.
@@ -32,3 +33,9 @@ struct scan_to_job {
 // Before each start: the engine's next run goes there. The callbacks for its files, sequences, images and the
 // stop are then taken. DRX_SCAN_RUNNING: a run is active.
 int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target);
+
+// The same for pages that a window has scanned for itself. How many the job has taken: one that cannot be
+// stored ends it, and those before it stay.
+using scanned_page = std::vector<img_put>; // all its files
+size_t scan_to_job_put(const std::shared_ptr<img_store> &store, int mode, int slot,
+                       std::span<const scanned_page> pages);

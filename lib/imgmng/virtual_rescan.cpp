@@ -26,12 +26,11 @@ namespace
 
 constexpr int USUAL_DPI = 300; // of pages that do not tell
 
-void tell(const std::string &text, uint32_t flags)
+void tell(const std::string &text, uint32_t flags, int origin = SIGNAL_FROM_PROGRAM)
 {
     g_autofree char *message = g_uri_escape_string(text.c_str(), "/ ", TRUE);
     signal_hook_send("signal-kvn-status-put",
-                     clv_strdup_printf("app=kvn&msg=%s&flags=%u", message, flags).c_str(),
-                     SIGNAL_FROM_PROGRAM);
+                     clv_strdup_printf("app=kvn&msg=%s&flags=%u", message, flags).c_str(), origin);
 }
 
 void tell_working(const std::string &text) { tell(text, CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON); }
@@ -116,8 +115,14 @@ img_raster_ptr rescan_run::make(const drx_set &set)
         clv_unlink(made.c_str()); // a script that does nothing must not pass for one that made it
         if (embedded_exec_view_tool)
             script_error_ = embedded_exec_view_tool(set.function, set.embedded, source_, made, stop_);
-        if (!script_error_.empty() || clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64)
+        if (!script_error_.empty())
             return {};
+        if (clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64) {
+            if (clv_exists(made.c_str()))
+                script_error_ =
+                    lang_get_string("img_mng", "It has to write a TIFF file of the kind \"tiff64\"");
+            return {};
+        }
         const img_raster_ptr picture = img_raster_read(made);
         clv_unlink(made.c_str());
         return picture ? change(picture, set) : nullptr;
@@ -272,6 +277,7 @@ virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store
     else
         tell(std::string("ERROR: ") + text_of(result.error) + (script_error.empty() ? "" : "\n") +
                  script_error,
-             CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR | CLV_STATUS_ANIMATE_OFF);
+             CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR | CLV_STATUS_ANIMATE_OFF,
+             SIGNAL_FROM_PROGRAM | SIGNAL_NO_WAIT); // the pages are free before anybody has read it
     return result;
 }

@@ -35,8 +35,8 @@ struct image_files_entry {
     // Statements and commands of the naming language.
     std::string cmd_init{}, cmd_prepare{}, cmd_prefix{}, cmd_entry{}, cmd_postfix{};
     std::string check_options{}, check_limits{};
-    // The layout script of its options, as text or as a file, and what they add to the naming function.
-    std::string par_scr{}, par_file{}, options_code{};
+    // The layout script of its options, as text or as a file.
+    std::string par_scr{}, par_file{};
 
     // Of formats that were read from files.
     std::string file{}, source{}, src{};
@@ -54,15 +54,20 @@ struct image_files_entry {
     bool usable() const { return version <= 0; }
 };
 
+// The statements that the options of a format, as chosen in the job of that directory, add to the function
+// that names its files.
+using format_options_code = std::string (*)(const image_files_entry &format, const std::string &job_path);
+
 struct image_files {
     image_files(); // with the built-in formats
 
     std::vector<image_files_entry> entries;
-    std::string job_path;              // the job's files
-    std::string custom_formats_path;   // image-format files of this installation
-    std::string job_templates_path;    // has the format that every job comes with
-    clv_index_list index_list;         // what the names may use
-    std::shared_ptr<kvn_cfg> finalize; // the job's finalize settings, which keep the choice of metadata
+    std::string job_path;               // the job's files
+    std::string custom_formats_path;    // image-format files of this installation
+    std::string job_templates_path;     // has the format that every job comes with
+    clv_index_list index_list;          // what the names may use
+    std::shared_ptr<kvn_cfg> finalize;  // the job's finalize settings, which keep the choice of metadata
+    format_options_code options_code{}; // null: no options add anything
 };
 
 // The choices in the files "image-names" of a directory, and the formats in its "image-formats", which is

@@ -206,9 +206,10 @@ private:
             name.body_post = "  repl_img_ext(" + prefix + "_name, " + prefix + "_ext, " +
                              std::to_string(format.repl_img_ext) + ");\n";
         add(name.body_post, format, "  create_path (%s_full_path, 0, image_path, %s_name);\n");
-        if (!format.options_code.empty()) {
-            std::string more = "__func_" + prefix + "_more__";
-            clv_index_list_append(list_, function(more, format.options_code));
+        const std::string code = files_.options_code ? files_.options_code(format, files_.job_path) : "";
+        if (!code.empty()) {
+            const std::string more = "__func_" + prefix + "_more__";
+            clv_index_list_append(list_, function(more, code));
             name.body_post += "  " + more + "();\n";
         }
         clv_index_list_append(list_, std::move(name));

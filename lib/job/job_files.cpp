@@ -148,7 +148,7 @@ bool replace_folder(const std::string &directory, const file_texts &texts)
             return failed("create");
         files.emplace(path, text);
     }
-    if (replace_files(files) != REPLACE_OK)
+    if (!job_files_write_new(files))
         return failed("write");
     if (rename_new(beside.c_str(), directory.c_str()) != 0) {
         if (errno != EEXIST && errno != ENOTEMPTY)
@@ -233,6 +233,17 @@ bool job_files::store(const std::string &directory) const
         }
     }
     return replace_folder(directory, ours);
+}
+
+bool job_files_write_new(const std::map<std::string, std::string> &texts, std::vector<std::string> paths)
+{
+    const replace_unsynced together; // at the end
+    for (const auto &[path, text] : texts) {
+        if (replace_file(path.c_str(), text) != REPLACE_OK)
+            return false;
+        paths.push_back(path);
+    }
+    return sync_files(paths);
 }
 
 bool job_files_replace(const std::string &directory, const std::map<std::string, std::string> &texts)

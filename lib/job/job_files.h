@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 // A copy of the files of a job, or of a template, to work on. Windows and commands change it as they like;
 // what they made takes the place of the old files in one step, or not at all.
@@ -28,5 +29,9 @@ private:
     std::map<std::string, std::string> loaded_;
 };
 
+// Files, by their paths, in folders that no program knows yet: nobody can meet half of them, so they are
+// synced once, together with what else `paths` names. False: not all are on the disk.
+bool job_files_write_new(const std::map<std::string, std::string> &texts,
+                         std::vector<std::string> paths = {});
 // Puts a folder with these files in the place of the old one, in one step. False, logged: the old one stays.
 bool job_files_replace(const std::string &directory, const std::map<std::string, std::string> &texts);

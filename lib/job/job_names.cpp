@@ -107,6 +107,7 @@ std::string job_names_write(const std::string &directory, const job_index_fields
             return std::string(lang_get_string("job", "ERROR: open job file")) + " >" + name + '<';
     }
     image_files files = load_formats(directory, list);
+    files.options_code = fields.options_code;
     const auto old = read_settings(directory, STRINGS);
 
     clv_index_list strings = {

@@ -1,16 +1,17 @@
 #pragma once
 
-#include "naming/clv_index_list.h"
+#include "job/image_files.h"
 
 #include <string>
 
 // The texts and the script by which finalize names the pages of a job and makes its files, built from all
 // that the job's files say: output formats, paths, texts, functions and numbering.
 
-// What the layout scripts of a job's index forms add, see jobs/index_script.h.
+// What the layout scripts of a job add, see jobs/index_script.h.
 struct job_index_fields {
-    clv_index_list job, page; // their variables
+    clv_index_list job, page; // the variables of its index forms
     clv_index_entry count_on; // the function that gives a page its values from those of the last one
+    format_options_code options_code = nullptr;
 };
 
 // All that the job may use in its names: what editors offer and check by.

@@ -280,7 +280,7 @@ std::string job_store_create(const job_files &files, const job_record &record, c
     for (const auto &[path, text] : written)
         if (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) != CRE_DIR_OK)
             return failed(lang_get_string("job", "ERROR: create capture job"));
-    if (replace_files(written) != REPLACE_OK || !sync_files({made.capture, capture_top}))
+    if (!job_files_write_new(written, {made.capture, capture_top}))
         return failed(lang_get_string("job", "ERROR: copy job templates to capture dir"));
     if (!write_pointer(made))
         return failed(lang_get_string("job", "ERROR: write job file"));
@@ -521,7 +521,7 @@ job_row job_store_read(const std::string &pointer, int version)
         row.images = kvn_cfg_id_get_int(info->root, "Job.ImageCount", row.images);
         row.version = release_of(kvn_cfg_id_get_int(info->root, "Job.KvnVersionId", row.version));
     }
-    if (row.version > RELEASE && !(global_prop.debug_flags & 2))
+    if (row.version > RELEASE && !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
         explain(row, JOB_NEWER, lang_get_string("job-browser", "Created with a newer KVN version."));
     return row;
 }

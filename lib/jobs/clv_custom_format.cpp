@@ -200,16 +200,12 @@ void clv_custom_format::import(const char *title, const file_filter &filter, con
 
 clv_custom_format &self_of(GtkWidget *dialog) { return members<clv_custom_format>(dialog); }
 
-void add_signals(GtkWidgetClass *klass)
+void add_keys(GtkWidgetClass *klass)
 {
-    const auto add = [klass](const char *name, guint key, void (*handler)(GtkWidget * dialog)) {
-        g_signal_new_class_handler(name, G_TYPE_FROM_CLASS(klass),
-                                   GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION), G_CALLBACK(handler),
-                                   nullptr, nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
-        gtk_binding_entry_add_signal(gtk_binding_set_by_class(klass), key, GDK_CONTROL_MASK, name, 0);
-    };
-    add("undo", GDK_KEY_z, [](GtkWidget *dialog) { clv_parbox_undo(self_of(dialog).parbox); });
-    add("redo", GDK_KEY_y, [](GtkWidget *dialog) { clv_parbox_redo(self_of(dialog).parbox); });
+    widget_class_add_key(klass, "undo", GDK_KEY_z, GDK_CONTROL_MASK,
+                         [](GtkWidget *dialog) { clv_parbox_undo(self_of(dialog).parbox); });
+    widget_class_add_key(klass, "redo", GDK_KEY_y, GDK_CONTROL_MASK,
+                         [](GtkWidget *dialog) { clv_parbox_redo(self_of(dialog).parbox); });
 }
 
 } // namespace
@@ -217,7 +213,7 @@ void add_signals(GtkWidgetClass *klass)
 GType clv_custom_format_get_type()
 {
     static const GType type =
-        widget_class<clv_custom_format>("ClvCustomFormat", clv_dialog_get_type(), add_signals);
+        widget_class<clv_custom_format>("ClvCustomFormat", clv_dialog_get_type(), add_keys);
     return type;
 }
 

@@ -437,7 +437,8 @@ bool clv_index::read(const std::string &directory)
         tell((std::string(lang_get_string("job", "ERROR: open job file")) + " >" + file() + '<').c_str());
         return false;
     }
-    const std::map<std::string, int> used = function_file_read_used(gen_path({directory, "used-var"}));
+    std::map<std::string, int> used;
+    function_file_read_used(used, gen_path({directory, "used-var"}));
     while (!found->children.empty()) {
         kvn_script_item &field =
             kvn_script_item_add_child(fields(), kvn_script_item_unlink(*found->children.front()));

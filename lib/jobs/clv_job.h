@@ -32,6 +32,7 @@ enum clv_job_page {
     JOB_PAGE_JOB = 1,
     JOB_PAGE_SCANNER = 2,
     JOB_PAGE_DIRECTORIES = 3,
+    JOB_PAGE_HOTKEYS = 4,
     JOB_PAGE_JOB_INDEX = 5,
     JOB_PAGE_PAGE_INDEX = 6,
     JOB_PAGE_FUNCTIONS = 7,

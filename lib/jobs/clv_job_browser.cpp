@@ -86,7 +86,7 @@ std::vector<record_column<listed_job>> columns()
         {lang_get_string("job-browser", "KVN User name"), 80, of_job(&job_row::kvn_user)},
         {lang_get_string("job-browser", "Capture path"), 160,
          [](const listed_job &row) { return row.job.place.capture; }}};
-    if (global_prop.debug_flags & 3)
+    if (global_prop.debug_flags & (DEBUG_NATIVE_SETTINGS | DEBUG_NO_JOB_VERSION_CONTROL))
         all.push_back({lang_get_string("job-browser", "Version"), 60, version_text});
     return all;
 }

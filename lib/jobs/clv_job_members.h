@@ -71,6 +71,9 @@ struct clv_job {
     void choose_scanner();
     GtkWidget *build_directories();
     void read_directories();
+    GtkWidget *build_hotkeys();
+    void read_hotkeys();
+    bool write_hotkeys();
     GtkWidget *build_job_index();
     void read_job_index();
     bool write_job_index();
@@ -113,10 +116,12 @@ struct clv_job {
     std::string error;                 // in one of the texts
     bool has_begun = false, has_ended = false, is_loading = false;
     bool is_making = false; // a new job: it takes its numbers
+    bool has_new_hotkeys = false;
 
     GtkWidget *usr_var, *page_values, *numbering_start, *info, *job_id, *template_name, *template_button;
     GtkWidget *scanner_id, *scanner_name, *scanner_address, *scanner_proxy;
     GtkWidget *capture_top, *finalize_path, *location;
+    GtkWidget *hotkeys;
     GtkWidget *job_index, *page_index, *functions, *images, *trace;
     GtkWidget *order, *order_help, *batch;
     job_path_rows paths;

@@ -7,6 +7,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "dialog/scrolled.h"
+#include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "jobs/clv_job_usr_var.h"
 #include "jobs/job_directories.h"
@@ -113,11 +114,14 @@ bool clv_job_name_ask(GtkWidget *parent, const char *title, const job_files &fil
     return job_name_dialog(title, files, template_id, is_new).ask(parent);
 }
 
-int clv_job_create_job_quick(GtkWidget *parent, const std::string &template_id, job_place &made)
+int clv_job_create_job_quick(GtkWidget *parent, const std::string &template_id, bool direct, job_place &made)
 {
     made = {};
     std::string error;
-    if (global_prop.no_job_index_dialog) {
+    if (direct) {
+        const std::string folder = gen_path({kvn_env_get_global_finalize_path(), template_id});
+        error = job_make(template_id, {{"job_name", template_id}, {"finalize_path", folder}}, made);
+    } else if (global_prop.no_job_index_dialog) {
         error = job_make(template_id, {}, made);
     } else {
         job_files files;

@@ -15,5 +15,6 @@ bool clv_job_name_ask(GtkWidget *parent, const char *title, const job_files &fil
                       const std::string &template_id, bool is_new = true);
 
 // Makes a job from the template, after asking. 0; 1: cancelled, or failed, which the user was told. Without
-// the dialog (the program's option) the job is called by its id.
-int clv_job_create_job_quick(GtkWidget *parent, const std::string &template_id, job_place &made);
+// the dialog (the program's option) the job is called by its id. `direct`: nothing is asked either; the job
+// is called as the template, and its files go into a folder of that name.
+int clv_job_create_job_quick(GtkWidget *parent, const std::string &template_id, bool direct, job_place &made);

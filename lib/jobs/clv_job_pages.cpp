@@ -5,6 +5,7 @@
 #include "editors/clv_function.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "hotkeys/clv_hotkey_page.h"
 #include "job/trace_log.h"
 #include "jobs/clv_image_files.h"
 #include "jobs/clv_index.h"
@@ -69,7 +70,6 @@ item vbox "job_properties_vbox" {
   }
 })layout";
 
-constexpr char NO_SCANNER[] = "000000000000", VIRTUAL_SCANNER[] = "000000000001";
 constexpr char NUMBERING_ORDER[] = "Finalize.NumberingOrder", BATCH[] = "Finalize.FinalizeBatch";
 
 // A row that only shows a text, which may be long.
@@ -207,7 +207,7 @@ GtkWidget *clv_job::build_scanner()
 
 void clv_job::read_scanner()
 {
-    const std::string id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
+    const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, id.c_str());
     show_text(scanner_id, scanner.id);
     show_text(scanner_name, scanner.name);
@@ -222,15 +222,11 @@ void clv_job::choose_scanner()
     const widget_hold held[] = {hold_widget(finder), hold_widget(self)};
     const bool is_chosen =
         clv_dialog_run_with_toplevel(finder, self, false) == 0 && clv_device_finder_if_changed(finder);
-    std::string id = clv_device_finder_get_id(finder);
+    const std::string id = clv_device_finder_get_id(finder);
     gtk_widget_destroy(finder);
     if (!is_chosen || is_gone())
         return;
-    if (id.empty())
-        id = NO_SCANNER;
-    kvn_env_cfg_set_str("KvnProperties.ScannerId", id.c_str());
-    if (id != VIRTUAL_SCANNER)
-        kvn_env_cfg_set_str("KvnProperties.ScannerIdLast", id.c_str());
+    kvn_scanner_cfg_choose(id.empty() ? NO_SCANNER : id);
     read_scanner();
 }
 
@@ -253,6 +249,34 @@ void clv_job::read_directories()
     const std::string kept = kvn_cfg_id_get_str(read("job-index")->root, "finalize_path", "");
     clv_path_combo_show_path(finalize_path, kept.empty() ? kvn_env_get_global_finalize_path() : kept);
     show_text(location, job.capture);
+}
+
+// ---- hotkeys ----
+
+GtkWidget *clv_job::build_hotkeys()
+{
+    hotkeys = clv_hotkey_page_new();
+    on_signal(hotkeys, "hotkey_changed", [this] {
+        has_new_hotkeys = true;
+        set_changed();
+    });
+    return hotkeys;
+}
+
+void clv_job::read_hotkeys()
+{
+    has_new_hotkeys = false;
+    if (!clv_hotkey_page_read_files(hotkeys, files.path()))
+        tell(lang_get_string("job", "ERROR: open hotkey file"));
+}
+
+// Those that nobody has changed here may be changed in the main window meanwhile.
+bool clv_job::write_hotkeys()
+{
+    if (!has_new_hotkeys || clv_hotkey_page_write_files(hotkeys, files.path()) == 0)
+        return true;
+    tell(lang_get_string("job", "ERROR: write hotkey file"));
+    return false;
 }
 
 // ---- names ----

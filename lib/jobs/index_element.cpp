@@ -158,6 +158,7 @@ std::string index_element_get_name(int id)
     case 16: return lang_get_string("index-edit", "Path Combo Box");
     case 17: return lang_get_string("index-edit", "Page Counter");
     case 18: return lang_get_string("index-edit", "Counter to N");
+    case 19: return lang_get_string("index-edit", "Job exec");
     case 21: return lang_get_string("index-edit", "Count every n images");
     default: return "";
     }

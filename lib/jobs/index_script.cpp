@@ -3,6 +3,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "jobs/format_options.h"
 #include "jobs/index_element.h"
 #include "platform/replace_file.h"
 #include "script/script_module.h"
@@ -160,6 +161,7 @@ job_index_fields index_script_read(const std::string &directory)
     clv_index_list known;
     clv_index_get_builtin_list(known);
     job_index_fields fields;
+    fields.options_code = format_options_get_code;
     for (const bool of_pages : {false, true}) {
         const std::string path = gen_path({directory, of_pages ? "page-index-script" : "job-index-script"});
         if (!clv_exists(path.c_str()))

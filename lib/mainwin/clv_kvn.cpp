@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/icon.h"
@@ -14,20 +15,31 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "jobs/template_settings.h"
+#include "script/clv_status_signal.h"
 #include "script/clv_var_box.h"
+#include "script/elements.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"
 #include "windows/finalize_window.h"
 
+namespace
+{
+
+int main_windows = 0; // that are there
+
+} // namespace
+
 clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(nullptr, nullptr))
 {
-    script_signal_set_default_state(STATE_VIEWER);
+    ++main_windows;
+    script_signal_set_default_state(STATE_JOB_MODE);
     build();
     follow_engine();
     for (auto commands : {&clv_kvn::window_commands, &clv_kvn::job_commands, &clv_kvn::finalize_commands,
-                          &clv_kvn::scanner_commands, &clv_kvn::scan_commands, &clv_kvn::other_commands})
+                          &clv_kvn::scanner_commands, &clv_kvn::scan_commands, &clv_kvn::hotkey_commands,
+                          &clv_kvn::other_commands})
         kvn_script_signal_listen(self, (this->*commands)());
     finalize_init();
     on_signal(self, "show", [this] { kvn_script_signal_send("signal-kvn-load-user-view"); });
@@ -50,6 +62,31 @@ GtkWidget *clv_kvn_new(GtkWindow *top)
     return kvn;
 }
 
+// ---- as an element of layout scripts ----
+
+namespace
+{
+
+GtkWidget *clv_kvn_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    // In a layout that it shows itself, one would be built in the other without an end.
+    if (main_windows > 0) {
+        kvn_script_printf_error(script, "clv_kvn_script: ERROR there is a main window already");
+        return nullptr;
+    }
+    return scr_pack(script, item, parent, clv_kvn_new(nullptr));
+}
+
+} // namespace
+
+std::span<const kvn_script_element> scr_kvn_elements()
+{
+    static constexpr kvn_script_element rows[] = {{"kvn", clv_kvn_script}};
+    return rows;
+}
+
+// ---- the window ----
+
 void clv_kvn::build()
 {
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const column = gtk_vbox_new(FALSE, 0);
@@ -58,16 +95,20 @@ void clv_kvn::build()
     clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
     menu_row = gtk_hbox_new(FALSE, 0);
     toolbar_row = gtk_hbox_new(FALSE, 0);
+    control_bars = clv_ctrl_new();
+    clv_ctrl_set_flags(control_bars, CTRL_SCAN, true, SCAN_CTRL_RESCAN | SCAN_CTRL_SCAN_STOP);
+    clv_ctrl_set_app(control_bars, CTRL_APP_MAIN);
     settings = clv_settings_new(0);
     img_mng = clv_img_mng_new(2, 1);
     hotkey_row = gtk_hbox_new(TRUE, 0);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_KVN);
+    clv_status_follow_signal(status);
 
     gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), side_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
-    for (GtkWidget *const each : {menu_row, toolbar_row, settings, img_mng, hotkey_row, status})
+    for (GtkWidget *const each : {menu_row, toolbar_row, control_bars, settings, img_mng, hotkey_row, status})
         gtk_box_pack_start(GTK_BOX(column), each, each == img_mng, TRUE, 0);
     for (GtkWidget *const each : {menu_row, toolbar_row, img_mng, status, column, row})
         gtk_widget_show(each);
@@ -98,9 +139,12 @@ void clv_kvn::destroy()
 {
     if (std::exchange(is_gone, true))
         return;
+    --main_windows;
     hotkey_set_title_func(nullptr);
     close_job();
     engine = nullptr;
+    if (hotkey_dialog)
+        gtk_widget_destroy(hotkey_dialog);
     hotkeys = nullptr;
     if (top)
         g_object_remove_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
@@ -219,7 +263,12 @@ std::vector<signal_command> clv_kvn::window_commands()
                        msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
          }},
         {"signal-workspace-load", [this] { set_title(); }},
-        {"signal-script-user-changed", [this] { set_title(); }},
+        {"signal-script-user-changed",
+         [this] {
+             modes_user_changed(
+                 [](const char *signal, bool on) { kvn_script_signal_set_sensitive(nullptr, signal, on); });
+             set_title();
+         }},
         {"signal-kvn-load-user-view", [this] { load_user_view(); }},
         {"signal-kvn-fullscreen",
          [this] {

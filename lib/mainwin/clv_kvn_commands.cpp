@@ -4,9 +4,8 @@
 #include "config/kvn_env.h"
 #include "config/misc_check_scan_hotkey_active.h"
 #include "dialog/file_sel.h"
+#include "foundation/clv_file.h"
 #include "foundation/lang.h"
-#include "hotkeys/clv_midi_select.h"
-#include "hotkeys/midi_devices.h"
 #include "platform/process.h"
 #include "settings/clv_settings.h"
 #include "user-windows/clv_login.h"
@@ -109,7 +108,12 @@ std::vector<signal_command> clv_kvn::other_commands()
         };
     };
     return {
-        {"signal-kvn-settings", free, [this] { clv_settings_parbox(settings, nullptr, true); }},
+        {"signal-kvn-settings", free,
+         [this] {
+             const auto order =
+                 clv_read_file(kvn_env_check_view_file("scripte", "kvn-parbox.kvn-cfg").c_str());
+             clv_settings_parbox(settings, order ? order->c_str() : nullptr, true);
+         }},
         {"signal-kvn-login", [this](call now) { return log_in(now, false); }},
         {"signal-kvn-login-temp", [this](call now) { return log_in(now, true); }},
         {"signal-kvn-logout",
@@ -129,13 +133,6 @@ std::vector<signal_command> clv_kvn::other_commands()
              const std::string before = leave_job(); // its names may use them
              run_dialog(clv_global_vars_new());
              return is_gone ? 0 : return_to(before);
-         }},
-        {"signal-kvn-midi-select",
-         [this] {
-             const widget_hold held = hold_widget(self);
-             run_dialog(clv_midi_select_new());
-             if (KVN_ENV)
-                 midi_devices_save_file(KVN_ENV->path_kvn_midi_devices.c_str());
          }},
         {"signal-kvn-help", free, [this] { return open_manual(); }},
         {"signal-kvn-about", [this] { clv_about(self); }},

@@ -34,7 +34,6 @@ const finalize_row ROWS[] = {
      with_checks<clv_finalize_marked_images_normal>},
     {"signal-kvn-finalize-without-placeholder", "without-placeholder",
      with_checks<clv_finalize_without_placeholder>},
-    {"signal-kvn-finalize-without-place-holder", nullptr, with_checks<clv_finalize_without_placeholder>},
     {nullptr, "delete-only", [](const char *job_file, int) { return clv_delete_job(job_file); }},
 };
 

@@ -4,6 +4,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
+#include "control-bars/clv_ctrl.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -12,7 +13,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "platform/gui_call.h"
-#include "scanner/clv_events.h"
+#include "scanner/kvn_scanner_cfg.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
@@ -34,11 +35,8 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (!read_job(file))
         return 1;
     kvn_env_cfg_set_str("LastJob", file.c_str());
-    const std::string keys_file = gen_path({job->files, "kvn-hotkeys"});
-    if (hotkeys && !clv_exists(keys_file.c_str()))
-        hotkeys->set({HOTKEY_APP_KVN, {}});
-    else if (hotkeys && !hotkeys->load(keys_file.c_str()))
-        say("dlg_error", lang_get_string("kvn", "ERROR: open hotkey-file"));
+    kvn_scanner_cfg_choose(kvn_scanner_cfg_get_last()); // a job begins with a real one
+    load_hotkeys();
 
     mode = its_mode;
     tell(lang_get_string("scan_status", "Load scan job"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
@@ -95,7 +93,6 @@ bool clv_kvn::read_job(const std::string &file)
         next.image_delay = number("JobProperties.ImageDelayTime");
         next.batch_delay = number("JobProperties.BatchDelayTime");
         next.batch_start_delay = number("JobProperties.BatchStartDelayTime");
-        next.copies_user_name = number("JobProperties.CopyUserName") != 0;
     }
     job = next;
     return true;
@@ -115,8 +112,7 @@ void clv_kvn::close_job()
     if (!job)
         return;
     signal_hotkey_set_stop();
-    if (KVN_EVENTS)
-        clv_events_stop(*KVN_EVENTS);
+    hear_scanner(false);
     wait_for_scan();
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
@@ -130,6 +126,7 @@ void clv_kvn::close_job()
     kvn_script_signal_send("signal-script-settings-init");
     if (is_gone)
         return;
+    load_hotkeys(); // none
     script_signal_set_default_state(STATE_JOB_MODE);
     show_mode();
     tell_ready();
@@ -158,8 +155,9 @@ void clv_kvn::show_mode()
     for (GtkWidget *const each : {menu, toolbar})
         if (each)
             clv_script_change_state(each, state);
-    constexpr uint32_t HIDE_SETTINGS = 0x2;
     gtk_widget_set_visible(settings, mode == KVN_MODE_SCAN && !(global_prop.disable_mask & HIDE_SETTINGS));
     gtk_widget_set_visible(hotkey_row, mode == KVN_MODE_SCAN);
+    clv_ctrl_set_flags(control_bars, CTRL_KVN, mode != KVN_MODE_NONE, KVN_CTRL_FINALIZE | KVN_CTRL_TEMPLATE);
+    clv_ctrl_set_flags(control_bars, CTRL_KVN, mode == KVN_MODE_SCAN, KVN_CTRL_SETTINGS | KVN_CTRL_HOTKEY);
     set_title();
 }

@@ -133,16 +133,7 @@ int clv_kvn::create_job(const std::string &template_id, bool direct)
 {
     const widget_hold held = hold_widget(self);
     job_place made;
-    int result;
-    if (direct) { // without a question: it is called by its id
-        const std::string error = job_make(template_id, {}, made);
-        result = !error.empty();
-        if (result)
-            tell_error(error.c_str());
-    } else {
-        result = clv_job_create_job_quick(self, template_id, made);
-    }
-    if (result != 0 || is_gone) // what was open stays open
+    if (clv_job_create_job_quick(self, template_id, direct, made) != 0 || is_gone) // what was open stays open
         return 0;
     return open_job(made.pointer, KVN_MODE_SCAN);
 }

@@ -24,13 +24,13 @@
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
+//     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_commands.cpp  everything else that the menu has
 
 struct kvn_job {
     std::string file, id, name, capture;
     std::string files;                                           // where its own files lie
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
-    bool copies_user_name = false;
 };
 
 // A scan as it was asked for.
@@ -92,18 +92,27 @@ struct clv_kvn {
     int restore_settings(const std::string &settings);
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
+    void hear_scanner(bool on); // whose own button scans, too
+    void push_scanner();
+    void pop_scanner();
+    void do_internal(const std::string &command); // of scripts and other parts of the program
 
     // ---- scans ----
     void follow_engine();
     int scan(const scan_order &order, const script_signal_call &call);
     scan_request request_of(const scan_order &order, int mode);
     void scan_begins();
-    void scan_ended();
+    void scan_ended(scan_to_job_end end);
     void tell_end(scan_to_job_end end);
     int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
     void stop_all();
     void wait_for_scan(); // which was stopped
+
+    // ---- hotkeys ----
+    void load_hotkeys(); // of the open job
+    void show_hotkeys(); // as buttons
+    int edit_hotkeys(const char *message);
 
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
@@ -114,25 +123,27 @@ struct clv_kvn {
     signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
     signal_guard when_leaving(); // the same for one that closes the job: what was typed there is stored
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
-        scan_commands(), other_commands();
+        scan_commands(), hotkey_commands(), other_commands();
 
     GtkWidget *const self;
     GtkWindow *top = nullptr; // null: none, or gone
-    GtkWidget *side_box, *menu_row, *toolbar_row, *settings, *img_mng, *hotkey_row, *status;
+    GtkWidget *side_box, *menu_row, *toolbar_row, *control_bars, *settings, *img_mng, *hotkey_row, *status;
     GtkWidget *side_bar = nullptr, *menu = nullptr, *toolbar = nullptr;
     kvn_script_ptr side_script; // of a side bar in a window of its own
     GtkAccelGroup *const keys = gtk_accel_group_new();
-    std::unique_ptr<hotkey_table> hotkeys; // with a window
+    std::unique_ptr<hotkey_table> hotkeys;                         // with a window
+    GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
     bool is_gone = false, hotkey_runs = false;
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
+    std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved; // as the job's file has it
     scan_set tool;  // its texts of the scan tool
 
     std::unique_ptr<drx_scan_engine> engine;
-    activity<bool> is_scanning = false; // until nothing of the last scan is under way any more
+    activity<bool> is_scanning = false; // until its last page is in the job
     activity<int> pause = 0;
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's

@@ -8,7 +8,6 @@
 #include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "hotkeys/signal_hotkey_run.h"
-#include "imgmng/img_page.h"
 #include "platform/gui_call.h"
 #include "scan/scan_message.h"
 #include "scanner/drx_par_str.h"
@@ -34,13 +33,9 @@ const scan_row SCANS[] = {
     {"signal-kvn-insert-scan", {.mode = PUT_INSERT}},
     {"signal-kvn-replace-scan", {.mode = PUT_REPLACE}},
     {"signal-kvn-single-scan-with-placeholder", {.place_holders = PLACE_HOLDERS_AFTER}},
-    {"signal-kvn-single-scan-with-place-holder", {.place_holders = PLACE_HOLDERS_AFTER}},
     {"signal-kvn-batch-scan-with-placeholder", {.is_batch = true, .place_holders = PLACE_HOLDERS_AFTER}},
-    {"signal-kvn-batch-scan-with-place-holder", {.is_batch = true, .place_holders = PLACE_HOLDERS_AFTER}},
     {"signal-kvn-scan-into-first-placeholder", {.fills_place_holders = true}},
-    {"signal-kvn-scan-into-first-place-holder", {.fills_place_holders = true}},
     {"signal-kvn-batch-scan-into-first-placeholder", {.is_batch = true, .fills_place_holders = true}},
-    {"signal-kvn-batch-scan-into-first-place-holder", {.is_batch = true, .fills_place_holders = true}},
 };
 
 scan_order order_of(const scan_row &row, const script_signal_call &call)
@@ -96,8 +91,6 @@ void clv_kvn::follow_engine()
 
 scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
 {
-    const auto store = clv_img_mng_get_store(img_mng);
-    const auto names = clv_img_mng_get_names(img_mng);
     // The scan tool draws regions; the whole page is scanned here.
     std::string changes = "image_x:0+image_y:0+image_w:0+image_h:0";
     if (order.fills_place_holders) // one page for each
@@ -114,10 +107,7 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
         .user = modes_get_user(),
         .activity = ACTIVE_SCAN,
     };
-    const bool copies = job->copies_user_name || (names && names->user_name_copy());
-    const std::string next =
-        img_page_next_user_name(*store, put_mode, clv_img_mng_get_list_pos(img_mng), copies);
-    if (!next.empty())
+    if (const std::string next = clv_img_mng_get_next_user_name(img_mng, put_mode); !next.empty())
         request.info.emplace_back("user_name", next);
     return request;
 }
@@ -159,18 +149,15 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
-                                 .ended = [this](scan_to_job_end end) {
-                                     gui_call([this] { scan_ended(); });
-                                     if (end != SCAN_TO_JOB_DONE)
-                                         gui_post([this, held = hold_widget(self), end] { tell_end(end); });
-                                     is_scanning = false; // from here on the window may be gone
+                                 .ended = [this](scan_to_job_end end) { // after this the window may be gone
+                                     gui_call([this, end] { scan_ended(end); });
                                  }});
+    hear_scanner(false); // it serves one at a time
     scan_begins();
     const int result = scan_start(*engine, request);
     if (result == DRX_SCAN_OK)
         return 0;
-    scan_ended();
-    is_scanning = false;
+    scan_ended(SCAN_TO_JOB_DONE);
     const scan_message message = scan_message_refused(result);
     tell(message.text.c_str(), message.flags);
     return 1;
@@ -185,8 +172,9 @@ void clv_kvn::scan_begins()
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
 }
 
-void clv_kvn::scan_ended()
+void clv_kvn::scan_ended(scan_to_job_end end)
 {
+    is_scanning = false; // the next one may start as soon as somebody sees that this one is over
     pause = 0;
     if (is_gone)
         return;
@@ -195,6 +183,10 @@ void clv_kvn::scan_ended()
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
     kvn_script_change_state(nullptr, script_signal_get_default_state());
+    if (job)
+        hear_scanner(true);
+    if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
+        gui_post([this, held = hold_widget(self), end] { tell_end(end); });
 }
 
 void clv_kvn::tell_end(scan_to_job_end end)

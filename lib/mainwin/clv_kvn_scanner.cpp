@@ -7,7 +7,9 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_panel.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "mainwin/scanner_cache.h"
+#include "platform/gui_call.h"
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
@@ -22,17 +24,7 @@
 namespace
 {
 
-constexpr char NO_SCANNER[] = "000000000000";
-constexpr char VIRTUAL_RESCAN[] = "000000000001"; // scans images again: no scanner that a user works with
 constexpr int REMOTE_PORT = 8117;
-
-void choose_scanner(const std::string &id)
-{
-    kvn_env_cfg_set_str("KvnProperties.ScannerId", id.c_str());
-    if (id != VIRTUAL_RESCAN)
-        kvn_env_cfg_set_str("KvnProperties.ScannerIdLast", id.c_str());
-    kvn_env_cfg_write();
-}
 
 std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
 
@@ -54,7 +46,7 @@ void clv_kvn::set_up_scanner(bool connect)
     const widget_hold held = hold_widget(self);
     if (!job)
         return say("dlg_info", lang_get_string("kvn", "INFO: no job loaded"));
-    scanner_id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
+    scanner_id = kvn_scanner_cfg_get_chosen();
     const std::string directory = scanner_directory();
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
         GtkWidget *const editor = clv_scanner_edit_new();
@@ -88,8 +80,7 @@ void clv_kvn::set_up_scanner(bool connect)
                 hotkey_gen_send_edip_user_script(file, path.c_str(), REMOTE_PORT, scanner.host.c_str(),
                                                  scanner.proxy.c_str());
             });
-        if (KVN_EVENTS)
-            clv_events_start(*KVN_EVENTS, scanner.host.c_str(), scanner.proxy.c_str());
+        hear_scanner(true);
         par->active_mode = DRX_PAR_SCAN;
         is_rescan = false;
         load_settings(*par);
@@ -126,7 +117,7 @@ int clv_kvn::select_scanner(const script_signal_call &call)
             kvn_scanner_cfg_write_file(scanner, scanner_directory().c_str()) != SCANNER_CFG_OK)
             return tell_error(lang_get_string("kvn", "The scanner cannot be saved.")), 1;
     }
-    choose_scanner(id);
+    kvn_scanner_cfg_choose(id);
     kvn_script_signal_send("signal-script-scanner-changed",
                            g_ascii_strcasecmp(connects.c_str(), "no") == 0 ? "connect=no" : "connect=yes");
     return 0;
@@ -134,7 +125,7 @@ int clv_kvn::select_scanner(const script_signal_call &call)
 
 int clv_kvn::shut_scanner_down()
 {
-    const std::string id = kvn_env_cfg_get_str("KvnProperties.ScannerId", NO_SCANNER);
+    const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(scanner_directory().c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
         return 0;
@@ -150,6 +141,59 @@ int clv_kvn::shut_scanner_down()
         drx_close(*drx);
     });
     return 0;
+}
+
+void clv_kvn::hear_scanner(bool on)
+{
+    if (!KVN_EVENTS)
+        return;
+    if (!on)
+        return clv_events_stop(*KVN_EVENTS);
+    clv_events_set_callback(*KVN_EVENTS, [](const std::stop_token &stop) {
+        const auto scan = [] {
+            const std::string own = kvn_env_check_view_file("scripte", "events.kvn-signal-script");
+            own.empty() ? kvn_script_signal_send("signal-kvn-single-scan")
+                        : signal_hotkey_execute_file(own.c_str());
+        };
+        gui_call(scan, stop);
+    });
+    const kvn_scanner_cfg scanner =
+        kvn_scanner_cfg_read_file(scanner_directory().c_str(), scanner_id.c_str());
+    clv_events_start(*KVN_EVENTS, scanner.host.c_str(), scanner.proxy.c_str());
+}
+
+// ---- another scanner for a while ----
+
+void clv_kvn::push_scanner()
+{
+    constexpr size_t MOST = 4;
+    if (scanner_stack.size() < MOST)
+        scanner_stack.emplace_back(kvn_scanner_cfg_get_chosen(), mode);
+}
+
+void clv_kvn::pop_scanner()
+{
+    if (scanner_stack.empty())
+        return;
+    const auto [id, its_mode] = scanner_stack.back();
+    scanner_stack.pop_back();
+    kvn_scanner_cfg_choose(id);
+    mode = its_mode;
+    kvn_script_signal_send("signal-script-scanner-changed", "connect=no");
+}
+
+void clv_kvn::do_internal(const std::string &command)
+{
+    if (command == "push-scanner")
+        push_scanner();
+    else if (command == "pop-scanner")
+        pop_scanner();
+    else if (command == "pop-scanner-all")
+        scanner_stack.clear();
+    else if (command == "clr-scanner-cache")
+        kvn_connect_clear_cache();
+    else if (command == "debug-job-edit")
+        kvn_script_signal_send("signal-kvn-job-edit");
 }
 
 // ---- the settings of the open job ----
@@ -210,6 +254,14 @@ std::vector<signal_command> clv_kvn::scanner_commands()
              kvn_script_signal_send("signal-workspace-load");
          }},
         {"signal-scanner-shutdown", when_free(true), [this] { return shut_scanner_down(); }},
+        {"signal-kvn-cmd",
+         [this](call now) {
+             const msg_list message = min_lex_split_msg(now.message, '&', '=');
+             for (const char *command : {"push-scanner", "pop-scanner", "pop-scanner-all"})
+                 if (min_lex_split_msg_find(message, command))
+                     return do_internal(command);
+             do_internal(min_lex_split_msg_get_str(message, "cmd", ""));
+         }},
         {"signal-kvn-save-as-default-settings",
          [this] {
              return job ? scan_sets_set_default(job->files, clv_settings_get_par_str_ext(settings, ~0u)) : 1;

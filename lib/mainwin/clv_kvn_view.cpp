@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "script/clv_script.h"
@@ -11,21 +12,25 @@
 namespace
 {
 
-enum hidden_part : uint32_t { HIDE_MENU = 0x1, HIDE_SETTINGS = 0x2, HIDE_CONTROL_BARS = 0x4 };
-
 std::string view_file(const char *name) { return kvn_env_check_view_file("scripte", name); }
 
-// In place of the widget before it. Null: there is no such file, or the script is at fault, which it shows.
-void show_script(GtkWidget *&widget, GtkWidget *row, const std::string &file, const char *item,
-                 GtkAccelGroup *keys)
+// Buttons lie flat in the bar, so that the one for scanning stands out. Themes know both by their names.
+void lay_flat(GtkWidget *widget, gpointer scan)
 {
-    if (widget)
-        gtk_widget_destroy(std::exchange(widget, nullptr));
-    if (file.empty())
-        return;
-    widget = clv_script_from_file(file.c_str(), nullptr, item, keys);
-    gtk_box_pack_start(GTK_BOX(row), widget, TRUE, TRUE, 0);
-    gtk_widget_show(widget);
+    if (GTK_IS_BUTTON(widget) && widget != scan)
+        gtk_button_set_relief(GTK_BUTTON(widget), GTK_RELIEF_NONE);
+    else if (GTK_IS_CONTAINER(widget) && !GTK_IS_COMBO_BOX(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), lay_flat, scan);
+}
+
+void dress_toolbar(GtkWidget *toolbar)
+{
+    gtk_widget_set_name(toolbar, "kvn-toolbar");
+    const kvn_script_ptr &script = clv_script_get_script(toolbar);
+    GtkWidget *const scan = script ? kvn_script_search_widget_by_id(*script, "scan") : nullptr;
+    if (scan)
+        gtk_widget_set_name(scan, "kvn-scan");
+    lay_flat(toolbar, scan);
 }
 
 } // namespace
@@ -57,8 +62,17 @@ void clv_kvn::load_user_view()
         menu_file = gen_path({KVN_ENV->path_scripte, "kvn-menu.kvn-scr"});
     if (global_prop.disable_mask & HIDE_MENU)
         menu_file.clear();
-    show_script(menu, menu_row, menu_file, "kvn-menu", keys);
-    show_script(toolbar, toolbar_row, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
+    clv_script_replace(menu, menu_file, "kvn-menu", keys);
+    if (menu)
+        gtk_box_pack_start(GTK_BOX(menu_row), menu, TRUE, TRUE, 0);
+    clv_script_replace(toolbar, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
+    if (toolbar) {
+        gtk_box_pack_start(GTK_BOX(toolbar_row), toolbar, TRUE, TRUE, 0);
+        dress_toolbar(toolbar);
+    }
+    for (const int bar : {CTRL_SCAN, CTRL_IMG, CTRL_KVN}) // of views without a tool bar of their own
+        clv_ctrl_set_ctrl_visible(control_bars, bar, !toolbar);
+    gtk_widget_set_visible(control_bars, !toolbar && !(global_prop.disable_mask & HIDE_CONTROL_BARS));
     show_mode();
     kvn_script_signal_send({.name = "signal-script-settings-init", .sender = self});
 }

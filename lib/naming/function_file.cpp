@@ -93,15 +93,15 @@ int function_file_write(const clv_index_list &functions, const std::string &path
     return name_settings_write(*cfg, path);
 }
 
-std::map<std::string, int> function_file_read_used(const std::string &path)
+int function_file_read_used(std::map<std::string, int> &used, const std::string &path)
 {
-    std::map<std::string, int> used;
     std::shared_ptr<kvn_cfg> cfg;
-    if (name_settings_read(path, cfg) == 0)
-        kvn_cfg_group_foreach(cfg->root, "UsedVariables", [&used](kvn_cfg_item &variable) {
-            used[variable.name()] = kvn_cfg_id_get_int(variable, "used", 0);
-        });
-    return used;
+    if (const int error = name_settings_read(path, cfg))
+        return error;
+    kvn_cfg_group_foreach(cfg->root, "UsedVariables", [&used](kvn_cfg_item &variable) {
+        used[variable.name()] = kvn_cfg_id_get_int(variable, "used", 0);
+    });
+    return 0;
 }
 
 function_rights function_get_locked_flags(const clv_index_entry &function, bool in_use)

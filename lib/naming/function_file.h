@@ -16,8 +16,9 @@ int function_file_read(clv_index_list &functions, const std::string &path);
 // 0, or 1, logged: the old file stays.
 int function_file_write(const clv_index_list &functions, const std::string &path);
 
-// What the job's naming script uses, by its name: the file "used-var", written with the script.
-std::map<std::string, int> function_file_read_used(const std::string &path);
+// What the job's naming script uses, by its name: the file "used-var", written with the script. The result is
+// that of function_file_read.
+int function_file_read_used(std::map<std::string, int> &used, const std::string &path);
 
 // What a user may do with a function. Templates lock theirs, and may leave out one or the other.
 struct function_rights {

@@ -86,8 +86,11 @@ private:
         result_.trace_log_on = number("__var_trace_log_on__") != 0;
         if (result_.trace_log_on)
             pages_in_block_ = number("__var_trace_log_entry_schema__");
-        if (exec("__func_image_path__"))
+        if (exec("__func_image_path__")) {
             result_.image_path = text("image_path", "");
+            if (result_.image_path.empty()) // finalize refuses such a job
+                result_.image_path = "unknown-image-path";
+        }
         const std::string texts = path_made_by("__func_text_path__", "__var_text_path__");
 
         const std::string trace_log = made_by("__func_trace_log_file__", "__var_trace_log_file__", "");

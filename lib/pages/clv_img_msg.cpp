@@ -304,6 +304,14 @@ void clv_img_msg::act(int result)
 void clv_img_msg::load()
 {
     const widget_hold held = hold_widget(self); // whose button was pressed may be among them
+    std::string written;                        // the note that somebody writes, and goes on with
+    int cursor = 0;
+    for (const auto &each : notes)
+        if (gtk_widget_is_focus(each->text) && gtk_text_view_get_editable(GTK_TEXT_VIEW(each->text))) {
+            written = each->id;
+            g_object_get(gtk_text_view_get_buffer(GTK_TEXT_VIEW(each->text)), "cursor-position", &cursor,
+                         nullptr);
+        }
     notes.clear();
     gtk_container_foreach(
         GTK_CONTAINER(list), [](GtkWidget *old, gpointer) { gtk_widget_destroy(old); }, nullptr);
@@ -326,6 +334,15 @@ void clv_img_msg::load()
             add(each);
     add(unsent);
     show_chosen();
+    for (const auto &each : notes)
+        if (each->id == written) {
+            GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(each->text));
+            GtkTextIter place;
+            gtk_text_buffer_get_iter_at_offset(buffer, &place, cursor);
+            gtk_text_buffer_place_cursor(buffer, &place);
+            set_editable(each->text, true);
+            gtk_widget_grab_focus(each->text);
+        }
 }
 
 } // namespace

@@ -294,6 +294,20 @@ int file_list_set_data(file_list &list, int slot, std::string_view data)
     });
 }
 
+bool file_list_set_data_of(file_list &list, std::span<const std::pair<int, std::string>> entries)
+{
+    return attempt("file_list_set_data_of", list, false, [&](list_operation &op) {
+        for (const auto &[slot, data] : entries) {
+            if (!op.living(slot))
+                throw list_error("entry " + std::to_string(slot) + " never exist");
+            op.put(LOG_DATA, op.data_of(slot),
+                   std::string_view(data).substr(0, static_cast<size_t>(op.head.data_size)));
+        }
+        op.commit();
+        return true;
+    });
+}
+
 std::string file_list_get_head_data(file_list &list)
 {
     return attempt("file_list_get_head_data", list, std::string(),

@@ -4,8 +4,10 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 // The list of a job's pages: a file of fixed-size slots, chained in list order, that can be walked, reordered
@@ -91,6 +93,8 @@ int file_list_prev(file_list &list, int slot);
 std::string file_list_get_data(file_list &list, int slot);
 // Writes over the start of an entry's data; its size stays. The bytes written; 0 on errors.
 int file_list_set_data(file_list &list, int slot, std::string_view data);
+// The same for many slots, in a fraction of the time: all of them, or false and none.
+bool file_list_set_data_of(file_list &list, std::span<const std::pair<int, std::string>> entries);
 // The data of the list as a whole; empty until it was written once.
 std::string file_list_get_head_data(file_list &list);
 int file_list_set_head_data(file_list &list, std::string_view data);

@@ -18,7 +18,7 @@ scanner_answer ask_scanner(const std::string &host, const std::string &proxy, co
 scanner_answer ask_scanner_all(const std::string &host, const std::string &proxy,
                                const std::stop_token &stop);
 
-// The same for a scanner that has just been woken: it is asked again and again, for two minutes at most, or
-// until it answers. `before` runs before each question.
+// The same for a scanner that has just been woken: it is asked up to 120 times, a second apart, until it
+// answers. `before` runs before each question.
 scanner_answer await_scanner(const std::string &host, const std::string &proxy, const std::stop_token &stop,
                              const std::function<void()> &before = {});

@@ -148,8 +148,8 @@ std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
     if (KVN_ENV)
         req->par_check_file = global_prop.par_check ? check_file_of(*req) : "";
     std::shared_ptr<drx_par> par;
-    if (!accept(*req, open_session(*req, tell, patience), tell) || !accept(*req, drx_par_get_all_ext(req, par, true), tell) ||
-        !par)
+    if (!accept(*req, open_session(*req, tell, patience), tell) ||
+        !accept(*req, drx_par_get_all_ext(req, par, true), tell) || !par)
         return nullptr;
 
     if (drx_par_entry *duplex = drx_par_get_entry(*par, "duplex", DRX_PAR_ALL))

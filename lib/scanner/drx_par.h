@@ -48,7 +48,6 @@ enum drx_par_dirty : unsigned {
 enum drx_par_flags : unsigned {
     DRX_PAR_FLAG_STANDARD = 1, // goes to the scanner
     DRX_PAR_FLAG_PROGRAM = 8,  // the program's own
-    DRX_PAR_FLAG_WIDGET = 0x10,
 };
 
 struct drx_par_enum_entry {

@@ -246,19 +246,6 @@ int drx_par_entry_remove_enums_except(drx_par_entry &entry, std::string_view kep
     return 0;
 }
 
-void drx_par_entry_set_flags_all(drx_par &par, unsigned bits, unsigned skip)
-{
-    for (auto &entry : par.entries)
-        if (!(entry->flags & skip))
-            entry->flags |= bits;
-}
-
-void drx_par_entry_clr_flags_all(drx_par &par, unsigned bits)
-{
-    for (auto &entry : par.entries)
-        entry->flags &= ~bits;
-}
-
 void drx_par_entry_clr_fixed_all(drx_par &par, unsigned bits)
 {
     for (auto &entry : par.entries)

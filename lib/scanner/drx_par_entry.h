@@ -74,9 +74,4 @@ int drx_par_entry_add_enum(drx_par_entry &entry, const std::string &text); // co
 int drx_par_entry_remove_enum(drx_par_entry &entry, std::string_view text);
 int drx_par_entry_remove_enums_except(drx_par_entry &entry, std::string_view kept); // "jpeg+tiff"
 
-// ---- bits of all entries ----
-
-// Not of those that have one of the flags in `skip`.
-void drx_par_entry_set_flags_all(drx_par &par, unsigned bits, unsigned skip = 0);
-void drx_par_entry_clr_flags_all(drx_par &par, unsigned bits);
-void drx_par_entry_clr_fixed_all(drx_par &par, unsigned bits);
+void drx_par_entry_clr_fixed_all(drx_par &par, unsigned bits); // of every entry

@@ -24,6 +24,7 @@ namespace
 constexpr const char *NAME_LIST = "scanner-name-list.kvn-cfg", *QUICK_LIST = "scanner-list.kvn-cfg";
 // What else lies in the directory.
 constexpr const char *LISTS[] = {NAME_LIST, QUICK_LIST, "ip-range.kvn-cfg"};
+constexpr char CHOSEN[] = "KvnProperties.ScannerId", LAST[] = "KvnProperties.ScannerIdLast";
 constexpr size_t MOST_QUICK = 1000;
 constexpr const char *LAST_ON = "last_on_time";
 
@@ -205,7 +206,7 @@ int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *direc
 int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port)
 {
     kvn_scanner_cfg scanner;
-    scanner.id = "000000000001";
+    scanner.id = VIRTUAL_RESCAN;
     scanner.name = lang_get_string("virtual-rescan", "Virtual Rescan");
     scanner.host = "127.0.0.1:" + std::to_string(port);
     scanner.device_name = std::string("Korvane 64Bit ") + KVN_VERSION;
@@ -214,6 +215,20 @@ int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port)
     if (clv_exists(path.c_str()) && !kvn_cfg_read(path.c_str()))
         clv_unlink(path.c_str()); // damaged, and nobody's work
     return kvn_scanner_cfg_write_file(scanner, directory);
+}
+
+void kvn_scanner_cfg_choose(const std::string &id)
+{
+    kvn_env_cfg_set_str(CHOSEN, id.c_str());
+    if (id != VIRTUAL_RESCAN)
+        kvn_env_cfg_set_str(LAST, id.c_str());
+    kvn_env_cfg_write();
+}
+
+std::string kvn_scanner_cfg_get_chosen() { return kvn_env_cfg_get_str(CHOSEN, NO_SCANNER); }
+std::string kvn_scanner_cfg_get_last()
+{
+    return kvn_env_cfg_get_str(LAST, kvn_scanner_cfg_get_chosen().c_str()); // older settings have only one
 }
 
 kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name)

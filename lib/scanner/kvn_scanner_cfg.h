@@ -48,6 +48,13 @@ int kvn_scanner_cfg_write_file(const kvn_scanner_cfg &scanner, const char *direc
 // The scanner through which images are scanned again, on this port of this machine. Hidden.
 int kvn_scanner_cfg_create_virtual_rescan(const char *directory, int port);
 
+inline constexpr char NO_SCANNER[] = "000000000000",
+                      VIRTUAL_RESCAN[] = "000000000001"; // scans images again: nobody comes back to it
+// The one that the user works with, from now on; and the last real one. NO_SCANNER before the first choice.
+void kvn_scanner_cfg_choose(const std::string &id);
+std::string kvn_scanner_cfg_get_chosen();
+std::string kvn_scanner_cfg_get_last();
+
 kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name); // without an id
 // What the scanner says of itself. Where it says nothing, the definition stays, and so does its address.
 void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info);

@@ -107,6 +107,13 @@ void update_value(GtkWidget *widget, const signal_update &update)
         scr_binding_set_active(widget, update.message && atoi(update.message) != 0);
 }
 
+// A button that shows no picture can tell something, such as where in the job the operator is.
+void update_text(GtkWidget *widget, const signal_update &update)
+{
+    if (update.message && !gtk_button_get_image(GTK_BUTTON(widget)))
+        set_label(widget, update.message, false);
+}
+
 void update_sensitive(GtkWidget *widget, const scr_binding &binding)
 {
     if (!kvn_script_signal_update_widget(widget, binding.signal.c_str()))
@@ -157,6 +164,8 @@ void follow(GtkWidget *widget, scr_binding &binding, unsigned flags)
                                  update_states);
     if (flags & BIND_SWITCH)
         kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_OFF, update_value);
+    else if (GTK_IS_BUTTON(widget))
+        kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_TEXT, update_text);
     if (flags & BIND_RIGHT && modes_mode_exist(name))
         follow_right(widget, binding);
 }

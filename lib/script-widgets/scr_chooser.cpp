@@ -157,16 +157,13 @@ struct scr_templ_combo : chooser {
 
 // ---- the scanner ----
 
-constexpr char SCANNER[] = "KvnProperties.ScannerId", LAST_SCANNER[] = "KvnProperties.ScannerIdLast",
-               SCANNER_CHANGED[] = "signal-script-scanner-changed", NO_SCANNER[] = "000000000000",
-               VIRTUAL_RESCAN[] = "000000000001"; // not one to come back to
+constexpr char SCANNER_CHANGED[] = "signal-script-scanner-changed";
 
 struct scr_scanner_combo : chooser {
     explicit scr_scanner_combo(GtkWidget *its_self) : chooser(its_self, 180)
     {
-        kvn_script_signal_listen(
-            self, {{"signal-script-scanner-list-changed", [this] { list(); }},
-                   {SCANNER_CHANGED, [this] { show(kvn_env_cfg_get_str(SCANNER, NO_SCANNER)); }}});
+        kvn_script_signal_listen(self, {{"signal-script-scanner-list-changed", [this] { list(); }},
+                                        {SCANNER_CHANGED, [this] { show(kvn_scanner_cfg_get_chosen()); }}});
         list();
         follow(SCANNER_CHANGED);
     }
@@ -176,14 +173,11 @@ struct scr_scanner_combo : chooser {
         for (const kvn_scanner_cfg &one : kvn_scanner_cfg_read_quick_list(nullptr))
             all.push_back({one.id, one.name});
         fill(std::move(all));
-        show(kvn_env_cfg_get_str(LAST_SCANNER, NO_SCANNER));
+        show(kvn_scanner_cfg_get_last());
     }
     void choose(const std::string &id) override
     {
-        kvn_env_cfg_set_str(SCANNER, id.c_str());
-        if (id != VIRTUAL_RESCAN)
-            kvn_env_cfg_set_str(LAST_SCANNER, id.c_str());
-        kvn_env_cfg_write();
+        kvn_scanner_cfg_choose(id);
         kvn_script_signal_record_add(SCANNER_CHANGED, id.c_str());
         kvn_script_signal_send({.name = SCANNER_CHANGED, .message = "connect=yes", .sender = self});
     }

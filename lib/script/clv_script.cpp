@@ -9,6 +9,7 @@
 #include "script/script_signal.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -81,6 +82,17 @@ GtkWidget *clv_script_from_file(const char *path, const char *group, const char 
     GtkWidget *widget = clv_script_new();
     load_file(widget, path, group, root, accel_group);
     return widget;
+}
+
+void clv_script_replace(GtkWidget *&shown, const std::string &path, const char *root,
+                        GtkAccelGroup *accel_group)
+{
+    if (shown)
+        gtk_widget_destroy(std::exchange(shown, nullptr));
+    if (path.empty())
+        return;
+    shown = clv_script_from_file(path.c_str(), nullptr, root, accel_group);
+    gtk_widget_show(shown);
 }
 
 GtkWidget *clv_script_from_mem(const char *text, const char *group, const char *root,

@@ -12,6 +12,9 @@ GtkWidget *clv_script_new();
 // `group` and `accel_group` may be null.
 GtkWidget *clv_script_from_file(const char *path, const char *group, const char *root,
                                 GtkAccelGroup *accel_group);
+// The same in place of one that was shown before, which goes. An empty path: none, and `shown` is null.
+void clv_script_replace(GtkWidget *&shown, const std::string &path, const char *root,
+                        GtkAccelGroup *accel_group = nullptr);
 GtkWidget *clv_script_from_mem(const char *text, const char *group, const char *root,
                                GtkAccelGroup *accel_group);
 void clv_script_set_file(GtkWidget *widget, const char *group, const char *path,

@@ -14,7 +14,7 @@ const auto &all_elements()
              {scr_layout_elements(), scr_button_elements(), scr_menu_elements(), scr_container_elements(),
               scr_cfg_elements(), scr_cfg_list_elements(), scr_cfg_timed_elements(), scr_settings_elements(),
               scr_chooser_elements(), scr_img_elements(), scr_img_mng_elements(), scr_scan_elements(),
-              scr_script_elements()})
+              scr_job_elements(), scr_kvn_elements(), scr_script_elements()})
             for (const kvn_script_element &row : table)
                 rows.emplace(row.name, &row);
         return rows;

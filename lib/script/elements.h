@@ -26,6 +26,8 @@ std::span<const kvn_script_element> scr_chooser_elements();   // choices that ho
 std::span<const kvn_script_element> scr_img_elements();       // the images of the open job
 std::span<const kvn_script_element> scr_img_mng_elements();   // the pages themselves
 std::span<const kvn_script_element> scr_scan_elements();      // a scan engine
+std::span<const kvn_script_element> scr_job_elements();       // the job window
+std::span<const kvn_script_element> scr_kvn_elements();       // the main window
 std::span<const kvn_script_element> scr_script_elements();    // dialogs, and scripts in scripts
 
 const kvn_script_element *kvn_script_search_element(std::string_view name); // null: there is none

@@ -551,7 +551,7 @@ int setup_scanner(const script_signal_call &call)
     const std::string id = clv_device_finder_get_id(finder);
     gtk_widget_destroy(finder);
     if (has_changed) {
-        kvn_env_cfg_set_str("KvnProperties.ScannerId", id.c_str());
+        kvn_scanner_cfg_choose(id);
         kvn_script_signal_send(
             {.name = "signal-script-scanner-changed", .owner = call.handler_owner, .sender = call.sender});
     }

@@ -230,20 +230,23 @@ void clv_par_tool::refresh()
 {
     const std::shared_ptr<drx_par> par = binding.par();
     const drx_par_entry *entry = par ? drx_par_get_entry(*par, kind->setting) : nullptr;
-    gtk_widget_set_visible(self, entry && entry->visible);
     if (!entry)
-        return;
+        return gtk_widget_hide(self);
     const bool is_range = entry->typ == DRX_PAR_RANGE;
     if (slider && is_range != slides)
         clv_set_drx_par(slider, (slides = is_range) ? par : nullptr);
+    bool has_any = slides;
     binding.show([&] {
         for (size_t i = 0; i < buttons.size(); ++i) {
             const tool_button &row = kind->buttons[i];
-            gtk_widget_set_visible(buttons[i], is_offered(row, *entry));
+            const bool is_here = is_offered(row, *entry);
+            has_any |= is_here;
+            gtk_widget_set_visible(buttons[i], is_here);
             gtk_widget_set_sensitive(buttons[i], is_possible(row, *entry));
             gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(buttons[i]), is_on(row, *entry));
         }
     });
+    gtk_widget_set_visible(self, entry->visible && has_any);
     if (crops_by_skew(*entry)) // also ends the book mode, in which there is no size to choose
         gtk_widget_set_sensitive(box, !entry->fixed);
     else

@@ -55,11 +55,7 @@ void clv_parbox_top::focus_lost(GtkWidget *self) const
 
 void add_keys(GtkWidgetClass *klass)
 {
-    g_signal_new_class_handler(
-        "close", G_TYPE_FROM_CLASS(klass), GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION),
-        G_CALLBACK(gtk_widget_destroy), nullptr, nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
-    gtk_binding_entry_add_signal(gtk_binding_set_by_class(klass), GDK_KEY_Escape, GdkModifierType(0), "close",
-                                 0);
+    widget_class_add_key(klass, "close", GDK_KEY_Escape, 0, gtk_widget_destroy);
 }
 
 clv_parbox_top &self_of(GtkWidget *window) { return members<clv_parbox_top>(window); }

@@ -278,7 +278,6 @@ void show(clv_set &row)
     drx_par_entry *entry = entry_of(row);
     if (!entry)
         return;
-    entry->flags |= DRX_PAR_FLAG_WIDGET;
     entry->hidden = drx_par_if_attr(*entry, "hidden");
     row.binding.show([&] {
         need_editor(row, *entry);

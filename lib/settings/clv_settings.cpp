@@ -186,21 +186,13 @@ void clv_settings::open_parbox(const char *layout)
     gtk_widget_set_sensitive(window, gtk_widget_get_visible(self));
 }
 
-void add_signals(GtkWidgetClass *klass)
-{
-    const auto show = +[](GtkWidget *self, gpointer on) { gtk_widget_set_sensitive(self, on != nullptr); };
-    g_signal_new_class_handler("settings_show", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST,
-                               G_CALLBACK(show), nullptr, nullptr, g_cclosure_marshal_VOID__POINTER,
-                               G_TYPE_NONE, 1, G_TYPE_POINTER);
-}
-
 clv_settings &self_of(GtkWidget *settings) { return members<clv_settings>(settings); }
 
 } // namespace
 
 GType clv_settings_get_type()
 {
-    static const GType type = widget_class<clv_settings>("ClvSettings", GTK_TYPE_HBOX, add_signals);
+    static const GType type = widget_class<clv_settings>("ClvSettings", GTK_TYPE_HBOX);
     return type;
 }
 

@@ -10,8 +10,7 @@
 //     clv_settings_set_slot(settings, SLOT_MAIN);
 //     ... clv_settings_get_par_str(settings) ...
 //
-// While a scan runs it is made insensitive. From another thread thread_signal_emit(settings, "settings_show",
-// GINT_TO_POINTER(1)) makes it sensitive again, and a null pointer insensitive.
+// While a scan runs it is made insensitive.
 
 GType clv_settings_get_type();
 #define CLV_IS_SETTINGS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_settings_get_type())

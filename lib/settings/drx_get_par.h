@@ -15,5 +15,5 @@
 // connection to use: without one it takes its own. Whether the scanner rescans by itself tells
 // par->req->info.virtual_rescan. Every change of the set is recorded while signals are.
 std::shared_ptr<drx_par> drx_get_par(GtkWidget *status, const char *host, const char *proxy,
-                                     std::shared_ptr<drx_req> req = nullptr,
-                                     const std::stop_token &stop = {}, std::chrono::seconds patience = {});
+                                     std::shared_ptr<drx_req> req = nullptr, const std::stop_token &stop = {},
+                                     std::chrono::seconds patience = {});

@@ -79,6 +79,7 @@ void clv_user_list_dialog::changed() const
 
 void clv_user_list_dialog::save()
 {
+    const widget_hold held = hold_widget(users);            // a message may end the window
     const bool rights_saved = clv_modes_write_modes(modes); // the users are, even if it cannot be
     if (!clv_user_list_write_list(users) || !rights_saved)
         return;
@@ -121,9 +122,12 @@ void clv_user_management(GtkWidget *window)
     if (modes_check_enabled() && !modes_is_supervisor())
         return clv_status_msg(window, icon_get("dlg_error"),
                               lang_get_string("common", "Please login as KVN Supervisor"));
+    const widget_hold held = hold_widget(window);
     if (!modes_check_enabled())
         clv_status_msg(window, icon_get("dlg_info"),
                        lang_get_string("common", "User Management is disabled"));
+    if (!gtk_widget_get_realized(window)) // it was closed meanwhile
+        return;
     const kvn_env &env = *KVN_ENV;
     GtkWidget *dialog = clv_user_list_dialog_new();
     clv_user_list_dialog_set_user_files(dialog, env.file_src_user_list.c_str(),

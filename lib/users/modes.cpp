@@ -39,6 +39,8 @@ uint32_t get_mask(const char *right)
         return 0;
     return kvn_cfg_id_get_uint(modes.list->root, id, mode);
 }
+// Asked anew each time: the rights are read before the program opens its settings.
+bool may_log_in_for_one_action() { return kvn_env_cfg_get_int("KvnProperties.ModesCheckLogin", 0); }
 } // namespace
 
 void modes_enable_user_management(bool on) { modes.user_management = on; }
@@ -102,8 +104,7 @@ uint32_t modes_check(const char *right)
 bool modes_check_login(const char *right)
 {
     const uint32_t granted = modes_check(right);
-    // Asked here, since the rights are read before the program opens its settings.
-    if (granted || !right || !modes.list || !kvn_env_cfg_get_int("KvnProperties.ModesCheckLogin", 0))
+    if (granted || !right || !modes.list || !may_log_in_for_one_action())
         return granted;
     signal_hook_send("signal-kvn-login-temp", "0x00000002", SIGNAL_FROM_PROGRAM); // 2: may be cancelled
     return modes_check(right);
@@ -176,6 +177,7 @@ void modes_user_changed(const std::function<void(const char *signal, bool sensit
 {
     static constexpr struct {
         const char *right, *signal;
+        bool asks = false; // for a login, with modes_check_login
     } commands[] = {
         {"SaveAsTemplate", "signal-kvn-job-create-template"},
         {"signal-kvn-job-create", "signal-kvn-job-create"},
@@ -185,17 +187,18 @@ void modes_user_changed(const std::function<void(const char *signal, bool sensit
         {"DeleteJob", "signal-kvn-job-delete"},
         {"DeleteJob", "signal-kvn-job-browser-delete"},
         {"Scanner", "signal-kvn-scanner-select"},
-        {"EnableFinalize", "signal-kvn-finalize"},
-        {"EnableFinalize", "signal-kvn-finalize-and-delete"},
-        {"EnableFinalize", "signal-kvn-finalize-marked"},
-        {"EnableFinalize", "signal-kvn-finalize-marked-normal"},
-        {"EnableFinalize", "signal-kvn-finalize-without-placeholder"},
-        {"EnableFinalize", "signal-kvn-finalize-without-place-holder"},
+        {"EnableFinalize", "signal-kvn-finalize", true},
+        {"EnableFinalize", "signal-kvn-finalize-and-delete", true},
+        {"EnableFinalize", "signal-kvn-finalize-marked", true},
+        {"EnableFinalize", "signal-kvn-finalize-marked-normal", true},
+        {"EnableFinalize", "signal-kvn-finalize-without-placeholder", true},
+        {"EnableFinalize", "signal-kvn-finalize-without-place-holder", true},
         {"EnableParameterBox", "signal-kvn-settings"},
         {"ChangeTemplate", "signal-kvn-save-template-settings"},
         {"ChangeTemplate", "signal-kvn-load-template-settings"},
     };
     if (modes.user_management)
         for (auto &command : commands)
-            set_sensitive(command.signal, modes_check(command.right));
+            set_sensitive(command.signal,
+                          modes_check(command.right) || (command.asks && may_log_in_for_one_action()));
 }

@@ -51,6 +51,7 @@ private:
     std::string user_;
 };
 
-// The commands that only some may use: each is reported with whether the current user may. The windows call
-// it on every "signal-script-user-changed", and make the commands sensitive.
+// The commands that only some may use: each is reported with whether the current user may, be it after a
+// login for this one action. The windows call it on every "signal-script-user-changed", and make the commands
+// sensitive.
 void modes_user_changed(const std::function<void(const char *signal, bool sensitive)> &set_sensitive);

@@ -34,6 +34,7 @@ struct clv_draw {
     double scale = 1, offset_x = 0, offset_y = 0; // as wished; the space has what is possible
     unsigned tools = 0, active = SELECT_CHANGE, one_tool = 0, hover_mode = 0;
     bool is_busy = false;
+    bool lacks_details = false; // the picture had, when a tool looked at it
     bool synchron = false, takes_part = false;
     std::function<void(clv_draw_need)> need;
     std::function<void(screen_point)> magnifier;
@@ -50,6 +51,7 @@ struct clv_draw {
 
     void destroy();
     const view_picture_ptr &shown() const { return picture ? picture : logo; }
+    std::shared_ptr<clv_img> picture_for_tools();
     void place(bool is_new); // the picture in the window
     void place_fitted();
     void repaint();
@@ -84,9 +86,7 @@ clv_draw::clv_draw(GtkWidget *its_self) : self(its_self)
     gtk_widget_add_events(self, GDK_EXPOSURE_MASK | GDK_POINTER_MOTION_MASK | GDK_POINTER_MOTION_HINT_MASK |
                                     GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_LEAVE_NOTIFY_MASK |
                                     GDK_SCROLL_MASK);
-    root.picture = [this]() -> std::shared_ptr<clv_img> {
-        return picture ? view_picture_small(*picture, 1200) : nullptr;
-    };
+    root.picture = [this] { return picture_for_tools(); };
     tool_root_listen(root, this, [this](tool_event event, tool *which) { on_tool(event, which); });
 
     on_event(self, "expose-event", [this](GdkEvent *event) {
@@ -125,6 +125,17 @@ void clv_draw::destroy()
 }
 
 // ---- the picture ----
+
+std::shared_ptr<clv_img> clv_draw::picture_for_tools()
+{
+    if (!picture)
+        return nullptr;
+    const clv_img &loaded = picture->loaded();
+    lacks_details = !picture->is_whole() && std::max(loaded.width, loaded.height) < DRAW_DETAILS * 3 / 4;
+    if (lacks_details && need)
+        need(DRAW_NEEDS_DETAILS);
+    return view_picture_small(*picture, DRAW_DETAILS);
+}
 
 // Fits the picture into the window, and keeps the part on show within the page.
 void clv_draw::place(bool is_new)
@@ -559,7 +570,10 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
         space.shown = page.picture->size;
         space.full = page.full.width > 0 && page.full.height > 0 ? page.full : space.shown;
         tool_root_set_space(self.root, space, false);
+        const bool may_refine = std::exchange(self.lacks_details, false) && !page.is_new;
         self.place(page.is_new);
+        for (size_t i = 0; may_refine && i < self.root.tools.size(); ++i)
+            self.root.tools[i]->page_refined();
         if ((self.tools & SELECT_USER_FORMAT) && !tool_search_by_type(self.root, TOOL_USER_FORMAT)) {
             const double x = space.full.width / 8, y = space.full.height / 8;
             full_rect rect{x, y, space.full.width - 2 * x, space.full.height - 2 * y};

@@ -29,11 +29,13 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page);
 void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo); // shown while there is no page
 void clv_draw_set_message(GtkWidget *draw, const char *text);   // in place of the page; null: none
 const view_picture_ptr &clv_draw_get_image(GtkWidget *draw);    // null: none
-// What the zoom asks of the picture.
+constexpr int DRAW_DETAILS = 1200;                              // pixels of the longer side
+// What the zoom and the tools ask of the picture.
 enum clv_draw_need {
-    DRAW_NEEDS_MORE, // pixels, as the window could show more of the page than there are
-    DRAW_NEEDS_ALL,  // of them: for a magnifier
-    DRAW_NEEDS_LESS, // the page was fitted to the window
+    DRAW_NEEDS_MORE,    // pixels, as the window could show more of the page than there are
+    DRAW_NEEDS_ALL,     // of them: for a magnifier
+    DRAW_NEEDS_LESS,    // the page was fitted to the window
+    DRAW_NEEDS_DETAILS, // for tools that look at it: DRAW_DETAILS, however small the window is
 };
 void clv_draw_set_need_func(GtkWidget *draw, std::function<void(clv_draw_need need)> ask);
 

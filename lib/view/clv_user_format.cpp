@@ -247,13 +247,7 @@ void clv_user_format::load()
         clv_view_set_save_str(view, rectangle->c_str(), true);
 }
 
-void add_keys(GtkWidgetClass *klass)
-{
-    g_signal_new("scan-stop", G_TYPE_FROM_CLASS(klass), GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION), 0,
-                 nullptr, nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
-    gtk_binding_entry_add_signal(gtk_binding_set_by_class(klass), GDK_KEY_Escape, GdkModifierType(0),
-                                 "scan-stop", 0);
-}
+void add_keys(GtkWidgetClass *klass) { widget_class_add_key(klass, "scan-stop", GDK_KEY_Escape, 0, nullptr); }
 
 } // namespace
 

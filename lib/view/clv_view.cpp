@@ -219,23 +219,13 @@ void clv_view::show_active()
 // What the user's own view of the program has for pages.
 void clv_view::load_user_view()
 {
-    const auto load = [](GtkWidget *&shown, const char *file, const char *item) {
-        if (shown)
-            gtk_widget_destroy(std::exchange(shown, nullptr));
-        const std::string path = kvn_env_check_view_file("scripte", file);
-        if (!path.empty())
-            shown = clv_script_from_file(path.c_str(), nullptr, item, nullptr);
-    };
-    load(hotkeys, "view.kvn-scr", "script-view-hotkey");
-    if (hotkeys) {
+    clv_script_replace(hotkeys, kvn_env_check_view_file("scripte", "view.kvn-scr"), "script-view-hotkey");
+    if (hotkeys)
         gtk_box_pack_start(GTK_BOX(hotkey_row), hotkeys, TRUE, FALSE, 0);
-        gtk_widget_show(hotkeys);
-    }
-    load(sidebar, "kvn-view-sidebar.kvn-scr", "script-view-sidebar");
-    if (sidebar) {
+    clv_script_replace(sidebar, kvn_env_check_view_file("scripte", "kvn-view-sidebar.kvn-scr"),
+                       "script-view-sidebar");
+    if (sidebar)
         clv_var_box_pack_start(sidebar_box, sidebar, true, true, 0);
-        gtk_widget_show(sidebar);
-    }
     show_side_boxes();
 }
 

@@ -139,8 +139,8 @@ int clv_view_tools_present(GtkWidget *view, unsigned flags); // how many have so
 
 GtkWidget *clv_view_get_draw_widget(GtkWidget *view); // the ClvDraw
 tool_root &clv_view_get_tool_root(GtkWidget *view);
-void clv_view_remove_all_tools(GtkWidget *view); // as the user does: they can be brought back
-void clv_view_destroy_tools(GtkWidget *view);    // for the next page: they cannot
+void clv_view_remove_all_tools(GtkWidget *view); // as the user does, who turns to this view
+void clv_view_destroy_tools(GtkWidget *view);    // for the next page. Both can be undone
 // One that lies there, in pixels of the full image. Sides below 1 become 4.
 void clv_view_tool_rect_new(GtkWidget *view, tool_place place);
 void clv_view_tool_fill_rect_new(GtkWidget *view, tool_place place);

@@ -79,7 +79,7 @@ struct clv_view {
     void set_busy(bool on);
     void show_kind();
     void show_name();
-    void show_label(const std::string &text, bool highlight);
+    void show_label(const std::string &name_or_message, bool highlight);
 
     // ---- commands (clv_view_command.cpp) ----
     int rotation = 0, mirror = 0; // that the next list of parameters takes along; 0: none

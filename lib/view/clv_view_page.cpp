@@ -2,12 +2,10 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "image/clv_bitblt.h"
 #include "platform/gui_call.h"
 #include "script/clv_script.h"
 #include "view/clv_view_members.h"
-
-#include <algorithm>
-#include <cstring>
 
 // How a page comes into the view, and what the view says of it.
 
@@ -197,7 +195,7 @@ void clv_view::show_name()
     if (!classic)
         return;
     if (const char *const error = view_page_get_error_text(page.error, page.wanted))
-        return show_label(error, false);
+        return show_label(name.empty() ? error : name + " " + error, false);
     if (is_busy && !is_other_page)
         return show_label(lang_get_string("view", "Reload"), false);
     if (is_busy)
@@ -208,11 +206,12 @@ void clv_view::show_name()
     show_label(name, is_active);
 }
 
-void clv_view::show_label(const std::string &text, bool highlight)
+void clv_view::show_label(const std::string &name_or_message, bool highlight)
 {
     if (!status)
         return;
     gtk_widget_show(name_row);
+    const std::string text = clv_str_valid(name_or_message); // files have any names
     if (!highlight)
         return gtk_label_set_text(GTK_LABEL(name_label), text.empty() ? " " : text.c_str());
     const auto color = [](const GdkColor &from) {
@@ -299,34 +298,6 @@ void clv_view_edit_active(GtkWidget *view, bool on)
 
 // ---- its pixels ----
 
-namespace
-{
-
-std::shared_ptr<clv_img> cut(const clv_img &image, const view_area &area, bool gray)
-{
-    const int left = std::max(area.x, 0), top = std::max(area.y, 0);
-    const int width = static_cast<int>(std::min<int64_t>(int64_t{area.x} + area.width, image.width) - left);
-    const int height = static_cast<int>(std::min<int64_t>(int64_t{area.y} + area.height, image.height) - top);
-    if (width < 1 || height < 1)
-        return nullptr;
-    const bool is_gray = image.pixel_type == CLV_IMG_GRAY;
-    auto part = clv_img_new(width, height, gray || is_gray ? CLV_IMG_GRAY : CLV_IMG_RGB);
-    if (!part)
-        return nullptr;
-    part->x_resolution = image.x_resolution;
-    part->y_resolution = image.y_resolution;
-    for (int y = 0; y < height; ++y) {
-        const uint8_t *const from = image.row(top + y) + left * image.bytes_per_pixel();
-        if (gray && !is_gray)
-            clv_img_row_rgb_to_gray(from, part->row(y), static_cast<size_t>(width));
-        else
-            memcpy(part->row(y), from, static_cast<size_t>(width * part->bytes_per_pixel()));
-    }
-    return part;
-}
-
-} // namespace
-
 std::shared_ptr<clv_img> clv_view_get_rectangle(GtkWidget *view, const view_area &area, bool gray)
 {
     std::shared_ptr<clv_img> whole;
@@ -342,5 +313,5 @@ std::shared_ptr<clv_img> clv_view_get_rectangle(GtkWidget *view, const view_area
     });
     if (!whole && !file.empty())
         whole = view_page_load(file).image;
-    return whole ? cut(*whole, area, gray) : nullptr;
+    return whole ? clv_img_cut(*whole, area.x, area.y, area.width, area.height, gray) : nullptr;
 }

@@ -1,5 +1,6 @@
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "view/clv_view_members.h"
@@ -207,7 +208,7 @@ void clv_view::open_fullscreen()
         return;
     GtkWidget *const window = gtk_widget_get_toplevel(self);
     fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    gtk_window_set_title(GTK_WINDOW(fullscreen), name.c_str());
+    gtk_window_set_title(GTK_WINDOW(fullscreen), clv_str_valid(name).c_str());
     if (gtk_widget_is_toplevel(window))
         gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(window));
     gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);

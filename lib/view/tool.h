@@ -50,6 +50,7 @@ public:
     virtual void move(tool_element &element, tool_hit part, full_point from, full_point to);
     // Another page is on show, or another version of it.
     virtual void page_changed() {}
+    virtual void page_refined() {}      // it is the same, with more pixels than the tool has seen
     virtual void settings_changed() {}  // of the scanner
     virtual void settings_replaced() {} // by those of another one
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 // The two splits that find their regions by themselves: as upright rectangles, or as they lie.
 
@@ -24,9 +25,17 @@ public:
             update();
     }
 
+    // Found on few pixels, their edges were rough.
+    void page_refined() override
+    {
+        if (found == elements.size())
+            update();
+    }
+
     void move(tool_element &element, tool_hit part, full_point from, full_point to) override
     {
         tool::move(element, part, from, to);
+        found = std::nullopt;
         mark_overlaps();
     }
 
@@ -53,6 +62,7 @@ public:
                 add(region, x, y);
             mark_overlaps();
         }
+        found = elements.size();
         if (root.drag.which == this)
             root.drag = {};
         tool_changed(*this);
@@ -74,6 +84,8 @@ protected:
     double margin = 0;       // around them, in pixels of the full image
 
 private:
+    std::optional<size_t> found; // regions that nobody has corrected since
+
     drx_par_entry *find(const char *setting) const
     {
         return root.par ? drx_par_get_entry(*root.par, "kvn_" + std::string(info.word) + '_' + setting,

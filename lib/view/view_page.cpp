@@ -39,10 +39,12 @@ clv_img_load_result view_page_load(const std::string &file, const clv_img_load_o
 view_page::view_page(GtkWidget *draw) : draw_(draw)
 {
     clv_draw_set_need_func(draw, [this](clv_draw_need need) {
-        if (need == DRAW_NEEDS_LESS)
-            trim();
-        else
-            refine(need == DRAW_NEEDS_ALL);
+        switch (need) {
+        case DRAW_NEEDS_MORE: return refine(find_size(draw_));
+        case DRAW_NEEDS_ALL: return refine({});
+        case DRAW_NEEDS_LESS: return trim();
+        case DRAW_NEEDS_DETAILS: return refine({DRAW_DETAILS, DRAW_DETAILS});
+        }
     });
 }
 
@@ -206,11 +208,10 @@ void view_page::show(view_picture_ptr picture)
     tell(VIEW_SHOWS);
 }
 
-// Loads as many pixels of the page as the window, or a magnifier on it, can show now. Where that fails, what
-// is there stays.
-void view_page::refine(bool all)
+// Loads the page on show with as many pixels as fit that size; 0: with all. Where that fails, what is there
+// stays.
+void view_page::refine(view_size size)
 {
-    const view_size size = all ? view_size{} : find_size(draw_);
     const bool is_preview = shown == VIEW_PREVIEW && (size.width > 0 || image_name.empty());
     const std::string path = is_preview ? preview_name : image_name;
     if (is_loading_ || is_refining_ || refined_ == size || path.empty() ||

@@ -67,7 +67,7 @@ private:
     bool is_same(const view_put_struct &put, const std::string &file) const;
     void put(const view_put_struct &put, view_kind kind);
     void load(view_kind kind);
-    void refine(bool all);
+    void refine(view_size size);
     void trim();
     void read_image_size();
     void show(view_picture_ptr picture);

@@ -444,18 +444,13 @@ void clv_finalize::listen()
 // Delete removes the chosen job.
 void add_keys(GtkWidgetClass *klass)
 {
-    g_signal_new_class_handler("signal-remove", G_TYPE_FROM_CLASS(klass),
-                               GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION),
-                               G_CALLBACK(+[](GtkWidget *widget) {
-                                   clv_finalize &self = self_of(widget);
-                                   if (const std::string job_id = self.selected(); !job_id.empty()) {
-                                       self.clear_status();
-                                       self.queue->remove(job_id);
-                                   }
-                               }),
-                               nullptr, nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
-    gtk_binding_entry_add_signal(gtk_binding_set_by_class(klass), GDK_KEY_Delete, GdkModifierType(0),
-                                 "signal-remove", 0);
+    widget_class_add_key(klass, "signal-remove", GDK_KEY_Delete, 0, [](GtkWidget *widget) {
+        clv_finalize &self = self_of(widget);
+        if (const std::string job_id = self.selected(); !job_id.empty()) {
+            self.clear_status();
+            self.queue->remove(job_id);
+        }
+    });
 }
 
 } // namespace

@@ -39,7 +39,7 @@ item vbox "script-kvn-setup" {
 }
 )";
 
-constexpr char DEFAULT_SCANNER_ID[] = "000000000000", DEFAULT_SCANNER_ADDRESS[] = "127.0.0.1:8080";
+constexpr char DEFAULT_SCANNER_ADDRESS[] = "127.0.0.1:8080";
 
 struct clv_setup {
     explicit clv_setup(GtkWidget *self);
@@ -59,7 +59,7 @@ void show(GtkWidget *entry, const std::string &text) { gtk_entry_set_text(GTK_EN
 void show_stored(const clv_setup &self)
 {
     kvn_script_signal_send("signal-kvn-setup-get-cfg");
-    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, DEFAULT_SCANNER_ID);
+    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, NO_SCANNER);
     show(self.scanner_name, scanner.name.empty() ? "default" : scanner.name);
     show(self.scanner, scanner.host.empty() ? DEFAULT_SCANNER_ADDRESS : scanner.host);
     show(self.proxy, scanner.proxy);
@@ -124,8 +124,8 @@ bool store_variables(const wanted &chosen)
 
 bool store_scanner(const wanted &chosen, const std::string &mac)
 {
-    kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, DEFAULT_SCANNER_ID);
-    scanner.id = DEFAULT_SCANNER_ID;
+    kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, NO_SCANNER);
+    scanner.id = NO_SCANNER;
     if (!mac.empty() || scanner.host != chosen.scanner) // the old one belongs to another scanner
         kvn_scanner_cfg_set_mac(scanner, mac);
     scanner.name = chosen.scanner_name;
@@ -140,7 +140,7 @@ bool store_properties(const wanted &chosen)
     const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_user_cfg, "kvn.kvn-cfg"}).c_str(), LOCK_MODE_WRITE);
     if (!cfg || cfg->read_error)
         return false;
-    kvn_cfg_id_set_str(cfg->root, "KvnProperties.ScannerId", DEFAULT_SCANNER_ID);
+    kvn_cfg_id_set_str(cfg->root, "KvnProperties.ScannerId", NO_SCANNER);
     kvn_cfg_id_set_str(cfg->root, "KvnProperties.CapturePath", chosen.capture_path.c_str());
     kvn_cfg_id_set_str(cfg->root, "KvnProperties.FinalizePath", chosen.finalize_path.c_str());
     return kvn_cfg_write(*cfg) == 0;

@@ -142,7 +142,7 @@ std::vector<option_row> rows(korvane_options &options)
          [](arg_cursor &) { global_prop.par_check = global_prop.check_image_sizes = false; }},
         {{"-disable-check-image-size"}, without_size_check},
         {{"-disable-all"}, [](arg_cursor &) { global_prop.disable_mask = ~0u; }},
-        {{"-disable-settings"}, [](arg_cursor &) { global_prop.disable_mask |= 0x2; }},
+        {{"-disable-settings"}, [](arg_cursor &) { global_prop.disable_mask |= HIDE_SETTINGS; }},
         {{"-asplit-debug"},
          [](arg_cursor &) {
              global_prop.asplit = true;

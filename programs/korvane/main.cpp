@@ -7,6 +7,7 @@
 #include "config/kvn_version.h"
 #include "dialog/app_running_widget.h"
 #include "dialog/clv_ask.h"
+#include "dialog/clv_dialog.h"
 #include "dialog/clv_top.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
@@ -17,6 +18,7 @@
 #include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "foundation/tesseract_lang.h"
+#include "hotkeys/clv_midi_select.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/midi_devices.h"
 #include "image/magick_limits.h"
@@ -107,7 +109,11 @@ GtkWidget *open_window()
     });
     kvn_script_init_module(kvn);
     kvn_script_signal_listen(
-        top, {{"signal-kvn-import-previous-templates", [] { import_previous_templates(true); }}});
+        top, {{"signal-kvn-import-previous-templates", [] { import_previous_templates(true); }},
+              {"signal-kvn-midi-select", [top] {
+                   clv_dialog_run_with_toplevel(clv_midi_select_new(), top, true);
+                   midi_devices_save_file(KVN_ENV->path_kvn_midi_devices.c_str());
+               }}});
     gtk_widget_show(kvn);
     gtk_widget_show(top);
     set_app_running_widget(top);
@@ -126,14 +132,16 @@ void run(const korvane_options &options)
     midi_monitor_init(hotkey_db_midi_event);
     midi_devices_load_file(KVN_ENV->path_kvn_midi_devices.c_str());
     kvn_script_signal_send("signal-kvn-login", "0x00000001");
-    if (!global_prop.exiting && !global_prop.exit_requested) {
+    const auto goes_on = [] { return !global_prop.exiting && !global_prop.exit_requested; };
+    if (goes_on()) {
         open_first_job(kvn, options.job);
         if (options.random_test)
             kvn_script_signal_random_test();
         if (!options.signal_file.empty())
             kvn_script_signal_file_test(options.signal_file.c_str());
-        kvn_gtk_main();
     }
+    if (goes_on()) // it may have been ended while it connected
+        kvn_gtk_main();
     midi_monitor_deinit();
     gtk_widget_destroy(top);
     clv_info_set_internal_msg_cb({});

@@ -31,7 +31,7 @@ struct classic_job {
     int batch_wait_time = 0;       // seconds between the scans of a batch
     int preview_scale = 0;         // the smallest that the scanner is asked for
     int stretch_fast = 0;          // kept
-    int display_parameter_box = 0; // kept
+    int display_parameter_box = 0; // 1: in front of the pages
 
     int scan_file_nr = -1; // the highest page; -1: there is none
 };

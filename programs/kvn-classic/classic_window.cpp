@@ -72,6 +72,7 @@ private:
     void connected(const classic_par &answer);
     bool waits_for_scanner(std::function<void()> command); // then it comes a moment later
     void show_wait(const drx_par &par);
+    void show_parbox();
     void open_places();
     void save_places();
 
@@ -291,7 +292,7 @@ void classic_window::properties()
     if (!has_job() || !dlg_settings(window_, job_, *places_))
         return;
     clv_disp_refresh(disp_);
-    clv_settings_parbox(settings_, nullptr, job_.display_parameter_box);
+    show_parbox();
 }
 
 // ---- the job ----
@@ -361,7 +362,7 @@ void classic_window::connected(const classic_par &answer)
     clv_settings_set(settings_, answer.par);
     drx_par_set_update_func(*answer.par, this, [this](drx_par &par) { show_wait(par); });
     show_wait(*answer.par);
-    clv_settings_parbox(settings_, nullptr, job_.display_parameter_box);
+    show_parbox();
     cfg_write_job(job_);
     if (next)
         next();
@@ -373,11 +374,21 @@ void classic_window::show_wait(const drx_par &par)
                                       drx_par_is_set(par, "scanmode", "wait"));
 }
 
+// All settings of the scanner. Unless the user wants them in front, the pages and the keys stay where they
+// are.
+void classic_window::show_parbox()
+{
+    clv_settings_parbox(settings_, nullptr, true);
+    if (!job_.display_parameter_box)
+        gtk_window_present(GTK_WINDOW(window_));
+}
+
 void classic_window::end()
 {
     constexpr std::chrono::seconds PATIENCE{3}; // with a scanner that does not answer
     cfg_write_job(job_);
     save_places();
+    clv_settings_parbox(settings_, nullptr, false);
     gtk_widget_hide(window_);
     scanner_.reset();
     if (scan_->end(PATIENCE)) {

@@ -16,8 +16,6 @@ namespace
 {
 
 constexpr int MOST_COLUMNS = 8, MOST_ROWS = 6;
-constexpr int CLASSIC_APP = 128;         // as views know this program
-constexpr unsigned COMMON_TOOLS = 0x100; // the tools that need no job of the main program
 
 struct slot {
     GtkWidget *view = nullptr;
@@ -76,13 +74,12 @@ void clv_disp::build()
         gtk_box_pack_start(GTK_BOX(grid), line, TRUE, TRUE, 0);
         for (int column = 0; column < size.columns; ++column) {
             const int index = row * size.columns + column;
-            GtkWidget *view = clv_view_new(clv_strdup_printf("disp.view%02d", index).c_str());
-            clv_view_set_app(view, CLASSIC_APP);
+            GtkWidget *view =
+                clv_view_new(clv_strdup_printf("disp.view%02d", index).c_str(), SELECT_MAGNIFIER);
+            clv_view_set_app(view, APP_KVN_CLASSIC);
             clv_view_set_kvn_classic(view, true);
             clv_view_edit_del(view); // pages have no other names
             clv_view_set_kvn_script_common(view);
-            clv_view_set_vr_buttons_sensitive(view, false); // they are the main program's
-            clv_view_set_tools(view, COMMON_TOOLS);
             clv_view_set_x_y(view, size.columns, size.rows);
             clv_view_set_scan_active(view, is_active);
             clv_view_set_display_preview(view, job->display_preview);

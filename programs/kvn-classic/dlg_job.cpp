@@ -146,8 +146,9 @@ void job_dialog::list_jobs()
 
 void job_dialog::fill()
 {
-    if (!exists_)
-        before_.addresse = text_of(addresse_); // typed before the new job had its last name
+    // A new job has that of the last one, or what was typed before its name was right.
+    if (!exists_ || before_.addresse.empty())
+        before_.addresse = text_of(addresse_);
     job_ = before_;
     default_init(job_);
     job_.job = text_of(name_);

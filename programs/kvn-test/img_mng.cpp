@@ -54,7 +54,11 @@ int main_img_mng(int argc, char **argv)
     gtk_box_pack_start(GTK_BOX(box), status, FALSE, TRUE, 0);
     clv_status_set_app(status, STATUS_APP_KVN);
     on_event(window, "key-press-event", [=](GdkEvent *event) { return press(window, manager, event->key); });
-    g_signal_connect(window, "destroy", G_CALLBACK(misc_destroy), nullptr);
+    bool is_closed = false;
+    on_signal(window, "destroy", [&is_closed] {
+        is_closed = true;
+        misc_destroy();
+    });
     for (GtkWidget *const widget : {manager, status, box, window})
         gtk_widget_show(widget);
 
@@ -68,7 +72,8 @@ int main_img_mng(int argc, char **argv)
         script_module_set_job_capture_path(argv[1]);
         kvn_script_signal_send("signal-kvn-job-changed");
     }
-    kvn_gtk_main();
+    if (!is_closed) // a message about the job may have been on show for long
+        kvn_gtk_main();
     LogPrint(LOG_TIME, "exit (img_mng_delete_event)\n");
     return 0;
 }

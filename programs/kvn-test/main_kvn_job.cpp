@@ -164,7 +164,7 @@ void edit_external()
     dbg_printf(ok ? "external edit >result< OK\n" : "external edit CANCEL\n");
 }
 
-// The next two are opened again until they are closed with Cancel.
+// Opened again until it is closed with Cancel.
 void run_job(clv_job_state state)
 {
     constexpr const char *RESULTS[] = {"NULL", "CANCEL",   "VIEWER",          "SELECT",
@@ -183,22 +183,27 @@ void run_job(clv_job_state state)
     }
 }
 
-void browse_jobs()
+int browse_jobs()
 {
-    for (int result = 0; result != JOB_BROWSER_CLOSED;) {
+    GtkWidget *browser = clv_job_browser_new();
+    const widget_hold held = hold_widget(browser);
+    clv_job_browser_set_policy(browser, JOB_BROWSER_ALL);
+    const int result = clv_dialog_run_with_toplevel(browser, nullptr, false);
+    puts(result == JOB_BROWSER_OPEN   ? "job browser OPEN"
+         : result == JOB_BROWSER_EDIT ? "job browser EDIT"
+                                      : "job browser CANCEL");
+    if (result != JOB_BROWSER_CLOSED)
+        dbg_printf("job file >%s<\n", clv_job_browser_get_job_file(browser).c_str());
+    fflush(stdout);
+    gtk_widget_destroy(browser);
+    return result;
+}
+
+void browse_jobs_again()
+{
+    do
         puts("main_job_browser: start test, exit with Cancel");
-        GtkWidget *browser = clv_job_browser_new();
-        const widget_hold held = hold_widget(browser);
-        clv_job_browser_set_policy(browser, JOB_BROWSER_ALL);
-        result = clv_dialog_run_with_toplevel(browser, nullptr, false);
-        puts(result == JOB_BROWSER_OPEN   ? "job browser OPEN"
-             : result == JOB_BROWSER_EDIT ? "job browser EDIT"
-                                          : "job browser CANCEL");
-        if (result != JOB_BROWSER_CLOSED)
-            dbg_printf("job file >%s<\n", clv_job_browser_get_job_file(browser).c_str());
-        fflush(stdout);
-        gtk_widget_destroy(browser);
-    }
+    while (browse_jobs() != JOB_BROWSER_CLOSED);
 }
 
 void browse_templates()
@@ -250,6 +255,12 @@ void select_file_name()
 
 } // namespace
 
+int main_kvn_job_browser(int, char **)
+{
+    browse_jobs();
+    return 0;
+}
+
 int main_kvn_job(int argc, char **argv)
 {
     arg_cursor words(argc, argv);
@@ -283,7 +294,7 @@ int main_kvn_job(int argc, char **argv)
         case FUNCTION_EDIT: edit_functions(); break;
         case JOB: run_job(JOB_STATE_NONE); break;
         case JOB_UPDATE: run_job(JOB_STATE_UPDATE); break;
-        case JOB_BROWSER: browse_jobs(); break;
+        case JOB_BROWSER: browse_jobs_again(); break;
         case TEMPL_BROWSER: browse_templates(); break;
         case USR_VAR: fill_in_values(); break;
         case FILE_NAME_SELECT: select_file_name(); break;

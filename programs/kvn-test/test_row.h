@@ -25,6 +25,7 @@ int usage(); // prints what kvn-test does; 1
 
 int main_under_construction(int argc, char **argv); // for rows whose test was never written
 int main_kvn_job(int argc, char **argv);
+int main_kvn_job_browser(int argc, char **argv);
 int main_print_test(); // of "job"
 int main_img_list(int argc, char **argv);
 int main_img_mng(int argc, char **argv);

@@ -359,7 +359,7 @@ constexpr test_row ROWS[] = {
     {"file-sel-multiple-win", WINDOW, main_file_sel_multiple},
     {"file-sel-multiple-unix", WINDOW, main_file_sel_multiple},
     {"job", WINDOW, main_kvn_job},
-    {"job-browser", WINDOW},
+    {"job-browser", WINDOW, main_kvn_job_browser},
     {"custom-format", WINDOW, main_custom_format},
     {"shipyard", WINDOW, main_custom_format},
     {"dialog-image-files", WINDOW, main_dialog_image_files},

@@ -12,7 +12,7 @@
 #include <cerrno>
 #include <cstring>
 #include <ctime>
-#include <glib.h>
+#include <functional>
 #include <map>
 #include <unistd.h>
 
@@ -72,9 +72,7 @@ private:
         if (!entry)
             return;
         std::vector<std::string> lines = entry->lines;
-        std::erase_if(lines, [](const std::string &line) {
-            return !g_utf8_validate(line.data(), static_cast<gssize>(line.size()), nullptr);
-        });
+        std::erase_if(lines, std::not_fn(misc_is_utf8));
         lines = misc_end_as(std::move(lines), item.name);
         if (std::ranges::all_of(lines, &std::string::empty))
             return;

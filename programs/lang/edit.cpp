@@ -43,9 +43,8 @@ struct lang_edit {
                   void (lang_edit::*call)());
     void add_tool(GtkWidget *bar, const char *icon, const char *tooltip, void (lang_edit::*call)());
 
-    bool load(const std::string &file, const edit_langs &shown);
+    bool load(const std::string &file);
     void show_info();
-    void set_changed(bool is_changed);
     bool may_discard();
     bool nothing_to_do();
     void tell(int type, const char *text);
@@ -72,6 +71,7 @@ struct lang_edit {
     GtkWidget *const window;
     GtkAccelGroup *const accelerators;
     lang_ini ini;
+    edit_langs shown; // in place of those that the files name
     std::string def_file;
     std::unique_ptr<group_t> def_group; // null: no table is loaded
     bool changed = false, is_switching = false;
@@ -101,7 +101,7 @@ lang_edit::lang_edit(GtkWidget *self) : window(self), accelerators(gtk_accel_gro
     gtk_box_pack_start(GTK_BOX(column), menu_bar_new(), FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(column), tool_bar_new(), FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(column), info_box_new(), FALSE, FALSE, 0);
-    tab_edit = clv_tab_edit_new(accelerators, [this] { set_changed(true); });
+    tab_edit = clv_tab_edit_new(accelerators, [this] { changed = true; });
     gtk_container_set_border_width(GTK_CONTAINER(tab_edit), 4);
     gtk_notebook_append_page(GTK_NOTEBOOK(pages), tab_edit,
                              gtk_label_new(lang_get_string("common", "Language Edit")));
@@ -298,8 +298,6 @@ void lang_edit::show_info()
     show(export_path, ini.dst_dir);
 }
 
-void lang_edit::set_changed(bool is_changed) { changed = is_changed; }
-
 bool lang_edit::may_discard()
 {
     return !changed || clv_yes_no(window, lang_get_string("common", "Discard changes ?"), false);
@@ -323,20 +321,23 @@ bool lang_edit::nothing_to_do()
 // ---- files ----
 
 // The table before stays when the new one cannot be read.
-bool lang_edit::load(const std::string &file, const edit_langs &shown)
+bool lang_edit::load(const std::string &file)
 {
     auto table = lang_read_file(file.c_str());
     if (!table)
         return false;
-    if (!shown.first.empty() || !shown.second.empty())
+    const auto is_shown = [this](const lang_t &lang) {
+        return !lang.language.empty() && (lang.language == shown.first || lang.language == shown.second);
+    };
+    if (std::ranges::any_of(table->langs, is_shown))
         for (lang_t &lang : table->langs)
-            lang.edit = lang.language == shown.first || lang.language == shown.second;
+            lang.edit = is_shown(lang);
     clv_tab_edit_set(tab_edit, table.get());
     clv_tab_edit_focus(tab_edit);
     def_group = std::move(table);
     def_file = std::filesystem::absolute(file); // choosers begin in its folder
     ini.lang_src_path = clv_split_path_file(def_file).directory;
-    set_changed(false);
+    changed = false;
     show_info();
     return true;
 }
@@ -347,7 +348,7 @@ void lang_edit::cb_open()
         return;
     const std::string file = file_sel_read(window, lang_get_string("common", "open file"),
                                            ini.lang_src_path.c_str(), nullptr, source_filter());
-    if (!file.empty() && !load(file, {}))
+    if (!file.empty() && !load(file))
         tell_error(lang_get_string("common", "Error in language file"));
 }
 
@@ -368,7 +369,7 @@ void lang_edit::save_to(const std::string &path)
 {
     if (!write(path))
         return tell_error(lang_get_string("status", "Error write file"));
-    set_changed(false);
+    changed = false;
     show_info();
     tell(LINE_READY, lang_get_string("status", "Write file successfull"));
 }
@@ -462,7 +463,7 @@ void lang_edit::cb_import()
         return tell_error(lang_get_string("status", "ERROR: No language"));
     if (!lang_import(*def_group, *imported))
         return tell_error(lang_get_string("status", "ERROR: Import file"));
-    set_changed(true);
+    changed = true;
     clv_tab_edit_refresh(tab_edit);
 }
 
@@ -474,7 +475,7 @@ void lang_edit::cb_settings()
         return;
     clv_tab_edit_update(tab_edit);
     define_open(window, *def_group, ini,
-                {.changed = [this] { set_changed(true); },
+                {.changed = [this] { changed = true; },
                  .languages_changed = [this] { clv_tab_edit_refresh(tab_edit); },
                  .whatsnew_changed = [this](int64_t from) { clv_tab_edit_whatsnew(tab_edit, from); }});
     clv_tab_edit_refresh(tab_edit); // the languages may have other names
@@ -533,18 +534,23 @@ void use_khmer_font()
 
 } // namespace
 
-GtkWidget *edit_window_new() { return widget_new(lang_edit_get_type()); }
-
-bool edit_window_load(GtkWidget *window, const std::string &file, const edit_langs &shown)
+GtkWidget *edit_window_new(const edit_langs &shown)
 {
-    return members<lang_edit>(window).load(file, shown);
+    GtkWidget *window = widget_new(lang_edit_get_type());
+    members<lang_edit>(window).shown = shown;
+    return window;
+}
+
+bool edit_window_load(GtkWidget *window, const std::string &file)
+{
+    return members<lang_edit>(window).load(file);
 }
 
 int edit(const std::string &file, const edit_langs &shown)
 {
     use_khmer_font();
-    GtkWidget *window = edit_window_new();
-    const bool loaded = file.empty() || edit_window_load(window, file, shown);
+    GtkWidget *window = edit_window_new(shown);
+    const bool loaded = file.empty() || edit_window_load(window, file);
     if (loaded) {
         gtk_widget_show(window);
         kvn_gtk_main();

@@ -92,12 +92,17 @@ std::vector<std::string> misc_end_as(std::vector<std::string> lines, std::string
     return lines;
 }
 
+bool misc_is_utf8(const std::string &line)
+{
+    return g_utf8_validate(line.data(), static_cast<gssize>(line.size()), nullptr);
+}
+
 std::string misc_text_of(const lang_entry_t *entry)
 {
     std::string text;
     if (entry)
         for (const std::string &line : entry->lines)
-            if (g_utf8_validate(line.data(), static_cast<gssize>(line.size()), nullptr))
+            if (misc_is_utf8(line))
                 text += line;
     return text;
 }

@@ -92,7 +92,9 @@ void misc_remove_empty_lines(std::vector<std::string> &lines);
 // behind it would run into it, or stand on another line.
 std::vector<std::string> misc_end_as(std::vector<std::string> lines, std::string_view english);
 
-// The text as a user sees it: without lines that are no UTF-8.
+// Lines that are no UTF-8 stay in the file, but are neither shown nor compiled.
+bool misc_is_utf8(const std::string &line);
+// The text as a user sees it.
 std::string misc_text_of(const lang_entry_t *entry);
 
 // Languages and files give names to what is written: none may lead out of its folder.

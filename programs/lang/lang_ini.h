@@ -12,8 +12,8 @@ public:
     std::string language_file = "english.lang";
     std::string dst_dir; // the user's own languages at each start
     std::string lang_src_path = ".", lang_import_path = ".";
-    int x = -1, y = -1, width = 800, height = 600; // the window; -1: in the middle
-    int define_x = -1, define_y = -1;
+    int x = -1, y = -1, width = 800, height = 600; // written back as they were
+    int define_x = -1, define_y = -1;              // where the settings dialog was last
 
 private:
     ini_file file_;

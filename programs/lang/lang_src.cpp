@@ -306,8 +306,12 @@ private:
     void read_lines(std::vector<std::string> &lines)
     {
         expect('{', "expected '{'");
-        while (!lex_take(lex_, '}'))
+        while (!lex_take(lex_, '}')) {
             lines.push_back(text());
+            if (!misc_is_utf8(lines.back()))
+                printf("INFO: line %d invalid utf8 >%s<, not shown\n", lex_.current.at.line,
+                       clv_str_valid(lines.back()).c_str());
+        }
     }
 };
 

@@ -199,7 +199,7 @@ int convert(arg_cursor &words)
     return 0;
 }
 
-int open_window(int &argc, char **argv, const std::string &file = "", const edit_langs &shown = {})
+int open_window(int &argc, char **argv, const edit_langs &shown = {}, const std::string &file = "")
 {
     if (!kvn_gtk_init(&argc, &argv)) {
         fputs("lang needs a display for its window\n", stderr);
@@ -215,7 +215,7 @@ int lang_edit(int argc, char **argv)
         return open_window(argc, argv);
     if (check_argv_str_to_num(words, HELPS, NONE) == HELP)
         return usage(USAGE, 0);
-    std::string text;
+    std::string file;
     edit_langs shown;
     while (words.left())
         switch (const int word = check_argv_str_to_num(words, COMMANDS, NONE)) {
@@ -232,7 +232,7 @@ int lang_edit(int argc, char **argv)
             LogClose();
             LogOpen("lang.log", LOG_ROTATE | LOG_TO_STDOUT, "Calvora language editor version 1.4");
             if (!words.left())
-                return open_window(argc, argv);
+                return open_window(argc, argv, shown);
             break;
         case UNICODE:
         case ONLY_USED: break;
@@ -241,11 +241,11 @@ int lang_edit(int argc, char **argv)
         case CONVERT: return convert(words);
         case EXCEL: return excel(words);
         case EDIT:
-            if (argv_get_str(words, text) != ARGV_OK)
-                text.clear();
-            return open_window(argc, argv, text, shown);
-        case MODE_1: LANG_GLOBAL.mode = 1; return open_window(argc, argv);
-        case MODE_2: LANG_GLOBAL.mode = 2; return open_window(argc, argv);
+            if (argv_get_str(words, file) != ARGV_OK)
+                usage(USAGE);
+            return open_window(argc, argv, shown, file);
+        case MODE_1: LANG_GLOBAL.mode = 1; return open_window(argc, argv, shown);
+        case MODE_2: LANG_GLOBAL.mode = 2; return open_window(argc, argv, shown);
         default: return usage(USAGE);
         }
     return 0;

@@ -87,7 +87,7 @@ TEST(icon, the_overview_walks_through_the_listed_ones)
     int count = 0;
     for (const icon_row *icon = icon_first(); icon; icon = icon_next(true), count++)
         EXPECT_TRUE(icon->listed) << icon->name;
-    EXPECT_EQ(count, 80);
+    EXPECT_EQ(count, 89);
     EXPECT_FALSE(icon_next(true));
 }
 

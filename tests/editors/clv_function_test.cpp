@@ -99,7 +99,7 @@ struct function_panel : testing::Test {
         const user acts([&act](GtkWidget *dialog) { act(editor(dialog)); });
         click(button);
     }
-    std::string told(const char *button) const // the message that it brings
+    std::string told(const std::function<void()> &act) const // the message that it brings
     {
         std::string text;
         const user reads([&text](GtkWidget *message) {
@@ -108,8 +108,12 @@ struct function_panel : testing::Test {
             })));
             gtk_widget_destroy(message);
         });
-        click(button);
+        act();
         return text;
+    }
+    std::string told(const char *button) const
+    {
+        return told([&] { click(button); });
     }
     bool knows(const char *name) const { return index_list_search_entry_by_id(*variables, name, ~0u); }
 
@@ -302,6 +306,10 @@ TEST_F(function_panel, protects_what_the_job_uses_and_templates_lock)
     click("Remove");
     EXPECT_THAT(names(), ElementsAre("locked", "used"));
     EXPECT_FALSE(knows("free"));
+
+    own.folder.file("used-var", "version=1\nUsedVariables { used { int");
+    EXPECT_EQ(told([this] { EXPECT_TRUE(clv_function_read_file(panel, own.folder.path(), false)); }),
+              "ERROR: open used var list file");
 }
 
 TEST_F(function_panel, carries_functions_to_other_jobs)
@@ -351,18 +359,10 @@ TEST_F(function_panel, never_writes_over_functions_that_it_could_not_read)
 {
     const std::string damaged = "version=1\nFunctionList { folio { string body \"x";
     own.folder.file("functions", damaged);
-    std::vector<std::string> messages;
-    const auto closes = [&messages](const std::function<bool()> &act) {
-        const user reads([&messages](GtkWidget *message) {
-            messages.emplace_back(find_label(message, "ERROR: open functions file") ? "told" : "");
-            gtk_widget_destroy(message);
-        });
-        return act();
-    };
-    EXPECT_FALSE(closes([this] { return clv_function_read_file(panel, own.folder.path(), false); }));
-    const std::string other = own.folder.file("other", damaged);
-    EXPECT_FALSE(closes([&] { return clv_function_read_file(panel, other, true); }));
-    EXPECT_FALSE(closes([this] { return clv_function_write_file(panel, own.folder.path()); }));
-    EXPECT_THAT(messages, ElementsAre("told", "told", "told"));
+    const std::string other = own.folder.file("other", damaged), message = "ERROR: open functions file";
+    const std::string directory = own.folder.path();
+    EXPECT_EQ(told([&] { EXPECT_FALSE(clv_function_read_file(panel, directory, false)); }), message);
+    EXPECT_EQ(told([&] { EXPECT_FALSE(clv_function_read_file(panel, other, true)); }), message);
+    EXPECT_EQ(told([&] { EXPECT_FALSE(clv_function_write_file(panel, directory)); }), message);
     EXPECT_EQ(read_text(own.folder / "functions"), damaged);
 }

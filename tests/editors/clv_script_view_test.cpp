@@ -97,6 +97,28 @@ protected:
         gtk_menu_shell_deactivate(GTK_MENU_SHELL(gtk_widget_get_parent(entry)));
     }
 
+    // Drags the element that is selected in the list onto the middle of a row.
+    void drop_element(const char *path)
+    {
+        GtkTreePath *row = gtk_tree_path_new_from_string(path);
+        GdkRectangle area;
+        int x, y;
+        gtk_tree_view_get_background_area(tree, row, gtk_tree_view_get_column(tree, 0), &area);
+        gtk_tree_view_convert_bin_window_to_widget_coords(tree, area.x + area.width / 2,
+                                                          area.y + area.height / 2, &x, &y);
+        gtk_tree_path_free(row);
+        GdkDragContext *const drag = gdk_drag_context_new();
+        drag->protocol = GDK_DRAG_PROTO_LOCAL;
+        g_signal_connect(list, "drag-begin", G_CALLBACK(+[](GtkWidget *from) {
+                             g_signal_stop_emission_by_name(from, "drag-begin");
+                         }),
+                         nullptr);
+        g_signal_emit_by_name(list, "drag-begin", drag);
+        gboolean done;
+        g_signal_emit_by_name(tree, "drag-drop", drag, x, y, 0, &done);
+        g_object_unref(drag);
+    }
+
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *view = clv_script_view_new();
     GtkTreeView *tree, *list;
     temp_folder folder;
@@ -139,12 +161,37 @@ TEST_F(script_view, edits_attributes_of_all_kinds)
     select(tree, "0:0:0");
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(find_all(row_of("unheard_of"), GTK_TYPE_SPIN_BUTTON).at(0)),
                               2.25);
+    select(tree, "0:0");
+    type("title", ""); // the file stands for a source that is not named
     press_button("Save");
     const std::string text = read_text(path);
-    for (const char *line : {"label = \"Other\"", "tooltip = get_env(\"USER\")", "signal = \"signal-stop\"",
-                             "key = 65474", "expand = 1", "unheard_of = 2.2500"})
+    for (const char *line :
+         {"title = lang_get(\"a.kvn-scr\", \"main\"", "label = \"Other\"", "tooltip = get_env(\"USER\")",
+          "signal = \"signal-stop\"", "key = 65474", "expand = 1", "unheard_of = 2.2500"})
         EXPECT_THAT(text, HasSubstr(line));
     EXPECT_THAT(text, testing::Not(HasSubstr("msg")));
+}
+
+TEST_F(script_view, the_wheel_scrolls_past_numbers)
+{
+    gtk_window_resize(GTK_WINDOW(window), 1200, 340);
+    clv_script_view_set_file(view, folder.file("a.kvn-scr", LAYOUT).c_str());
+    select(tree, "0:0:0:0");
+    GtkWidget *number = find_all(row_of("padding"), GTK_TYPE_SPIN_BUTTON).at(0),
+              *panel = gtk_widget_get_ancestor(number, GTK_TYPE_SCROLLED_WINDOW);
+    ASSERT_TRUE(wait_until([bar = gtk_scrolled_window_get_vscrollbar(GTK_SCROLLED_WINDOW(panel))] {
+        return gtk_widget_get_visible(bar) && gtk_widget_get_mapped(bar);
+    }));
+    GdkEvent *event = gdk_event_new(GDK_SCROLL);
+    event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(number)));
+    event->scroll.direction = GDK_SCROLL_DOWN;
+    gtk_propagate_event(number, event);
+    event->scroll.direction = GDK_SCROLL_UP;
+    gtk_propagate_event(number, event);
+    gtk_propagate_event(number, event);
+    gdk_event_free(event);
+    EXPECT_EQ(gtk_spin_button_get_value(GTK_SPIN_BUTTON(number)), 0);
+    EXPECT_TRUE(clv_script_view_may_close(view));
 }
 
 TEST_F(script_view, items_come_and_go)
@@ -168,6 +215,25 @@ TEST_F(script_view, items_come_and_go)
     EXPECT_EQ(row.element, "hbox");
     ASSERT_EQ(row.children.size(), 2U);
     EXPECT_EQ(row.children[0]->element + row.children[1]->element, "labelbutton");
+}
+
+TEST_F(script_view, a_new_item_is_dropped_before_another_one)
+{
+    const std::string path = folder.file("a.kvn-scr", LAYOUT);
+    clv_script_view_set_file(view, path.c_str());
+    select_element("label");
+    drop_element("0:0:0:0");
+    const user reads([](GtkWidget *box) {
+        EXPECT_TRUE(find_label(box, "INFO: new item can't be root"));
+        press(box, GDK_KEY_Return);
+    });
+    drop_element("0");
+    press_button("Save");
+    const kvn_script_ptr script = kvn_script_load_from_file(path.c_str());
+    ASSERT_TRUE(script);
+    EXPECT_EQ(script->root.children.size(), 1U);
+    const auto &items = script->root.children.at(0)->children.at(0)->children;
+    EXPECT_EQ(items.at(0)->element + items.at(1)->element, "labelbutton");
 }
 
 TEST_F(script_view, what_did_not_load_or_was_not_saved_is_not_lost)

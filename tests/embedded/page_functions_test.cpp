@@ -146,7 +146,7 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
     EXPECT_EQ(run("_ImgMngImportClr() _ImgMngImportAddImage('" + picture +
                   "')\n"
                   "say(_ImgMngImportImages(1), _ImgMngImportImages(0), _ImgMngGetImagePos())\n"
-                  "say(_ImgMngRotateImage(90), _ImgMngGetImageInfoInt('image_width'))\n"
+                  "say(_ImgMngRotateImage(90.7), _ImgMngGetImageInfoInt('image_width'))\n"
                   "say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4), _MaskSave('cut'), _VrConfirm())\n"
                   "say(_ImgMngGetImageInfoInt('image_height'), _VrUndoAll())\n"
                   "say(_ImgMngGetImageInfoInt('image_width'), _MaskClear(), _MaskRestore('cut', 1))\n"
@@ -154,6 +154,14 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
                   "say(_ImgMngSetWindowCount(3, 2), _ImgMngSetDisplayPreview(), _ImgMngSetDisplayImage())"),
               "0 1 4 0 3 0 0 0 0 4 0 6 0 0 0 5 0 0 0 ");
     EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
+}
+
+TEST_F(page_functions, an_earlier_stop_does_not_reach_them)
+{
+    kvn_script_signal_send("signal-stop");
+    EXPECT_EQ(
+        run("say(_ImgMngSetImagePos(3), _ImgMngRotateImage(90), _ImgMngGetImageInfoInt('image_width'))"),
+        "3 0 1 ");
 }
 
 TEST(page_functions_alone, give_1_or_no_text)

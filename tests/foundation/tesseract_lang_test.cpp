@@ -8,15 +8,17 @@
 TEST(tesseract_lang, offers_the_installed_languages_by_their_names)
 {
     temp_folder folder;
-    for (const char *file : {"deu.traineddata", "eng.traineddata", "OSD.traineddata", "pdf.ttf"})
+    for (const char *file : {"deu.traineddata", "fra.traineddata", "new.traineddata", "eng.traineddata",
+                             "OSD.traineddata", "pdf.ttf"})
         folder.file(file, "");
-    std::string names = folder.file(
-        "names.lang", "GROUP \"language-codes-639-2\"\n \"deu\" { \"German\" }\n \"eng\" { \"English\" }\n");
+    std::string names = folder.file("names.lang", "GROUP \"language-codes-639-2\" \"deu\" { \"Deutsch\" }\n"
+                                                  "GROUP \"tesseract\" \"French\" { \"Franz.\" }\n");
     lang_load_file(names.c_str());
     auto languages = get_tesseract_key_val_list(folder.path().c_str());
-    ASSERT_EQ(languages.size(), 2u);
-    EXPECT_EQ(languages[0].code, "eng");
-    EXPECT_EQ(languages[1].name, "German");
+    std::vector<std::string> shown;
+    for (const auto &[code, name] : languages)
+        shown.push_back(code + ' ' + name);
+    EXPECT_EQ(shown, (std::vector<std::string>{"deu Deutsch", "eng English", "fra Franz.", "new new"}));
     EXPECT_TRUE(get_tesseract_key_val_list(nullptr).empty());
 
     std::string path = folder / "list";
@@ -28,5 +30,5 @@ TEST(tesseract_lang, offers_the_installed_languages_by_their_names)
     EXPECT_TRUE(text.starts_with("  lang_get(\"label;\", \"tesseract\", \"First language\");\n"
                                  "  lang_get(\"label;\", \"tesseract\", \"Second language\");\n"));
     EXPECT_NE(text.find("  lang_get(\"combo_entry;\", \"language-codes-639-2\", \"deu\");\n"), text.npos);
-    EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 4);
+    EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 6);
 }

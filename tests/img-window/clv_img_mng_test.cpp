@@ -1,19 +1,25 @@
 #include "img-window/clv_img_mng.h"
 
+#include "../dialog/settings.h"
 #include "../dialog/user.h"
 #include "../imgmng/bar_code_page.h"
 #include "../imgmng/job_folder.h"
+#include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
+#include "img-window/embedded_img_mng.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "masks/mask_file.h"
 #include "pages/clv_img_cmd.h"
+#include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
+#include "scanner/drx_par_update.h"
 #include "script/clv_var_box.h"
 #include "script/kvn_script.h"
+#include "script/script_module.h"
 #include "script/script_signal.h"
 #include "view/clv_view.h"
 
@@ -87,6 +93,15 @@ protected:
         return find_all(find_all(page_of(slot), clv_img_status_get_type()).at(0), GTK_TYPE_ENTRY).at(0);
     }
 
+    void type(GtkWidget *entry, const char *text) const
+    {
+        gtk_widget_grab_focus(entry);
+        gtk_editable_set_position(GTK_EDITABLE(entry), -1);
+        for (; *text; ++text)
+            press(window, static_cast<guint>(*text));
+    }
+    GtkWidget *focus() const { return gtk_window_get_focus(GTK_WINDOW(window)); }
+
     int names_told = 0;
     const temp_folder folder;
     GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const manager = clv_img_mng_new(2, 2);
@@ -138,14 +153,15 @@ TEST_F(image_manager, goes_to_the_pages_of_its_strip)
 
 TEST_F(image_manager, a_name_is_stored_with_its_own_page)
 {
-    gtk_widget_grab_focus(name_entry(5));
+    type(name_entry(5), "-An");
     EXPECT_EQ(at(), 5) << "who types at a page turns to it";
-    gtk_entry_set_text(GTK_ENTRY(name_entry(5)), "Anna");
     std::jthread scanner([this] { import(store(), 8); }); // a scanner delivers meanwhile
-    EXPECT_TRUE(wait_until([this] { return clv_img_mng_get_image_pos(manager) == 8; }));
-    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(name_entry(5))), "Anna");
+    EXPECT_TRUE(wait_until([this] { return page_of(8) != nullptr; }));
+    EXPECT_EQ(focus(), name_entry(5)) << "the rest of the name belongs to the same page";
+    type(focus(), "na");
 
-    gtk_entry_set_text(GTK_ENTRY(name_entry(8)), "Bea");
+    type(name_entry(8), "-Bea");
+    EXPECT_EQ(clv_img_mng_get_next_user_name(manager, PUT_REPLACE), "page-Bea") << "at once";
     scanner = std::jthread([this] { import(store(), 9); }); // does not fit beside it
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(8)).pages == 9; }));
     EXPECT_EQ(at(), 8) << "the page whose name is typed stays";
@@ -153,7 +169,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     std::string names;
     for (int slot = 1; slot <= 9; ++slot)
         names += img_page_get_texts(*store(), slot).user_name + ',';
-    EXPECT_EQ(names, "page,page,page,page,Anna,page,page,Bea,page,");
+    EXPECT_EQ(names, "page,page,page,page,page-Anna,page,page,page-Bea,page,");
 }
 
 TEST_F(image_manager, deletes_and_brings_back)
@@ -177,6 +193,22 @@ TEST_F(image_manager, deletes_and_brings_back)
     EXPECT_EQ(pages_of(*store()), before) << "the same page in the same place";
 }
 
+TEST_F(image_manager, puts_place_holders_and_finds_them)
+{
+    clv_img_mng_move_goto(manager, 3);
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-first-place-holder"), 1) << "there is none";
+    for (const char *signal :
+         {"signal-img-mng-append-placeholder", "signal-img-mng-replace-with-place-holder"}) {
+        EXPECT_EQ(kvn_script_signal_send(signal), 0);
+        clv_img_mng_move_goto(manager, 3);
+    }
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-first-placeholder"), 0);
+    EXPECT_EQ(at(), 3);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-next-placeholder"), 0);
+    EXPECT_EQ(at(), 8);
+}
+
 TEST_F(image_manager, a_scan_keeps_others_out)
 {
     {
@@ -185,6 +217,21 @@ TEST_F(image_manager, a_scan_keeps_others_out)
         user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
         EXPECT_FALSE(clv_img_mng_del(manager, false));
     }
+    clv_img_mng_set_lock(manager, true); // between two of its pages
+    for (const auto &[slot, modifiers] : {std::pair(5, 0u), {7, unsigned{GDK_SHIFT_MASK}}}) {
+        GtkWidget *const star =
+            find_all(find_all(page_of(slot), clv_img_status_get_type()).at(0), GTK_TYPE_BUTTON).at(0);
+        GdkEvent *const click = gdk_event_new(GDK_BUTTON_PRESS);
+        click->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(star)));
+        click->button.state = modifiers;
+        gtk_widget_event(star, click);
+        gdk_event_free(click);
+        gtk_button_clicked(GTK_BUTTON(star));
+    }
+    EXPECT_TRUE(wait_until([this] {
+        return store()->entry(5).mark && store()->entry(6).mark && store()->entry(7).mark;
+    })) << "marks are made all the same";
+    clv_img_mng_set_lock(manager, false);
     EXPECT_EQ(clv_img_mng_images_avail(manager), 7);
     clv_img_mng_set_capture_path(manager, nullptr);
     EXPECT_EQ(at(), 0);
@@ -196,6 +243,16 @@ TEST_F(image_manager, turns_a_page_and_takes_it_back)
     clv_img_mng_move_goto(manager, 3);
     const std::string picture = store()->paths.file(IMAGE_FILE, "0000/0003"), before = read_text(picture);
     EXPECT_TRUE(wait_until([this] { return clv_view_if_image_present(clv_img_view_get_view(page_of(3))); }));
+    kvn_script_signal_send("signal-stop"); // of something else, which is over
+    {
+        const auto scan = img_transaction::begin(store(), PUT_APPEND);
+        user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        clv_view_rotate(clv_img_view_get_view(page_of(3)), 90, 1);
+    }
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
+    EXPECT_EQ(read_text(picture), before) << "a turn that was refused does not come later";
+
     kvn_script_signal_send("signal-intern-img-mng-cmd", "rotate=90&rotate_mult=1");
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(3)).version == 1; }));
     EXPECT_NE(read_text(picture), before);
@@ -285,6 +342,17 @@ TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
     EXPECT_EQ(value_of(5) + value_of(6), "B 1");
 }
 
+TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
+{
+    clv_var_box_set_close(gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_var_box_get_type()),
+                          false);
+    type(GTK_WIDGET(entries().at(0)), "A 7");
+    EXPECT_TRUE(clv_img_mng_del(manager, false));
+    EXPECT_EQ(value_of(7), "none");
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", "pos=1"), 0);
+    EXPECT_EQ(value_of(at()), "A 7");
+}
+
 TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
 {
     const std::string job = folder / "job", file = folder.file("scan.pgm", page_with({"CHR-0002"}));
@@ -307,6 +375,62 @@ TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
     ASSERT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
     EXPECT_EQ(value_of(7), "");
     EXPECT_THAT(clv_view_get_save_str(clv_img_view_get_view(page_of(9))), testing::HasSubstr("barcode"));
+
+    EXPECT_TRUE(
+        wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
+    clv_img_mng_move_end(manager);
+    EXPECT_EQ(img_page_set_results(*store(), 9, {{"barcode_3", ""}}), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    EXPECT_TRUE(wait_until([this] { return value_of(9) == "CHR-0002"; })) << "read once more";
+    EXPECT_EQ(store()->entry(9).version, 0) << "reading leaves the picture alone";
+}
+
+TEST_F(image_manager, notes_are_written_one_after_the_other)
+{
+    global_prop.error_collection_mode = 1;
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
+    clv_img_view_set_tab(page_of(7), TAB_MESSAGE);
+    GtkWidget *const notes = find_all(manager, clv_img_msg_get_type()).at(0);
+    const auto text = [notes] { return find_all(notes, GTK_TYPE_TEXT_VIEW).back(); };
+    gtk_widget_grab_focus(text());
+    press(window, 'a');
+    gtk_button_clicked(GTK_BUTTON(find_button(notes, "Add")));
+    EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).sign == 3; }));
+    EXPECT_EQ(focus(), text()) << "the next one";
+    EXPECT_TRUE(store()->entry(7).flags & TODO_PRESENT);
+}
+
+TEST_F(image_manager, names_pages_as_the_settings_say)
+{
+    const settings own;
+    folder.file("job/job/default/num-script", "function __func_generate_display_names__ "
+                                              "{ __append_display_list__(\"deed.jpg\"); }");
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    const auto name = [this] { return clv_img_view_get_shown(page_of(7)).name.name; };
+    EXPECT_EQ(name(), "deed.jpg");
+    clv_img_mng_set_lock(manager, true); // a scan runs
+    kvn_env_cfg_set_int("KvnProperties.DisplayImageExtensions", 0);
+    kvn_script_signal_send("signal-kvn-properties-changed");
+    EXPECT_EQ(name(), "deed");
+}
+
+TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
+{
+    folder.file("job/job/default/num-script",
+                "init { string settings_fixed = \"duplex:on\"; } function __func_image_name__ { }");
+    std::ofstream(img_store_open(folder / "other").store->job_files + "/num-script")
+        << "function __func_image_name__ { }";
+    const auto par = drx_par_parse_mem("duplex:set:off:on\n", false, DRX_PAR_ALL);
+    ASSERT_TRUE(par && drx_par_get_entry(*par, "duplex"));
+    script_module_set_drx_par(par, SLOT_MAIN);
+    for (const auto &[job, value] : {std::pair("job", "on"), {"other", "off"}}) {
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / job).c_str()));
+        kvn_script_signal_send("signal-script-settings-init");
+        drx_par_merge_par_str(*par, "duplex:off"); // somebody tries to change it
+        EXPECT_EQ(drx_par_get_entry(*par, "duplex")->value, value);
+    }
+    script_module_set_drx_par(nullptr, SLOT_MAIN);
 }
 
 TEST(img_mng_element, a_layout_scans_into_its_pages)
@@ -340,5 +464,7 @@ TEST(img_mng_element, a_layout_scans_into_its_pages)
     EXPECT_TRUE(wait_until([&] { return clv_img_mng_get_image_pos(manager) == 1; }));
     scanner.join();
     EXPECT_EQ(result, 0);
+    EXPECT_EQ(ImgMngIfImageAvail(), 1);
     gtk_widget_destroy(window);
+    EXPECT_EQ(ImgMngGetImageFile(), "") << "scripts may outlive the window";
 }

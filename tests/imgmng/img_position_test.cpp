@@ -97,4 +97,12 @@ TEST_F(pages, tell_all_that_they_show)
     std::filesystem::remove(second.image.path);
     EXPECT_EQ(img_show(*store, names, 2).error, "ERROR: image missing");
     EXPECT_EQ(img_show(*store, names, 5).name.name, "Place holder");
+
+    const auto added = img_transaction::begin(store, PUT_APPEND);
+    EXPECT_EQ(added->new_image(IMG_TYPE_PNM_P5), 0);
+    EXPECT_EQ(added->put_data({.typ = PUT_SPECIAL, .file = folder.file("special", "x")}), 0);
+    EXPECT_EQ(added->commit(), 0);
+    const std::string special = img_show(*store, names, 8).file_for_others();
+    EXPECT_TRUE(std::filesystem::remove(special));
+    EXPECT_EQ(img_show(*store, names, 8).error, "ERROR: image missing");
 }

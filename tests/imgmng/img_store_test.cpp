@@ -2,6 +2,7 @@
 #include "image/img_files.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "imgmng/img_package.h"
 #include "imgmng/img_page.h"
 #include "job_folder.h"
 #include "platform/process.h"
@@ -325,4 +326,29 @@ TEST_F(img_job, imports_what_it_can)
     EXPECT_EQ(img_import(store, {.files = {picture}, .move = true}).pages, 1);
     EXPECT_FALSE(std::filesystem::exists(picture));
     EXPECT_EQ(store->head().cnt_image_imported, 2);
+}
+
+TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)
+{
+    const int slot = put(PUT_APPEND, 0, "scanned");
+    put(PUT_VIRTUAL_RESCAN, slot, "turned");
+    const std::string package = folder.file("0001.img.zip", "an older one");
+    EXPECT_EQ(img_package_write(*store, slot, folder / "missing/0001.img.zip"), 1);
+    EXPECT_EQ(img_package_write(*store, slot, package), 0);
+    store = img_store_open(folder / "other").store;
+    EXPECT_EQ(img_import(store, {.files = {package}}).pages, 1);
+    EXPECT_THAT(images(), ElementsAre("scanned"));
+}
+
+TEST_F(img_job, place_holders_keep_the_place_of_a_page)
+{
+    const int slot = put(PUT_APPEND, 0, "a");
+    put(PUT_APPEND, 0, "b");
+    EXPECT_EQ(img_mng_put_place_holder(store, PUT_INSERT, slot, "Anna"), 0);
+    EXPECT_EQ(img_mng_put_place_holder(store, PUT_REPLACE, slot, ""), 0);
+    EXPECT_THAT(images(), ElementsAre("", "", "b"));
+    const int inserted = file_list_nth(*store->list, 2);
+    EXPECT_EQ(img_page_get_texts(*store, inserted).user_name, "Anna");
+    put(PUT_REPLACE, inserted, "c");
+    EXPECT_THAT(images(), ElementsAre("", "c", "b"));
 }

@@ -34,7 +34,7 @@ protected:
             const std::string image = read_text(store->paths.file(IMAGE_FILE, id));
             all += entry.flags & PLACEHOLDER_PRESENT ? "- " : image == "old" ? "old " : "new ";
             if (entry.flags & SCANNED_IMAGE_PRESENT) {
-                EXPECT_EQ(entry.format, IMG_TYPE_JPEG);
+                EXPECT_EQ(entry.format, IMG_TYPE_JFIF);
                 for (const int typ : {PUT_IMAGE, PUT_PREVIEW, PUT_INFO})
                     EXPECT_GT(read_text(img_put_place(store->paths, typ, id)).size(), 50u);
             }

@@ -7,6 +7,7 @@
 #include "jobs/index_script.h"
 #include "jobs_home.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -88,6 +89,33 @@ TEST_F(image_files_page, what_is_chosen_reaches_the_job)
     click("PDF Filename", "Options");
     EXPECT_EQ(gtk_combo_box_get_active(option("Compression")), 1);
     EXPECT_EQ(gtk_combo_box_get_active(option("Meta data")), 1);
+}
+
+TEST_F(image_files_page, an_option_can_change_the_names_that_a_format_gives)
+{
+    home.file("formats/plain.image-format", R"(version=1
+group "ImageFormats" {
+  group "plain" {
+    string prefix "plain"
+    string label_text "Plain"
+    string par_scr
+      "item cfg_combo {\n  label = \"Side\"; var = \"plain_side\"; typ = \"string\"; default_value = \"left\";\n"
+      "  item cfg_combo_entry { label = \"Right\"; value = \"right\"; code = \"strcat(plain_name, right_);\"; }\n"
+      "  item cfg_combo_entry { label = \"Left\"; value = \"left\"; code = \"strcat(plain_name, left_);\"; }\n}\n"
+  }
+}
+)");
+    ASSERT_EQ(clv_image_files_load(page, files.path()), 0);
+    const auto texts = [this] {
+        job_names_write(files.path(),
+                        index_script_read(files.path())); // nobody has declared left_ and right_
+        return text("index-strings");
+    };
+    EXPECT_THAT(texts(), AllOf(HasSubstr("left_"), Not(HasSubstr("right_"))));
+    click("Plain", "Options");
+    gtk_combo_box_set_active(option("Side"), 0);
+    ASSERT_EQ(clv_image_files_save(page, files.path()), 0);
+    EXPECT_THAT(texts(), AllOf(HasSubstr("right_"), Not(HasSubstr("left_"))));
 }
 
 TEST_F(image_files_page, an_error_names_its_field)

@@ -1,12 +1,16 @@
 #include "jobs/clv_job.h"
 
 #include "config/kvn_cfg_job_dir.h"
+#include "config/user_talk.h"
 #include "dialog/user.h"
 #include "finalize/finalize_marker.h"
 #include "job/job_template.h"
+#include "jobs/clv_job_name.h"
 #include "jobs/clv_job_usr_var.h"
 #include "jobs/embedded_job.h"
 #include "jobs_home.h"
+#include "platform/gui_call.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 
 #include <thread>
@@ -178,6 +182,63 @@ TEST_F(clv_job_window, keeps_what_was_set_up_as_a_template)
     EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).template_id, "default");
 }
 
+TEST_F(clv_job_window, changes_the_hotkeys_of_a_job_only_when_it_is_saved)
+{
+    const job_place made = make("default", "Letters");
+    const std::string file = kvn_cfg_gen_job_files_path(made.capture.c_str(), "kvn-hotkeys");
+    std::ofstream(file) << "version 1 app app_kvn hotkey \"Next\" 0x0061 0x00000000 \"ctrl scan single;\"";
+    const std::string before = read_text(file);
+    const auto command = [this] {
+        return find_widget(window, [](GtkWidget *one) {
+            return GTK_IS_ENTRY(one) &&
+                   gtk_entry_get_text(GTK_ENTRY(one)) == std::string("ctrl scan single;");
+        });
+    };
+    ASSERT_TRUE(clv_job_load_job(window, made.pointer, JOB_PAGE_HOTKEYS));
+    show();
+    EXPECT_FALSE(clv_dialog_get_changed(window));
+    gtk_entry_set_text(GTK_ENTRY(command()), "ctrl scan batch;");
+    EXPECT_TRUE(clv_dialog_get_changed(window));
+    close();
+    EXPECT_EQ(read_text(file), before);
+
+    window = clv_job_new();
+    ASSERT_TRUE(clv_job_load_job(window, made.pointer, JOB_PAGE_JOB));
+    show();
+    std::ofstream(file) << before << "\n"; // by the main window, meanwhile
+    click("Open");
+    EXPECT_EQ(read_text(file), before + "\n");
+    gtk_entry_set_text(GTK_ENTRY(command()), "ctrl scan batch;");
+    click("Open");
+    EXPECT_THAT(read_text(file), AllOf(HasSubstr("ctrl scan batch;"), HasSubstr("\"Next\"")));
+
+    const user names_it(
+        [](GtkWidget *dialog) { gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save"))); });
+    click("Save as templ.");
+    EXPECT_THAT(read_text(home / "job-templates/Letters/kvn-hotkeys"), HasSubstr("ctrl scan batch;"));
+}
+
+TEST_F(clv_job_window, is_an_element_of_layouts)
+{
+    close();
+    const kvn_script_ptr script =
+        kvn_script_load_from_mem(R"(variable "kvn-job-t" "job"; variable "drx-par-t" "par";
+item job "good" { signal_setup = "signal-setup"; var_kvn_job = "job"; var_drx_par = "par"; }
+item job "bad" { signal_setup = "signal-setup"; var_kvn_job = "par"; var_drx_par = "par"; })",
+                                 "test");
+    ASSERT_TRUE(script);
+    user_talk_set({}); // errors would wait for somebody to read them
+    EXPECT_FALSE(kvn_script_exec(*script, "bad", nullptr));
+    EXPECT_THAT(script->errors, testing::Contains(HasSubstr("near line")));
+    const widget_hold shown = hold_widget(kvn_script_exec(*script, "good", nullptr));
+    ASSERT_TRUE(shown);
+    gtk_widget_show(shown.get());
+    clv_job_usr_var_set_val(clv_job_get_usr_var(shown.get()), "job_name", "Letters");
+    gui_post([&] { gtk_button_clicked(GTK_BUTTON(find_button(shown.get(), "Create"))); });
+    EXPECT_TRUE(wait_until([&] { return !gtk_bin_get_child(GTK_BIN(shown.get())); })); // it ends by itself
+    EXPECT_EQ(list().size(), 1);
+}
+
 TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
 {
     KVN_ENV->path_cfg_job_counter = home / "cfg";
@@ -195,6 +256,32 @@ TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
         EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).name, std::to_string(number));
         close();
     }
+}
+
+TEST_F(clv_job_window, is_not_needed_for_a_new_job)
+{
+    close();
+    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    job_place made;
+    const auto answer = [&](int result) {
+        const user types([result](GtkWidget *names) {
+            GtkWidget *const form = find_all(names, clv_job_usr_var_get_type()).at(0);
+            clv_job_usr_var_set_val(form, "job_name", "Letters");
+            clv_dialog_quit(names, result);
+        });
+        return clv_job_create_job_quick(nullptr, "PDF", false, made);
+    };
+    EXPECT_EQ(answer(1), 1);
+    EXPECT_TRUE(list().empty());
+    EXPECT_FALSE(std::filesystem::exists(home / "capture"));
+    ASSERT_EQ(answer(0), 0);
+    EXPECT_EQ(job_store_read(made.pointer, 600).name, "Letters");
+
+    ASSERT_EQ(clv_job_create_job_quick(nullptr, "PDF", true, made), 0); // nobody is asked
+    EXPECT_EQ(job_store_read(made.pointer, 600).name, "PDF");
+    EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(made.capture.c_str(), "job-index")),
+                HasSubstr("\"" + home / "images/PDF" + "\""));
+    EXPECT_EQ(kvn_env_cfg_get_str("LastJobQuick", ""), made.pointer);
 }
 
 TEST_F(clv_job_window, is_open_to_scripts)

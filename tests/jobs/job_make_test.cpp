@@ -134,7 +134,9 @@ TEST_F(job_templates, name_pages_by_the_functions_of_their_users)
         << "version=1\nImageNames { image { int active 1 string name \"%d(page_number)\" } }\n";
     ASSERT_EQ(job_make_change(made, {}), "");
     EXPECT_THAT(index_test_run(directory, 3).images, Contains(HasSubstr("/5.")));
-    EXPECT_EQ(function_file_read_used(directory + "/used-var")["odd"], 1);
+    std::map<std::string, int> used;
+    function_file_read_used(used, directory + "/used-var");
+    EXPECT_EQ(used["odd"], 1);
 
     // What no page could be named by is no job.
     const std::string script = read_text(directory + "/num-script");

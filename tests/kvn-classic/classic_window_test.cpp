@@ -101,6 +101,7 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
 {
     run({{window_with("Job name"), name("books")},
          {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Start timeout"), [](GtkWidget *) {}}, // all settings
          {window_with("Ready"), key(GDK_KEY_F2)},
          {window_with(" books00001.jpg "), key(GDK_KEY_F11)}},
         {.addresse = scanner.address()});
@@ -121,6 +122,11 @@ TEST_F(classic_window_test, a_new_name_and_return_make_a_job_that_the_next_start
     EXPECT_FALSE(std::filesystem::exists(home / "images/books/books00001.jpg"));
     EXPECT_THAT(read_text(home / "cfg/books.kvn-ini"), HasSubstr("\n[winCount]\nx=2\ny=2\n"));
     EXPECT_THAT(read_text(home / "cfg/books.kvn-ini"), HasSubstr("kept=1\n"));
+
+    run({{window_with("Select"), name("maps")},
+         {window_with("Job does not exist. Create?"), key(GDK_KEY_Return)},
+         {window_with("Ready"), key(GDK_KEY_F11)}});
+    EXPECT_THAT(read_text(home / "jobs/maps.kvn-job"), HasSubstr("addresse=" + scanner.address() + "\n"));
 }
 
 TEST_F(classic_window_test, the_scanners_stop_button_ends_the_scan_and_not_the_program)
@@ -174,9 +180,9 @@ TEST_F(classic_window_test, pages_can_be_looked_at_without_a_scanner_and_a_job_b
     run({{window_with("Select"), key(GDK_KEY_Return)},
          {window_with("API Error 01012: Network connection failed"),
           [](GtkWidget *dialog) { gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Viewer"))); }},
-         {window_with("Unknown format"), key(GDK_KEY_F2)},
+         {window_with("books00000.jpg Unknown format"), key(GDK_KEY_F2)},
          {window_with("Please select scanner"), key(GDK_KEY_Return)},
-         {window_with("Unknown format"), key(GDK_KEY_F8)},
+         {window_with("books00000.jpg Unknown format"), key(GDK_KEY_F8)},
          {window_with("Select"),
           [this](GtkWidget *dialog) {
               gtk_entry_set_text(GTK_ENTRY(find_all(dialog, GTK_TYPE_ENTRY)[3]), scanner.address().c_str());

@@ -1,6 +1,5 @@
 #include "edit.h"
 
-#include "clv_tab_edit.h"
 #include "dialog/user.h"
 #include "editors/source_view.h"
 #include "lang_global.h"
@@ -8,9 +7,7 @@
 #include "temp_folder.h"
 
 #include <gdk/gdkkeysyms.h>
-#include <gmock/gmock.h>
-
-using testing::HasSubstr;
+#include <gtest/gtest.h>
 
 namespace
 {
@@ -24,13 +21,6 @@ group "b" {
 group "a" { item "Close" { used yes lang "english" { "Close" } } item "Old" { used no } }
 )";
 
-void collect(GtkWidget *widget, gpointer data)
-{
-    static_cast<std::vector<GtkWidget *> *>(data)->push_back(widget);
-    if (GTK_IS_CONTAINER(widget))
-        gtk_container_forall(GTK_CONTAINER(widget), collect, data);
-}
-
 class editor : public testing::Test
 {
 protected:
@@ -40,7 +30,8 @@ protected:
         gtk_widget_destroy(window);
         std::filesystem::current_path("/");
     }
-    void SetUp() override
+    void SetUp() override { open(); }
+    void open()
     {
         ASSERT_TRUE(edit_window_load(window, path));
         gtk_widget_show(window);
@@ -52,29 +43,17 @@ protected:
         while (gtk_events_pending())
             gtk_main_iteration();
     }
-    template <class Fits>
-    GtkWidget *find(Fits fits, size_t number = 0) const
-    {
-        std::vector<GtkWidget *> all;
-        collect(window, &all);
-        std::erase_if(all, [&](GtkWidget *one) { return !fits(one); });
-        return number < all.size() ? all[number] : nullptr;
-    }
     GtkWidget *translation() const
     {
-        return find([](GtkWidget *one) { return CLV_IS_SOURCE_VIEW(one); });
+        return find_widget(window, [](GtkWidget *one) { return CLV_IS_SOURCE_VIEW(one); });
     }
-    GtkTreeView *list() const
-    {
-        return GTK_TREE_VIEW(find([](GtkWidget *one) { return GTK_IS_TREE_VIEW(one); }));
-    }
+    GtkTreeView *list() const { return GTK_TREE_VIEW(find_all(window, GTK_TYPE_TREE_VIEW).at(0)); }
     int rows() const { return gtk_tree_model_iter_n_children(gtk_tree_view_get_model(list()), nullptr); }
     void search(const char *text) const
     {
-        gtk_entry_set_text(GTK_ENTRY(find([](GtkWidget *one) {
-                               return std::string_view(gtk_widget_get_name(one)) == "lang-search";
-                           })),
-                           text);
+        GtkWidget *entry = find_widget(
+            window, [](GtkWidget *one) { return !strcmp(gtk_widget_get_name(one), "lang-search"); });
+        gtk_entry_set_text(GTK_ENTRY(entry), text);
         idle();
     }
     void press(guint key, GdkModifierType modifier) const
@@ -86,13 +65,13 @@ protected:
     {
         gtk_text_buffer_insert_at_cursor(gtk_text_view_get_buffer(GTK_TEXT_VIEW(translation())), text, -1);
     }
-    std::string german(const char *name) const
+    std::string saved(const char *name, const char *language = "german") const
     {
         const auto table = lang_read_file(path.c_str());
         for (const edit_t &group : table->groups)
             for (const item_t &item : group.items)
                 if (item.name == name)
-                    return misc_text_of(misc_select_lang_entry(item.langs, "german"));
+                    return misc_text_of(misc_select_lang_entry(item.langs, language));
         return "?";
     }
 
@@ -111,9 +90,9 @@ TEST_F(editor, type_go_on_type_and_save)
     EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), translation());
     type("Zu\n \n");
     press(GDK_KEY_s, GDK_CONTROL_MASK);
-    EXPECT_EQ(german("Close window"), "Fenster zu");
-    EXPECT_EQ(german("Open window"), "Fenster auf");
-    EXPECT_EQ(german("Close"), "Zu");
+    EXPECT_EQ(saved("Close window"), "Fenster zu");
+    EXPECT_EQ(saved("Open window"), "Fenster auf");
+    EXPECT_EQ(saved("Close"), "Zu");
 }
 
 TEST_F(editor, looking_adds_nothing)
@@ -141,8 +120,8 @@ TEST_F(editor, a_sorted_and_searched_list_leads_to_its_texts)
     search("window close");
     EXPECT_EQ(rows(), 1);
     press(GDK_KEY_s, GDK_CONTROL_MASK);
-    EXPECT_EQ(german("Close"), "Zu");
-    EXPECT_EQ(german("Close window"), "");
+    EXPECT_EQ(saved("Close"), "Zu");
+    EXPECT_EQ(saved("Close window"), "");
     const auto table = lang_read_file(path.c_str());
     EXPECT_TRUE(table->groups[1].items[0].ready);
     EXPECT_FALSE(table->groups[0].items[0].ready);
@@ -167,7 +146,7 @@ TEST_F(editor, save_as_has_its_key_and_begins_beside_the_file)
 
 TEST_F(editor, not_translated_items_alone)
 {
-    GtkWidget *tool = find([](GtkWidget *one) { return GTK_IS_TOGGLE_TOOL_BUTTON(one); }, 1);
+    GtkWidget *tool = find_all(window, GTK_TYPE_TOGGLE_TOOL_BUTTON).at(1);
     gtk_toggle_tool_button_set_active(GTK_TOGGLE_TOOL_BUTTON(tool), TRUE);
     EXPECT_EQ(rows(), 2);
     type("Fenster zu"); // the row stays as long as it is worked on
@@ -182,12 +161,64 @@ TEST_F(editor, not_translated_items_alone)
     EXPECT_EQ(rows(), 1);
 }
 
+TEST_F(editor, languages_named_at_the_start_are_shown_where_a_file_has_them)
+{
+    for (const auto &[language, text] : {std::pair("english", "Open window"), {"latin", "Fenster auf"}}) {
+        gtk_widget_destroy(window);
+        window = edit_window_new({language, ""});
+        open();
+        press(GDK_KEY_Down, GDK_MOD1_MASK);
+        EXPECT_EQ(clv_source_view_get_text(translation()), text) << language;
+    }
+}
+
+TEST_F(editor, a_language_is_added_and_translated_and_another_renamed)
+{
+    LANG_GLOBAL.mode = 1;
+    gtk_widget_destroy(window);
+    window = edit_window_new();
+    open();
+    const user changes([](GtkWidget *dialog) {
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Add")));
+        const auto names = find_all(dialog, GTK_TYPE_ENTRY); // two for each language
+        gtk_entry_set_text(GTK_ENTRY(names.at(2)), "Deutsch");
+        gtk_entry_set_text(GTK_ENTRY(names.at(4)), "polish");
+        const auto edited = find_all(dialog, GTK_TYPE_CHECK_BUTTON);
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(edited.at(1)), FALSE);
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(edited.at(2)), TRUE);
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Close")));
+    });
+    const auto is_settings = [](GtkWidget *one) {
+        return GTK_IS_TOOL_BUTTON(one) &&
+               !g_strcmp0(gtk_tool_button_get_stock_id(GTK_TOOL_BUTTON(one)), "gtk-properties");
+    };
+    g_signal_emit_by_name(find_widget(window, is_settings), "clicked");
+    type("Zamknij");
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(saved("Close window", "polish"), "Zamknij");
+    EXPECT_EQ(saved("Open window", "Deutsch"), "Fenster auf");
+}
+
+TEST_F(editor, unsaved_work_is_not_closed_by_escape)
+{
+    type("Zu");
+    bool asked = false;
+    const user escapes([&](GtkWidget *question) {
+        asked = find_label(question, "Discard changes ?");
+        ::press(question, GDK_KEY_Escape);
+    });
+    press(GDK_KEY_x, GDK_MOD1_MASK);
+    EXPECT_TRUE(asked);
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(saved("Close window"), "Zu");
+}
+
 TEST_F(editor, a_file_with_an_error_leaves_the_one_before)
 {
     EXPECT_FALSE(edit_window_load(window, folder.file("bad.lang-src", "group")));
     type("Zu");
     press(GDK_KEY_s, GDK_CONTROL_MASK);
-    EXPECT_EQ(german("Close window"), "Zu");
+    EXPECT_EQ(saved("Close window"), "Zu");
 }
 
 } // namespace

@@ -59,8 +59,12 @@ TEST(function_file, takes_files_of_other_releases)
     EXPECT_EQ(read[0].call_typ, INDEX_CALL_MSPRINTF);
     EXPECT_EQ(read[0].wise, 0x19070u);
 
-    const auto used = function_file_read_used(
-        folder.file("used-var", "version=1\nUsedVariables { \"a.b\" { int used 1 } c { int used 0 } }\n"));
+    std::map<std::string, int> used;
+    EXPECT_EQ(
+        function_file_read_used(
+            used, folder.file("used-var",
+                              "version=1\nUsedVariables { \"a.b\" { int used 1 } c { int used 0 } }\n")),
+        0);
     EXPECT_THAT(used, testing::ElementsAre(testing::Pair("a.b", 1), testing::Pair("c", 0)));
 }
 

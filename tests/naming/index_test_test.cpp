@@ -77,6 +77,13 @@ TEST(index_test, finds_files_that_would_be_written_twice)
     EXPECT_EQ(names.double_name, "a");
 }
 
+TEST(index_test, tells_when_a_job_has_no_place_for_its_files)
+{
+    const index_test test =
+        run("function __func_image_path__ { strcpy(image_path, \"\"); }" + std::string(NAMES), 1);
+    EXPECT_THAT(test.images, ElementsAre("unknown-image-path/1 of 1.tif"));
+}
+
 TEST(index_test, a_script_that_does_not_compile_gives_nothing)
 {
     for (const char *script : {"function {", ""}) {

@@ -166,6 +166,20 @@ TEST_F(clv_settings, older_scanners_straighten_by_the_skew_that_is_allowed)
     EXPECT_THAT(pressed(), ElementsAre("Flat mode", "Auto format"));
 }
 
+TEST_F(clv_settings, a_group_without_any_button_takes_no_place)
+{
+    clv_settings_set(
+        bar, new_par("docsize: a4p [enum] a4p a3p\nrotation: 0 [enum] 0\nsplitting: off [enum] off\n"));
+    update_windows();
+    const auto shows = [this](const char *type) {
+        return gtk_widget_get_mapped(
+            find_widget(bar, [type](GtkWidget *one) { return !strcmp(G_OBJECT_TYPE_NAME(one), type); }));
+    };
+    EXPECT_FALSE(shows("ClvCrop"));
+    EXPECT_FALSE(shows("ClvRotate"));
+    EXPECT_TRUE(shows("ClvSplit"));
+}
+
 TEST_F(clv_settings, a_locked_setting_cannot_be_clicked)
 {
     const auto par = new_par();

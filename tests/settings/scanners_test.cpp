@@ -178,7 +178,8 @@ TEST_F(scanner_dialogs, choose_a_scanner_for_everybody)
         click(window, "Select");
     });
     kvn_script_signal_send({.name = "signal-kvn-setup-scanner", .owner = &program});
-    EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.ScannerId", ""), "b");
+    for (const char *item : {"KvnProperties.ScannerId", "KvnProperties.ScannerIdLast"})
+        EXPECT_EQ(kvn_env_cfg_get_str(item, ""), "b") << item;
     EXPECT_EQ(changed, 1);
     gtk_widget_destroy(top);
     kvn_script_signal_deinit();

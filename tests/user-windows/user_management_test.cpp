@@ -210,4 +210,8 @@ TEST_F(installation, only_supervisors_manage_users)
     clv_user_management(window);
     EXPECT_EQ(modes_get_user(), "Chief") << "nobody is logged out by it";
     EXPECT_EQ(modes_get_mode(), MODE_SUPERVISOR);
+
+    modes_set_enable_modes(false);
+    const user closes_all([this](GtkWidget *) { gtk_widget_destroy(window); });
+    clv_user_management(window); // opens nothing above it
 }

@@ -114,6 +114,21 @@ TEST_F(user_modes, a_login_for_one_action_ends_with_it)
     EXPECT_EQ(modes_get_user(), "clerk"); // whose later pages must not carry the chief's name
 }
 
+TEST_F(user_modes, a_command_that_asks_for_a_login_can_be_given_without_the_right)
+{
+    folder.file("modes-list",
+                "version=1 group \"UserMode\" {\n"
+                "group \"EnableFinalize\" { uint mask 1 } group \"DeleteJob\" { uint mask 1 } }");
+    modes_set_mode(MODE_OPERATOR);
+    for (const bool asks : {true, false}) {
+        kvn_env_cfg_set_int("KvnProperties.ModesCheckLogin", asks);
+        std::map<std::string, bool> commands;
+        modes_user_changed([&](const char *signal, bool sensitive) { commands[signal] = sensitive; });
+        EXPECT_EQ(commands["signal-kvn-finalize"], asks);
+        EXPECT_FALSE(commands["signal-kvn-job-delete"]);
+    }
+}
+
 TEST_F(user_modes, the_shipped_lists_let_a_supervisor_do_everything)
 {
     KVN_ENV->file_dst_modes_list = data_path("scripte/modes-list");

@@ -389,6 +389,26 @@ TEST(clv_view, tools_are_armed_for_one_press_or_for_all)
     EXPECT_FALSE(tool_search_by_type(clv_view_get_tool_root(window.view), TOOL_MSPLIT));
 }
 
+TEST(clv_view, papers_are_found_as_exactly_on_a_small_page)
+{
+    window window(300, 300);
+    constexpr int WIDTH = 1600, HEIGHT = 2000, LEFT = 403, TOP = 501;
+    std::string pixels(static_cast<size_t>(WIDTH * HEIGHT), '\x20');
+    for (int y = TOP; y < TOP + 900; ++y)
+        std::fill_n(pixels.begin() + y * WIDTH + LEFT, 700, '\xf0');
+    window.show(window.files.file("scan.pgm", "P5 1600 2000 255\n" + pixels));
+    window.command("tool=msplit");
+    const tool_root &root = clv_view_get_tool_root(window.view);
+    const auto top_left = [&] {
+        const auto &regions = root.tools.front()->elements;
+        return regions.size() == 1 ? regions.front()->outline(root.space).back() : full_point{};
+    };
+    EXPECT_TRUE(wait_until([&] {
+        return std::abs(top_left().x - LEFT) < 10 && std::abs(top_left().y - TOP) < 10;
+    })) << top_left().x
+        << ' ' << top_left().y;
+}
+
 TEST(clv_view, a_rotation_is_handed_over_once)
 {
     window window;
@@ -624,9 +644,12 @@ TEST(clv_view, in_classic_mode_the_line_below_tells_of_the_page)
     EXPECT_TRUE(find_label(window.view, "<Page> & 1"));
     clv_view_set_active(window.view, true);
     EXPECT_TRUE(find_label(window.view, " <Page> & 1 "));
+    clv_view_put_image(window.view, {.file = window.page(101), .name = "Caf\xe9"}); // from an old disk
+    window.settle();
+    EXPECT_TRUE(find_label(window.view, " Caf\uFFFD "));
     clv_view_put_image(window.view, {.file = window.files / "missing.jpg", .name = "Page 2"});
     window.settle();
-    EXPECT_TRUE(find_label(window.view, "Image missing"));
+    EXPECT_TRUE(find_label(window.view, "Page 2 Image missing"));
     clv_view_set_n_m(window.view, 2, 7);
     EXPECT_TRUE(find_label(window.view, "2/7"));
     clv_view_status_del(window.view);

@@ -1,0 +1,130 @@
+#include "mainwin/clv_kvn.h"
+
+#include "../dialog/user.h"
+#include "../jobs/jobs_home.h"
+#include "config/kvn_cfg.h"
+#include "config/user_talk.h"
+#include "img-window/clv_img_mng.h"
+#include "imgmng/img_import.h"
+#include "imgmng/img_page.h"
+#include "imgmng/img_position.h"
+#include "mainwin/scanner_cache.h"
+#include "scanner/clv_events.h"
+#include "scanner_sim.h"
+#include "script/kvn_script.h"
+#include "script/script_signal.h"
+
+namespace
+{
+
+// The main window with an open job and a scanner.
+class main_window : public jobs_home
+{
+protected:
+    main_window()
+    {
+        kvn_env &env = *KVN_ENV;
+        std::filesystem::create_directory(env.path_cfg_scanner = home / "scanner");
+        env.path_tmp = env.path_drx_tmp;
+        env.cfg = kvn_cfg_new((home / "settings").c_str(), LOCK_MODE_WRITE);
+        gtk_window_set_default_size(GTK_WINDOW(top), 1000, 700);
+        gtk_container_add(GTK_CONTAINER(top), kvn);
+        gtk_widget_show(kvn);
+        gtk_widget_show(top);
+        send("signal-kvn-scanner-select", ("ScannerAddress=" + scanner.address()).c_str());
+        EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+        EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(pages); }));
+    }
+    ~main_window() override
+    {
+        gtk_widget_destroy(top);
+        kvn_connect_clear_cache();
+    }
+
+    static int send(const char *signal, const char *message = nullptr)
+    {
+        return kvn_script_signal_send(signal, message);
+    }
+    // Once the scan is over.
+    int count() const
+    {
+        EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(pages); }));
+        return clv_img_mng_images_avail(pages);
+    }
+    void scan(const char *signal, const char *message = nullptr) const
+    {
+        EXPECT_EQ(send(signal, message), 0);
+        count();
+    }
+
+    scanner_sim scanner;
+    const std::string letters = make("default", "Letters").pointer; // the job's
+    GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    GtkWidget *const kvn = clv_kvn_new(GTK_WINDOW(top));
+    GtkWidget *const pages = find_all(kvn, clv_img_mng_get_type()).at(0);
+};
+
+} // namespace
+
+TEST_F(main_window, goes_on_after_a_paper_jam)
+{
+    scanner.press("fault:paperjam+fault_at:scan+fault_after:2+fault_count:1");
+    std::string told;
+    const user reads([&](GtkWidget *window) {
+        for (GtkWidget *const each : find_all(window, GTK_TYPE_LABEL))
+            told += gtk_label_get_text(GTK_LABEL(each)) + std::string("\n");
+        press(window, GDK_Return);
+    });
+    scan("signal-kvn-batch-scan", "count=5");
+    EXPECT_THAT(told, testing::HasSubstr("jam"));
+    EXPECT_EQ(count(), 2);
+    scan("signal-kvn-single-scan");
+    EXPECT_EQ(count(), 3);
+}
+
+TEST_F(main_window, is_an_element_of_layouts_but_only_once)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(R"(item top "window" { item kvn { } })", "test");
+    user_talk_set({});
+    EXPECT_FALSE(kvn_script_exec(*script, "window", nullptr));
+    gtk_widget_destroy(kvn);
+    GtkWidget *const another = kvn_script_exec(*script, "window", nullptr);
+    ASSERT_TRUE(another);
+    gtk_widget_show(another);
+    gtk_widget_destroy(another);
+}
+
+TEST_F(main_window, scans_when_the_scanners_own_button_is_pressed)
+{
+    clv_kvn_close_job(kvn);
+    KVN_EVENTS = std::make_unique<clv_events>();
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    for (int wanted = 1; wanted <= 3; ++wanted) {
+        if (wanted == 2)
+            scan("signal-kvn-single-scan"); // the session that listens is no hindrance
+        else
+            scanner.press("start");
+        EXPECT_TRUE(wait_until([&] { return clv_img_mng_images_avail(pages) == wanted; }));
+        count(); // until the scan is over
+    }
+    clv_kvn_close_job(kvn);
+    KVN_EVENTS = nullptr;
+}
+
+TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
+{
+    scan("signal-kvn-single-scan");
+    clv_kvn_close_job(kvn);
+    kvn_connect_clear_cache();
+    scanner.stop();
+    std::optional<user> reads;
+    const user closes([&reads](GtkWidget *dialog) {
+        GtkWidget *const button = find_button(dialog, "Close");
+        EXPECT_TRUE(wait_until([button] { return gtk_widget_get_mapped(button) != 0; }));
+        reads.emplace([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        gtk_button_clicked(GTK_BUTTON(button));
+    });
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    EXPECT_EQ(count(), 1);
+    EXPECT_TRUE(find_label(kvn, "Ready, viewer mode"));
+}

@@ -1,0 +1,218 @@
+#include "bin_path.h"
+#include "config/app_running.h"
+#include "config/kvn_cfg.h"
+#include "imgmng/img_store.h"
+#include "platform/process.h"
+#include "scanner_sim.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <regex>
+#include <sys/prctl.h>
+#include <thread>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+// The program as its users start it, in a home of its own, with a scanner. Commands reach it as those of other
+// programs do.
+class korvane : public testing::Test
+{
+protected:
+    korvane()
+    {
+        for (const char *variable : {"HOME", "KVN_HOME", "KVN_DATA", "XDG_RUNTIME_DIR"}) {
+            fs::create_directory(folder / variable);
+            setenv(variable, (folder / variable).c_str(), 1);
+        }
+        // The first program of an installation asks for its defaults: here that is one without windows.
+        process_run({bin_path("kvn-test"), "sizeof"}, {"", folder / "first"});
+    }
+    ~korvane() override
+    {
+        if (process)
+            end(SIGKILL);
+    }
+
+    pid_t launch() const
+    {
+        const pid_t child = fork();
+        if (child == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            const int log = open((folder / "log").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+            dup2(log, STDOUT_FILENO);
+            dup2(log, STDERR_FILENO);
+            execl(bin_path("Korvane").c_str(), "Korvane", "-log-stdout", nullptr);
+            _exit(127);
+        }
+        return child;
+    }
+    void start()
+    {
+        fs::remove(folder / "log");
+        for (const fs::path &log : with_extension(".log")) // after a crash it asks whether to keep it
+            fs::remove(log);
+        process = launch();
+        EXPECT_TRUE(wait_for([] { return send("signal-kvn-show-kvn") == 0; }));
+    }
+    void start_with_a_job()
+    {
+        start();
+        EXPECT_EQ(send("signal-kvn-scanner-select ScannerAddress=" + scanner.address() + "&connect=yes"), 0);
+        EXPECT_EQ(send("signal-kvn-job-create-with-template template=default&direct=1"), 0);
+    }
+
+    static int send(const std::string &command) { return app_command_send("ClvKorvane", command); }
+    // -1: it did not end by itself.
+    int end(int signal = 0)
+    {
+        if (signal)
+            kill(process, signal);
+        return status_of(std::exchange(process, 0));
+    }
+    static int status_of(pid_t child)
+    {
+        int status = 0;
+        waitpid(child, &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+    template <typename condition>
+    static bool wait_for(condition done)
+    {
+        const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(15);
+        while (!done() && std::chrono::steady_clock::now() < last)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return done();
+    }
+    std::string said() const { return read_text(folder / "log"); }
+    bool says(const std::string &text) const
+    {
+        return wait_for([&] { return said().find(text) != std::string::npos; });
+    }
+    // The number of the last page that the window has shown as a new one.
+    int seen() const
+    {
+        static const std::regex page("mng-changed\" \"cmd=4&pos_list=[0-9]+&pos_image=([0-9]+)");
+        const std::string log = said();
+        int last = 0;
+        for (std::sregex_iterator at(log.begin(), log.end(), page), none; at != none; ++at)
+            last = std::max(last, std::stoi((*at)[1]));
+        return last;
+    }
+    bool sees(int pages) const
+    {
+        return wait_for([&] { return seen() >= pages; });
+    }
+
+    bool ready() const // for the next command
+    {
+        return wait_for([this] {
+            const std::string log = said();
+            const size_t last = log.rfind("Status >");
+            return last != log.npos && log.compare(last, 19, "Status >Ready< 011\n") == 0;
+        });
+    }
+
+    std::vector<fs::path> files(const std::function<bool(const fs::path &file)> &wanted) const
+    {
+        std::vector<fs::path> found;
+        std::error_code gone; // the programs are at work there
+        for (fs::recursive_directory_iterator at(folder.path(), gone), none; at != none; at.increment(gone))
+            if (wanted(at->path()))
+                found.push_back(at->path());
+        return found;
+    }
+    std::vector<fs::path> with_extension(const std::string &extension) const
+    {
+        return files([&](const fs::path &file) { return file.extension() == extension; });
+    }
+    fs::path capture() const // of the only job
+    {
+        return files([](const fs::path &file) { return file.filename() == "file-list"; }).at(0).parent_path();
+    }
+    int pages() const // on the disk
+    {
+        const auto store = img_store_open(capture()).store;
+        return store ? file_list_used(*store->list) : -1;
+    }
+
+    temp_folder folder;
+    scanner_sim scanner;
+    pid_t process = 0;
+};
+
+} // namespace
+
+TEST_F(korvane, scans_pages_and_makes_one_document_of_them)
+{
+    start_with_a_job();
+    EXPECT_EQ(send("signal-kvn-single-scan"), 0);
+    ASSERT_TRUE(sees(1));
+    ASSERT_TRUE(ready());
+    EXPECT_EQ(send("signal-kvn-batch-scan count=3"), 0);
+    ASSERT_TRUE(sees(4));
+    ASSERT_TRUE(ready());
+    EXPECT_EQ(send("signal-kvn-finalize"), 0);
+    ASSERT_TRUE(wait_for([this] { return !with_extension(".finalize-ready").empty(); })) << said();
+    const std::vector<fs::path> documents = with_extension(".pdf");
+    ASSERT_EQ(documents.size(), 1);
+    process_run({"qpdf", "--show-npages", documents[0]}, {"", folder / "pages"});
+    EXPECT_EQ(read_text(folder / "pages"), "4\n");
+    EXPECT_EQ(send("signal-exit"), 0);
+    EXPECT_EQ(end(), 0);
+}
+
+// The power may go at any moment.
+TEST_F(korvane, has_every_page_that_was_seen_after_a_kill)
+{
+    start_with_a_job();
+    const fs::path settings =
+        files([](const fs::path &file) { return file.filename() == "kvn.kvn-cfg"; }).at(0);
+    int before = 0;
+    for (int round = 1; round <= 4; ++round) {
+        EXPECT_EQ(send("signal-kvn-batch-scan count=100"), 0);
+        ASSERT_TRUE(sees(before + round)) << said();
+        std::this_thread::sleep_for(std::chrono::milliseconds(37 * round));
+        end(SIGKILL);
+        before = seen();
+        {
+            const auto file = kvn_cfg_new(settings.c_str(), LOCK_MODE_WRITE);
+            kvn_cfg_id_set_int(file->root, "KvnProperties.KvnStartup", 2); // the last job
+            kvn_cfg_write(*file);
+        }
+        scanner.press("forget"); // it would keep the dead session for half a minute
+        start();
+        ASSERT_TRUE(ready()) << said();
+        EXPECT_GE(pages(), before);
+        before = pages();
+    }
+    EXPECT_EQ(send("signal-exit"), 0);
+    EXPECT_EQ(end(), 0);
+}
+
+TEST_F(korvane, ends_within_seconds_in_the_middle_of_a_batch)
+{
+    start_with_a_job();
+    EXPECT_EQ(send("signal-kvn-batch-scan count=1000"), 0);
+    ASSERT_TRUE(sees(3));
+    const auto asked = std::chrono::steady_clock::now();
+    send("signal-exit");
+    EXPECT_EQ(end(), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(5));
+    const auto job = kvn_cfg_read((capture() / "job/job").c_str());
+    ASSERT_TRUE(job);
+    EXPECT_EQ(kvn_cfg_id_get_int(job->root, "Job.ImageCount", 0), pages());
+    EXPECT_GE(pages(), 3);
+}
+
+TEST_F(korvane, comes_to_the_front_when_it_is_started_again)
+{
+    start();
+    EXPECT_EQ(status_of(launch()), 0);
+    EXPECT_EQ(send("signal-exit"), 0);
+    EXPECT_EQ(end(), 0);
+}
