@@ -158,7 +158,7 @@ struct clv_kvn_ctrl {
         gtk_widget_set_tooltip_text(bar.widget("create_job"),
                                     is_alone ? lang_get_string("kvn-menu", "Session Dialog")
                                              : lang_get_string("toolbar 0", "Job dialog"));
-        bar.set_always(is_pad(app) ? unsigned{KVN_CTRL_QUICK_JOB} : 0);
+        bar.set_always(app == CTRL_APP_PAD ? unsigned{KVN_CTRL_QUICK_JOB} : 0); // alone it has no jobs
     }
     GtkWidget *const templates;
     ctrl_bar bar;

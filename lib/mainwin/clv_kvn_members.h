@@ -24,6 +24,7 @@
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
+//     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_commands.cpp  everything else that the menu has
 
@@ -103,11 +104,18 @@ struct clv_kvn {
     scan_request request_of(const scan_order &order, int mode);
     void scan_begins();
     void scan_ended(scan_to_job_end end);
-    void tell_end(scan_to_job_end end);
+    void tell_end(GtkWidget *where, scan_to_job_end end) const;
     int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
     void stop_all();
     void wait_for_scan(); // which was stopped
+
+    // ---- quick scan ----
+    int open_quick_scan();
+    void close_quick_scan(); // with the job
+    void quick_scan_closed();
+    bool may_leave_quick_scan() const; // asks when it has pages that are nowhere else
+    int take_quick_scan();             // its pages go into the job
 
     // ---- hotkeys ----
     void load_hotkeys(); // of the open job
@@ -121,6 +129,7 @@ struct clv_kvn {
     int open_manual();
 
     signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
+    bool leave();                                     // the job: nothing is lost, or the user wants that
     signal_guard when_leaving(); // the same for one that closes the job: what was typed there is stored
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
         scan_commands(), hotkey_commands(), other_commands();
@@ -139,8 +148,10 @@ struct clv_kvn {
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
-    scan_set saved; // as the job's file has it
-    scan_set tool;  // its texts of the scan tool
+    scan_set saved;                                                  // as the job's file has it
+    scan_set tool;                                                   // its texts of the scan tool
+
+    GtkWidget *quick_scan_top = nullptr; // null: not open
 
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until its last page is in the job

@@ -114,6 +114,8 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
 
 int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
 {
+    if (quick_scan_top) // scans are for that window
+        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
     const std::string why = misc_check_scan_hotkey_active(false, static_cast<unsigned>(call.origin));
     if (!why.empty())
         return tell_info(why.c_str()), 0;
@@ -186,17 +188,20 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     if (job)
         hear_scanner(true);
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
-        gui_post([this, held = hold_widget(self), end] { tell_end(end); });
+        gui_post([this, held = hold_widget(self), end] { tell_end(status, end); });
 }
 
-void clv_kvn::tell_end(scan_to_job_end end)
+void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
 {
     if (is_gone)
         return;
     if (end == SCAN_TO_JOB_FULL)
-        tell_info(clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str());
+        clv_status_put(where, clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str(),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
     else
-        tell_error(lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"));
+        clv_status_put(where,
+                       lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
 }
 
 // ---- what steers scans ----
@@ -242,6 +247,7 @@ std::vector<signal_command> clv_kvn::scan_commands()
         return [this, set](call now) { return set(*engine, now.message); };
     };
     std::vector<signal_command> all = {
+        {"signal-kvn-quickscan", when_free(true), [this] { return open_quick_scan(); }},
         {"signal-kvn-scan-pause",
          [this](call now) {
              pause = now.message ? atoi(now.message) : 0;

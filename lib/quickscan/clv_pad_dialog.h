@@ -6,8 +6,8 @@
 
 #include <optional>
 
-// The dialogs in which the user changes a session of quick scan (pad_session.h). Each runs above the window of
-// `parent`, and "Ok" stores what he has typed.
+// The dialogs in which the user changes a session of quick scan (pad_session.h). Each runs above the window
+// of `parent`, and "Ok" stores what he has typed.
 
 // Where the next pages are saved, and a name for each. False: cancelled.
 bool clv_pad_dialog_save(GtkWidget *parent, const std::string &directory, size_t pages);

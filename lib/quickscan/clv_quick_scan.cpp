@@ -14,7 +14,9 @@
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 
-clv_quick_scan::clv_quick_scan(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(nullptr, nullptr)) {}
+clv_quick_scan::clv_quick_scan(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(nullptr, nullptr))
+{
+}
 
 clv_quick_scan::~clv_quick_scan() { g_object_unref(keys); }
 
@@ -31,13 +33,14 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     gtk_window_add_accel_group(top, keys);
     hotkeys = std::make_unique<hotkey_table>(GTK_WIDGET(top));
 
-    GtkWidget *const menu = clv_script_from_file(
-        gen_path({KVN_ENV ? KVN_ENV->path_scripte : "",
-                  is_standalone ? "pad-standalone-menu.kvn-scr" : "pad-menu.kvn-scr"})
-            .c_str(),
-        nullptr, "pad-menu", keys);
+    GtkWidget *const menu =
+        clv_script_from_file(gen_path({KVN_ENV ? KVN_ENV->path_scripte : "",
+                                       is_standalone ? "pad-standalone-menu.kvn-scr" : "pad-menu.kvn-scr"})
+                                 .c_str(),
+                             nullptr, "pad-menu", keys);
     GtkWidget *const row = gtk_hbox_new(FALSE, 2), *const page_frame = gtk_frame_new(nullptr);
-    scan_ctrl = clv_scan_ctrl_new(SCAN_CTRL_SINGLE | SCAN_CTRL_MODE | SCAN_CTRL_STOP | SCAN_CTRL_RESCAN);
+    scan_ctrl = clv_scan_ctrl_new(SCAN_CTRL_SINGLE | SCAN_CTRL_MODE | SCAN_CTRL_STOP | SCAN_CTRL_RESCAN |
+                                  (is_standalone ? 0u : unsigned{SCAN_CTRL_SHOW_KVN}));
     clv_scan_ctrl_set_app(scan_ctrl, CTRL_APP_PAD_ALONE);
     std::vector<ctrl_row> page_rows = {
         {"external-image-viewer", "signal-pad-external-viewer",
@@ -48,7 +51,8 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
         page_rows.push_back({"send_to_kvn", "signal-pad-save-images-to-kvn",
                              lang_dummy("", "toolbar 0", "Save image to KVN")});
     page_ctrl = std::make_unique<ctrl_bar>(page_frame, page_rows);
-    kvn_ctrl = clv_kvn_ctrl_new(KVN_CTRL_JOB | KVN_CTRL_HELP | KVN_CTRL_EXIT | KVN_CTRL_SETTINGS);
+    GtkWidget *const kvn_ctrl =
+        clv_kvn_ctrl_new(KVN_CTRL_JOB | KVN_CTRL_HELP | KVN_CTRL_EXIT | KVN_CTRL_SETTINGS);
     clv_kvn_ctrl_set_app(kvn_ctrl, CTRL_APP_PAD_ALONE);
     for (GtkWidget *const each : {scan_ctrl, page_frame, kvn_ctrl})
         gtk_box_pack_start(GTK_BOX(row), each, FALSE, TRUE, 0);
@@ -69,8 +73,8 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
 
     build_views(1, 1);
     follow_engine();
-    for (auto commands : {&clv_quick_scan::scan_commands, &clv_quick_scan::view_commands,
-                          &clv_quick_scan::other_commands})
+    for (auto commands :
+         {&clv_quick_scan::scan_commands, &clv_quick_scan::view_commands, &clv_quick_scan::other_commands})
         kvn_script_signal_listen(self, (this->*commands)());
     on_event(top, "delete-event", [this](GdkEvent *) {
         exit(true);
@@ -88,6 +92,8 @@ void clv_quick_scan::destroy()
     if (const auto held = par())
         drx_par_clr_update_func(*held, this);
     engine = nullptr; // stops, and waits for its end
+    if (hotkey_dialog)
+        gtk_widget_destroy(hotkey_dialog);
     hotkeys = nullptr;
     script_module_set_drx_par(nullptr, SLOT_QUICK_SCAN);
     top = nullptr;
@@ -126,15 +132,21 @@ bool clv_quick_scan::ask(const std::string &question) const
     return clv_status_yes_no(self, icon_get("dlg_ask"), question.c_str(), ANSWER_NO) == ANSWER_YES;
 }
 
+bool clv_quick_scan::may_lose_pages() const
+{
+    return pad_list_unsaved(pages) == 0 ||
+           ask(lang_get_string("scan_status", "Images not saved, continue Y/N"));
+}
+
 // ---- its end ----
 
 bool clv_quick_scan::exit(bool asks)
 {
     const widget_hold held = hold_widget(self);
-    const bool gives_up = asks && pad_list_unsaved(pages) > 0;
-    if (gives_up ? !ask(lang_get_string("scan_status", "Images not saved, continue Y/N"))
-                 : asks && tell(lang_get_string("common", "Close Quick Scan Y/N ?"),
-                                CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) != ANSWER_YES) {
+    if (asks &&
+        (pad_list_unsaved(pages) > 0 ? !may_lose_pages()
+                                     : tell(lang_get_string("common", "Close Quick Scan Y/N ?"),
+                                            CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) != ANSWER_YES)) {
         if (!is_gone)
             tell_ready();
         return false;
@@ -142,8 +154,6 @@ bool clv_quick_scan::exit(bool asks)
     if (is_gone)
         return true;
     save_session();
-    if (gives_up)
-        pad_list_unmark(capture_path);
     gtk_widget_destroy(GTK_WIDGET(top));
     return true;
 }
@@ -156,6 +166,7 @@ GtkWidget *clv_quick_scan_top_new(bool is_standalone)
 {
     GtkWidget *const top = widget_new(widget_subclass("ClvQuickScanTop", clv_top_get_type()));
     gtk_widget_set_name(top, "ClvQuickScanTop");
+    clv_top_set_size(top, 900, 840); // the page is upright
     GtkWidget *const quick_scan = widget_new(clv_quick_scan_get_type());
     gtk_container_add(GTK_CONTAINER(top), quick_scan);
     quick_scan_of(quick_scan).build(GTK_WINDOW(top), is_standalone);
@@ -198,14 +209,11 @@ void clv_quick_scan_set_scan_ctrl_flag(GtkWidget *quick_scan, bool on, unsigned 
     clv_scan_ctrl_set_flags(self.scan_ctrl, on, bits);
 }
 
-void clv_quick_scan_set_kvn_ctrl_flag(GtkWidget *quick_scan, bool on, unsigned bits)
-{
-    clv_kvn_ctrl_set_flags(quick_scan_of(quick_scan).kvn_ctrl, on, bits);
-}
-
 void clv_quick_scan_setup(GtkWidget *quick_scan) { quick_scan_of(quick_scan).set_up(); }
 
-std::shared_ptr<drx_par> clv_quick_scan_get_drx_par(GtkWidget *quick_scan)
+GtkWidget *clv_quick_scan_get_status_win(GtkWidget *quick_scan) { return quick_scan_of(quick_scan).status; }
+
+bool clv_quick_scan_may_lose_pages(GtkWidget *quick_scan)
 {
-    return quick_scan_of(quick_scan).par();
+    return quick_scan_of(quick_scan).may_lose_pages();
 }

@@ -2,14 +2,11 @@
 
 #include "dialog/clv_top.h"
 #include "quickscan/pad_list.h"
-#include "scanner/drx_par.h"
 #include "scanner/kvn_scanner_cfg.h"
 
-#include <memory>
-
 // Quick scan: what one scanner sees shows in a grid of one to four views and becomes files under names that
-// the user gives, without any job. A program of its own, or a window of the main program, which then takes the
-// pages into its job.
+// the user gives, without any job. A program of its own, or a window of the main program, which then takes
+// the pages into its job.
 //
 //     GtkWidget *top = clv_quick_scan_top_new(true);
 //     GtkWidget *quick_scan = clv_quick_scan_top_get_quick_scan_win(top);
@@ -27,13 +24,12 @@ GType clv_quick_scan_get_type();
 #define CLV_IS_QUICK_SCAN(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_quick_scan_get_type())
 
 void clv_quick_scan_set_scanner(GtkWidget *quick_scan, const kvn_scanner_cfg &scanner); // no host: none yet
-void clv_quick_scan_set_capture_path(GtkWidget *quick_scan, const std::string &path); // where pages arrive
+void clv_quick_scan_set_capture_path(GtkWidget *quick_scan, const std::string &path);   // where pages arrive
 // The views that there are at least. The scanner's settings may need more: for back sides and halves.
 void clv_quick_scan_set_displays(GtkWidget *quick_scan, int columns, int rows);
 void clv_quick_scan_set_hotkey_file(GtkWidget *quick_scan, const std::string &file); // "": the session's
 // Buttons, by clv_scan_ctrl_flags. With that for batches, pages are named by the time and all files stay.
 void clv_quick_scan_set_scan_ctrl_flag(GtkWidget *quick_scan, bool on, unsigned bits);
-void clv_quick_scan_set_kvn_ctrl_flag(GtkWidget *quick_scan, bool on, unsigned bits); // clv_kvn_ctrl_flags
 // Connects to the scanner and brings back the session's settings. The windows wait.
 void clv_quick_scan_setup(GtkWidget *quick_scan);
 
@@ -41,6 +37,8 @@ bool clv_quick_scan_exit(GtkWidget *quick_scan, bool asks); // false: the user s
 
 // ---- for the main program ----
 
-std::shared_ptr<drx_par> clv_quick_scan_get_drx_par(GtkWidget *quick_scan); // null: no scanner is connected
-const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan);         // with the names that were typed
+// Its set of settings is in SLOT_QUICK_SCAN.
+GtkWidget *clv_quick_scan_get_status_win(GtkWidget *quick_scan);
+bool clv_quick_scan_may_lose_pages(GtkWidget *quick_scan); // asks when there are some that are not saved
+const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan);
 void clv_quick_scan_del_images(GtkWidget *quick_scan, size_t count); // the first ones are in good hands now

@@ -5,7 +5,6 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "hotkeys/clv_hotkey_dialog.h"
 #include "platform/process.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "settings/clv_settings.h"
@@ -67,8 +66,7 @@ std::vector<signal_command> clv_quick_scan::other_commands()
         {"signal-pad-about", [this] { clv_about(self); }},
         {"signal-pad-help",
          [this] {
-             const std::string manual =
-                 gen_path({KVN_ENV ? KVN_ENV->path_docu : ".", "Korvane Manual.pdf"});
+             const std::string manual = gen_path({KVN_ENV ? KVN_ENV->path_docu : ".", "Korvane Manual.pdf"});
              if (!clv_exists(manual.c_str()))
                  return tell_info(lang_get_string("quick_scan", "The manual is not installed.")), 1;
              return open_document(manual.c_str());
@@ -78,22 +76,16 @@ std::vector<signal_command> clv_quick_scan::other_commands()
              const char *const log = is_standalone ? "QUICK_SCAN_LOG_FILE" : "KVN_LOG_FILE";
              kvn_debug_save_log_files(self, kvn_env_log_file(log).c_str(), nullptr);
          }},
-        {"signal-hotkey-edit",
-         [this](call now) {
-             const bool is_ours = now.sender && gtk_widget_is_ancestor(now.sender, self);
-             if (!is_standalone && !is_ours) // the main window has its own
-                 return;
-             clv_hotkey_dialog_open(GTK_WIDGET(top), *hotkeys, keys_file, HOTKEY_APP_QUICKSCAN,
-                                    [this] { show_hotkeys(); }, now.message);
-         }},
         {"signal-script-scanner-changed", [this] { scanner_changed(); }},
         {"signal-pad-exit", free, [this] { return !exit(true); }},
         {"signal-exit", [this] { return !exit(false); }},
     };
-    if (is_standalone)
+    if (is_standalone) { // else the main window does these
+        all.push_back({"signal-hotkey-edit", free, [this](call now) { edit_hotkeys(now.message); }});
         all.push_back({"signal-kvn-exit", [this](call now) {
                            const std::string_view how = now.message ? now.message : "";
                            return !exit(how != "now" && how != "quick");
                        }});
+    }
     return all;
 }

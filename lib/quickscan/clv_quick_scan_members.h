@@ -6,12 +6,13 @@
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_save.h"
 #include "scan/drx_scan.h"
+#include "scanner/drx_par.h"
 #include "script/signal_command.h"
 
 // The inside of the quick-scan window, for its own files:
 //
 //     clv_quick_scan.cpp           the widget, its bars and its end
-//     clv_kvn_scanner_cfg.cpp   the scanner, its settings and the session
+//     clv_quick_scan_scanner.cpp   the scanner, its settings and the session
 //     clv_quick_scan_scan.cpp      scans
 //     clv_quick_scan_pages.cpp     the views, and how pages are saved
 //     clv_quick_scan_commands.cpp  what its menu and others can ask for
@@ -29,13 +30,15 @@ struct clv_quick_scan {
     int tell_error(const std::string &text) const;
     void tell_ready() const; // or how many pages wait to be saved
     bool ask(const std::string &question) const;
+    bool may_lose_pages() const; // asks when there are some that are not saved
 
     // ---- the scanner ----
     void set_scanner(const kvn_scanner_cfg &its);
     void set_up();
     void show_scanner(std::shared_ptr<drx_par> par); // null: none
     void load_hotkeys();
-    void show_hotkeys();
+    void show_hotkeys(); // as buttons
+    void edit_hotkeys(const char *message);
     bool read_session();
     void save_session();
     void choose_session();
@@ -55,7 +58,6 @@ struct clv_quick_scan {
     void show_pages();
     void show_page(size_t view, size_t page);
     void set_focus(int view);
-    void pages_changed(); // some are saved, or gone
     int save_images();
     void save_all();
     void save_one();
@@ -70,9 +72,9 @@ struct clv_quick_scan {
     GtkWindow *top = nullptr;
     bool is_standalone = true, is_gone = false;
     GtkAccelGroup *const keys = gtk_accel_group_new();
-    GtkWidget *scan_ctrl, *kvn_ctrl, *settings, *view_frame, *hotkey_row, *status;
+    GtkWidget *scan_ctrl, *settings, *view_frame, *hotkey_row, *status;
     std::unique_ptr<ctrl_bar> page_ctrl;
-    GtkWidget *hotkey_box = nullptr;
+    GtkWidget *hotkey_box = nullptr, *hotkey_dialog = nullptr; // null: not open
     std::unique_ptr<hotkey_table> hotkeys;
     std::string keys_file, own_keys_file; // in use; given by the program
 
@@ -82,14 +84,14 @@ struct clv_quick_scan {
 
     std::unique_ptr<drx_scan_engine> engine;
     bool is_scanning = false; // until nothing of the last scan is under way any more
-    bool is_saving = false;             // the user is being asked about the pages
+    bool is_saving = false;   // the user is being asked about the pages
     bool is_rescan = false, named_by_time = false;
 
     pad_list pages;
     std::vector<GtkWidget *> views; // stay as they are while a scan runs
     int columns = 0, rows = 0, least_columns = 1, least_rows = 1;
     bool is_reverse = false; // the grid
-    int focus = -1; // the view that the user works in; -1: none yet
+    int focus = -1;          // the view that the user works in; -1: none yet
 };
 
 inline clv_quick_scan &quick_scan_of(GtkWidget *widget) { return members<clv_quick_scan>(widget); }

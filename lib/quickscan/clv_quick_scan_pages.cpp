@@ -73,10 +73,10 @@ void clv_quick_scan::build_views(int new_columns, int new_rows)
             clv_view_set_drx_par(view, par());
             clv_view_set_image_pos(view, static_cast<int>(views.size()));
             clv_view_set_focus_cb(view, [this](int position) { set_focus(position); });
-            clv_view_set_status_func(
-                view, [this](const char *text, uint32_t flags) { return clv_status_put(status, text, flags); });
-            if (is_standalone) // files have their names in the session
-                clv_view_edit_del(view);
+            clv_view_set_status_func(view, [this](const char *text, uint32_t flags) {
+                return clv_status_put(status, text, flags);
+            });
+            clv_view_edit_del(view); // the names are in the session
             pack(GTK_BOX(row), view, TRUE, TRUE, 0);
             views.push_back(view);
         }
@@ -116,13 +116,6 @@ void clv_quick_scan::set_focus(int view)
         clv_view_set_active(views[i], static_cast<int>(i) == view);
 }
 
-void clv_quick_scan::pages_changed()
-{
-    if (pad_list_unsaved(pages) == 0)
-        pad_list_unmark(capture_path);
-    tell_ready();
-}
-
 // ---- saving ----
 
 int clv_quick_scan::save_images()
@@ -146,8 +139,8 @@ void clv_quick_scan::save_all()
     if (pages.size() > views.size())
         show_pages();
     const size_t count = pad_list_next(pages, views.size()).size();
-    if (!session.captures_there && (!clv_pad_dialog_save(self, session_directory, count) || is_gone ||
-                                    !read_session()))
+    if (!session.captures_there &&
+        (!clv_pad_dialog_save(self, session_directory, count) || is_gone || !read_session()))
         return;
     std::vector<pad_save_file> files = pad_save_plan(pages, session, views.size());
     if (!may_save(files) || is_gone)
@@ -159,7 +152,7 @@ void clv_quick_scan::save_all()
     pad_list_saved(pages, files, moves);
     std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
     show_pages();
-    pages_changed();
+    tell_ready();
     tell_failures(files);
 }
 
@@ -174,7 +167,8 @@ bool clv_quick_scan::may_save(const std::vector<pad_save_file> &files) const
         return refuse(list_of(lang_get_string("pad-dialog", "More than one image would get this name:\n"),
                               found.doubles));
     if (!found.locked.empty())
-        return refuse(list_of(lang_get_string("pad-dialog", "WARNING: Can't overwrite File/s:\n"), found.locked));
+        return refuse(
+            list_of(lang_get_string("pad-dialog", "WARNING: Can't overwrite File/s:\n"), found.locked));
     return found.existing.empty() ||
            ask(list_of(lang_get_string("pad-dialog", "WARNING: File/s exist, overwrite Y/N:\n"),
                        found.existing));
@@ -225,8 +219,8 @@ int clv_quick_scan::view_outside()
     const widget_hold held = hold_widget(self);
     if (pages.empty())
         return tell_info(lang_get_string("img_mng", "No image available")), 1;
-    if (pages.size() > MANY && !ask(clv_strdup_printf(lang_get_string_fmt("quick_scan", "Open %zu images Y/N ?"),
-                                                      pages.size())))
+    if (pages.size() > MANY &&
+        !ask(clv_strdup_printf(lang_get_string_fmt("quick_scan", "Open %zu images Y/N ?"), pages.size())))
         return 0;
     const pad_list shown = is_gone ? pad_list() : pages;
     for (size_t i = 0; i < shown.size(); ++i) {
@@ -240,8 +234,8 @@ int clv_quick_scan::view_outside()
             return tell_error(lang_get_string("img_mng", "Error copy image file")), 1;
         const std::string &viewer = session.image_viewer;
         if (viewer.empty() ? open_document(copy.c_str()) : process_start({viewer, copy}))
-            return tell_error(std::string(lang_get_string("img_mng", "The image viewer does not start")) + "\n" +
-                              viewer),
+            return tell_error(std::string(lang_get_string("img_mng", "The image viewer does not start")) +
+                              "\n" + viewer),
                    1;
     }
     return 0;
@@ -249,17 +243,7 @@ int clv_quick_scan::view_outside()
 
 // ---- for the main program ----
 
-const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan)
-{
-    clv_quick_scan &self = quick_scan_of(quick_scan);
-    for (size_t i = 0; i < self.views.size(); ++i) {
-        const std::string &shown = clv_view_get_page(self.views[i]).image_name;
-        const auto page = std::ranges::find(self.pages, shown, &pad_list_entry::image);
-        if (page != self.pages.end())
-            page->user_text = clv_view_edit_get(self.views[i]);
-    }
-    return self.pages;
-}
+const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan) { return quick_scan_of(quick_scan).pages; }
 
 void clv_quick_scan_del_images(GtkWidget *quick_scan, size_t count)
 {
@@ -267,5 +251,5 @@ void clv_quick_scan_del_images(GtkWidget *quick_scan, size_t count)
     const auto first = self.pages.begin();
     self.pages.erase(first, first + static_cast<ptrdiff_t>(std::min(count, self.pages.size())));
     self.show_pages();
-    self.pages_changed();
+    self.tell_ready();
 }

@@ -44,33 +44,37 @@ void clv_quick_scan::follow_engine()
         clv_status_put(status, message.text.c_str(), message.flags, message.stop);
     });
 
-    // The page that is arriving. With its image it is there to be saved, whatever goes wrong afterwards.
-    const auto arriving = std::make_shared<pad_list_entry>();
-    const auto add = [this, arriving](size_t number) {
-        const pad_list_entry page = std::exchange(*arriving, {});
+    // The page that is arriving, and the view that it goes to: each in turn.
+    struct arrival {
+        pad_list_entry page;
+        size_t view = 0;
+    };
+    const auto next = std::make_shared<arrival>();
+    // With its image the page is there to be saved, whatever goes wrong afterwards.
+    const auto add = [this, next] {
+        const pad_list_entry page = std::exchange(next->page, {});
         if (!page.image.empty())
-            gui_call([this, &page, number] {
+            gui_call([this, &page, view = next->view] {
                 pages.push_back(page);
                 if (is_gone)
                     return;
-                set_focus(static_cast<int>(number % views.size()));
-                clv_view_set_n_m(views[number % views.size()], static_cast<int>(pages.size()),
-                                 static_cast<int>(pages.size()));
+                const int count = static_cast<int>(pages.size());
+                set_focus(static_cast<int>(view));
+                clv_view_set_n_m(views[view], count, count);
             });
+        return 0;
     };
-    // In turn. A page that is still on its way to the screen is not skipped.
-    const auto next_view = [this](drx_scan_engine &now) {
-        GtkWidget *const view = views[static_cast<size_t>(now.image_count) % views.size()];
+    const auto put = [this, next](void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
+                                  drx_scan_engine &now) {
+        GtkWidget *const view = views[next->view];
         while (clv_view_busy(view) && !stop_wait(drx_scan_stop_token(now), 1ms)) {
         }
-        return view;
-    };
-    const auto put = [next_view](void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
-                                 drx_scan_engine &now) {
-        how(next_view(now), {.file = file.path,
-                             .force = true, // scans use the same names again
-                             .preview = {now.preview.width, now.preview.height},
-                             .image = {now.image.width, now.image.height}});
+        how(view, {.file = file.path,
+                   .name = session.names[next->view],
+                   .force = true, // scans use the same file names again
+                   .preview = {now.preview.width, now.preview.height},
+                   .image = {now.image.width, now.image.height}});
+        return 0;
     };
 
     const struct {
@@ -78,9 +82,9 @@ void clv_quick_scan::follow_engine()
         drx_scan_callback callback;
     } STEPS[] = {
         {DRX_SEQ_START_FUNC,
-         [this](drx_scan_engine &now) {
+         [this, next](drx_scan_engine &now) {
+             next->view = static_cast<size_t>(now.image_count) % views.size();
              if (now.image_count == 0) { // from here on, files of the last scan are replaced
-                 pad_list_mark(capture_path, now.config.tmp_dir);
                  gui_call([this] {
                      pages.clear();
                      for (GtkWidget *const view : views)
@@ -93,20 +97,19 @@ void clv_quick_scan::follow_engine()
              return 0;
          }},
         {DRX_AFTER_PREVIEW_FUNC,
-         [put](drx_scan_engine &now) { return put(clv_view_put_preview, now.preview, now), 0; }},
+         [put](drx_scan_engine &now) { return put(clv_view_put_preview, now.preview, now); }},
         {DRX_AFTER_IMAGE_FUNC,
-         [arriving, put](drx_scan_engine &now) {
-             *arriving = entry_of(now);
-             return put(clv_view_put_image, now.image, now), 0;
+         [next, put](drx_scan_engine &now) {
+             next->page = entry_of(now);
+             return put(clv_view_put_image, now.image, now);
          }},
         {DRX_AFTER_SPECIAL_FUNC,
-         [arriving](drx_scan_engine &now) { return arriving->special = now.special.path, 0; }},
-        {DRX_INFO_FUNC, [arriving](drx_scan_engine &now) { return arriving->info = now.info.path, 0; }},
-        {DRX_SEQ_END_FUNC,
-         [add](drx_scan_engine &now) { return add(static_cast<size_t>(now.image_count) - 1), 0; }},
+         [next](drx_scan_engine &now) { return next->page.special = now.special.path, 0; }},
+        {DRX_INFO_FUNC, [next](drx_scan_engine &now) { return next->page.info = now.info.path, 0; }},
+        {DRX_SEQ_END_FUNC, [add](drx_scan_engine &) { return add(); }},
         {DRX_STOP_FUNC,
-         [this, add](drx_scan_engine &now) {
-             add(static_cast<size_t>(now.image_count));
+         [this, add](drx_scan_engine &) {
+             add();
              std::vector<pad_save_file> files;
              const bool moves = session.captures_there;
              gui_call([this, &files] {
@@ -131,7 +134,8 @@ void clv_quick_scan::follow_engine()
 int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
 {
     constexpr int ENDLESS = 100000;
-    constexpr unsigned BESIDE_THE_IMAGE = DRX_SCAN_KIND_PREVIEW | DRX_SCAN_KIND_THUMBNAIL | DRX_SCAN_KIND_INFO;
+    constexpr unsigned BESIDE_THE_IMAGE =
+        DRX_SCAN_KIND_PREVIEW | DRX_SCAN_KIND_THUMBNAIL | DRX_SCAN_KIND_INFO;
     const widget_hold held = hold_widget(self);
     const std::string why = misc_check_scan_hotkey_active(is_scanning, static_cast<unsigned>(call.origin));
     if (!why.empty())
@@ -142,7 +146,7 @@ int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
         return tell(lang_get_string("quick_scan", "First save the images."), CLV_STATUS_INFO), 1;
     if (pad_list_unsaved(pages) > 0) {
         is_saving = true;
-        const bool goes_on = ask(lang_get_string("scan_status", "Images not saved, continue Y/N"));
+        const bool goes_on = may_lose_pages();
         is_saving = false;
         if (!goes_on || is_gone)
             return 1;
@@ -151,17 +155,16 @@ int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
     drx_scan_set_capture_dir(*engine, capture_path.c_str(), BESIDE_THE_IMAGE);
     is_scanning = true;
     const int result = scan_start(
-        *engine,
-        {.settings = clv_settings_get_par_str(settings),
-         .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO |
-                 DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE,
-         .count = is_batch ? ENDLESS : 0,
-         .directory = session.captures_there ? session.image_path : capture_path,
-         .prefix = named_by_time ? "" : "quick-scan-",
-         .first_number = named_by_time ? -1 : 0,
-         .application = "Quickscan",
-         .user = modes_get_user(),
-         .activity = ACTIVE_QUICK_SCAN});
+        *engine, {.settings = clv_settings_get_par_str(settings),
+                  .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW |
+                          DRX_SCAN_INFO | DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE,
+                  .count = is_batch ? ENDLESS : 0,
+                  .directory = session.captures_there ? session.image_path : capture_path,
+                  .prefix = named_by_time ? "" : "quick-scan-",
+                  .first_number = named_by_time ? -1 : 0,
+                  .application = "Quickscan",
+                  .user = modes_get_user(),
+                  .activity = ACTIVE_QUICK_SCAN});
     if (result != DRX_SCAN_OK) {
         is_scanning = false;
         const scan_message message = scan_message_refused(result);
@@ -185,7 +188,9 @@ void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
     clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
     kvn_script_change_state(nullptr, script_signal_get_default_state());
     follow_settings(); // which may have changed meanwhile
-    pages_changed();
+    if (session.captures_there && !saved.empty())
+        show_pages(); // their files have other names now
+    tell_ready();
     gui_post([this, held = hold_widget(self), saved] {
         if (!is_gone)
             tell_failures(saved);
@@ -202,8 +207,7 @@ void clv_quick_scan::stop()
 void clv_quick_scan::set_rescan(bool on)
 {
     is_rescan = on;
-    for (const char *signal : {"signal-kvn-toggle-rescan", "signal-pad-toggle-rescan"})
-        kvn_script_signal_update(nullptr, signal, UPDATE_OFF, on ? "1" : "0");
+    kvn_script_signal_update(nullptr, "signal-pad-toggle-rescan", UPDATE_OFF, on ? "1" : "0");
     if (const auto held = par()) {
         held->active_mode = on ? DRX_PAR_IMAGE : DRX_PAR_SCAN;
         drx_par_do_update(*held, DRX_PAR_CHECK_ALL, 8);
@@ -223,6 +227,7 @@ std::vector<signal_command> clv_quick_scan::scan_commands()
              drx_scan_soft_stop(*engine);
          }},
         {"signal-stop", [this] { stop(); }},
-        {"signal-pad-toggle-rescan", [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
+        {"signal-pad-toggle-rescan",
+         [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
     };
 }

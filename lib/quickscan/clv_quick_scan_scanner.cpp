@@ -9,6 +9,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/clv_hotkey_box.h"
+#include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/hotkey_panel.h"
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
@@ -36,6 +37,10 @@ void clv_quick_scan::set_scanner(const kvn_scanner_cfg &its)
 void clv_quick_scan::set_up()
 {
     const widget_hold held = hold_widget(self);
+    if (is_gone)
+        return;
+    drx_scan_stop(*engine);
+    drx_scan_wait(*engine);
     save_session();
     show_scanner(nullptr);
     read_session();
@@ -43,7 +48,8 @@ void clv_quick_scan::set_up()
     const char *const host = wanted.host.c_str(), *const proxy = wanted.proxy.c_str();
     std::shared_ptr<drx_par> next;
     if (!wanted.host.empty() &&
-        clv_try_drx_connect(self, host, proxy, wanted.mac.c_str()).status == DRX_CONNECT_STATUS_CONNECTED && !is_gone)
+        clv_try_drx_connect(self, host, proxy, wanted.mac.c_str()).status == DRX_CONNECT_STATUS_CONNECTED &&
+        !is_gone)
         next = drx_get_par(status, host, proxy);
     if (is_gone || wanted.host != scanner.host || wanted.proxy != scanner.proxy) // another one meanwhile
         return;
@@ -60,8 +66,6 @@ void clv_quick_scan::set_up()
     }
     show_scanner(next);
     load_hotkeys();
-    if (pages.empty() && !(pages = pad_list_find(capture_path)).empty())
-        show_pages();
     tell_ready();
 }
 
@@ -136,6 +140,8 @@ void clv_quick_scan::choose_session()
 
 void clv_quick_scan::load_hotkeys()
 {
+    if (hotkey_dialog) // it edits those of the session before
+        gtk_widget_destroy(hotkey_dialog);
     keys_file = own_keys_file.empty() ? gen_path({session_directory, "pad-hotkeys"}) : own_keys_file;
     if (!clv_exists(keys_file.c_str()))
         hotkeys->set({HOTKEY_APP_QUICKSCAN, {}});
@@ -148,6 +154,14 @@ void clv_quick_scan::load_hotkeys()
         hotkey_gen_send_edip_user_script(file, gen_path({session_directory, "pad-edip-user_script"}).c_str(),
                                          session.panel_port, its.host.c_str(), its.proxy.c_str());
     });
+}
+
+void clv_quick_scan::edit_hotkeys(const char *message)
+{
+    GtkWidget *const dialog = clv_hotkey_dialog_open(
+        GTK_WIDGET(top), *hotkeys, keys_file, HOTKEY_APP_QUICKSCAN, [this] { show_hotkeys(); }, message);
+    if (!std::exchange(hotkey_dialog, dialog))
+        g_signal_connect(dialog, "destroy", G_CALLBACK(gtk_widget_destroyed), &hotkey_dialog);
 }
 
 void clv_quick_scan::show_hotkeys() { hotkey_box = init_hotkey_box(hotkey_row, hotkey_box, *hotkeys); }

@@ -9,9 +9,8 @@
 struct pad_list_entry {
     int format = 0; // img_type
     int side = 0, split_page = 0, split_count = 0;
-    int scan_time = 0;                                         // seconds since 1970
+    int scan_time = 0;                                             // seconds since 1970
     std::string image = {}, preview = {}, special = {}, info = {}; // its files; special: the PDF
-    std::string user_text = {};                                // the user's name for it
     bool is_saved = false;
 
     // What the user gets: the PDF where he has asked for one.
@@ -23,10 +22,3 @@ size_t pad_list_unsaved(const pad_list &pages);
 // The pages that the next save takes, one for each view: the first that are not saved yet. When all are, the
 // first ones again.
 std::vector<size_t> pad_list_next(const pad_list &pages, size_t views);
-
-// ---- pages outlive a crash, and the end of the session ----
-
-// Notes in the directory that pages come there from now on, and where their images lie. False: it cannot.
-bool pad_list_mark(const std::string &directory, const std::string &image_directory);
-void pad_list_unmark(const std::string &directory); // none is waiting to be saved any more
-pad_list pad_list_find(const std::string &directory); // the pages since that note; without one there are none

@@ -35,7 +35,7 @@ pad_save_obstacles pad_save_check(const std::vector<pad_save_file> &files)
         if (file.to == file.from || !clv_exists(file.to.c_str())) // saved before, and still there
             continue;
         found.existing.push_back(file.to);
-        if (clv_access(file.to.c_str()) != (CLV_READ | CLV_WRITE) || clv_is_dir(file.to.c_str()))
+        if (write_protected(file.to.c_str()) || clv_is_dir(file.to.c_str()))
             found.locked.push_back(file.to);
     }
     return found;

@@ -6,8 +6,8 @@
 
 // A session of quick scan: a directory of settings, which a user has for each kind of work.
 struct pad_session {
-    std::string image_path;   // where the images are saved
-    std::string image_viewer; // empty: the one that the system has for such files
+    std::string image_path;        // where the images are saved
+    std::string image_viewer = {}; // empty: the one that the system has for such files
     std::array<std::string, 4> names = {"Image01", "Image02", "Image03", "Image04"}; // a view each
     bool captures_there = false; // scans into that directory, and only renames
     bool auto_save = false;      // after each scan, without a question

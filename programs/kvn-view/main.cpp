@@ -21,9 +21,9 @@ constexpr char VERSION[] = "0.5", DATE[] = "Aug 24 2026";
 
 enum option { END, IMAGE, HELP, SHOW_VERSION, FILE_NAME, DEBUG, DRAW, LOG };
 constexpr name_id OPTIONS[] = {
-    {"-?", HELP},     {"-h", HELP},         {"-help", HELP},      {"/?", HELP},
-    {"/h", HELP},     {"/help", HELP},      {"-file", FILE_NAME}, {"-image", FILE_NAME},
-    {"-clv", DEBUG},  {"-version", SHOW_VERSION}, {"-draw", DRAW},      {"-log", LOG},
+    {"-?", HELP},    {"-h", HELP},         {"-help", HELP},       {"/?", HELP},    {"/h", HELP},
+    {"/help", HELP}, {"-file", FILE_NAME}, {"-image", FILE_NAME}, {"-clv", DEBUG}, {"-version", SHOW_VERSION},
+    {"-draw", DRAW}, {"-log", LOG},
 };
 
 struct viewer {
@@ -76,9 +76,8 @@ struct viewer {
         gtk_box_pack_start(GTK_BOX(column), view, TRUE, TRUE, 0);
 
         GtkWidget *const status = clv_status_new();
-        clv_view_set_status_func(view, [status](const char *text, uint32_t flags) {
-            return clv_status_put(status, text, flags);
-        });
+        clv_view_set_status_func(
+            view, [status](const char *text, uint32_t flags) { return clv_status_put(status, text, flags); });
         gtk_box_pack_start(GTK_BOX(column), status, FALSE, TRUE, 0);
     }
 

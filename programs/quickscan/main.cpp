@@ -142,9 +142,9 @@ int main(int argc, char **argv)
         fputs("quickscan needs a display\n", stderr);
         return 1;
     }
-    if (!kvn_read_env({.log_variable = "QUICK_SCAN_LOG_FILE",
-                       .setup = dialog_setup,
-                       .save_crash_log = [] { kvn_debug_save_crash_log("QUICK_SCAN_LOG_FILE"); }}))
+    if (!kvn_read_env({.log_variable = "QUICK_SCAN_LOG_FILE", .setup = dialog_setup, .save_crash_log = [] {
+                           kvn_debug_save_crash_log("QUICK_SCAN_LOG_FILE");
+                       }}))
         return 1;
     if (!options->settings.empty())
         kvn_env_volatile_set(SYM_PATH, "QUICK_SCAN_OWN_CFG_FILE", options->settings.c_str());

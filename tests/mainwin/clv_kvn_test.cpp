@@ -2,6 +2,7 @@
 
 #include "../dialog/user.h"
 #include "../jobs/jobs_home.h"
+#include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/user_talk.h"
 #include "img-window/clv_img_mng.h"
@@ -9,6 +10,7 @@
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
 #include "mainwin/scanner_cache.h"
+#include "quickscan/clv_quick_scan.h"
 #include "scanner/clv_events.h"
 #include "scanner_sim.h"
 #include "script/kvn_script.h"
@@ -127,4 +129,34 @@ TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
     EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
     EXPECT_EQ(count(), 1);
     EXPECT_TRUE(find_label(kvn, "Ready, viewer mode"));
+}
+
+TEST_F(main_window, takes_the_pages_of_quick_scan)
+{
+    KVN_ENV->path_drx_pad_sessions = home / "sessions";
+    scan("signal-kvn-single-scan");
+    send("signal-kvn-quickscan");
+    EXPECT_EQ(send("signal-kvn-single-scan"), 1); // scans are for that window now
+    GtkWidget *quick_scan = nullptr;
+    g_autoptr(GList) windows = gtk_window_list_toplevels();
+    for (GList *window = windows; window && !quick_scan; window = window->next)
+        quick_scan =
+            find_widget(GTK_WIDGET(window->data), [](GtkWidget *one) { return CLV_IS_QUICK_SCAN(one); });
+    ASSERT_TRUE(quick_scan);
+
+    const auto scanned = [quick_scan] { return clv_quick_scan_get_img_list(quick_scan).size(); };
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([&] { return scanned() >= 3; }));
+    send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }));
+    const int all = static_cast<int>(scanned());
+    EXPECT_EQ(send("signal-pad-save-images-to-kvn"), 0);
+    EXPECT_EQ(count(), 1 + all);
+    EXPECT_EQ(scanned(), 0);
+
+    // Its settings, if the user wants them.
+    send("signal-script-settings-set", "dpi:400");
+    clv_quick_scan_exit(quick_scan, false);
+    scan("signal-kvn-single-scan");
+    EXPECT_EQ(count(), 2 + all);
 }

@@ -1,0 +1,125 @@
+#include "../tests/quickscan/quick_scan_program.h"
+#include "config/global_prop.h"
+#include "dialog/kvn_gtk.h"
+#include "platform/process.h"
+#include "view/clv_view.h"
+
+#include <benchmark/benchmark.h>
+
+#include <fstream>
+
+// Needs a display without a window manager: xvfb-run build/bin/bench-quickscan
+
+namespace
+{
+
+void wait_until(const std::function<bool()> &condition)
+{
+    while (!condition())
+        if (!g_main_context_iteration(nullptr, FALSE))
+            g_usleep(200);
+}
+
+bool is_idle() { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }
+
+// From the command until the page is on the screen.
+void scan_a_page(benchmark::State &state)
+{
+    kvn_gtk_init(nullptr, nullptr);
+    const quick_scan_program program;
+    for (auto _ : state) {
+        kvn_script_signal_send("signal-pad-single-scan");
+        wait_until([&] { return !clv_quick_scan_get_img_list(program.window).empty() && is_idle(); });
+        state.PauseTiming();
+        clv_quick_scan_del_images(program.window, 1);
+        wait_until([] { return !gtk_events_pending(); });
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(scan_a_page)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void drx_script_fetches_it(benchmark::State &state)
+{
+    const scanner_sim scanner;
+    const temp_folder folder;
+    const std::string file = folder.file("script", "open\nscan preview \"" + folder / "preview" +
+                                                       "\" image \"" + folder / "image" + "\"\nclose\n");
+    for (auto _ : state)
+        process_run({bin_path("drx-script"), "-ip", scanner.address(), "-drx-script", file},
+                    {"", folder / "log"});
+}
+BENCHMARK(drx_script_fetches_it)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+long memory() // KiB
+{
+    std::ifstream file("/proc/self/statm");
+    long all = 0, resident = 0;
+    file >> all >> resident;
+    return resident * (sysconf(_SC_PAGESIZE) / 1024);
+}
+
+// The first thousand pages beside the last one: "slower" is 1 when they take the same time.
+void long_batch(benchmark::State &state)
+{
+    kvn_gtk_init(nullptr, nullptr);
+    const quick_scan_program program;
+    for (auto _ : state) {
+        constexpr size_t PART = 1000;
+        const size_t last = static_cast<size_t>(state.range(0));
+        const auto pages = [&] { return clv_quick_scan_get_img_list(program.window).size(); };
+        const auto seconds = [](gint64 since) {
+            return static_cast<double>(g_get_monotonic_time() - since) / 1e6;
+        };
+        kvn_script_signal_send("signal-pad-batch-scan");
+        gint64 since = g_get_monotonic_time();
+        wait_until([&] { return pages() >= PART; });
+        const double first = seconds(since);
+        const long before = memory();
+        wait_until([&] { return pages() >= last - PART; });
+        since = g_get_monotonic_time();
+        wait_until([&] { return pages() >= last; });
+        state.counters["slower"] = seconds(since) / first;
+        state.counters["more_KiB"] = static_cast<double>(memory() - before);
+        kvn_script_signal_send("signal-stop");
+        wait_until(is_idle);
+    }
+}
+BENCHMARK(long_batch)->Arg(10000)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
+
+// From the start of a program until a page of 300 dpi is in the middle of the screen. The page is red.
+void show_a_page(benchmark::State &state, const std::string &program)
+{
+    kvn_gtk_init(nullptr, nullptr);
+    const temp_folder folder;
+    setenv("HOME", folder.path().c_str(), 1);
+    std::string page = "P6 2480 3508 255\n";
+    for (int i = 0; i < 2480 * 3508; ++i)
+        page += "\xff\x10\x10";
+    const std::string file = folder.file("page.ppm", page);
+    const auto is_red = [] {
+        g_autoptr(GdkPixbuf) middle =
+            gdk_pixbuf_get_from_drawable(nullptr, gdk_get_default_root_window(), nullptr,
+                                         gdk_screen_width() / 2, gdk_screen_height() / 2, 0, 0, 1, 1);
+        const guchar *const pixel = gdk_pixbuf_get_pixels(middle);
+        return pixel[0] > 0xf0 && pixel[1] < 0x40;
+    };
+    for (auto _ : state) {
+        const pid_t child = fork();
+        if (child == 0) {
+            execlp(program.c_str(), program.c_str(), file.c_str(), nullptr);
+            _exit(127);
+        }
+        while (!is_red())
+            g_usleep(1000);
+        state.PauseTiming();
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        while (is_red())
+            g_usleep(1000);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK_CAPTURE(show_a_page, KvnView, bin_path("KvnView"))->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(show_a_page, display, "display")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+} // namespace

@@ -1,0 +1,132 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "dialog/wait_for.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "platform/gui_call.h"
+#include "quickscan/clv_quick_scan.h"
+#include "scanner/drx_par_update.h"
+#include "script/script_module.h"
+#include "settings/clv_settings.h"
+
+// Quick scan beside the open job, which takes the pages that the user wants to have there.
+
+namespace
+{
+
+scanned_page files_of(const pad_list_entry &page)
+{
+    scanned_page files;
+    for (const auto &[typ, file] : {std::pair{PUT_PREVIEW, &page.preview},
+                                    {PUT_IMAGE, &page.image},
+                                    {PUT_SPECIAL, &page.special},
+                                    {PUT_INFO, &page.info}})
+        if (!file->empty())
+            files.push_back({.typ = typ,
+                             .file = *file,
+                             .action = ACTION_COPY,
+                             .format = page.format,
+                             .side = page.side,
+                             .split_page = page.split_page,
+                             .split_count = page.split_count,
+                             .scan_time = static_cast<uint32_t>(page.scan_time)});
+    return files;
+}
+
+} // namespace
+
+int clv_kvn::open_quick_scan()
+{
+    if (mode != KVN_MODE_SCAN)
+        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 0;
+    if (quick_scan_top)
+        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 0;
+    const widget_hold held = hold_widget(self);
+    quick_scan_top = clv_quick_scan_top_new(false);
+    GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
+    clv_quick_scan_set_scanner(
+        quick_scan, kvn_scanner_cfg_read_file(KVN_ENV->path_cfg_scanner.c_str(), scanner_id.c_str()));
+    clv_quick_scan_set_capture_path(quick_scan, KVN_ENV->path_drx_tmp);
+    clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
+    kvn_script_signal_listen(quick_scan_top, {{"signal-pad-save-images-to-kvn", when_free(true),
+                                               [this] { return take_quick_scan(); }}});
+    on_signal(quick_scan_top, "destroy", [this] {
+        gtk_widget_set_sensitive(settings, TRUE);
+        if (std::exchange(quick_scan_top, nullptr)) // by its user, not with the job
+            quick_scan_closed();
+    });
+    hear_scanner(false); // it serves one at a time
+    gtk_widget_set_sensitive(settings, FALSE);
+    gtk_widget_show(quick_scan_top);
+    clv_quick_scan_setup(quick_scan);
+    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN)) {
+        drx_par_merge_par_str(*par, clv_settings_get_par_str_ext(settings, ~0u).c_str());
+        drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
+    }
+    return 0;
+}
+
+void clv_kvn::close_quick_scan()
+{
+    if (GtkWidget *const open = std::exchange(quick_scan_top, nullptr))
+        gtk_widget_destroy(open);
+}
+
+void clv_kvn::quick_scan_closed()
+{
+    hear_scanner(true);
+    const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN);
+    const std::string now = par ? drx_par_gen_str(*par) : "";
+    if (now.empty() || now == clv_settings_get_par_str(settings))
+        return;
+    gui_post([this, held = hold_widget(self), now] { // when that window has gone
+        if (job &&
+            clv_status_yes_no(self, icon_get("dlg_question"),
+                              lang_get_string("kvn", "Copy quickscan settings to KVN? Y/N")) == ANSWER_YES)
+            clv_settings_merge_par_str(settings, now.c_str());
+    });
+}
+
+bool clv_kvn::may_leave_quick_scan() const
+{
+    return !quick_scan_top ||
+           clv_quick_scan_may_lose_pages(clv_quick_scan_top_get_quick_scan_win(quick_scan_top));
+}
+
+// What the job does not take stays in the quick scan.
+int clv_kvn::take_quick_scan()
+{
+    const widget_hold held = hold_widget(self);
+    GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
+    GtkWidget *const its_status = clv_quick_scan_get_status_win(quick_scan);
+    const auto refuse = [its_status](const char *text) {
+        clv_status_put(its_status, text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        return 1;
+    };
+    std::vector<scanned_page> pages;
+    for (const pad_list_entry &page : clv_quick_scan_get_img_list(quick_scan))
+        pages.push_back(files_of(page));
+    if (pages.empty())
+        return refuse(lang_get_string("scan_status", "No images available"));
+    const auto store = clv_img_mng_get_store(img_mng);
+    if (!store || clv_img_mng_busy(img_mng))
+        return refuse(lang_get_string("img_mng", "Image manager busy"));
+
+    const auto names = clv_img_mng_get_names(img_mng);
+    const int most = names ? names->max_images() : 0;
+    const size_t room =
+        most > 0 ? static_cast<size_t>(std::max(most - file_list_used(*store->list), 0)) : pages.size();
+    const std::span fitting(pages.data(), std::min(room, pages.size()));
+    size_t taken = 0;
+    wait_for([&, put_mode = clv_img_mng_get_mode(img_mng), slot = clv_img_mng_get_list_pos(img_mng)](
+                 const std::stop_token &) { taken = scan_to_job_put(store, put_mode, slot, fitting); });
+    if (is_gone || !quick_scan_top)
+        return 0;
+    clv_quick_scan_del_images(quick_scan, taken);
+    if (taken < pages.size())
+        tell_end(its_status, taken < fitting.size() ? SCAN_TO_JOB_NOT_STORED : SCAN_TO_JOB_FULL);
+    return taken < pages.size();
+}
