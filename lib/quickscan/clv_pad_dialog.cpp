@@ -29,24 +29,21 @@ item vbox "script-pad-dialog" {
       label = lang_get_string("pad-dialog", "External image viewer directory");
       var = "pad.image_viewer"; typ = "str"; browse = "file"; visible_mask = 32;
     }
-    item cfg_separator { padding = 2; add = "box"; visible_mask = 32; }
     item cfg_entry_browser "capture_path" {
       label = lang_get_string("pad-dialog", "Destination directory");
       var = "pad.image_path"; typ = "str"; browse = "directory"; default_env = "MY_PICTURES_PATH";
     }
-    item cfg_separator { padding = 2; add = "box"; }
     item cfg_check "capture_to_image_path" {
       label = lang_get_string("pad-dialog", "Copy with tmp file");
       var = "pad.capture_to_image_path"; typ = "int"; default_value = "0"; entry_x = 60; visible_mask = 64;
     }
-    item cfg_separator { padding = 2; add = "box"; visible_mask = 64; }
     item cfg_combo "display_direction" {
       label = lang_get_string("pad-dialog", "Display direction");
       var = "pad.display_direction"; typ = "int"; default_value = "0"; entry_x = 160; visible_mask = 16;
       item cfg_combo_entry { label = lang_get_string("pad-dialog", "Standard"); value = "0"; }
       item cfg_combo_entry { label = lang_get_string("pad-dialog", "Reverse"); value = "1"; }
     }
-    item cfg_separator { padding = 2; add = "box"; visible_mask = 16; }
+    item cfg_separator { padding = 2; add = "box"; }
     item cfg_entry "image_01" {
       label = lang_get_string("pad-dialog", "Image 1");
       var = "ImageNames.image_01.name"; typ = "str"; default_value = "Image01"; visible_mask = 1; focus = 1;

@@ -91,13 +91,14 @@ void clv_quick_scan::show_pages()
 {
     const std::vector<size_t> next = pad_list_next(pages, views.size());
     for (size_t i = 0; i < views.size(); ++i) {
-        if (i < next.size())
+        if (i < next.size()) {
             show_page(i, next[i]);
-        else
+        } else {
             clv_view_cleanup(views[i]);
+            clv_view_set_n_m(views[i], 0, 0);
+        }
     }
-    if (!next.empty() && focus < 0)
-        set_focus(0);
+    set_focus(next.empty() ? -1 : std::max(focus, 0));
 }
 
 void clv_quick_scan::show_page(size_t view, size_t page)

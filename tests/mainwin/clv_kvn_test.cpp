@@ -13,7 +13,10 @@
 #include "quickscan/clv_quick_scan.h"
 #include "scanner/clv_events.h"
 #include "scanner_sim.h"
+#include "scanner/drx_par_entry.h"
+#include "scanner/drx_par_update.h"
 #include "script/kvn_script.h"
+#include "script/script_module.h"
 #include "script/script_signal.h"
 
 namespace
@@ -154,9 +157,16 @@ TEST_F(main_window, takes_the_pages_of_quick_scan)
     EXPECT_EQ(count(), 1 + all);
     EXPECT_EQ(scanned(), 0);
 
-    // Its settings, if the user wants them.
-    send("signal-script-settings-set", "dpi:400");
+    // Its settings come along, if the user wants them.
+    drx_par_merge_par_str(*script_module_get_drx_par(SLOT_QUICK_SCAN), "dpi:400");
+    bool is_asked = false;
+    const user agrees([&is_asked](GtkWidget *question) {
+        gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+        is_asked = true;
+    });
     clv_quick_scan_exit(quick_scan, false);
+    EXPECT_TRUE(wait_until([&is_asked] { return is_asked; }));
+    EXPECT_TRUE(drx_par_is_set(*script_module_get_drx_par(SLOT_MAIN), "dpi", "400"));
     scan("signal-kvn-single-scan");
     EXPECT_EQ(count(), 2 + all);
 }
