@@ -24,7 +24,7 @@ item vbox "script-pad-dialog" {
     signal_get_cfg = "signal-pad-dialog-get-cfg";
     signal_changed = "signal-pad-dialog-changed";
     signal_visible = "signal-pad-dialog-visible";
-    label_x = 250; entry_x = 380; button_x = 120;
+    label_x = 240; entry_x = 380; button_x = 160;
     item cfg_entry_browser "image_viewer" {
       label = lang_get_string("pad-dialog", "External image viewer directory");
       var = "pad.image_viewer"; typ = "str"; browse = "file"; visible_mask = 32;

@@ -57,6 +57,7 @@ struct clv_quick_scan {
     void build_views(int new_columns, int new_rows);
     void show_pages();
     void show_page(size_t view, size_t page);
+    void show_numbers(); // of the pages that scans have brought last
     void set_focus(int view);
     int save_images();
     void save_all();

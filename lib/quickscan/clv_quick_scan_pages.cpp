@@ -110,6 +110,14 @@ void clv_quick_scan::show_page(size_t view, size_t page)
     clv_view_set_n_m(widget, static_cast<int>(page) + 1, static_cast<int>(pages.size()));
 }
 
+void clv_quick_scan::show_numbers()
+{
+    const size_t count = pages.size(), places = views.size();
+    for (size_t i = 0; i < std::min(count, places); ++i)
+        clv_view_set_n_m(views[i], static_cast<int>(i + (count - 1 - i) / places * places + 1),
+                         static_cast<int>(count));
+}
+
 void clv_quick_scan::set_focus(int view)
 {
     focus = view;

@@ -58,9 +58,8 @@ void clv_quick_scan::follow_engine()
                 pages.push_back(page);
                 if (is_gone)
                     return;
-                const int count = static_cast<int>(pages.size());
                 set_focus(static_cast<int>(view));
-                clv_view_set_n_m(views[view], count, count);
+                show_numbers();
             });
         return 0;
     };

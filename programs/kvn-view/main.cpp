@@ -52,7 +52,7 @@ struct viewer {
         };
         add(lang_get_string("viewer", "Load"), lang_get_string("viewer", "Load image"), "file_open",
             [this] { load(); });
-        add(lang_get_string("viewer", "Reload"), lang_get_string("viewer", "Reload image"), "reload", [this] {
+        add(lang_get_string("viewer", "Reload"), lang_get_string("viewer", "Reload image"), "rescan", [this] {
             if (file.empty())
                 load();
             else
