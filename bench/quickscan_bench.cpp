@@ -8,7 +8,8 @@
 
 #include <fstream>
 
-// Needs a display without a window manager: xvfb-run build/bin/bench-quickscan
+// Needs a display without a window manager, and a home in which the programs were started before:
+// xvfb-run build/bin/bench-quickscan
 
 namespace
 {
@@ -87,11 +88,10 @@ void long_batch(benchmark::State &state)
 BENCHMARK(long_batch)->Arg(10000)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 
 // From the start of a program until a page of 300 dpi is in the middle of the screen. The page is red.
-void show_a_page(benchmark::State &state, const std::string &program)
+void show_a_page(benchmark::State &state, const std::vector<std::string> &program)
 {
     kvn_gtk_init(nullptr, nullptr);
     const temp_folder folder;
-    setenv("HOME", folder.path().c_str(), 1);
     std::string page = "P6 2480 3508 255\n";
     for (int i = 0; i < 2480 * 3508; ++i)
         page += "\xff\x10\x10";
@@ -106,7 +106,11 @@ void show_a_page(benchmark::State &state, const std::string &program)
     for (auto _ : state) {
         const pid_t child = fork();
         if (child == 0) {
-            execlp(program.c_str(), program.c_str(), file.c_str(), nullptr);
+            std::vector<char *> arguments;
+            for (const std::string &each : program)
+                arguments.push_back(const_cast<char *>(each.c_str()));
+            arguments.insert(arguments.end(), {const_cast<char *>(file.c_str()), nullptr});
+            execvp(arguments[0], arguments.data());
             _exit(127);
         }
         while (!is_red())
@@ -119,7 +123,9 @@ void show_a_page(benchmark::State &state, const std::string &program)
         state.ResumeTiming();
     }
 }
-BENCHMARK_CAPTURE(show_a_page, KvnView, bin_path("KvnView"))->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(show_a_page, display, "display")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(show_a_page, KvnView, {bin_path("KvnView")})->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(show_a_page, display, {"display", "-geometry", "+0+0"})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 } // namespace
