@@ -32,7 +32,7 @@ void scan_a_page(benchmark::State &state)
         kvn_script_signal_send("signal-pad-single-scan");
         wait_until([&] { return !clv_quick_scan_get_img_list(program.window).empty() && is_idle(); });
         state.PauseTiming();
-        clv_quick_scan_del_images(program.window, 1);
+        clv_quick_scan_give_images(program.window, [](const pad_list &pages) { return pages.size(); });
         wait_until([] { return !gtk_events_pending(); });
         state.ResumeTiming();
     }

@@ -114,8 +114,8 @@ struct clv_kvn {
     int open_quick_scan();
     void close_quick_scan(); // with the job
     void quick_scan_closed();
-    bool may_leave_quick_scan() const; // asks when it has pages that are nowhere else
-    int take_quick_scan();             // its pages go into the job
+    bool may_leave_quick_scan() const;                   // asks when it has pages that are nowhere else
+    int take_quick_scan(const script_signal_call &call); // its pages go into the job
 
     // ---- hotkeys ----
     void load_hotkeys(); // of the open job

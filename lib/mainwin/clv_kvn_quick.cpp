@@ -1,9 +1,10 @@
 #include "mainwin/clv_kvn_members.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "config/misc_check_scan_hotkey_active.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
-#include "dialog/wait_for.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "platform/gui_call.h"
@@ -51,8 +52,9 @@ int clv_kvn::open_quick_scan()
         quick_scan, kvn_scanner_cfg_read_file(KVN_ENV->path_cfg_scanner.c_str(), scanner_id.c_str()));
     clv_quick_scan_set_capture_path(quick_scan, KVN_ENV->path_drx_tmp);
     clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
-    kvn_script_signal_listen(quick_scan_top, {{"signal-pad-save-images-to-kvn", when_free(true),
-                                               [this] { return take_quick_scan(); }}});
+    kvn_script_signal_listen(quick_scan_top,
+                             {{"signal-pad-save-images-to-kvn",
+                               [this](const script_signal_call &call) { return take_quick_scan(call); }}});
     on_signal(quick_scan_top, "destroy", [this] {
         gtk_widget_set_sensitive(settings, TRUE);
         if (std::exchange(quick_scan_top, nullptr)) // by its user, not with the job
@@ -97,36 +99,44 @@ bool clv_kvn::may_leave_quick_scan() const
 }
 
 // What the job does not take stays in the quick scan.
-int clv_kvn::take_quick_scan()
+int clv_kvn::take_quick_scan(const script_signal_call &call)
 {
     const widget_hold held = hold_widget(self);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
-    GtkWidget *const its_status = clv_quick_scan_get_status_win(quick_scan);
-    const auto refuse = [its_status](const char *text) {
-        clv_status_put(its_status, text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    const widget_hold its_status = hold_widget(clv_quick_scan_get_status_win(quick_scan));
+    const auto refuse = [&its_status](const char *text) {
+        clv_status_put(its_status.get(), text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
         return 1;
     };
-    std::vector<scanned_page> pages;
-    for (const pad_list_entry &page : clv_quick_scan_get_img_list(quick_scan))
-        pages.push_back(files_of(page));
-    if (pages.empty())
+    const std::string why = misc_check_scan_hotkey_active((global_flags & ACTIVE_QUICK_SCAN) != 0,
+                                                          static_cast<unsigned>(call.origin));
+    if (!why.empty())
+        return refuse(why.c_str());
+    if (clv_quick_scan_get_img_list(quick_scan).empty())
         return refuse(lang_get_string("scan_status", "No images available"));
     const auto store = clv_img_mng_get_store(img_mng);
     if (!store || clv_img_mng_busy(img_mng))
         return refuse(lang_get_string("img_mng", "Image manager busy"));
 
     const auto names = clv_img_mng_get_names(img_mng);
-    const int most = names ? names->max_images() : 0;
-    const size_t room =
-        most > 0 ? static_cast<size_t>(std::max(most - file_list_used(*store->list), 0)) : pages.size();
-    const std::span fitting(pages.data(), std::min(room, pages.size()));
-    size_t taken = 0;
-    wait_for([&, put_mode = clv_img_mng_get_mode(img_mng), slot = clv_img_mng_get_list_pos(img_mng)](
-                 const std::stop_token &) { taken = scan_to_job_put(store, put_mode, slot, fitting); });
-    if (is_gone || !quick_scan_top)
-        return 0;
-    clv_quick_scan_del_images(quick_scan, taken);
-    if (taken < pages.size())
-        tell_end(its_status, taken < fitting.size() ? SCAN_TO_JOB_NOT_STORED : SCAN_TO_JOB_FULL);
-    return taken < pages.size();
+    const int most = names ? names->max_images() : 0, put_mode = clv_img_mng_get_mode(img_mng),
+              slot = clv_img_mng_get_list_pos(img_mng);
+    scan_to_job_end end = SCAN_TO_JOB_DONE;
+    const size_t left = clv_quick_scan_give_images(quick_scan, [&](const pad_list &all) {
+        std::vector<scanned_page> pages;
+        for (const pad_list_entry &page : all)
+            pages.push_back(files_of(page));
+        if (const int room = std::max(most - file_list_used(*store->list), 0);
+            most > 0 && static_cast<size_t>(room) < pages.size()) {
+            pages.resize(static_cast<size_t>(room));
+            end = SCAN_TO_JOB_FULL;
+        }
+        const size_t taken = scan_to_job_put(store, put_mode, slot, pages);
+        if (taken < pages.size())
+            end = SCAN_TO_JOB_NOT_STORED;
+        return taken;
+    });
+    if (end != SCAN_TO_JOB_DONE && quick_scan_top)
+        tell_end(its_status.get(), end);
+    return left > 0;
 }

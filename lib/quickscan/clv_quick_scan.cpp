@@ -143,10 +143,13 @@ bool clv_quick_scan::may_lose_pages() const
 bool clv_quick_scan::exit(bool asks)
 {
     const widget_hold held = hold_widget(self);
-    if (asks &&
-        (pad_list_unsaved(pages) > 0 ? !may_lose_pages()
-                                     : tell(lang_get_string("common", "Close Quick Scan Y/N ?"),
-                                            CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) != ANSWER_YES)) {
+    const auto agrees = [this] {
+        return pad_list_unsaved(pages) > 0
+                   ? may_lose_pages()
+                   : tell(lang_get_string("common", "Close Quick Scan Y/N ?"),
+                          CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) == ANSWER_YES;
+    };
+    if (asks && !agrees()) {
         if (!is_gone)
             tell_ready();
         return false;

@@ -4,6 +4,8 @@
 #include "quickscan/pad_list.h"
 #include "scanner/kvn_scanner_cfg.h"
 
+#include <functional>
+
 // Quick scan: what one scanner sees shows in a grid of one to four views and becomes files under names that
 // the user gives, without any job. A program of its own, or a window of the main program, which then takes
 // the pages into its job.
@@ -41,4 +43,7 @@ bool clv_quick_scan_exit(GtkWidget *quick_scan, bool asks); // false: the user s
 GtkWidget *clv_quick_scan_get_status_win(GtkWidget *quick_scan);
 bool clv_quick_scan_may_lose_pages(GtkWidget *quick_scan); // asks when there are some that are not saved
 const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan);
-void clv_quick_scan_del_images(GtkWidget *quick_scan, size_t count); // the first ones are in good hands now
+// `take` gets them on a thread, while the windows wait, and says how many of the first ones are in good hands
+// now: those leave. How many stay.
+size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
+                                  const std::function<size_t(const pad_list &pages)> &take);

@@ -196,8 +196,8 @@ void clv_quick_scan::tell_failures(const std::vector<pad_save_file> &files) cons
 // In the main program the pages go into its job; what the user turns to can become a file as well.
 void clv_quick_scan::save_one()
 {
-    const auto view = std::ranges::find_if(views, clv_view_get_active);
-    const std::string image = view == views.end() ? "" : clv_view_get_page(*view).image_name;
+    const size_t view = static_cast<size_t>(std::max(focus, 0));
+    const std::string image = clv_view_get_page(views[view]).image_name;
     if (image.empty())
         return (void)tell_info(lang_get_string("quick_scan", "No image available"));
     const auto page = std::ranges::find(pages, image, &pad_list_entry::image);
@@ -205,8 +205,9 @@ void clv_quick_scan::save_one()
     const int format = clv_read_img_format(from.c_str());
     if (format <= IMG_TYPE_NONE)
         return (void)tell_error(lang_get_string("quick_scan", "Unknown image format"));
-    const std::string to = file_sel_write(self, lang_get_string("quick_scan", "Save Image"),
-                                          session.image_path.c_str(), nullptr, {}, clv_get_img_ext(format));
+    const std::string to =
+        file_sel_write(self, lang_get_string("quick_scan", "Save Image"), session.image_path.c_str(),
+                       session.names[view].c_str(), {}, clv_get_img_ext(format));
     if (to.empty() || is_gone)
         return;
     std::vector<pad_save_file> files = {{0, from, to}};
@@ -254,11 +255,20 @@ int clv_quick_scan::view_outside()
 
 const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan) { return quick_scan_of(quick_scan).pages; }
 
-void clv_quick_scan_del_images(GtkWidget *quick_scan, size_t count)
+size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
+                                  const std::function<size_t(const pad_list &pages)> &take)
 {
+    const widget_hold held = hold_widget(quick_scan);
     clv_quick_scan &self = quick_scan_of(quick_scan);
-    const auto first = self.pages.begin();
-    self.pages.erase(first, first + static_cast<ptrdiff_t>(std::min(count, self.pages.size())));
-    self.show_pages();
-    self.tell_ready();
+    if (std::exchange(self.is_saving, true)) // they are on their way elsewhere
+        return self.pages.size();
+    size_t taken = 0;
+    wait_for([&](const std::stop_token &) { taken = take(self.pages); });
+    self.is_saving = false;
+    self.pages.erase(self.pages.begin(), self.pages.begin() + static_cast<ptrdiff_t>(taken));
+    if (!self.is_gone) {
+        self.show_pages();
+        self.tell_ready();
+    }
+    return self.pages.size();
 }
