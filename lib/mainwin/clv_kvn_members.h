@@ -142,16 +142,15 @@ struct clv_kvn {
     GtkAccelGroup *const keys = gtk_accel_group_new();
     std::unique_ptr<hotkey_table> hotkeys;                         // with a window
     GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
+    GtkWidget *quick_scan_top = nullptr;                           // the same
     bool is_gone = false, hotkey_runs = false;
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
-    scan_set saved;                                                  // as the job's file has it
-    scan_set tool;                                                   // its texts of the scan tool
-
-    GtkWidget *quick_scan_top = nullptr; // null: not open
+    scan_set saved; // as the job's file has it
+    scan_set tool;  // its texts of the scan tool
 
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until its last page is in the job
