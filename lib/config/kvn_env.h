@@ -128,7 +128,7 @@ void kvn_env_log(); // writes them to the log
 // ---- the program's settings file: ids such as "KvnProperties.ScannerAddress" ----
 
 // Ends the program with a message when it cannot be read. LOCK_MODE_NONE: for programs that run side by side.
-void kvn_env_cfg_open(const char *variable, lock_mode lock = LOCK_MODE_WRITE);
+void kvn_env_cfg_open(const char *variable, lock_mode mode = LOCK_MODE_WRITE);
 int kvn_env_cfg_write();  // 1: there is none
 void kvn_env_cfg_close(); // writes it too
 // As kvn_cfg_id_get_... and kvn_cfg_id_set_...; without a settings file the default comes back.

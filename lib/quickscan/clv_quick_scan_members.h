@@ -56,6 +56,7 @@ struct clv_quick_scan {
     void follow_settings();
     void build_views(int new_columns, int new_rows);
     void show_pages();
+    void clear_views(size_t first); // from that one on
     void show_page(size_t view, size_t page);
     void show_numbers(); // of the pages that scans have brought last
     void set_focus(int view);

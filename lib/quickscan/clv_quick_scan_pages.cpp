@@ -90,15 +90,18 @@ void clv_quick_scan::build_views(int new_columns, int new_rows)
 void clv_quick_scan::show_pages()
 {
     const std::vector<size_t> next = pad_list_next(pages, views.size());
-    for (size_t i = 0; i < views.size(); ++i) {
-        if (i < next.size()) {
-            show_page(i, next[i]);
-        } else {
-            clv_view_cleanup(views[i]);
-            clv_view_set_n_m(views[i], 0, 0);
-        }
-    }
+    for (size_t i = 0; i < next.size(); ++i)
+        show_page(i, next[i]);
+    clear_views(next.size());
     set_focus(next.empty() ? -1 : std::max(focus, 0));
+}
+
+void clv_quick_scan::clear_views(size_t first)
+{
+    for (size_t i = first; i < views.size(); ++i) {
+        clv_view_cleanup(views[i]);
+        clv_view_set_n_m(views[i], 0, 0);
+    }
 }
 
 void clv_quick_scan::show_page(size_t view, size_t page)

@@ -86,9 +86,7 @@ void clv_quick_scan::follow_engine()
              if (now.image_count == 0) { // from here on, files of the last scan are replaced
                  gui_call([this] {
                      pages.clear();
-                     for (GtkWidget *const view : views)
-                         if (view != views.front()) // which has the next one in a moment
-                             clv_view_put_none(view);
+                     clear_views(1); // the first has another page in a moment
                  });
              }
              if (named_by_time) // no two of them in one second
