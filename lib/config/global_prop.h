@@ -76,6 +76,7 @@ enum global_activity : uint32_t {
     ACTIVE_SCAN = 0x01, // also an import or a virtual rescan
     ACTIVE_QUICK_SCAN = 0x02,
     ACTIVE_SCAN_TOOL = 0x04,
+    ACTIVE_ANY_SCAN = 0x07,
     ACTIVE_HOTKEY = 0x08,
     ACTIVE_LUA = 0x10,
     ACTIVE_ANY = 0x1f,

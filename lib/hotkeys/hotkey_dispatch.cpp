@@ -45,7 +45,7 @@ bool may_interrupt()
 
 void tell_busy(GtkWidget *window)
 {
-    const std::string why = misc_check_scan_hotkey_active(global_flags & ACTIVE_SCAN, 0),
+    const std::string why = misc_check_scan_hotkey_active(global_flags & ACTIVE_ANY_SCAN, 0),
                       text = lang_get_string("common", "Busy") + (why.empty() ? "" : ": " + why);
     telling = true;
     clv_status_msg(window, icon_get("dlg_info"), text.c_str());

@@ -60,11 +60,7 @@ private:
     bool broken_ = false;
     size_t handler_ = 0; // the catch where it went on after an interruption; 0: there was none
 
-    static bool is_ready()
-    {
-        constexpr uint32_t SCANS = ACTIVE_SCAN | ACTIVE_QUICK_SCAN | ACTIVE_SCAN_TOOL;
-        return !(global_flags & SCANS) && !global_prop.image_thread_active;
-    }
+    static bool is_ready() { return !(global_flags & ACTIVE_ANY_SCAN) && !global_prop.image_thread_active; }
 
     size_t go_to_handler()
     {

@@ -149,8 +149,8 @@ struct clv_kvn {
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
-    scan_set saved; // as the job's file has it
-    scan_set tool;  // its texts of the scan tool
+    scan_set saved;                                                  // as the job's file has it
+    scan_set tool;                                                   // its texts of the scan tool
 
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until its last page is in the job
