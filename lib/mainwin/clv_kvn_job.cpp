@@ -111,10 +111,10 @@ void clv_kvn::close_job()
 {
     if (!job)
         return;
+    close_quick_scan();
     signal_hotkey_set_stop();
     hear_scanner(false);
     wait_for_scan();
-    close_quick_scan();
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
     write_statistics(closed);

@@ -24,8 +24,8 @@
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
-//     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_hotkeys.cpp   the job's keys
+//     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_commands.cpp  everything else that the menu has
 
 struct kvn_job {
@@ -110,17 +110,17 @@ struct clv_kvn {
     void stop_all();
     void wait_for_scan(); // which was stopped
 
+    // ---- hotkeys ----
+    void load_hotkeys(); // of the open job
+    void show_hotkeys(); // as buttons
+    int edit_hotkeys(const char *message);
+
     // ---- quick scan ----
     int open_quick_scan();
     void close_quick_scan(); // with the job
     void quick_scan_closed();
     bool may_leave_quick_scan() const;                   // asks when it has pages that are nowhere else
     int take_quick_scan(const script_signal_call &call); // its pages go into the job
-
-    // ---- hotkeys ----
-    void load_hotkeys(); // of the open job
-    void show_hotkeys(); // as buttons
-    int edit_hotkeys(const char *message);
 
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
@@ -149,8 +149,8 @@ struct clv_kvn {
     clv_kvn_mode mode = KVN_MODE_NONE;
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
-    scan_set saved;                                                  // as the job's file has it
-    scan_set tool;                                                   // its texts of the scan tool
+    scan_set saved; // as the job's file has it
+    scan_set tool;  // its texts of the scan tool
 
     std::unique_ptr<drx_scan_engine> engine;
     activity<bool> is_scanning = false; // until its last page is in the job

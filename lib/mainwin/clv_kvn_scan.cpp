@@ -114,8 +114,6 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
 
 int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
 {
-    if (quick_scan_top) // scans are for that window
-        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
     const std::string why = misc_check_scan_hotkey_active(false, static_cast<unsigned>(call.origin));
     if (!why.empty())
         return tell_info(why.c_str()), 0;
@@ -123,6 +121,8 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
         LogPrint(LOG_TIME, "scan: one runs already\n");
         return 1;
     }
+    if (quick_scan_top) // scans are for that window
+        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)
         return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
@@ -247,7 +247,6 @@ std::vector<signal_command> clv_kvn::scan_commands()
         return [this, set](call now) { return set(*engine, now.message); };
     };
     std::vector<signal_command> all = {
-        {"signal-kvn-quickscan", when_free(true), [this] { return open_quick_scan(); }},
         {"signal-kvn-scan-pause",
          [this](call now) {
              pause = now.message ? atoi(now.message) : 0;
@@ -257,6 +256,7 @@ std::vector<signal_command> clv_kvn::scan_commands()
         {"signal-kvn-scan-stop", [this] { drx_scan_soft_stop(*engine); }},
         {"signal-kvn-toggle-rescan",
          [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
+        {"signal-kvn-quickscan", when_free(true), [this] { return open_quick_scan(); }},
         {"signal-kvn-set-rescan-image", engine_text(drx_scan_set_rescan_image)},
         {"signal-drx-scan-reset", [this] { return drx_scan_reset(*engine); }},
         {"signal-drx-scan-add-par-scan", engine_text(drx_scan_add_par_scan)},
