@@ -6,6 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <ctime>
 #include <fstream>
 
 // Needs a display without a window manager, and a home in which the programs were started before:
@@ -59,33 +60,32 @@ long memory() // KiB
     return resident * (sysconf(_SC_PAGESIZE) / 1024);
 }
 
-// The first thousand pages beside the last one: "slower" is 1 when they take the same time.
+// The first thousand pages beside the last one: "slower" is 1 when they take the same processor time. Each
+// page takes 0.8 MB on the disk.
 void long_batch(benchmark::State &state)
 {
     kvn_gtk_init(nullptr, nullptr);
     const quick_scan_program program;
+    const auto wait_for_page = [&program](size_t number) {
+        while (clv_quick_scan_get_img_list(program.window).size() < number)
+            g_main_context_iteration(nullptr, TRUE);
+        return static_cast<double>(clock());
+    };
     for (auto _ : state) {
         constexpr size_t PART = 1000;
         const size_t last = static_cast<size_t>(state.range(0));
-        const auto pages = [&] { return clv_quick_scan_get_img_list(program.window).size(); };
-        const auto seconds = [](gint64 since) {
-            return static_cast<double>(g_get_monotonic_time() - since) / 1e6;
-        };
+        const double start = static_cast<double>(clock());
         kvn_script_signal_send("signal-pad-batch-scan");
-        gint64 since = g_get_monotonic_time();
-        wait_until([&] { return pages() >= PART; });
-        const double first = seconds(since);
+        const double first = wait_for_page(PART) - start;
         const long before = memory();
-        wait_until([&] { return pages() >= last - PART; });
-        since = g_get_monotonic_time();
-        wait_until([&] { return pages() >= last; });
-        state.counters["slower"] = seconds(since) / first;
+        const double almost = wait_for_page(last - PART);
+        state.counters["slower"] = (wait_for_page(last) - almost) / first;
         state.counters["more_KiB"] = static_cast<double>(memory() - before);
         kvn_script_signal_send("signal-stop");
         wait_until(is_idle);
     }
 }
-BENCHMARK(long_batch)->Arg(10000)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
+BENCHMARK(long_batch)->Arg(2000)->Arg(10000)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 
 // From the start of a program until a page of 300 dpi is in the middle of the screen. The page is red.
 void show_a_page(benchmark::State &state, const std::vector<std::string> &program)
