@@ -1,3 +1,4 @@
+#include "../tests/dialog/user.h"
 #include "../tests/quickscan/quick_scan_program.h"
 #include "config/global_prop.h"
 #include "dialog/kvn_gtk.h"
@@ -15,13 +16,6 @@
 namespace
 {
 
-void wait_until(const std::function<bool()> &condition)
-{
-    while (!condition())
-        if (!g_main_context_iteration(nullptr, FALSE))
-            g_usleep(200);
-}
-
 bool is_idle() { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }
 
 // From the command until the page is on the screen.
@@ -29,9 +23,10 @@ void scan_a_page(benchmark::State &state)
 {
     kvn_gtk_init(nullptr, nullptr);
     const quick_scan_program program;
+    GtkWidget *const view = find_all(program.window, clv_view_get_type()).at(0);
     for (auto _ : state) {
         kvn_script_signal_send("signal-pad-single-scan");
-        wait_until([&] { return !clv_quick_scan_get_img_list(program.window).empty() && is_idle(); });
+        wait_until([view] { return is_idle() && !clv_view_busy(view) && clv_view_if_image_present(view); });
         state.PauseTiming();
         clv_quick_scan_give_images(program.window, [](const pad_list &pages) { return pages.size(); });
         wait_until([] { return !gtk_events_pending(); });

@@ -68,7 +68,6 @@ void clv_quick_scan::build_views(int new_columns, int new_rows)
             clv_view_set_kvn_script_common(view);
             clv_view_set_kvn_classic(view, true);
             clv_view_set_vr_buttons_sensitive(view, false);
-            clv_view_set_display_preview(view, true);
             clv_view_set_active_tool(view, SELECT_PAN);
             clv_view_set_drx_par(view, par());
             clv_view_set_image_pos(view, static_cast<int>(views.size()));
