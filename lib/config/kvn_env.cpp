@@ -89,14 +89,14 @@ void kvn_env_log()
         LogPrint(LOG_TIME, "kvn-env:\n%s\n", clv_sym_file_print(KVN_ENV->sym->table).c_str());
 }
 
-void kvn_env_cfg_open(const char *variable)
+void kvn_env_cfg_open(const char *variable, lock_mode mode)
 {
     if (!KVN_ENV || KVN_ENV->cfg)
         return;
     const std::string path = kvn_env_get(variable);
     if (path.empty())
         return;
-    auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_WRITE);
+    auto cfg = kvn_cfg_new(path.c_str(), mode);
     if (const int error = cfg->read_error) {
         cfg.reset(); // and its lock file
         kvn_env_fatal("Error: read cfg file >" + path + "<\n" +

@@ -127,9 +127,10 @@ void kvn_env_log(); // writes them to the log
 
 // ---- the program's settings file: ids such as "KvnProperties.ScannerAddress" ----
 
-void kvn_env_cfg_open(const char *variable); // ends the program with a message when it cannot be read
-int kvn_env_cfg_write();                     // 1: there is none
-void kvn_env_cfg_close();                    // writes it too
+// Ends the program with a message when it cannot be read. LOCK_MODE_NONE: for programs that run side by side.
+void kvn_env_cfg_open(const char *variable, lock_mode mode = LOCK_MODE_WRITE);
+int kvn_env_cfg_write();  // 1: there is none
+void kvn_env_cfg_close(); // writes it too
 // As kvn_cfg_id_get_... and kvn_cfg_id_set_...; without a settings file the default comes back.
 int kvn_env_cfg_get_int(const char *id, int otherwise);
 unsigned kvn_env_cfg_get_uint(const char *id, unsigned otherwise);

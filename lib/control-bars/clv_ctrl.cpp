@@ -106,7 +106,7 @@ struct clv_kvn_ctrl {
                       KVN_CTRL_JOB_SELECT},
                      {"job-create-quick", "signal-kvn-job-create-quick",
                       lang_dummy("", "toolbar 0", "Create job with current template"), KVN_CTRL_QUICK_JOB},
-                     {.icon = "templates", .flag = KVN_CTRL_QUICK_JOB, .widget = templates},
+                     {.icon = "templates", .flag = KVN_CTRL_QUICK_JOB, .widget = templates_place},
                      {nullptr},
                      {"job-create-template", "signal-kvn-job-create-template",
                       lang_dummy("", "toolbar 0", "Create job template"), KVN_CTRL_TEMPLATE},
@@ -124,6 +124,8 @@ struct clv_kvn_ctrl {
                      {nullptr},
                      {"exit", "signal-kvn-exit", lang_dummy("", "toolbar 0", "Exit program"), KVN_CTRL_EXIT}})
     {
+        gtk_box_pack_start(GTK_BOX(templates_place), templates, FALSE, FALSE, 0);
+        gtk_widget_show(templates);
         gtk_widget_set_size_request(templates, 180, -1);
         gtk_widget_set_tooltip_text(
             templates, lang_get_string("toolbar 0", "Select job template. (Quick Select Combo)"));
@@ -140,9 +142,9 @@ struct clv_kvn_ctrl {
         gtk_widget_set_tooltip_text(bar.widget("create_job"),
                                     is_alone ? lang_get_string("kvn-menu", "Session Dialog")
                                              : lang_get_string("toolbar 0", "Job dialog"));
-        bar.set_always(is_pad(app) ? unsigned{KVN_CTRL_QUICK_JOB} : 0);
+        bar.set_always(app == CTRL_APP_PAD ? unsigned{KVN_CTRL_QUICK_JOB} : 0); // alone it has no jobs
     }
-    GtkWidget *const templates;
+    GtkWidget *const templates, *const templates_place = gtk_hbox_new(FALSE, 0); // it shows itself
     ctrl_bar bar;
 };
 

@@ -225,7 +225,7 @@ bool clv_kvn::exit()
     }
     if (is_gone)
         return true;
-    if (!global_prop.exit_requested && (!clv_img_mng_leave(img_mng) || is_gone))
+    if (!global_prop.exit_requested && !leave())
         return is_gone;
     global_prop.exit_requested = true;
     close_job();

@@ -43,13 +43,15 @@ signal_guard clv_kvn::when_free(bool scans_count)
     };
 }
 
+bool clv_kvn::leave() { return may_leave_quick_scan() && !is_gone && clv_img_mng_leave(img_mng) && !is_gone; }
+
 signal_guard clv_kvn::when_leaving()
 {
     return [this, free = when_free(true)](const script_signal_call &call) -> std::optional<int> {
         const widget_hold held = hold_widget(self);
         if (const std::optional<int> refused = free(call))
             return refused;
-        return !clv_img_mng_leave(img_mng) || is_gone ? std::optional(0) : std::nullopt;
+        return leave() ? std::nullopt : std::optional(0);
     };
 }
 

@@ -117,6 +117,7 @@ void clv_kvn::close_job()
 {
     if (!job)
         return;
+    close_quick_scan();
     signal_hotkey_set_stop();
     wait_for_scan();
     hear_scanner(false);

@@ -27,6 +27,7 @@
 //     clv_kvn_scan.cpp      scans
 //     clv_kvn_tool.cpp      the scan tool
 //     clv_kvn_hotkeys.cpp   the job's keys
+//     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_commands.cpp  everything else that the menu has
 
 struct kvn_job {
@@ -111,7 +112,7 @@ struct clv_kvn {
     std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);
-    void tell_end(scan_to_job_end end);
+    void tell_end(GtkWidget *where, scan_to_job_end end) const;
     int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
     void set_pause(int on);
@@ -130,6 +131,13 @@ struct clv_kvn {
     void show_hotkeys(); // as buttons
     int edit_hotkeys(const char *message);
 
+    // ---- quick scan ----
+    int open_quick_scan();
+    void close_quick_scan(); // with the job
+    void quick_scan_closed();
+    bool may_leave_quick_scan() const;                   // asks when it has pages that are nowhere else
+    int take_quick_scan(const script_signal_call &call); // its pages go into the job
+
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
     int choose_view();
@@ -137,6 +145,7 @@ struct clv_kvn {
     int open_manual();
 
     signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
+    bool leave();                                     // the job: nothing is lost, or the user wants that
     signal_guard when_leaving(); // the same for one that closes the job: what was typed there is stored
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
         scan_commands(), hotkey_commands(), other_commands();
@@ -149,6 +158,7 @@ struct clv_kvn {
     GtkAccelGroup *const keys = gtk_accel_group_new();
     std::unique_ptr<hotkey_table> hotkeys;                         // with a window
     GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
+    GtkWidget *quick_scan_top = nullptr;                           // the same
     bool is_gone = false, hotkey_runs = false;
     const uint32_t hidden = global_prop.disable_mask; // in each view: an option of the program
 

@@ -148,6 +148,8 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
         LogPrint(LOG_TIME, "scan: one runs already\n");
         return 1;
     }
+    if (quick_scan_top) // scans are for that window
+        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)
         return refuse(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
@@ -269,17 +271,20 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     if (job)
         hear_scanner(true);
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
-        gui_post([this, held = hold_widget(self), end] { tell_end(end); });
+        gui_post([this, held = hold_widget(self), end] { tell_end(status, end); });
 }
 
-void clv_kvn::tell_end(scan_to_job_end end)
+void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
 {
     if (is_gone)
         return;
     if (end == SCAN_TO_JOB_FULL)
-        tell_info(clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str());
+        clv_status_put(where, clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str(),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
     else
-        tell_error(lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"));
+        clv_status_put(where,
+                       lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
 }
 
 // ---- what steers scans ----
@@ -353,6 +358,7 @@ std::vector<signal_command> clv_kvn::scan_commands()
          }},
         {"signal-kvn-toggle-rescan",
          [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
+        {"signal-kvn-quickscan", when_free(true), [this] { return open_quick_scan(); }},
         {"signal-kvn-set-rescan-image",
          [this](call now) { return drx_scan_set_rescan_image(*engine, now.message); }},
         {"signal-drx-scan-add-par-scan", prepare(&scan_request::turns)},

@@ -1,13 +1,11 @@
 #include "mainwin/scanner_cache.h"
 
-#include "config/kvn_env.h"
-#include "config/model_cfg.h"
 #include "foundation/log.h"
-#include "scanner/device_id.h"
 #include "scanner/drx_par_entry.h"
 #include "scanner/drx_req.h"
 #include "script/script_signal.h"
 #include "settings/clv_drx_connect.h"
+#include "settings/scanner_model.h"
 
 #include <algorithm>
 
@@ -22,21 +20,6 @@ std::vector<cached> cache; // the one used last comes first
 constexpr size_t CACHED = 12;
 
 constexpr std::chrono::seconds AFTER_A_CRASH(32);
-
-// What differs from model to model: the signals that make sense, and switches of the program.
-void check_scanner_model(const drx_scanner_info &info)
-{
-    const auto file = [&info](const char *kind) {
-        return KVN_ENV ? gen_check_cfg_file_name(KVN_ENV->path_config.c_str(), "Dravex",
-                                                 {info.firmware_major, info.firmware_minor},
-                                                 {info.device_type, info.device_class, info.sub_device_type},
-                                                 kind)
-                       : "";
-    };
-    const std::string signals = file("signal-cfg"), model = file("model-cfg");
-    kvn_script_signal_check_config_file(signals.empty() ? nullptr : signals.c_str());
-    model_cfg_read_file(model.empty() ? nullptr : model.c_str());
-}
 
 } // namespace
 
@@ -69,7 +52,7 @@ std::shared_ptr<drx_par> kvn_connect_get_drx_par(GtkWidget *status, kvn_scanner_
     const cached &used = cache.front();
     if (!used.mac.empty())
         scanner.mac = used.mac;
-    check_scanner_model(used.par->req->info);
+    scanner_model_use(used.par->req->info);
     const drx_par_entry *size = drx_par_get_entry(*used.par, "docsize");
     kvn_script_signal_set_sensitive(nullptr, "signal-kvn-settings-user-format",
                                     size && drx_par_entry_get_enum(*size, "user"));

@@ -29,6 +29,7 @@ namespace
 {
 
 bool standalone = false;
+std::function<GtkWidget *(const kvn_scanner_cfg &scanner)> quick_scan; // empty: the program has none
 
 // When a button can be pressed: by how many scanners are selected.
 enum selection : unsigned { NONE = 1, ONE = 2, SEVERAL = 4, ANY = 7, BUSY_TOO = 8 };
@@ -286,6 +287,10 @@ void clv_device_finder::add_network_buttons()
         lang_get_string("device-finder", "Get scanner settings"), ONE, [this] { show_settings(); });
     add(2, lang_get_string("device-finder", "_Info"), lang_get_string("device-finder", "Get scanner infos"),
         ONE, [this] { show_info(); });
+    if (quick_scan)
+        add(2, lang_get_string("device-finder", "Quick_scan"),
+            lang_get_string("device-finder", "Open QuickScan"), ONE,
+            [this] { each_on([this](const kvn_scanner_cfg &scanner) { beside(quick_scan(scanner)); }); });
     for (const auto &[label, page] :
          {std::pair{lang_get_string("device-finder", "Scanner(Main)"), ""},
           std::pair{lang_get_string("device-finder", "Setup(User)"), "cgi/setupmenu.cgi"},
@@ -581,6 +586,11 @@ void clv_device_finder_run_standalone()
     clv_dialog_run_with_toplevel(clv_device_finder_new(), nullptr, true);
     set(false);
     kvn_env_cfg_write();
+}
+
+void clv_device_finder_set_quick_scan(std::function<GtkWidget *(const kvn_scanner_cfg &scanner)> open)
+{
+    quick_scan = std::move(open);
 }
 
 bool clv_device_finder_if_changed(GtkWidget *finder) { return !self_of(finder).chosen.id.empty(); }

@@ -2,7 +2,7 @@
 
 #include "dialog/dialog_rows.h"
 #include "foundation/lang.h"
-#include "quickscan/clv_sim.h"
+#include "windows/clv_sim.h"
 
 GtkWidget *clv_sim_dlg_new()
 {

@@ -2,7 +2,7 @@
 
 #include "dialog/clv_dialog.h"
 
-// The dialog "DRX Simulator": the panels (quickscan/clv_sim.h) of two scanners that are simulated on this
+// The dialog "DRX Simulator": the panels (clv_sim.h) of two scanners that are simulated on this
 // machine.
 
 GtkWidget *clv_sim_dlg_new();

@@ -111,15 +111,20 @@ TEST(signal_hotkey, goes_on_behind_the_catch_when_it_is_stopped)
 
 TEST(signal_hotkey, waits_for_the_end_of_a_scan)
 {
-    listen("scan", [] { global_flags |= ACTIVE_SCAN; });
+    uint32_t window = 0;
+    listen("scan", [&window] { global_flags |= window; });
     listen("next");
-    ASSERT_EQ(signal_hotkey_execute_str("signal \"scan\" signal \"next\""), 0);
-    while (heard.empty())
-        g_main_context_iteration(nullptr, TRUE);
-    gui_call_while([] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
-    EXPECT_THAT(heard, ElementsAre("scan"));
-    global_flags &= ~uint32_t{ACTIVE_SCAN};
-    EXPECT_THAT(finish(), ElementsAre("scan", "next"));
+    for (const uint32_t each : {ACTIVE_SCAN, ACTIVE_QUICK_SCAN, ACTIVE_SCAN_TOOL}) {
+        window = each;
+        heard.clear();
+        ASSERT_EQ(signal_hotkey_execute_str("signal \"scan\" signal \"next\""), 0);
+        while (heard.empty())
+            g_main_context_iteration(nullptr, TRUE);
+        gui_call_while([] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
+        EXPECT_THAT(heard, ElementsAre("scan"));
+        global_flags &= ~window;
+        EXPECT_THAT(finish(), ElementsAre("scan", "next"));
+    }
 }
 
 TEST(signal_hotkey, a_new_program_follows_the_old_one)

@@ -1,4 +1,4 @@
-#include "quickscan/clv_sim.h"
+#include "windows/clv_sim.h"
 
 #include "dialog/user.h"
 #include "scanner/drx_command.h"

@@ -1,0 +1,143 @@
+#include "mainwin/clv_kvn_members.h"
+
+#include "config/global_prop.h"
+#include "config/kvn_env.h"
+#include "config/misc_check_scan_hotkey_active.h"
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "foundation/clv_path.h"
+#include "foundation/lang.h"
+#include "platform/gui_call.h"
+#include "quickscan/clv_quick_scan.h"
+#include "scanner/drx_par_update.h"
+#include "script/script_module.h"
+#include "settings/clv_settings.h"
+
+// Quick scan beside the open job, which takes the pages that the user wants to have there.
+
+namespace
+{
+
+scanned_page files_of(const pad_list_entry &page)
+{
+    scanned_page files;
+    for (const auto &[typ, file] : {std::pair{PUT_PREVIEW, &page.preview},
+                                    {PUT_IMAGE, &page.image},
+                                    {PUT_SPECIAL, &page.special},
+                                    {PUT_INFO, &page.info}})
+        if (!file->empty())
+            files.push_back({.typ = typ,
+                             .file = *file,
+                             .action = ACTION_COPY,
+                             .format = page.format,
+                             .side = page.side,
+                             .split_page = page.split_page,
+                             .split_count = page.split_count,
+                             .scan_time = static_cast<uint32_t>(page.scan_time)});
+    return files;
+}
+
+} // namespace
+
+int clv_kvn::open_quick_scan()
+{
+    if (mode != KVN_MODE_SCAN)
+        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 0;
+    if (quick_scan_top)
+        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 0;
+    const widget_hold held = hold_widget(self);
+    quick_scan_top = clv_quick_scan_top_new(false);
+    GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
+    clv_quick_scan_set_scanner(
+        quick_scan, kvn_scanner_cfg_read_file(KVN_ENV->path_cfg_scanner.c_str(), scanner_id.c_str()));
+    clv_quick_scan_set_capture_path(quick_scan, KVN_ENV->path_drx_tmp);
+    clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
+    kvn_script_signal_listen(quick_scan_top,
+                             {{"signal-pad-save-images-to-kvn",
+                               [this](const script_signal_call &call) { return take_quick_scan(call); }}});
+    on_signal(quick_scan_top, "destroy", [this] {
+        gtk_widget_set_sensitive(settings, TRUE);
+        if (std::exchange(quick_scan_top, nullptr)) // by its user, not with the job
+            quick_scan_closed();
+    });
+    hear_scanner(false); // it serves one at a time
+    gtk_widget_set_sensitive(settings, FALSE);
+    gtk_widget_show(quick_scan_top);
+    clv_quick_scan_setup(quick_scan);
+    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top) {
+        drx_par_merge_par_str(*par, clv_settings_get_par_str_ext(settings, ~0u).c_str());
+        drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
+    }
+    return 0;
+}
+
+void clv_kvn::close_quick_scan()
+{
+    if (GtkWidget *const open = std::exchange(quick_scan_top, nullptr))
+        gtk_widget_destroy(open);
+}
+
+void clv_kvn::quick_scan_closed()
+{
+    hear_scanner(true);
+    const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN);
+    const std::string now = par ? drx_par_gen_str(*par) : "";
+    if (now.empty() || now == clv_settings_get_par_str(settings))
+        return;
+    gui_post([this, held = hold_widget(self), now] { // when that window has gone
+        if (job &&
+            clv_status_yes_no(self, icon_get("dlg_question"),
+                              lang_get_string("kvn", "Copy quickscan settings to KVN? Y/N")) == ANSWER_YES &&
+            job)
+            clv_settings_merge_par_str(settings, now.c_str());
+    });
+}
+
+bool clv_kvn::may_leave_quick_scan() const
+{
+    return !quick_scan_top ||
+           clv_quick_scan_may_lose_pages(clv_quick_scan_top_get_quick_scan_win(quick_scan_top));
+}
+
+// What the job does not take stays in the quick scan.
+int clv_kvn::take_quick_scan(const script_signal_call &call)
+{
+    const widget_hold held = hold_widget(self);
+    GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
+    const widget_hold its_status = hold_widget(clv_quick_scan_get_status_win(quick_scan));
+    const auto refuse = [&its_status](const char *text) {
+        clv_status_put(its_status.get(), text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        return 1;
+    };
+    const std::string why = misc_check_scan_hotkey_active((global_flags & ACTIVE_QUICK_SCAN) != 0,
+                                                          static_cast<unsigned>(call.origin));
+    if (!why.empty())
+        return refuse(why.c_str());
+    if (clv_quick_scan_get_img_list(quick_scan).empty())
+        return refuse(lang_get_string("scan_status", "No images available"));
+    const auto store = clv_img_mng_get_store(img_mng);
+    if (!store || clv_img_mng_busy(img_mng))
+        return refuse(lang_get_string("img_mng", "Image manager busy"));
+
+    const auto names = clv_img_mng_get_names(img_mng);
+    const int most = names ? names->max_images() : 0, put_mode = clv_img_mng_get_mode(img_mng),
+              slot = clv_img_mng_get_list_pos(img_mng);
+    scan_to_job_end end = SCAN_TO_JOB_DONE;
+    const size_t left = clv_quick_scan_give_images(quick_scan, [&](const pad_list &all) {
+        std::vector<scanned_page> pages;
+        for (const pad_list_entry &page : all)
+            pages.push_back(files_of(page));
+        if (const int room = std::max(most - file_list_used(*store->list), 0);
+            most > 0 && static_cast<size_t>(room) < pages.size()) {
+            pages.resize(static_cast<size_t>(room));
+            end = SCAN_TO_JOB_FULL;
+        }
+        const size_t taken = scan_to_job_put(store, put_mode, slot, pages);
+        if (taken < pages.size())
+            end = SCAN_TO_JOB_NOT_STORED;
+        return taken;
+    });
+    if (end != SCAN_TO_JOB_DONE && quick_scan_top)
+        tell_end(its_status.get(), end);
+    return left > 0;
+}

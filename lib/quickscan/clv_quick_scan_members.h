@@ -1,0 +1,99 @@
+#pragma once
+
+#include "control-bars/ctrl_bar.h"
+#include "dialog/clv_status.h"
+#include "hotkeys/hotkey_table.h"
+#include "quickscan/clv_quick_scan.h"
+#include "quickscan/pad_save.h"
+#include "scan/drx_scan.h"
+#include "scanner/drx_par.h"
+#include "script/signal_command.h"
+
+// The inside of the quick-scan window, for its own files:
+//
+//     clv_quick_scan.cpp           the widget, its bars and its end
+//     clv_quick_scan_scanner.cpp   the scanner, its settings and the session
+//     clv_quick_scan_scan.cpp      scans
+//     clv_quick_scan_pages.cpp     the views, and how pages are saved
+//     clv_quick_scan_commands.cpp  what its menu and others can ask for
+
+struct clv_quick_scan {
+    explicit clv_quick_scan(GtkWidget *its_self);
+    ~clv_quick_scan();
+    void destroy();
+
+    // ---- the window ----
+    void build(GtkWindow *window, bool standalone);
+    bool exit(bool asks);
+    int tell(const char *text, uint32_t flags) const;
+    int tell_info(const char *text) const;
+    int tell_error(const std::string &text) const;
+    void tell_ready() const; // or how many pages wait to be saved
+    bool ask(const std::string &question) const;
+    bool may_lose_pages() const; // asks when there are some that are not saved
+
+    // ---- the scanner ----
+    void set_scanner(const kvn_scanner_cfg &its);
+    void set_up();
+    void show_scanner(std::shared_ptr<drx_par> par); // null: none
+    void load_hotkeys();
+    void show_hotkeys(); // as buttons
+    void edit_hotkeys(const char *message);
+    bool read_session();
+    void save_session();
+    void choose_session();
+    void scanner_changed();
+    std::shared_ptr<drx_par> par() const;
+
+    // ---- scans ----
+    void follow_engine();
+    int scan(bool is_batch, const script_signal_call &call);
+    void scan_ended(const std::vector<pad_save_file> &saved);
+    void stop();
+    void set_rescan(bool on);
+
+    // ---- pages ----
+    void follow_settings();
+    void build_views(int new_columns, int new_rows);
+    void show_pages();
+    void clear_views(size_t first); // from that one on
+    void show_page(size_t view, size_t page);
+    void show_numbers(); // of the pages that scans have brought last
+    void set_focus(int view);
+    int save_images();
+    void save_all();
+    void save_one();
+    bool may_save(const std::vector<pad_save_file> &files) const;
+    void tell_failures(const std::vector<pad_save_file> &files) const;
+    int view_outside();
+
+    signal_guard when_free();
+    std::vector<signal_command> scan_commands(), view_commands(), other_commands();
+
+    GtkWidget *const self;
+    GtkWindow *top = nullptr;
+    bool is_standalone = true, is_gone = false;
+    GtkAccelGroup *const keys = gtk_accel_group_new();
+    GtkWidget *scan_ctrl, *settings, *view_frame, *hotkey_row, *status;
+    std::unique_ptr<ctrl_bar> page_ctrl;
+    GtkWidget *hotkey_box = nullptr, *hotkey_dialog = nullptr; // null: not open
+    std::unique_ptr<hotkey_table> hotkeys;
+    std::string keys_file, own_keys_file; // in use; given by the program
+
+    kvn_scanner_cfg scanner;
+    std::string capture_path, session_directory;
+    pad_session session;
+
+    std::unique_ptr<drx_scan_engine> engine;
+    bool is_scanning = false; // until nothing of the last scan is under way any more
+    bool is_saving = false;   // the user is being asked about the pages
+    bool is_rescan = false, named_by_time = false;
+
+    pad_list pages;
+    std::vector<GtkWidget *> views; // stay as they are while a scan runs
+    int columns = 0, rows = 0, least_columns = 1, least_rows = 1;
+    bool is_reverse = false; // the grid
+    int focus = -1;          // the view that the user works in; -1: none yet
+};
+
+inline clv_quick_scan &quick_scan_of(GtkWidget *widget) { return members<clv_quick_scan>(widget); }

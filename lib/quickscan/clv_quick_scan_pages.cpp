@@ -1,0 +1,276 @@
+#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
+#include "dialog/file_sel.h"
+#include "dialog/icon.h"
+#include "dialog/wait_for.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "image/img_type.h"
+#include "platform/process.h"
+#include "quickscan/clv_pad_dialog.h"
+#include "quickscan/clv_quick_scan_members.h"
+#include "scanner/drx_par_entry.h"
+#include "view/clv_view.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// A line each; of many only the first.
+std::string list_of(const char *text, const std::vector<std::string> &paths)
+{
+    constexpr size_t MOST = 12;
+    std::string all = text;
+    for (size_t i = 0; i < paths.size() && i < MOST; ++i)
+        all += paths[i] + "\n";
+    return all;
+}
+
+} // namespace
+
+// ---- the views ----
+
+// Back sides and halves of a page have a view each.
+void clv_quick_scan::follow_settings()
+{
+    if (is_scanning) // its pages are on their way into these
+        return;
+    const auto held = par();
+    const bool has_back = held && drx_par_is_set(*held, "duplex", "on"),
+               has_halves = held && drx_par_is_set(*held, "splitting", "auto");
+    const int new_columns = std::clamp(std::max(least_columns, has_halves ? 2 : 1), 1, 2),
+              new_rows = std::clamp(std::max(least_rows, has_back ? 2 : 1), 1, 2);
+    if (new_columns != columns || new_rows != rows || session.is_reverse != is_reverse)
+        build_views(new_columns, new_rows);
+}
+
+void clv_quick_scan::build_views(int new_columns, int new_rows)
+{
+    columns = new_columns;
+    rows = new_rows;
+    is_reverse = session.is_reverse;
+    views.clear();
+    focus = -1;
+    if (GtkWidget *const before = gtk_bin_get_child(GTK_BIN(view_frame)))
+        gtk_widget_destroy(before);
+    GtkWidget *const grid = gtk_vbox_new(TRUE, 2);
+    const auto pack = is_reverse ? gtk_box_pack_end : gtk_box_pack_start;
+    for (int y = 0; y < rows; ++y) {
+        GtkWidget *const row = gtk_hbox_new(TRUE, 2);
+        pack(GTK_BOX(grid), row, TRUE, TRUE, 0);
+        for (int x = 0; x < columns; ++x) {
+            GtkWidget *const view = clv_view_new("ClvViewQuickScan", SELECT_MAGNIFIER);
+            clv_view_set_app(view, APP_PAD);
+            clv_view_set_x_y(view, columns, rows);
+            clv_view_set_kvn_script_common(view);
+            clv_view_set_kvn_classic(view, true);
+            clv_view_set_vr_buttons_sensitive(view, false);
+            clv_view_set_active_tool(view, SELECT_PAN);
+            clv_view_set_drx_par(view, par());
+            clv_view_set_image_pos(view, static_cast<int>(views.size()));
+            clv_view_set_focus_cb(view, [this](int position) { set_focus(position); });
+            clv_view_set_status_func(view, [this](const char *text, uint32_t flags) {
+                return clv_status_put(status, text, flags);
+            });
+            clv_view_edit_del(view); // the names are in the session
+            pack(GTK_BOX(row), view, TRUE, TRUE, 0);
+            views.push_back(view);
+        }
+    }
+    gtk_container_add(GTK_CONTAINER(view_frame), grid);
+    gtk_widget_show_all(grid);
+    show_pages();
+}
+
+// Those that are saved next.
+void clv_quick_scan::show_pages()
+{
+    const std::vector<size_t> next = pad_list_next(pages, views.size());
+    for (size_t i = 0; i < next.size(); ++i)
+        show_page(i, next[i]);
+    clear_views(next.size());
+    set_focus(next.empty() ? -1 : std::max(focus, 0));
+}
+
+void clv_quick_scan::clear_views(size_t first)
+{
+    for (size_t i = first; i < views.size(); ++i) {
+        clv_view_cleanup(views[i]);
+        clv_view_set_n_m(views[i], 0, 0);
+    }
+}
+
+void clv_quick_scan::show_page(size_t view, size_t page)
+{
+    GtkWidget *const widget = views[view];
+    const std::string &name = session.names[view];
+    clv_view_put_preview(widget, {.file = pages[page].preview, .name = name, .force = true});
+    clv_view_put_image(widget, {.file = pages[page].image, .name = name, .force = true});
+    clv_view_set_n_m(widget, static_cast<int>(page) + 1, static_cast<int>(pages.size()));
+}
+
+void clv_quick_scan::show_numbers()
+{
+    const size_t count = pages.size(), places = views.size();
+    for (size_t i = 0; i < std::min(count, places); ++i)
+        clv_view_set_n_m(views[i], static_cast<int>(i + (count - 1 - i) / places * places + 1),
+                         static_cast<int>(count));
+}
+
+void clv_quick_scan::set_focus(int view)
+{
+    focus = view;
+    for (size_t i = 0; i < views.size(); ++i)
+        clv_view_set_active(views[i], static_cast<int>(i) == view);
+}
+
+// ---- saving ----
+
+int clv_quick_scan::save_images()
+{
+    const widget_hold held = hold_widget(self);
+    if (pages.empty())
+        return tell_info(lang_get_string("quick_scan", "No image available")), 1;
+    if (is_saving)
+        return 1;
+    is_saving = true; // the pages stay as they are
+    if (is_standalone)
+        save_all();
+    else
+        save_one();
+    is_saving = false;
+    return 0;
+}
+
+void clv_quick_scan::save_all()
+{
+    if (pages.size() > views.size())
+        show_pages();
+    const size_t count = pad_list_next(pages, views.size()).size();
+    if (!session.captures_there &&
+        (!clv_pad_dialog_save(self, session_directory, count) || is_gone || !read_session()))
+        return;
+    std::vector<pad_save_file> files = pad_save_plan(pages, session, views.size());
+    if (!may_save(files) || is_gone)
+        return;
+    const bool moves = session.captures_there;
+    wait_for([&files, moves](const std::stop_token &) { pad_save(files, moves); });
+    if (is_gone)
+        return;
+    pad_list_saved(pages, files, moves);
+    std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
+    show_pages();
+    tell_ready();
+    tell_failures(files);
+}
+
+bool clv_quick_scan::may_save(const std::vector<pad_save_file> &files) const
+{
+    const pad_save_obstacles found = pad_save_check(files);
+    const auto refuse = [this](const std::string &text) {
+        clv_status_msg(self, icon_get("dlg_error"), text.c_str());
+        return false;
+    };
+    if (!found.doubles.empty())
+        return refuse(list_of(lang_get_string("pad-dialog", "More than one image would get this name:\n"),
+                              found.doubles));
+    if (!found.locked.empty())
+        return refuse(
+            list_of(lang_get_string("pad-dialog", "WARNING: Can't overwrite File/s:\n"), found.locked));
+    return found.existing.empty() ||
+           ask(list_of(lang_get_string("pad-dialog", "WARNING: File/s exist, overwrite Y/N:\n"),
+                       found.existing));
+}
+
+void clv_quick_scan::tell_failures(const std::vector<pad_save_file> &files) const
+{
+    std::vector<std::string> failed;
+    for (const pad_save_file &file : files)
+        if (!file.error.empty())
+            failed.push_back(file.to + ": " + file.error);
+    if (!failed.empty())
+        tell_error(list_of(lang_get_string("pad-dialog", "These images are not saved:\n"), failed));
+}
+
+// In the main program the pages go into its job; what the user turns to can become a file as well.
+void clv_quick_scan::save_one()
+{
+    const size_t view = static_cast<size_t>(std::max(focus, 0));
+    const std::string image = clv_view_get_page(views[view]).image_name;
+    if (image.empty())
+        return (void)tell_info(lang_get_string("quick_scan", "No image available"));
+    const auto page = std::ranges::find(pages, image, &pad_list_entry::image);
+    const std::string from = page == pages.end() ? image : page->file();
+    const int format = clv_read_img_format(from.c_str());
+    if (format <= IMG_TYPE_NONE)
+        return (void)tell_error(lang_get_string("quick_scan", "Unknown image format"));
+    const std::string to =
+        file_sel_write(self, lang_get_string("quick_scan", "Save Image"), session.image_path.c_str(),
+                       session.names[view].c_str(), {}, clv_get_img_ext(format));
+    if (to.empty() || is_gone)
+        return;
+    std::vector<pad_save_file> files = {{0, from, to}};
+    wait_for([&files](const std::stop_token &) { pad_save(files, false); });
+    if (is_gone)
+        return;
+    if (files.front().error.empty())
+        tell_info(lang_get_string("quick_scan", "Copy succesfull"));
+    else
+        tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to + ": " +
+                   files.front().error);
+}
+
+// ---- elsewhere ----
+
+int clv_quick_scan::view_outside()
+{
+    constexpr size_t MANY = 10;
+    const widget_hold held = hold_widget(self);
+    if (pages.empty())
+        return tell_info(lang_get_string("img_mng", "No image available")), 1;
+    if (pages.size() > MANY &&
+        !ask(clv_strdup_printf(lang_get_string_fmt("quick_scan", "Open %zu images Y/N ?"), pages.size())))
+        return 0;
+    const pad_list shown = is_gone ? pad_list() : pages;
+    for (size_t i = 0; i < shown.size(); ++i) {
+        const std::string &image = shown[i].file();
+        const std::string copy =
+            gen_path({KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                      clv_strdup_printf("external-viewer-%02zu.%s", i + 1,
+                                        clv_get_img_ext(clv_read_img_format(image.c_str())))});
+        clv_unlink(copy.c_str());
+        if (clv_copy_file(image.c_str(), copy.c_str()) != 0)
+            return tell_error(lang_get_string("img_mng", "Error copy image file")), 1;
+        const std::string &viewer = session.image_viewer;
+        if (viewer.empty() ? open_document(copy.c_str()) : process_start({viewer, copy}))
+            return tell_error(std::string(lang_get_string("img_mng", "The image viewer does not start")) +
+                              "\n" + viewer),
+                   1;
+    }
+    return 0;
+}
+
+// ---- for the main program ----
+
+const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan) { return quick_scan_of(quick_scan).pages; }
+
+size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
+                                  const std::function<size_t(const pad_list &pages)> &take)
+{
+    const widget_hold held = hold_widget(quick_scan);
+    clv_quick_scan &self = quick_scan_of(quick_scan);
+    if (std::exchange(self.is_saving, true)) // they are on their way elsewhere
+        return self.pages.size();
+    size_t taken = 0;
+    wait_for([&](const std::stop_token &) { taken = take(self.pages); });
+    self.is_saving = false;
+    self.pages.erase(self.pages.begin(), self.pages.begin() + static_cast<ptrdiff_t>(taken));
+    if (!self.is_gone) {
+        self.show_pages();
+        self.tell_ready();
+    }
+    return self.pages.size();
+}

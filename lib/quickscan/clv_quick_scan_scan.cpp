@@ -1,0 +1,230 @@
+#include "config/global_prop.h"
+#include "config/misc_check_scan_hotkey_active.h"
+#include "dialog/clv_ask.h"
+#include "dialog/icon.h"
+#include "foundation/lang.h"
+#include "hotkeys/signal_hotkey_run.h"
+#include "platform/gui_call.h"
+#include "platform/stop.h"
+#include "quickscan/clv_quick_scan_members.h"
+#include "scan/scan_message.h"
+#include "scan/scan_request.h"
+#include "scanner/drx_par_update.h"
+#include "settings/clv_settings.h"
+#include "users/modes.h"
+#include "view/clv_view.h"
+
+#include <ctime>
+
+using namespace std::chrono_literals;
+
+namespace
+{
+
+pad_list_entry entry_of(const drx_scan_engine &engine)
+{
+    return {.format = engine.format,
+            .side = engine.side,
+            .split_page = engine.split_page,
+            .split_count = engine.split_count,
+            .scan_time = engine.scan_time,
+            .image = engine.image.path,
+            .preview = engine.preview.path};
+}
+
+} // namespace
+
+// ---- what the engine says, on its thread ----
+
+void clv_quick_scan::follow_engine()
+{
+    scan_message_follow(*engine, [this](const scan_message &message) {
+        if (message.scan == scan_message::ENDS)
+            signal_hotkey_set_stop();
+        clv_status_put(status, message.text.c_str(), message.flags, message.stop);
+    });
+
+    // The page that is arriving, and the view that it goes to: each in turn.
+    struct arrival {
+        pad_list_entry page;
+        size_t view = 0;
+    };
+    const auto next = std::make_shared<arrival>();
+    // With its image the page is there to be saved, whatever goes wrong afterwards.
+    const auto add = [this, next] {
+        const pad_list_entry page = std::exchange(next->page, {});
+        if (!page.image.empty())
+            gui_call([this, &page, view = next->view] {
+                pages.push_back(page);
+                if (is_gone)
+                    return;
+                set_focus(static_cast<int>(view));
+                show_numbers();
+            });
+        return 0;
+    };
+    const auto put = [this, next](void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
+                                  drx_scan_engine &now) {
+        GtkWidget *const view = views[next->view];
+        while (clv_view_busy(view) && !stop_wait(drx_scan_stop_token(now), 1ms)) {
+        }
+        how(view, {.file = file.path,
+                   .name = session.names[next->view],
+                   .force = true, // scans use the same file names again
+                   .preview = {now.preview.width, now.preview.height},
+                   .image = {now.image.width, now.image.height}});
+        return 0;
+    };
+
+    const struct {
+        int type;
+        drx_scan_callback callback;
+    } STEPS[] = {
+        {DRX_SEQ_START_FUNC,
+         [this, next](drx_scan_engine &now) {
+             next->view = static_cast<size_t>(now.image_count) % views.size();
+             if (now.image_count == 0) { // from here on, files of the last scan are replaced
+                 gui_call([this] {
+                     pages.clear();
+                     clear_views(1); // the first has another page in a moment
+                 });
+             }
+             if (named_by_time) // no two of them in one second
+                 now.image_number = std::max(now.image_number, static_cast<int>(time(nullptr)));
+             return 0;
+         }},
+        {DRX_AFTER_PREVIEW_FUNC,
+         [put](drx_scan_engine &now) { return put(clv_view_put_preview, now.preview, now); }},
+        {DRX_AFTER_IMAGE_FUNC,
+         [next, put](drx_scan_engine &now) {
+             next->page = entry_of(now);
+             return put(clv_view_put_image, now.image, now);
+         }},
+        {DRX_AFTER_SPECIAL_FUNC,
+         [next](drx_scan_engine &now) { return next->page.special = now.special.path, 0; }},
+        {DRX_INFO_FUNC, [next](drx_scan_engine &now) { return next->page.info = now.info.path, 0; }},
+        {DRX_SEQ_END_FUNC, [add](drx_scan_engine &) { return add(); }},
+        {DRX_STOP_FUNC,
+         [this, add](drx_scan_engine &) {
+             add();
+             std::vector<pad_save_file> files;
+             const bool moves = session.captures_there;
+             gui_call([this, &files] {
+                 if (!is_gone && is_standalone && session.auto_save)
+                     files = pad_save_plan(pages, session, views.size());
+             });
+             if (!pad_save_check(files).doubles.empty())
+                 for (pad_save_file &file : files)
+                     file.error = lang_get_string("pad-dialog", "Another image has the same name.");
+             else
+                 pad_save(files, moves);
+             gui_call([this, &files] { scan_ended(files); });
+             return 0;
+         }},
+    };
+    for (const auto &each : STEPS)
+        drx_scan_set_callback(*engine, each.type, each.callback);
+}
+
+// ---- a scan ----
+
+int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
+{
+    constexpr int ENDLESS = 100000;
+    constexpr unsigned BESIDE_THE_IMAGE =
+        DRX_SCAN_KIND_PREVIEW | DRX_SCAN_KIND_THUMBNAIL | DRX_SCAN_KIND_INFO;
+    const widget_hold held = hold_widget(self);
+    const std::string why = misc_check_scan_hotkey_active(is_scanning, static_cast<unsigned>(call.origin));
+    if (!why.empty())
+        return tell_info(why.c_str()), 0;
+    if (!par())
+        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
+    if (is_saving)
+        return tell(lang_get_string("quick_scan", "First save the images."), CLV_STATUS_INFO), 1;
+    if (pad_list_unsaved(pages) > 0) {
+        is_saving = true;
+        const bool goes_on = may_lose_pages();
+        is_saving = false;
+        if (!goes_on || is_gone)
+            return 1;
+    }
+
+    drx_scan_set_capture_dir(*engine, capture_path.c_str(), BESIDE_THE_IMAGE);
+    is_scanning = true;
+    const int result = scan_start(
+        *engine, {.settings = clv_settings_get_par_str(settings),
+                  .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW |
+                          DRX_SCAN_INFO | DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE,
+                  .count = is_batch ? ENDLESS : 0,
+                  .directory = session.captures_there ? session.image_path : capture_path,
+                  .prefix = named_by_time ? "" : "quick-scan-",
+                  .first_number = named_by_time ? -1 : 0,
+                  .application = "Quickscan",
+                  .user = modes_get_user(),
+                  .activity = ACTIVE_QUICK_SCAN});
+    if (result != DRX_SCAN_OK) {
+        is_scanning = false;
+        const scan_message message = scan_message_refused(result);
+        clv_status_put(status, message.text.c_str(), message.flags);
+        return 1;
+    }
+    gtk_widget_set_sensitive(settings, FALSE);
+    kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
+    clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_ON);
+    return 0;
+}
+
+// `saved`: what became of the pages by itself.
+void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
+{
+    pad_list_saved(pages, saved, session.captures_there);
+    if (is_gone)
+        return;
+    is_scanning = false;
+    gtk_widget_set_sensitive(settings, TRUE);
+    clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
+    kvn_script_change_state(nullptr, script_signal_get_default_state());
+    follow_settings(); // which may have changed meanwhile
+    if (session.captures_there && !saved.empty())
+        show_pages(); // their files have other names now
+    tell_ready();
+    gui_post([this, held = hold_widget(self), saved] {
+        if (!is_gone)
+            tell_failures(saved);
+    });
+}
+
+void clv_quick_scan::stop()
+{
+    signal_hotkey_set_stop();
+    drx_scan_stop(*engine);
+}
+
+// A rescan takes the last page from the scanner once more, as the settings now ask.
+void clv_quick_scan::set_rescan(bool on)
+{
+    is_rescan = on;
+    kvn_script_signal_update(nullptr, "signal-pad-toggle-rescan", UPDATE_OFF, on ? "1" : "0");
+    if (const auto held = par()) {
+        held->active_mode = on ? DRX_PAR_IMAGE : DRX_PAR_SCAN;
+        drx_par_do_update(*held, DRX_PAR_CHECK_ALL, 8);
+        clv_settings_refresh(settings);
+    }
+}
+
+std::vector<signal_command> clv_quick_scan::scan_commands()
+{
+    using call = const script_signal_call &;
+    return {
+        {"signal-pad-single-scan", [this](call now) { return scan(false, now); }},
+        {"signal-pad-batch-scan", [this](call now) { return scan(true, now); }},
+        {"signal-pad-scan-stop",
+         [this] {
+             signal_hotkey_set_stop();
+             drx_scan_soft_stop(*engine);
+         }},
+        {"signal-stop", [this] { stop(); }},
+        {"signal-pad-toggle-rescan",
+         [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
+    };
+}

@@ -1,0 +1,53 @@
+#include "config/kvn_env.h"
+#include "dialog/kvn_gtk.h"
+#include "foundation/clv_path.h"
+#include "platform/gui_call.h"
+#include "quickscan/clv_quick_scan.h"
+#include "scanner/drx_req.h"
+#include "settings/clv_device_finder.h"
+#include "start/kvn_start.h"
+#include "windows/clv_setup.h"
+
+// Finds the scanners of the network, names, wakes and updates them. Several may run side by side.
+
+namespace
+{
+
+GtkWidget *quick_scan_top = nullptr; // null: not open
+
+GtkWidget *open_quick_scan(const kvn_scanner_cfg &scanner)
+{
+    if (!quick_scan_top) {
+        quick_scan_top = clv_quick_scan_top_new(true);
+        g_signal_connect(quick_scan_top, "destroy", G_CALLBACK(gtk_widget_destroyed), &quick_scan_top);
+    }
+    GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
+    clv_quick_scan_set_scanner(quick_scan, scanner);
+    clv_quick_scan_set_capture_path(quick_scan, gen_path({KVN_ENV->path_drx_tmp, "device-finder"}));
+    gui_post([held = hold_widget(quick_scan)] { clv_quick_scan_setup(held.get()); }); // when it is on show
+    return quick_scan_top;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    if (!kvn_gtk_init(&argc, &argv)) {
+        fputs("device-finder needs a display\n", stderr);
+        return 1;
+    }
+    if (!kvn_read_env({.log_variable = "KVN_DEVICE_FINDER_LOG_FILE", .setup = dialog_setup}))
+        return 1;
+    kvn_env_cfg_open("DEVICE_FINDER_CFG_FILE", LOCK_MODE_NONE);
+    drx_init("KVN_DEVICE_FINDER");
+    clv_device_finder_set_quick_scan(open_quick_scan);
+    clv_device_finder_run_standalone();
+    if (quick_scan_top) { // it may have pages that are not saved yet
+        on_signal(quick_scan_top, "destroy", [] { misc_destroy(); });
+        kvn_gtk_main();
+    }
+    kvn_env_deinit();
+    drx_de_init();
+    kvn_env_free();
+    return 0;
+}

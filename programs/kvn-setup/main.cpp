@@ -1,0 +1,32 @@
+#include "config/app_running.h"
+#include "dialog/app_running_widget.h"
+#include "dialog/clv_dialog.h"
+#include "dialog/kvn_gtk.h"
+#include "script/signal_command.h"
+#include "start/kvn_start.h"
+#include "windows/clv_setup.h"
+
+// The setup of a workstation: language, scanner, directories. Never beside the main program, which would not
+// see the changes and could write over them.
+
+int main(int argc, char **argv)
+{
+    if (app_running("ClvKorvane", true))
+        return 0;
+    if (!kvn_gtk_init(&argc, &argv)) {
+        fputs("kvn-setup needs a display\n", stderr);
+        return 1;
+    }
+    if (!kvn_read_env({.log_variable = "SETUP_LOG_FILE"}))
+        return 1;
+    // The settings of the main program stay closed: the dialog writes into them.
+    GtkWidget *const setup = clv_setup_new(false);
+    kvn_script_signal_listen(setup, {{"signal-kvn-exit", [] { misc_destroy(); }}});
+    gtk_window_set_position(GTK_WINDOW(setup), GTK_WIN_POS_CENTER);
+    set_app_running_widget(setup);
+    clv_dialog_run(setup);
+    gtk_widget_destroy(setup);
+    kvn_env_deinit();
+    kvn_env_free();
+    return 0;
+}

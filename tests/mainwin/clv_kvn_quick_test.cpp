@@ -1,0 +1,43 @@
+#include "config/global_prop.h"
+#include "main_window.h"
+#include "quickscan/clv_quick_scan.h"
+#include "scanner/drx_par_entry.h"
+#include "scanner/drx_par_update.h"
+#include "script/script_module.h"
+
+TEST_F(main_window, takes_the_pages_of_quick_scan)
+{
+    KVN_ENV->path_drx_pad_sessions = home / "sessions";
+    scan("signal-kvn-single-scan");
+    send("signal-kvn-quickscan");
+    EXPECT_EQ(send("signal-kvn-single-scan"), 1); // scans are for that window now
+    GtkWidget *quick_scan = nullptr;
+    g_autoptr(GList) windows = gtk_window_list_toplevels();
+    for (GList *window = windows; window && !quick_scan; window = window->next)
+        quick_scan =
+            find_widget(GTK_WIDGET(window->data), [](GtkWidget *one) { return CLV_IS_QUICK_SCAN(one); });
+    ASSERT_TRUE(quick_scan);
+
+    const auto scanned = [quick_scan] { return clv_quick_scan_get_img_list(quick_scan).size(); };
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([&] { return scanned() >= 3; }));
+    send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }));
+    const int all = static_cast<int>(scanned());
+    EXPECT_EQ(send("signal-pad-save-images-to-kvn"), 0);
+    EXPECT_EQ(count(), 1 + all);
+    EXPECT_EQ(scanned(), 0);
+
+    // Its settings come along, if the user wants them.
+    drx_par_merge_par_str(*script_module_get_drx_par(SLOT_QUICK_SCAN), "dpi:400");
+    bool is_asked = false;
+    const user agrees([&is_asked](GtkWidget *question) {
+        gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+        is_asked = true;
+    });
+    clv_quick_scan_exit(quick_scan, false);
+    EXPECT_TRUE(wait_until([&is_asked] { return is_asked; }));
+    EXPECT_TRUE(drx_par_is_set(*script_module_get_drx_par(SLOT_MAIN), "dpi", "400"));
+    scan("signal-kvn-single-scan");
+    EXPECT_EQ(count(), 2 + all);
+}

@@ -1,0 +1,164 @@
+#include "../dialog/user.h"
+#include "config/global_prop.h"
+#include "quickscan/pad_session.h"
+#include "quickscan/quick_scan_program.h"
+#include "view/clv_view.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+namespace fs = std::filesystem;
+
+namespace
+{
+
+// Driven by commands.
+class quick_scan : public Test, protected quick_scan_program
+{
+protected:
+    static int send(const char *signal, const char *message = nullptr)
+    {
+        return kvn_script_signal_send(signal, message);
+    }
+    void scan(const char *signal = "signal-pad-single-scan") const
+    {
+        EXPECT_EQ(send(signal), 0);
+        EXPECT_TRUE(wait_until([] { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }));
+    }
+    size_t pages() const { return clv_quick_scan_get_img_list(window).size(); }
+    std::vector<GtkWidget *> views() const { return find_all(window, clv_view_get_type()); }
+    // Those that have a page.
+    size_t filled() const
+    {
+        wait_until([this] { return std::ranges::none_of(views(), clv_view_busy); });
+        return static_cast<size_t>(std::ranges::count_if(views(), clv_view_if_image_present));
+    }
+    // Answers the next windows in turn, by their buttons, and keeps what they said.
+    struct answers {
+        answers(quick_scan &its_test, std::vector<const char *> its_buttons)
+            : test(its_test), buttons(std::move(its_buttons))
+        {
+            next();
+        }
+        void next()
+        {
+            if (at < buttons.size())
+                reader = std::make_unique<user>([this](GtkWidget *dialog) {
+                    for (GtkWidget *const each : find_all(dialog, GTK_TYPE_LABEL))
+                        test.asked += gtk_label_get_text(GTK_LABEL(each)) + std::string("\n");
+                    GtkWidget *const button = find_button(dialog, buttons[at++]);
+                    ASSERT_TRUE(button) << test.asked;
+                    // the next one opens after this one has gone
+                    const auto before = std::move(reader);
+                    next();
+                    gtk_button_clicked(GTK_BUTTON(button));
+                });
+        }
+        quick_scan &test;
+        const std::vector<const char *> buttons;
+        size_t at = 0;
+        std::unique_ptr<user> reader;
+    };
+    std::vector<std::string> saved() const
+    {
+        std::vector<std::string> names;
+        for (const auto &file : fs::directory_iterator(pictures))
+            names.push_back(file.path().filename());
+        return names;
+    }
+
+    std::string asked;
+};
+
+} // namespace
+
+TEST_F(quick_scan, has_a_view_for_each_side_and_forgets_no_page)
+{
+    scan();
+    EXPECT_EQ(views().size(), 1);
+    EXPECT_EQ(filled(), 1);
+    send("signal-script-settings-set", "duplex:on");
+    EXPECT_EQ(views().size(), 2);
+    EXPECT_EQ(filled(), 1);
+    {
+        const answers refuses(*this, {"No"});
+        EXPECT_EQ(send("signal-pad-single-scan"), 1);
+        EXPECT_THAT(asked, HasSubstr("Images not saved"));
+    }
+    EXPECT_EQ(pages(), 1);
+    const answers agrees(*this, {"Yes"});
+    scan();
+    EXPECT_EQ(pages(), 2);
+    EXPECT_EQ(filled(), 2);
+}
+
+TEST_F(quick_scan, saves_under_the_names_and_asks_before_it_replaces)
+{
+    scan();
+    const answers agrees(*this, {"Ok"});
+    EXPECT_EQ(send("signal-pad-save-image"), 0);
+    EXPECT_THAT(saved(), ElementsAre("Image01.jpg"));
+    EXPECT_EQ(pages(), 0);
+    EXPECT_EQ(filled(), 0);
+
+    const std::string file = pictures + "/Image01.jpg";
+    std::ofstream(file) << "of yesterday";
+    scan();
+    const answers refuses(*this, {"Ok", "No"});
+    send("signal-pad-save-image");
+    EXPECT_THAT(asked, HasSubstr("overwrite"));
+    EXPECT_EQ(read_text(file), "of yesterday");
+    EXPECT_EQ(pages(), 1);
+    const answers replaces(*this, {"Ok", "Yes"});
+    send("signal-pad-save-image");
+    EXPECT_NE(read_text(file), "of yesterday");
+}
+
+TEST_F(quick_scan, tells_at_the_end_that_a_batch_is_not_saved)
+{
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 5; }));
+    send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }));
+    const size_t all = pages();
+    const answers agrees(*this, {"Ok", "No"});
+    send("signal-pad-save-image");
+    EXPECT_EQ(pages(), all - 1);
+    EXPECT_EQ(send("signal-pad-exit"), 1);
+    EXPECT_THAT(asked, HasSubstr("Images not saved"));
+    EXPECT_EQ(pages(), all - 1);
+}
+
+TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
+{
+    send("signal-script-settings-set", "duplex:on+dpi:400");
+    send("signal-kvn-exit", "now");
+    const std::string session = pad_session_file(pad_session_directory("default"));
+    for (const bool captures_there : {false, true}) {
+        const auto file = kvn_cfg_new(session.c_str(), LOCK_MODE_NONE);
+        kvn_cfg_id_set_int(file->root, "pad.auto_save", 1);
+        kvn_cfg_id_set_int(file->root, "pad.capture_to_image_path", captures_there);
+        kvn_cfg_write(*file);
+        fs::remove_all(pictures);
+        open();
+        EXPECT_EQ(views().size(), 2);
+        EXPECT_THAT(pad_session_get_settings(pad_session_directory("default")), HasSubstr("dpi:400"));
+        for (int i = 0; i < 2; ++i) { // neither asks
+            scan();
+            EXPECT_EQ(filled(), 2);
+            EXPECT_THAT(saved(), UnorderedElementsAre("Image01.jpg", "Image02.jpg"));
+        }
+        close();
+    }
+}
+
+TEST_F(quick_scan, scans_again_after_a_paper_jam)
+{
+    scanner.press("fault:paperjam+fault_at:scan+fault_count:1");
+    const answers reads(*this, {"Ok"});
+    scan();
+    EXPECT_THAT(asked, HasSubstr("jam"));
+    EXPECT_EQ(pages(), 0);
+    scan();
+    EXPECT_EQ(pages(), 1);
+}
