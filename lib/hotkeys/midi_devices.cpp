@@ -96,7 +96,7 @@ bool is_there(RtMidiApi api)
     std::error_code none;
     for (const auto &entry : std::filesystem::directory_iterator("/dev/shm", none)) {
         const std::string name = entry.path().filename();
-        if (name.starts_with(own) || name.starts_with("jack_default_"))
+        if (name == own || name.starts_with("jack_default_"))
             return true;
     }
     return false;
