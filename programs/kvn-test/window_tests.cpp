@@ -80,7 +80,8 @@ int main_font_select(int, char **)
     };
     g_signal_connect(dialog, "response", G_CALLBACK(answer), nullptr);
     g_signal_connect(dialog, "destroy", G_CALLBACK(misc_destroy), nullptr);
-    run_window(dialog);
+    gtk_widget_show(dialog);
+    kvn_gtk_main();
     return 0;
 }
 
