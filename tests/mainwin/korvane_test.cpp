@@ -17,8 +17,8 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// The program as its users start it, in a home of its own, with a scanner. Commands reach it as those of other
-// programs do.
+// The program as its users start it, in a home of its own, with a scanner. Commands reach it as those of
+// other programs do.
 class korvane : public testing::Test
 {
 protected:
@@ -213,6 +213,19 @@ TEST_F(korvane, comes_to_the_front_when_it_is_started_again)
 {
     start();
     EXPECT_EQ(status_of(launch()), 0);
+    EXPECT_EQ(send("signal-exit"), 0);
+    EXPECT_EQ(end(), 0);
+}
+
+TEST_F(korvane, answers_each_of_its_buttons)
+{
+    start_with_a_job();
+    EXPECT_EQ(send("signal-debug-cmd cmd=signal-list"), 0);
+    const auto lists = files([](const fs::path &file) { return file.filename() == "signal-list.txt"; });
+    ASSERT_EQ(lists.size(), 1);
+    std::ifstream list(lists[0]);
+    for (std::string line; std::getline(list, line);)
+        EXPECT_FALSE(line.ends_with("nobody listens")) << line;
     EXPECT_EQ(send("signal-exit"), 0);
     EXPECT_EQ(end(), 0);
 }
