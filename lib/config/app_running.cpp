@@ -65,8 +65,7 @@ bool app_running(const char *name, bool raise)
 
 void app_running_set_raise(std::function<void()> raise, const char *name)
 {
-    // Before there is a main window, a signal ends the program at once: nothing has to be closed.
-    [[maybe_unused]] static const bool once = (app_end_on_signal(end_session), true);
+    app_end_on_signal(end_session);
     raise_window[name] = std::move(raise);
 }
 

@@ -26,7 +26,7 @@ struct global_properties {
     int icon_width = 24, icon_height = 24;
     double dialog_scale = 1.0;
     int numbering_offset_in_job_page = 0;
-    bool edip_user_script = false, gtk_user_script = false;
+    bool edip_user_script = false;
     bool finalize_enabled = true;
     bool test_scan = false; // also starts more than one instance
     bool no_job_index_dialog = false, no_ask = false;

@@ -33,7 +33,10 @@ void window_place_restore(GtkWidget *window, const char *position, GtkRequisitio
         gtk_window_resize(top, otherwise.width, otherwise.height);
         return;
     }
-    const int shown_width = std::min(width, most_x), shown_height = std::min(height, most_y);
+    GtkRequisition needed; // perhaps more than the last time
+    gtk_widget_size_request(window, &needed);
+    const int shown_width = std::min(std::max(width, needed.width), most_x),
+              shown_height = std::min(std::max(height, needed.height), most_y);
     gtk_window_move(top, std::clamp(x, 0, most_x - shown_width), std::clamp(y, 0, most_y - shown_height));
     gtk_window_resize(top, shown_width, shown_height);
     if (maximized)

@@ -64,7 +64,8 @@ void app_end_on_signal(std::function<void()> end)
 {
     static std::function<void()> at_end;
     static bool ending = false;
-    at_end = std::move(end);
+    if (std::exchange(at_end, std::move(end)))
+        return;
     for (int signal : end_signals())
         g_unix_signal_add(
             signal,

@@ -221,7 +221,6 @@ void clv_job::end()
     embedded_job_deinit(self);
     for (const job_page &page : pages)
         kvn_env_cfg_set_int(page.position, gtk_notebook_page_num(GTK_NOTEBOOK(notebook), page.widget));
-    kvn_env_cfg_set_str("ClvJob.JobFile", job.pointer.c_str());
     kvn_env_cfg_write();
 }
 

@@ -1,21 +1,18 @@
 #include "settings/clv_parbox.h"
 
 #include "config/kvn_env.h"
-#include "dialog/clv_ask.h"
-#include "dialog/clv_show_file.h"
 #include "dialog/dialog_rows.h"
-#include "dialog/icon.h"
 #include "dialog/search_table.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "platform/worker.h"
-#include "scanner/drx_info_show.h"
 #include "scanner/drx_par_check.h"
 #include "scanner/drx_par_undo.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "settings/parbox_rows.h"
+#include "settings/scanner_info.h"
 #include "users/modes.h"
 
 #include <algorithm>
@@ -229,19 +226,9 @@ void clv_parbox::show_info()
     if (!KVN_ENV || !rows)
         return;
     gtk_widget_set_sensitive(info, FALSE);
-    const std::string path = gen_path({KVN_ENV->path_tmp, "settings-tmp-file"});
-    asking.run(
-        [path, scanner = rows->par->scanner](const std::stop_token &stop) {
-            return drx_info_show(path.c_str(), scanner.host.c_str(), scanner.proxy.c_str(), stop);
-        },
-        [this, path, host = rows->par->scanner.host](int result) {
-            gtk_widget_set_sensitive(info, TRUE);
-            if (result == 0)
-                clv_show_file(path.c_str(), host.c_str());
-            else
-                clv_status_msg(self, icon_get("dlg_error"),
-                               (lang_get_string("common", "ERROR: write file") + ("\n" + path)).c_str());
-        });
+    const auto &scanner = rows->par->scanner;
+    scanner_info_show(asking, self, gen_path({KVN_ENV->path_tmp, "settings-tmp-file"}), scanner.host,
+                      scanner.proxy, [this] { gtk_widget_set_sensitive(info, TRUE); });
 }
 
 void add_signals(GtkWidgetClass *klass)

@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_home.h"
 #include "config/user_talk.h"
+#include "foundation/app_signal.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -22,6 +23,7 @@
 #include <glib.h>
 #include <iterator>
 #include <sstream>
+#include <unistd.h>
 
 namespace
 {
@@ -138,6 +140,11 @@ void tell_naming_scripts()
 
 bool kvn_read_env(const kvn_start_options &options)
 {
+    if (options.setup) // a program with windows: until there is one, only the log has to be closed
+        app_end_on_signal([] {
+            LogClose();
+            _exit(0);
+        });
     kvn_env_check_home_file();
     if (global_prop.start_remote_ctrl_server) // it listens once the main window is there
         kvn_make_remote_ctrl();

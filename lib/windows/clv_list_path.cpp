@@ -196,9 +196,9 @@ void clv_list_perm_set_list(GtkWidget *dialog, const std::vector<dir_check_entry
         const bool present = entry.flags & DIR_CHECK_EXISTS;
         add_mark(row,
                  present ? lang_get_string("finalize", "Present") : lang_get_string("finalize", "Missing"),
-                 present, 80);
-        add_mark(row, "R", !(entry.access & CLV_READ) == inverted, 28);
-        add_mark(row, "W", !(entry.access & CLV_WRITE) == inverted, 28);
+                 present, 110);
+        add_mark(row, "R", !(entry.access & CLV_READ) == inverted, 40);
+        add_mark(row, "W", !(entry.access & CLV_WRITE) == inverted, 40);
         add_path(row, entry.path);
         if (!entry.action.signal.empty()) {
             GtkWidget *button = clv_box_add_button(row, entry.action.label.c_str(), nullptr, nullptr);

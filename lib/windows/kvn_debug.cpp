@@ -29,6 +29,7 @@
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
+#include "settings/scanner_info.h"
 #include "start/check_permissions.h"
 #include "start/log_collection.h"
 #include "windows/clv_icon_view.h"
@@ -132,6 +133,16 @@ void scanner_page(const char *page)
         open_document(("http://" + scanner->scanner.host + "/" + page).c_str());
 }
 
+std::unique_ptr<worker> background; // of the window that has the commands
+
+void scanner_info()
+{
+    const auto scanner = script_module_get_drx_par(SLOT_MAIN);
+    if (KVN_ENV && background && scanner && !scanner->scanner.host.empty())
+        scanner_info_show(*background, nullptr, gen_path({KVN_ENV->path_log, "settings-tmp-file"}),
+                          scanner->scanner.host, scanner->scanner.proxy);
+}
+
 void load_signal_script()
 {
     const std::string path =
@@ -199,6 +210,8 @@ void common_debug_init(GtkWidget *toplevel)
 {
     kvn_script_signal_listen(toplevel, {{"signal-debug-cmd", signal_debug_cmd},
                                         {"signal-check-permission", script_signal_check_permission}});
+    background = std::make_unique<worker>();
+    on_signal(toplevel, "destroy", [] { background = nullptr; });
 }
 
 void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const char *note)

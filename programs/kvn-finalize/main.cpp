@@ -104,13 +104,13 @@ void run_window(bool hibernate)
 
 int main(int argc, char **argv)
 {
-    if (app_running(FINALIZE_WINDOW_NAME, true))
-        return 0;
     bool hibernate = false;
     if (!read_options(arg_cursor(argc, argv), hibernate)) {
         fputs(USAGE, stdout);
         return 0;
     }
+    if (app_running(FINALIZE_WINDOW_NAME, true))
+        return 0;
     global_prop.finalize_standalone = true;
     if (!kvn_gtk_init(&argc, &argv)) {
         fputs("kvn-finalize needs a display\n", stderr);

@@ -149,7 +149,7 @@ int main_select_name(int, char **)
     return 0;
 }
 
-int run_side_box(GtkWidget *content, GtkWidget *side_box)
+int run_side_box(GtkWidget *content, GtkWidget *side_box, bool closed)
 {
     for (const char *label : {"Test 1", "Test 2"})
         clv_var_box_pack_start(side_box, gtk_button_new_with_label(label), false, false, 0);
@@ -159,13 +159,22 @@ int run_side_box(GtkWidget *content, GtkWidget *side_box)
     gtk_container_add(GTK_CONTAINER(window), content);
     on_signal(window, "destroy", gtk_main_quit);
     gtk_widget_show_all(window);
+    clv_var_box_set_close(side_box, closed);
     kvn_gtk_main();
     return 0;
 }
 
-int main_var_hbox(int, char **) { return run_side_box(gtk_hbox_new(FALSE, 0), clv_var_hbox_new()); }
+int main_var_hbox(int, char **)
+{
+    printf("%s:%d\n", __func__, __LINE__);
+    return run_side_box(gtk_hbox_new(FALSE, 0), clv_var_hbox_new(), false);
+}
 
-int main_var_vbox(int, char **) { return run_side_box(gtk_vbox_new(FALSE, 0), clv_var_vbox_new()); }
+int main_var_vbox(int, char **)
+{
+    printf("%s:%d\n", __func__, __LINE__);
+    return run_side_box(gtk_vbox_new(FALSE, 0), clv_var_vbox_new(), true);
+}
 
 int main_list_views(int, char **)
 {

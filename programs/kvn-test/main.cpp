@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/kvn_gtk.h"
+#include "foundation/app_signal.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_dispatch.h"
@@ -122,10 +123,6 @@ std::optional<int> run(int argc, char **argv)
         const test_row *test = find_test(*argv);
         if (!test)
             return {};
-        if (!test->run) {
-            fprintf(stderr, "kvn-test: what \"%s\" tests is not in this version yet\n", test->name);
-            return 1;
-        }
         const int status = test->run(argc, argv);
         if (test->kind != OPTION)
             return status;
@@ -163,7 +160,7 @@ int main(int argc, char **argv)
         return usage();
 
     const test_row *test = first_test(argc - first, argv + first);
-    const bool has_windows = test && test->kind == WINDOW && test->run;
+    const bool has_windows = test && test->kind == WINDOW;
     if (has_windows && !kvn_gtk_init(&argc, &argv)) {
         fprintf(stderr, "kvn-test: \"%s\" needs a display\n", test->name);
         return 1;
@@ -176,6 +173,8 @@ int main(int argc, char **argv)
     }
     if (!kvn_read_env(options))
         return 1;
+    if (has_windows)
+        app_end_on_signal(misc_destroy);
     if (!test || test->kind != SHARED)
         kvn_env_cfg_open("KVN_TEST_CFG_FILE");
     drx_init("KVN_TEST");

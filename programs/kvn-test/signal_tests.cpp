@@ -204,6 +204,16 @@ int main_midi(int argc, char **argv)
     return 1;
 }
 
+void five_times(int number, const std::function<void()> &test)
+{
+    debug_printf(__func__, __LINE__, ">>>>>>>>>> Entry Test %d\n", number);
+    for (int i = 0; i < 5; ++i) {
+        printf("Loop %02d ========\n", i);
+        test();
+    }
+    debug_printf(__func__, __LINE__, "<<<<<<<<<< Exit  Test %d\n", number);
+}
+
 int main_lua_comp(int, char **)
 {
     constexpr char TEXT[] = "\n\n  -- Init Lua Test String\nfunction test_string()\n"
@@ -214,14 +224,6 @@ int main_lua_comp(int, char **)
         if (lua_kvn_thread_exec(runner, function) == LUA_STARTED)
             lua_kvn_thread_wait(runner);
     };
-    const auto five_times = [](int number, const std::function<void()> &test) {
-        debug_printf("main_lua_comp", __LINE__, ">>>>>>>>>> Entry Test %d\n", number);
-        for (int i = 0; i < 5; ++i) {
-            printf("Loop %02d ========\n", i);
-            test();
-        }
-        debug_printf("main_lua_comp", __LINE__, "<<<<<<<<<< Exit  Test %d\n", number);
-    };
     five_times(1, [&] {
         run(*text(), "test_string");
         run(*file(), "test_file");
@@ -229,6 +231,13 @@ int main_lua_comp(int, char **)
     const auto one_text = text(), one_file = file();
     five_times(2, [&] { run(*one_text, "test_string"); });
     five_times(3, [&] { run(*one_file, "test_file"); });
+    return 0;
+}
+
+int main_tcl_comp(int, char **) // there is no Tcl, so no script runs
+{
+    five_times(1, [] {});
+    five_times(2, [] {});
     return 0;
 }
 
@@ -258,7 +267,7 @@ constexpr test_row ROWS[] = {
     {"midi", CONSOLE, main_midi},
     {"lua", CONSOLE, main_lua_comp},
     {"lua-loop", CONSOLE, main_lua_loop},
-    {"tcl", CONSOLE},
+    {"tcl", CONSOLE, main_tcl_comp},
     {"python", CONSOLE, main_python},
 };
 

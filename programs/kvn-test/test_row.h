@@ -15,7 +15,7 @@ enum test_kind {
 struct test_row {
     const char *name;
     test_kind kind;
-    int (*run)(int argc, char **argv) = nullptr; // null: what it tests is still to come
+    int (*run)(int argc, char **argv);
 };
 
 extern const std::span<const test_row> TEXT_TESTS, FILE_TESTS, PARAMETER_TESTS, JOB_TESTS, SCANNER_TESTS,

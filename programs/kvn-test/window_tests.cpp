@@ -71,12 +71,18 @@ int main_display(int, char **)
 int main_font_select(int, char **)
 {
     GtkWidget *dialog = gtk_font_selection_dialog_new("Select Text Font");
-    if (gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_OK) {
-        char *font = gtk_font_selection_dialog_get_font_name(GTK_FONT_SELECTION_DIALOG(dialog));
-        printf("fontname string  >%s<\n", font);
-        g_free(font);
-    }
-    gtk_widget_destroy(dialog);
+    const auto answer = +[](GtkFontSelectionDialog *shown, int response) {
+        if (response == GTK_RESPONSE_OK) {
+            char *font = gtk_font_selection_dialog_get_font_name(shown);
+            printf("fontname string  >%s<\n", font);
+            g_free(font);
+        }
+        gtk_widget_destroy(GTK_WIDGET(shown));
+    };
+    g_signal_connect(dialog, "response", G_CALLBACK(answer), nullptr);
+    g_signal_connect(dialog, "destroy", G_CALLBACK(misc_destroy), nullptr);
+    gtk_widget_show(dialog);
+    kvn_gtk_main();
     return 0;
 }
 

@@ -190,6 +190,27 @@ TEST(clv_dialog, opens_where_it_was)
     EXPECT_EQ(kvn_env_cfg_get_int("TestDialog.size_x", 0), 70);
 }
 
+TEST(clv_dialog, stays_on_the_screen_when_it_needs_more_room_than_last_time)
+{
+    const settings kept;
+    const int screen_height = gdk_screen_get_height(gdk_screen_get_default());
+    for (const auto &[id, value] :
+         {std::pair{"width", 200}, {"height", 100}, {"size_y", screen_height - 100}})
+        kvn_env_cfg_set_int((std::string("TestDialog.") + id).c_str(), value);
+    GtkWidget *dialog = clv_dialog_new(), *content = gtk_label_new("");
+    gtk_widget_set_name(dialog, "TestDialog");
+    gtk_widget_set_size_request(content, 300, 400);
+    gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), content, FALSE, FALSE, 0);
+    gtk_widget_show_all(dialog);
+    settle();
+    int x, y, width, height;
+    gtk_window_get_position(GTK_WINDOW(dialog), &x, &y);
+    gtk_window_get_size(GTK_WINDOW(dialog), &width, &height);
+    EXPECT_GE(height, 400);
+    EXPECT_LE(y + height, screen_height);
+    gtk_widget_destroy(dialog);
+}
+
 TEST(clv_top, first_size_and_fall_back)
 {
     const auto size_of = [](GtkWidget *top) {

@@ -244,3 +244,16 @@ TEST_F(korvane, comes_to_the_front_when_it_is_started_again)
     EXPECT_EQ(send("signal-exit"), 0);
     EXPECT_EQ(end(), 0);
 }
+
+TEST_F(korvane, answers_each_of_its_buttons)
+{
+    start_with_a_job();
+    EXPECT_EQ(send("signal-debug-cmd cmd=signal-list"), 0);
+    const auto lists = files([](const fs::path &file) { return file.filename() == "signal-list.txt"; });
+    ASSERT_EQ(lists.size(), 1);
+    std::ifstream list(lists[0]);
+    for (std::string line; std::getline(list, line);)
+        EXPECT_FALSE(line.ends_with("nobody listens")) << line;
+    EXPECT_EQ(send("signal-exit"), 0);
+    EXPECT_EQ(end(), 0);
+}

@@ -87,6 +87,36 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
     }
 }
 
+TEST_F(kvn_test, rows_that_need_no_words_run_through)
+{
+    for (const char *row : {"-tmpnam",        "cfg-merge",  "completion",       "data-list",
+                            "dir-list",       "drx-script", "events",           "lex",
+                            "lua-loop",       "mpage-list", "par-box",          "python",
+                            "scanner",        "set-lang",   "string-escape",    "percent-escape-in",
+                            "settings-check", "test",       "hotkey-translate", "time",
+                            "utf-8"}) {
+        EXPECT_EQ(test({row}), 0) << row;
+        EXPECT_THAT(said, EndsWith("kvn_test_exit\n")) << row;
+    }
+}
+
+TEST_F(kvn_test, runs_the_lua_of_a_text_and_of_a_file)
+{
+    folder.file("test.lua", "function test_file() print('of the file') end");
+    const auto count = [this](const std::string &text) {
+        int found = 0;
+        for (size_t at = 0; (at = said.find(text, at)) != said.npos; at += text.size())
+            ++found;
+        return found;
+    };
+    EXPECT_EQ(test({"lua"}), 0);
+    EXPECT_EQ(count("Loop 0"), 15);
+    EXPECT_EQ(count("  Lua Test String"), 10);
+    EXPECT_EQ(count("of the file"), 10);
+    EXPECT_EQ(test({"tcl"}), 0); // has no interpreter
+    EXPECT_EQ(count("Loop 0"), 10);
+}
+
 TEST_F(kvn_test, explains_itself_without_leaving_a_trace)
 {
     EXPECT_EQ(test({}), 1);

@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "dialog/user.h"
+#include "scanner_sim.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 #include "temp_folder.h"
@@ -31,6 +32,25 @@ TEST(signal_debug_cmd, writes_its_lists_into_the_log_directory)
     std::filesystem::remove(folder / "signal-list.txt");
     kvn_script_signal_send("signal-debug-cmd", "cmd=signal-list");
     EXPECT_FALSE(std::filesystem::exists(folder / "signal-list.txt"));
+}
+
+TEST(signal_debug_cmd, shows_what_the_scanner_says_of_itself)
+{
+    const temp_folder folder;
+    const scanner_sim scanner;
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->path_log = folder.path();
+    const auto settings = drx_par_parse_mem("", true, DRX_PAR_SCAN);
+    settings->scanner.host = scanner.address();
+    script_module_set_drx_par(settings, SLOT_MAIN);
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *shown = nullptr;
+    common_debug_init(window);
+    const user reads([&](GtkWidget *opened) { shown = opened; });
+    kvn_script_signal_send("signal-debug-cmd", "cmd=scanner-info");
+    ASSERT_TRUE(wait_until([&] { return shown != nullptr; }));
+    EXPECT_THAT(read_text(folder / "settings-tmp-file"), HasSubstr("autoformat_density"));
+    gtk_widget_destroy(shown);
+    gtk_widget_destroy(window);
 }
 
 TEST(signal_check_permission, shows_files_and_rights)
