@@ -1,5 +1,6 @@
 #include "config/kvn_env.h"
 #include "dialog/kvn_gtk.h"
+#include "foundation/app_signal.h"
 #include "foundation/clv_path.h"
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
@@ -32,12 +33,21 @@ GtkWidget *open_quick_scan(const kvn_scanner_cfg &scanner)
 
 int main(int argc, char **argv)
 {
+    if (const std::string_view option = argc > 1 ? argv[1] : ""; option == "-h" || option == "-help") {
+        puts("device-finder\nFinds the scanners of the network, names, wakes and updates them. No options.");
+        return 0;
+    }
     if (!kvn_gtk_init(&argc, &argv)) {
         fputs("device-finder needs a display\n", stderr);
         return 1;
     }
     if (!kvn_read_env({.log_variable = "KVN_DEVICE_FINDER_LOG_FILE", .setup = dialog_setup}))
         return 1;
+    app_end_on_signal([] {
+        if (quick_scan_top)
+            gtk_widget_destroy(quick_scan_top);
+        misc_destroy();
+    });
     kvn_env_cfg_open("DEVICE_FINDER_CFG_FILE", LOCK_MODE_NONE);
     drx_init("KVN_DEVICE_FINDER");
     clv_device_finder_set_quick_scan(open_quick_scan);

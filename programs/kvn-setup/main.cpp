@@ -11,6 +11,11 @@
 
 int main(int argc, char **argv)
 {
+    if (const std::string_view option = argc > 1 ? argv[1] : ""; option == "-h" || option == "-help") {
+        puts(
+            "kvn-setup\nSets the language, the scanner and the directories of this workstation. No options.");
+        return 0;
+    }
     if (app_running("ClvKorvane", true))
         return 0;
     if (!kvn_gtk_init(&argc, &argv)) {
