@@ -4,10 +4,8 @@
 #include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
-#include "dialog/clv_show_file.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "dialog/wait_for.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -24,7 +22,6 @@
 #include "platform/process.h"
 #include "platform/replace_file.h"
 #include "scanner/drx_encode.h"
-#include "scanner/drx_info_show.h"
 #include "scanner/drx_script.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
@@ -100,23 +97,6 @@ void path_list()
             dir_check_path(list, path->c_str(), CLV_READ | CLV_WRITE);
     if (!list.empty())
         show_rights(clv_active_window(), list, false);
-}
-
-void scanner_info()
-{
-    const auto par = script_module_get_drx_par(SLOT_MAIN);
-    if (!par || !KVN_ENV)
-        return;
-    const std::string path = gen_path({KVN_ENV->path_log, "settings-tmp-file"});
-    int result = 0;
-    wait_for([&, scanner = par->scanner](const std::stop_token &stop) {
-        result = drx_info_show(path.c_str(), scanner.host.c_str(),
-                               scanner.proxy.empty() ? nullptr : scanner.proxy.c_str(), stop);
-    });
-    if (result != 0)
-        user_message(clv_strdup_printf("ERROR open >%s<", path.c_str()).c_str());
-    else if (GtkWidget *const window = clv_show_file(path.c_str(), par->scanner.host.c_str()))
-        gtk_widget_show(window);
 }
 
 // Closes the open job and opens it again.
