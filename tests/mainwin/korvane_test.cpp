@@ -185,9 +185,8 @@ TEST_F(korvane, has_no_button_that_nobody_answers)
     std::vector<std::string> dead;
     std::ranges::set_difference(offered, answered, std::back_inserter(dead));
     EXPECT_GT(answered.size(), 100);
-    // Only full screen can be left, and its window is the one that does it. The other two have no window yet.
-    EXPECT_THAT(dead, testing::IsSubsetOf({"signal-img-mng-destroy-fullscreen", "signal-kvn-quickscan",
-                                           "signal-kvn-scantool"}));
+    // Only full screen can be left, and its window is the one that does it.
+    EXPECT_THAT(dead, testing::IsSubsetOf({"signal-img-mng-destroy-fullscreen"}));
     EXPECT_EQ(send("signal-exit"), 0);
     EXPECT_EQ(end(), 0);
 }
@@ -241,19 +240,6 @@ TEST_F(korvane, comes_to_the_front_when_it_is_started_again)
 {
     start();
     EXPECT_EQ(status_of(launch()), 0);
-    EXPECT_EQ(send("signal-exit"), 0);
-    EXPECT_EQ(end(), 0);
-}
-
-TEST_F(korvane, answers_each_of_its_buttons)
-{
-    start_with_a_job();
-    EXPECT_EQ(send("signal-debug-cmd cmd=signal-list"), 0);
-    const auto lists = files([](const fs::path &file) { return file.filename() == "signal-list.txt"; });
-    ASSERT_EQ(lists.size(), 1);
-    std::ifstream list(lists[0]);
-    for (std::string line; std::getline(list, line);)
-        EXPECT_FALSE(line.ends_with("nobody listens")) << line;
     EXPECT_EQ(send("signal-exit"), 0);
     EXPECT_EQ(end(), 0);
 }
