@@ -148,7 +148,7 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
         LogPrint(LOG_TIME, "scan: one runs already\n");
         return 1;
     }
-    if (quick_scan_top) // scans are for that window
+    if (quick_scan_top && !order.is_of_last_scan) // scans are for that window
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)

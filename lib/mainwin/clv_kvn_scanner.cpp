@@ -10,9 +10,11 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "mainwin/scanner_cache.h"
 #include "platform/gui_call.h"
+#include "scan-tool/clv_scan_tool.h"
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
+#include "scanner/drx_par_str.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "settings/clv_device_finder.h"
@@ -237,6 +239,9 @@ scan_set clv_kvn::current_set() const
     scan_set set = tool_set();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
+    if (const std::string splitting = scan_tool ? clv_scan_tool_get_splitting(scan_tool) : "";
+        !splitting.empty())
+        set.settings = drx_par_str_change_settings(set.settings.c_str(), ("splitting:" + splitting).c_str());
     return set;
 }
 

@@ -379,6 +379,7 @@ void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int(const script
 }
 
 GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool) { return tool_of(tool).settings; }
+const std::string &clv_scan_tool_get_splitting(GtkWidget *tool) { return tool_of(tool).splitting; }
 
 bool clv_scan_tool_exit(GtkWidget *tool)
 {

@@ -220,6 +220,14 @@ TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
     send("signal-script-settings-set", "splitting:auto");
     open();
     EXPECT_EQ(splitting(), "off");
+    scan("signal-kvn-single-scan", "with_scantool=0"); // which keeps the settings in the job
+    std::string kept;
+    for (const auto &file :
+         std::filesystem::recursive_directory_iterator(clv_img_mng_get_store(pages)->job_files))
+        if (file.is_regular_file())
+            kept += read_text(file.path());
+    EXPECT_THAT(kept, HasSubstr("splitting:auto"));
+    EXPECT_THAT(kept, Not(HasSubstr("splitting:off")));
     close();
     EXPECT_EQ(splitting(), "auto");
 }
