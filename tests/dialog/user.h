@@ -163,12 +163,15 @@ bool wait_until(Condition condition)
 inline void choose_file(GtkWidget *chooser, const std::filesystem::path &path)
 {
     GtkFileChooser *files = GTK_FILE_CHOOSER(chooser);
-    if (gtk_file_chooser_get_action(files) != GTK_FILE_CHOOSER_ACTION_SAVE) {
-        gtk_file_chooser_set_filename(files, path.c_str());
-    } else if (!path.empty()) {
-        gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
-        gtk_file_chooser_set_current_name(files, path.filename().c_str());
-    }
+    const auto ask = [&] {
+        if (gtk_file_chooser_get_action(files) != GTK_FILE_CHOOSER_ACTION_SAVE) {
+            gtk_file_chooser_set_filename(files, path.c_str());
+        } else if (!path.empty()) {
+            gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
+            gtk_file_chooser_set_current_name(files, path.filename().c_str());
+        }
+    };
+    ask();
     // The folder that it opened with may arrive late, and take the place of the one asked for here.
     constexpr gint64 settled = G_USEC_PER_SEC / 5, late = G_USEC_PER_SEC;
     gint64 wrong = g_get_monotonic_time(), asked = wrong;
@@ -179,7 +182,7 @@ inline void choose_file(GtkWidget *chooser, const std::filesystem::path &path)
             wrong = now;
         g_free(chosen);
         if (wrong == now && now - asked > late && !path.empty()) {
-            gtk_file_chooser_set_current_folder(files, path.parent_path().c_str());
+            ask();
             asked = now;
         }
         return now - wrong > settled;
