@@ -121,7 +121,7 @@ int clv_kvn::take_quick_scan(const script_signal_call &call)
 
     const auto names = clv_img_mng_get_names(img_mng);
     const int most = names ? names->max_images() : 0, put_mode = clv_img_mng_get_mode(img_mng),
-              slot = clv_img_mng_get_list_pos(img_mng);
+              slot = clv_img_mng_get_put_slot(img_mng);
     scan_to_job_end end = SCAN_TO_JOB_DONE;
     const size_t left = clv_quick_scan_give_images(quick_scan, [&](const pad_list &all) {
         std::vector<scanned_page> pages;

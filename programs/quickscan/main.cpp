@@ -131,13 +131,13 @@ void run_window(const quickscan_options &options)
 
 int main(int argc, char **argv)
 {
-    if (app_running("ClvQuickScan", true))
-        return 0;
     const auto options = read_options(arg_cursor(argc, argv));
     if (!options) {
         fputs(USAGE, stdout);
         return 0;
     }
+    if (app_running("ClvQuickScan", true))
+        return 0;
     if (!kvn_gtk_init(&argc, &argv)) {
         fputs("quickscan needs a display\n", stderr);
         return 1;
