@@ -1,6 +1,7 @@
 #include "scanner/drx_info_show.h"
 
 #include "foundation/log.h"
+#include "foundation/status_text.h"
 #include "platform/replace_file.h"
 #include "scanner/drx_par_req.h"
 
@@ -49,7 +50,7 @@ int write_scanner(FILE *file, const char *address, const char *proxy, const std:
     fprintf(file, " *\n */\n");
     if (int result = drx_open(req); result != DRX_OK)
         fprintf(file, "/* ERROR open %d >%s<  */\n/* ERROR open %d >%s<  */\n", result, address, result,
-                drx_err_str(result));
+                status_get_str(static_cast<unsigned>(result)).text.c_str());
     for (const settings_list &row : LISTS)
         write_settings(file, req, row);
     fprintf(file, "/* EOF */\n");

@@ -17,6 +17,7 @@
 #include <cerrno>
 #include <glib.h>
 #include <memory>
+#include <utility>
 
 using namespace std::chrono_literals;
 using command = drx_script_cmd_rec;
@@ -63,10 +64,20 @@ int open(drx_script &script, const command &)
     return result;
 }
 
+int close(drx_script &script, const command &)
+{
+    drx_req &req = *script.req;
+    if (std::exchange(script.goes_on, false))
+        req.hosts[size_t(req.current_host)].is_open = true;
+    return drx_close(req);
+}
+
 int session_id(drx_script &script, const command &cmd)
 {
-    if (!cmd.argument.empty())
+    if (!cmd.argument.empty()) {
         drx_set_id(*script.req, cmd.argument.c_str());
+        script.goes_on = true;
+    }
     const std::string &id = drx_get_host(*script.req).session_id;
     printf("drx exec:        DRX_CMD_SESSION_ID: >%s<\n", id.empty() ? "No session open" : id.c_str());
     return DRX_OK;
@@ -363,8 +374,8 @@ constexpr drx_script_word WORDS[] = {
     {"curl", "t", "on|off", "Use curl on or off", turn<&drx_req::use_curl>},
     {"https", "t", "on|off", "Use https on or off, needs curl on", turn<&drx_req::use_https>},
     {"open", "", "", "Opens a session", open},
-    {"close", "", "", "Closes the session", plain<drx_close>},
-    {"session_id", "t", "[\"id\"]", "Goes on with that session; shows the current one", session_id},
+    {"close", "", "", "Closes the session", close},
+    {"session_id", "a", "[id]", "Goes on with that session; shows the current one", session_id},
 
     {"scan", "", "", "Scans; waits for the start button where the settings say so", scan},
     {"preview", "t", "[\"file\"]", "Fetches the preview, into the next preview-00000 without a file",

@@ -9,8 +9,8 @@
 struct drx_script_word {
     const char *name;
     // What follows the word, a letter for each argument: 'n' a number, 't' a text (an identifier, or anything
-    // in double quotes), 'a' a network address, which needs no quotes, 'w' one of `words`. A capital letter:
-    // it must be there.
+    // in double quotes), 'a' an address or a session, which need no quotes, 'w' one of `words`. A capital
+    // letter: it must be there.
     const char *arguments = "";
     const char *usage = ""; // the arguments as the help shows them
     const char *help = "";  // empty: not shown

@@ -69,7 +69,7 @@ std::optional<std::string> take_word(clv_lex &lex, const drx_script_word &word)
 std::optional<std::string> take_address(clv_lex &lex, const drx_script_word &word)
 {
     int id = clv_token_look_ahead(lex).id;
-    return id == LEX_FLOAT || id == LEX_DECIMAL ? take_unquoted(lex) : take_text(lex, word); // 192.168.1.10
+    return id >= LEX_DECIMAL && id <= LEX_FLOAT ? take_unquoted(lex) : take_text(lex, word); // 192.168.1.10
 }
 
 std::optional<std::string> take_number(clv_lex &lex, const drx_script_word &)

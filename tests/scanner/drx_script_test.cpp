@@ -59,3 +59,20 @@ TEST(drx_script, no_scanner_puts_commands_into_a_script)
     ASSERT_EQ(drx_script_gen(by_hand.c_str(), (folder / "script").c_str()), 0);
     EXPECT_EQ(read_text(folder / "script"), "  open\n");
 }
+
+TEST(drx_script, closes_a_session_that_it_was_given_only_when_told_to)
+{
+    scanner_sim sim;
+    drx_req other;
+    drx_set_host(other, sim.address().c_str());
+    ASSERT_EQ(drx_open(other), DRX_OK);
+    const std::string id = drx_get_host(other).session_id;
+    for (const auto &[last, request] :
+         {std::pair{"front", "GET /cgi/get?" + id + "+dpi"}, {"close", "GET /cgi/drxclose?" + id}}) {
+        auto script = drx_script_mem(sim.address().c_str(), nullptr, "session_id " + id + " get dpi " + last);
+        ASSERT_TRUE(script);
+        EXPECT_EQ(drx_script_exec(*script), DRX_OK);
+        EXPECT_EQ(drx_script_close(*script), DRX_OK);
+        EXPECT_EQ(sim.requests().back(), request);
+    }
+}

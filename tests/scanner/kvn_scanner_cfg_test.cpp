@@ -151,7 +151,7 @@ TEST(drx_info_show, writes_what_the_scanner_says_or_why_it_does_not)
 
     EXPECT_EQ(drx_info_show(path.c_str(), address.c_str(), nullptr), 0); // switched off
     text = read_text(path);
-    EXPECT_THAT(text, HasSubstr("/* ERROR open 10"));
+    EXPECT_THAT(text, HasSubstr(">API Error 01012: Network connection failed<  */\n"));
     EXPECT_THAT(text, HasSubstr("/* ERROR no drx_par struct */\n/* ERROR no drx_par struct */\n/* EOF */\n"));
     EXPECT_EQ(drx_info_show((folder / "none/info").c_str(), address.c_str(), nullptr), 2);
 }
