@@ -93,7 +93,8 @@ void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows
     self.names.clear();
     clv_dialog_combo_clr(self.combo);
     for (clv_combo_row &row : rows) {
-        self.names.push_back(for_comparing(row.string));
+        if (!row.string.empty()) // that one stands for a new name
+            self.names.push_back(for_comparing(row.string));
         clv_dialog_combo_add_entry(self.combo, std::move(row));
     }
     clv_dialog_combo_set_active(self.combo, rows.empty() ? -1 : 0);

@@ -160,7 +160,9 @@ void clv_hotkey_list::add_group_column(std::vector<order_column> &columns,
                        80,
                        [element](int row) { return element(row).language_group; },
                        {},
-                       change});
+                       change,
+                       false,
+                       true});
 }
 
 std::vector<order_column> clv_hotkey_list::page_columns()
@@ -211,8 +213,13 @@ std::vector<order_column> clv_hotkey_list::command_columns()
              return its.msg_translated.empty() ? its.argument : its.msg_translated;
          }}};
     if (global_prop.debug_flags)
-        columns.push_back({lang_get_string("signal-edit", "Signal"), 160,
-                           [command](int row) { return command(row).command; }});
+        columns.push_back({lang_get_string("signal-edit", "Signal"),
+                           160,
+                           [command](int row) { return command(row).command; },
+                           {},
+                           {},
+                           false,
+                           true});
     return columns;
 }
 

@@ -59,7 +59,7 @@ order_list::order_list(std::function<int()> count, std::vector<order_column> col
                 return row < count_() ? icon(row) : nullptr;
             };
         add_column(column);
-        width += column.width;
+        width += column.is_extra ? 0 : column.width;
     }
     widget_at_least(scrolled, width);
 
@@ -113,12 +113,12 @@ void order_list::add_column(const order_column &column)
         const order_column *column;
     };
     const auto started =
-        +[](GtkCellRenderer *, GtkCellEditable *entry, const char *path, edited_column *its) {
-            its->list->typed_ = [entry, row = atoi(path), column = its->column] {
+        +[](GtkCellRenderer *, GtkCellEditable *entry, const char *path, edited_column *cell) {
+            cell->list->typed_ = [entry, row = atoi(path), column = cell->column] {
                 column->edited(row, gtk_entry_get_text(GTK_ENTRY(entry)));
             };
-            on_signal(entry, "remove-widget", [list = its->list] { list->typed_ = nullptr; });
-            on_event(entry, "event", [list = its->list](GdkEvent *event) {
+            on_signal(entry, "remove-widget", [list = cell->list] { list->typed_ = nullptr; });
+            on_event(entry, "event", [list = cell->list](GdkEvent *event) {
                 if (event->type == GDK_FOCUS_CHANGE && !event->focus_change.in)
                     list->keep_typed();
                 return false;

@@ -15,6 +15,7 @@ struct order_column {
     std::function<GdkPixbuf *(int row)> icon{};                     // before the text; it may give null
     std::function<void(int row, const std::string &text)> edited{}; // none: it cannot be
     bool expands = false;
+    bool is_extra = false; // the window grows no wider for it: one scrolls there
 };
 
 // It lives as long as its widgets.

@@ -40,6 +40,19 @@ std::optional<int> take_number(std::string_view &text, int most)
     return error == std::errc::result_out_of_range || number > most ? most : int(number);
 }
 
+// How many of the four parts stand there; the others are 0.
+int take_address(std::string_view &text, uint32_t &address)
+{
+    int parts = 0;
+    for (std::optional<int> number; parts < 4 && (number = take_number(text, 255));) {
+        address |= uint32_t(*number) << (24 - 8 * parts++);
+        if (parts == 4 || !text.starts_with('.'))
+            break;
+        text.remove_prefix(1);
+    }
+    return parts;
+}
+
 std::string to_text(uint32_t address)
 {
     return clv_strdup_printf("%u.%u.%u.%u", address >> 24, address >> 16 & 255, address >> 8 & 255,
@@ -58,17 +71,9 @@ ip_range ip_range_get_ip_entry(const std::string &ip, const std::string &port)
 {
     ip_range range{ip, port};
     std::string_view text = ip;
-    for (int part = 0; part < 4; ++part) {
-        const std::optional<int> number = take_number(text, 255);
-        if (!number)
-            break;
-        range.first |= uint32_t(*number) << (24 - 8 * part);
-        if (part < 3 && !text.starts_with('.'))
-            break;
-        if (part < 3)
-            text.remove_prefix(1);
-        else if (take(text, '-'))
-            range.last = (range.first & ~255u) | uint32_t(take_number(text, 255).value_or(0));
+    if (take_address(text, range.first) == 4 && take(text, '-')) { // the last part of the end, or all of it
+        uint32_t end = 0;
+        range.last = take_address(text, end) == 4 ? end : (range.first & ~255u) | end >> 24;
     }
     range.last = std::max(range.first, range.last);
 
@@ -99,7 +104,8 @@ int ip_range_save_file(const char *path, const std::vector<ip_range> &ranges)
     for (int number = 0; const ip_range &range : ranges) {
         std::string ip = to_text(range.first), port = std::to_string(range.first_port);
         if (range.last != range.first)
-            ip += " - " + std::to_string(range.last & 255);
+            ip += " - " + (range.last >> 8 == range.first >> 8 ? std::to_string(range.last & 255)
+                                                               : to_text(range.last));
         if (range.last_port != range.first_port)
             port += " - " + std::to_string(range.last_port);
         text += clv_strdup_printf(

@@ -59,6 +59,13 @@ bool wake_on_lan_mac_valid(const char *mac)
     return digits.size() == MAC_DIGITS && digits.find_first_not_of("0123456789abcdefABCDEF") == digits.npos;
 }
 
+std::string wake_on_lan_mac_of(const std::string &typed)
+{
+    std::string digits = typed;
+    std::erase_if(digits, [](char c) { return strchr(":-. \t", c) != nullptr; });
+    return wake_on_lan_mac_valid(digits.c_str()) ? digits : typed;
+}
+
 int wake_on_lan(const char *mac, const char *address)
 {
     if (!wake_on_lan_mac_valid(mac)) {

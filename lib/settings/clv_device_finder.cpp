@@ -11,6 +11,7 @@
 #include "dialog/table_menu.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
+#include "foundation/tool_path.h"
 #include "platform/process.h"
 #include "platform/worker.h"
 #include "scanner/device_finder.h"
@@ -29,7 +30,7 @@ namespace
 {
 
 bool standalone = false;
-std::function<GtkWidget *(const kvn_scanner_cfg &scanner)> quick_scan; // empty: the program has none
+std::function<GtkWidget *(const kvn_scanner_cfg &scanner)> quick_scan; // empty: a program of its own
 
 // When a button can be pressed: by how many scanners are selected.
 enum selection : unsigned { NONE = 1, ONE = 2, SEVERAL = 4, ANY = 7, BUSY_TOO = 8 };
@@ -63,6 +64,7 @@ struct clv_device_finder {
     bool browse_firmware();
     void show_settings();
     void show_info();
+    void scan_quickly();
     void open_page(const char *page);
     void each_on(const std::function<void(const kvn_scanner_cfg &)> &act);
 
@@ -287,10 +289,8 @@ void clv_device_finder::add_network_buttons()
         lang_get_string("device-finder", "Get scanner settings"), ONE, [this] { show_settings(); });
     add(2, lang_get_string("device-finder", "_Info"), lang_get_string("device-finder", "Get scanner infos"),
         ONE, [this] { show_info(); });
-    if (quick_scan)
-        add(2, lang_get_string("device-finder", "Quick_scan"),
-            lang_get_string("device-finder", "Open QuickScan"), ONE,
-            [this] { each_on([this](const kvn_scanner_cfg &scanner) { beside(quick_scan(scanner)); }); });
+    add(2, lang_get_string("device-finder", "Quick_scan"), lang_get_string("device-finder", "Open QuickScan"),
+        ONE, [this] { scan_quickly(); });
     for (const auto &[label, page] :
          {std::pair{lang_get_string("device-finder", "Scanner(Main)"), ""},
           std::pair{lang_get_string("device-finder", "Setup(User)"), "cgi/setupmenu.cgi"},
@@ -536,6 +536,19 @@ void clv_device_finder::show_info()
                 else if (GtkWidget *window = clv_show_file(path.c_str(), host.c_str()))
                     beside(window);
             });
+    });
+}
+
+void clv_device_finder::scan_quickly()
+{
+    each_on([this](const kvn_scanner_cfg &scanner) {
+        if (quick_scan)
+            return beside(quick_scan(scanner));
+        std::vector<std::string> program = {tool_path("", "quickscan"), "-host", scanner.host};
+        if (!scanner.proxy.empty())
+            program.insert(program.end(), {"-proxy", scanner.proxy});
+        if (process_start(program))
+            tell("dlg_error", lang_get_string("device-finder", "Quick scan does not start"));
     });
 }
 

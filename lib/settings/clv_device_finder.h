@@ -19,8 +19,8 @@ GtkWidget *clv_device_finder_new();
 // extended by DEBUG_EXTENDED_FINDER.
 void clv_device_finder_set_standalone(bool on);
 void clv_device_finder_run_standalone(); // such a one, until it is closed
-// The window in which the program scans without a job, now with this scanner: extended finders then have a
-// button for it.
+// What "Quick_scan" opens in extended finders: the window in which this program scans without a job, now with
+// this scanner. Without it the program "quickscan" starts.
 void clv_device_finder_set_quick_scan(std::function<GtkWidget *(const kvn_scanner_cfg &scanner)> open);
 
 bool clv_device_finder_if_changed(GtkWidget *finder); // the user has chosen a scanner

@@ -182,7 +182,7 @@ void clv_drx_connect::connect()
 
 void clv_drx_connect::wake()
 {
-    const std::string address = clv_str_trim(gtk_entry_get_text(GTK_ENTRY(mac)));
+    const std::string address = wake_on_lan_mac_of(gtk_entry_get_text(GTK_ENTRY(mac)));
     if (!wake_on_lan_mac_valid(address.c_str()))
         return enter(INVALID_MAC);
     enter(WAKING);

@@ -13,6 +13,7 @@
 #include "foundation/lang.h"
 #include "scanner/ask_scanner.h"
 #include "scanner/kvn_scanner_cfg.h"
+#include "scanner/wake_on_lan.h"
 #include "settings/clv_device_finder.h"
 #include "settings/clv_drx_connect.h"
 
@@ -96,7 +97,7 @@ void clv_scanner_edit::save()
 {
     const widget_hold held = hold_widget(self);
     const std::string its_name = text_of(name), its_host = text_of(host), its_proxy = text_of(proxy),
-                      typed_mac = mac ? text_of(mac) : "";
+                      typed_mac = mac ? wake_on_lan_mac_of(text_of(mac)) : "";
     const drx_connect_result connected =
         clv_try_drx_connect(self, its_host.c_str(), its_proxy.c_str(), known_mac.c_str());
     const std::string id = connected.mac.empty() ? typed_mac : connected.mac;

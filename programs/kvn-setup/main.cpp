@@ -16,8 +16,10 @@ int main(int argc, char **argv)
             "kvn-setup\nSets the language, the scanner and the directories of this workstation. No options.");
         return 0;
     }
-    if (app_running("ClvKorvane", true))
+    if (app_running("ClvKorvane", true)) {
+        fputs("kvn-setup: the main program is open. Close it first\n", stderr);
         return 0;
+    }
     if (!kvn_gtk_init(&argc, &argv)) {
         fputs("kvn-setup needs a display\n", stderr);
         return 1;

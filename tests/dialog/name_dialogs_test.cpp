@@ -155,6 +155,8 @@ TEST(clv_file_name_select, many_variables_leave_the_buttons_on_the_screen)
 TEST(clv_select_name, takes_a_new_name_or_asks_before_it_overwrites)
 {
     GtkWidget *dialog = clv_select_name_new();
+    clv_select_name_set_list(dialog, {{}, {"A4", "A4"}}, false);
+    EXPECT_EQ(shown_button(dialog), "-Save") << "a new name comes first";
     const std::vector<clv_combo_row> names = {{"A4", "A4"}, {"Plan, große", "Plan, große"}};
     clv_select_name_set_list(dialog, names, false);
     EXPECT_EQ(clv_select_name_get_name(dialog), "A4");

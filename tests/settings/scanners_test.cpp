@@ -102,7 +102,7 @@ TEST_F(scanner_dialogs, connect_and_wake)
         click(window, "Yes");
         EXPECT_TRUE(find_label(window, "Invalid mac address, retry ?"));
         click(window, "Change mac.");
-        type(window, "Mac address", "00112233ddee");
+        type(window, "Mac address", "00:11:22:33:DD:EE");
         click(window, "Yes");
         EXPECT_TRUE(find_label(window, "Wakeup scanner."));
         woken.emplace(std::vector<std::string>{"-port", address.substr(address.find(':') + 1)});
