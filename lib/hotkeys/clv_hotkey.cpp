@@ -385,7 +385,9 @@ hotkey_file clv_hotkey_get(GtkWidget *editor)
         key.state = row->state;
         key.command = command;
         key.button_text = gtk_entry_get_text(GTK_ENTRY(row->button_text));
-        key.remote_id = row->remote_id;
+        key.remote_id = row->remote_id.empty() // as the file is read
+                            ? hotkey_gen_remote_ctrl_id(self.app, row->state, row->key_value)
+                            : row->remote_id;
         file.keys.push_back(std::move(key));
     }
     return file;

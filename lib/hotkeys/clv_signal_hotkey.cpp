@@ -280,7 +280,7 @@ bool clv_signal_hotkey::save()
         return false;
     }
     clv_dialog_set_changed(self, false);
-    activate_view(); // it may have been made just now
+    activate_view(); // it may have been made just now, also in place of a shipped one
     tell_others();
     clv_dialog_set_status_line(self, LINE_READY, lang_get_string("hotkey-editor", "Saved"));
     return true;
@@ -288,11 +288,8 @@ bool clv_signal_hotkey::save()
 
 void clv_signal_hotkey::activate_view()
 {
-    if (standalone || clv_split_path_file(KVN_ENV->view.active).file == view)
-        return;
-    kvn_env_set(SYM_STRING, "USER_VIEW", view.c_str());
-    kvn_write_env();
-    kvn_env_find_look();
+    if (!standalone && KVN_ENV->view.active != KVN_ENV->view.custom + "/" + view)
+        kvn_env_set_view(view.c_str());
 }
 
 void clv_signal_hotkey::tell_others()
@@ -317,10 +314,7 @@ void clv_signal_hotkey::choose_view()
     view = name;
     activate_view();
     tell_others();
-    if (standalone)
-        load();
-    else
-        reload_view(); // the one chosen on the command line wins
+    load();
 }
 
 void clv_signal_hotkey::choose_set()

@@ -71,6 +71,7 @@ TEST(clv_hotkey_dialog, uses_what_is_edited_until_it_is_discarded)
     gtk_widget_event(dialog, event);
     gdk_event_free(event);
     EXPECT_EQ(table.file().keys.size(), 2u);
+    EXPECT_EQ(table.file().keys[0].remote_id, "kvn-hotkey-F5") << "the panel can press it at once";
     EXPECT_EQ(read_text(file), text);
     const user discards(
         [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });

@@ -91,6 +91,18 @@ TEST_F(clv_signal_hotkey, saves_a_button_with_its_key_pedal_and_commands)
     EXPECT_NE(saved("scripte/kvn-sidebar.kvn-scr").find(key->id), std::string::npos);
 }
 
+TEST_F(clv_signal_hotkey, what_it_saves_for_a_shipped_view_is_there_at_once)
+{
+    KVN_ENV->sym = kvn_sym_open((folder / "variables").c_str(), LOCK_MODE_NONE);
+    KVN_ENV->view.active = folder / "shipped/default";
+    open();
+    clv_signal_hotkey_set_standalone(editor, false);
+    clv_hotkey_list_append(list(), {CMD_SIGNAL, "signal-kvn-single-scan", ""});
+    click("Save");
+    EXPECT_EQ(kvn_env_check_view_file("scripte", "kvn-sidebar.kvn-scr"),
+              folder / "own/default/scripte/kvn-sidebar.kvn-scr");
+}
+
 TEST_F(clv_signal_hotkey, keeps_old_bindings_until_it_saves)
 {
     hotkey_src src;

@@ -79,6 +79,22 @@
 --   DialogRetGetInt(result, name)             number
 --   DialogSet("dpi:300+duplex:on", "dpi:600") text   with these changes
 --
+-- A box with four settings: a line each for what they take, and the labels for those that should have one. The
+-- rules, the layout and the defaults, which give it a button "Default", may all be "".
+--
+--     local result = DialogRun("title=Harbour&dpi=300", "title=Untitled", [[
+--         title: Untitled [string]
+--         dpi: 200 [enum] 100 200 300
+--         copies: 1 [range] 1 10
+--         mark: on [enum] on off
+--     ]], "if (mark == off) { hide copies } else { show copies }", "", [[
+--         lang_get_parbox("title", "", "my-texts", "Title of the book")
+--         lang_get_parbox("copies", "", "my-texts", "Copies")
+--     ]])
+--     if result then
+--         KvnMsgBox(DialogRetGetStr(result, "title") .. ", " .. DialogRetGetInt(result, "copies"))
+--     end
+--
 -- The tool "Embedded" of the image view has functions of the job: those of the files in its folder
 -- "embedded/view-tools". "Deskew" in its list is this one, which has only the language itself to work with:
 --
