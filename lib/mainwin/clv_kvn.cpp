@@ -16,6 +16,7 @@
 #include "job/job_store.h"
 #include "jobs/template_settings.h"
 #include "mainwin/developer_row.h"
+#include "mainwin/fit_words.h"
 #include "script/clv_status_signal.h"
 #include "script/clv_var_box.h"
 #include "script/elements.h"
@@ -99,7 +100,7 @@ void clv_kvn::build()
     clv_var_box_set_cfg_name(side_box, "SideBar", false);
     clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
     menu_row = gtk_hbox_new(FALSE, 0);
-    toolbar_row = gtk_hbox_new(FALSE, 0);
+    toolbar_row = fit_words_new();
     control_bars = clv_ctrl_new();
     clv_ctrl_set_flags(control_bars, CTRL_SCAN, true, SCAN_CTRL_RESCAN | SCAN_CTRL_SCAN_STOP);
     clv_ctrl_set_app(control_bars, CTRL_APP_MAIN);

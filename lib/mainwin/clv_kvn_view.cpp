@@ -68,7 +68,7 @@ void clv_kvn::load_user_view()
     clv_script_replace(toolbar, view_file("kvn-toolbar.kvn-scr"), "kvn-toolbar", keys);
     if (toolbar) {
         dress_toolbar(toolbar); // before it has a style
-        gtk_box_pack_start(GTK_BOX(toolbar_row), toolbar, TRUE, TRUE, 0);
+        gtk_container_add(GTK_CONTAINER(toolbar_row), toolbar);
     }
     for (const int bar : {CTRL_SCAN, CTRL_IMG, CTRL_KVN}) // of views without a tool bar of their own
         clv_ctrl_set_ctrl_visible(control_bars, bar, !toolbar);
