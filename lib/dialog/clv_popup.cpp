@@ -3,6 +3,7 @@
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/scrolled.h"
+#include "dialog/window_place.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -178,11 +179,11 @@ void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, b
     });
 }
 
-int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer)
+int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_user)
 {
     const widget_hold held = hold_widget(popup); // the answer outlives the window
-    if (at_pointer)
-        gtk_window_set_position(GTK_WINDOW(popup), GTK_WIN_POS_MOUSE);
+    if (at_user)
+        window_place_at_user(popup);
     else
         place(popup, parent);
     gtk_window_set_modal(GTK_WINDOW(popup), TRUE);

@@ -19,9 +19,9 @@ GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text);
 GtkWidget *clv_popup_add_button(GtkWidget *popup, const char *label, int answer, bool is_default);
 // The buttons "Yes" and "No". Where the question `text` offers "Y/N", the letters answer it, too.
 void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, bool yes_is_default);
-// Shows it above the window of `parent` (null: in the middle of the screen) or at the pointer, waits, and
+// Shows it above the window of `parent` (null: in the middle of the screen) or at the user, waits, and
 // destroys it. -1: closed without an answer, also with its parent or at the end of the program.
-int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_pointer = false);
+int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_user = false);
 
 // The one message box of the program, and the modal question. `parent` may be null. A second call brings the
 // open one to the front; the question then answers no. `otherwise`: the default button.

@@ -12,6 +12,8 @@
 #include "platform/gui_call.h"
 #include "platform/process.h"
 
+#include <gdk/gdkkeysyms.h>
+
 #ifdef __SANITIZE_ADDRESS__
 // GTK and its fonts keep much until the program ends, and each of it would count as a leak.
 extern "C" const char *__lsan_default_options();
@@ -98,6 +100,15 @@ gint alt_gr_hotkey(GtkWidget *widget, GdkEventKey *event, gpointer)
                                      GdkModifierType(event->state));
 }
 
+// Ctrl with Page Up and Down turns the pages of a notebook. Tables and texts have no use for them that
+// anybody would miss, and held on to them.
+void leave_page_keys()
+{
+    for (const GType type : {GTK_TYPE_TREE_VIEW, GTK_TYPE_TEXT_VIEW, GTK_TYPE_SCROLLED_WINDOW})
+        for (const guint key : {GDK_KEY_Page_Up, GDK_KEY_Page_Down, GDK_KEY_KP_Page_Up, GDK_KEY_KP_Page_Down})
+            gtk_binding_entry_remove(gtk_binding_set_by_class(g_type_class_ref(type)), key, GDK_CONTROL_MASK);
+}
+
 } // namespace
 
 bool kvn_gtk_init(int *argc, char ***argv)
@@ -115,6 +126,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     gtk_accelerator_set_default_mod_mask(
         GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
     gtk_key_snooper_install(alt_gr_hotkey, nullptr);
+    leave_page_keys();
     gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     user_talk_set({popup_tell, popup_ask, follow_environment});

@@ -16,6 +16,22 @@ void select_clicked(GtkTreeView *table, const GdkEventButton &click)
     gtk_tree_path_free(path);
 }
 
+// Below the row that the keys are at.
+void place_at_cursor(GtkMenu *, gint *x, gint *y, gboolean *push_in, gpointer data)
+{
+    GtkTreeView *table = GTK_TREE_VIEW(data);
+    GtkTreePath *path = nullptr;
+    GdkRectangle row;
+    gtk_tree_view_get_cursor(table, &path, nullptr);
+    gtk_tree_view_get_cell_area(table, path, gtk_tree_view_get_column(table, 0), &row);
+    gtk_tree_path_free(path);
+    gtk_tree_view_convert_bin_window_to_widget_coords(table, row.x, row.y + row.height, &row.x, &row.y);
+    gdk_window_get_origin(gtk_widget_get_window(GTK_WIDGET(table)), x, y);
+    *x += row.x;
+    *y += row.y;
+    *push_in = TRUE;
+}
+
 } // namespace
 
 void on_table_menu(GtkTreeView *table, std::function<void(GtkMenuShell *menu)> fill)
@@ -31,7 +47,8 @@ void on_table_menu(GtkTreeView *table, std::function<void(GtkMenuShell *menu)> f
         // The chosen entry acts after the menu has closed.
         on_signal(menu, "selection-done", [menu] { gtk_widget_destroy(menu); });
         g_signal_connect_object(table, "destroy", G_CALLBACK(gtk_menu_shell_cancel), menu, G_CONNECT_SWAPPED);
-        gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, nullptr, nullptr, button, time);
+        gtk_menu_popup(GTK_MENU(menu), nullptr, nullptr, button == 0 ? place_at_cursor : nullptr, table,
+                       button, time);
         if (button == 0)
             gtk_menu_shell_select_first(GTK_MENU_SHELL(menu), FALSE);
     };

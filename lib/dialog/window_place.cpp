@@ -62,3 +62,12 @@ void window_place_keep(GtkWidget *window, const char *position)
     set("width", width);
     set("height", height);
 }
+
+void window_place_at_user(GtkWidget *window)
+{
+    GdkEvent *event = gtk_get_current_event();
+    const bool by_key = event && (event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE);
+    if (event)
+        gdk_event_free(event);
+    gtk_window_set_position(GTK_WINDOW(window), by_key ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_MOUSE);
+}

@@ -9,3 +9,7 @@
 void window_place_restore(GtkWidget *window, const char *position, GtkRequisition first,
                           GtkRequisition otherwise);
 void window_place_keep(GtkWidget *window, const char *position); // after each change
+
+// For a small window that belongs to what the user has just pressed: at the pointer, or after a key, when
+// that may lie anywhere, above the window that it is transient for.
+void window_place_at_user(GtkWidget *window);

@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/modal_loop.h"
+#include "dialog/window_place.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -213,7 +214,7 @@ int clv_img_mng::choose_grid()
 {
     GtkWidget *const dialog = gtk_dialog_new();
     gtk_window_set_title(GTK_WINDOW(dialog), lang_get_string("toolbar 0", "Change Window Count"));
-    gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_MOUSE);
+    window_place_at_user(dialog);
     GtkWidget *const table = gtk_table_new(MOST_ROWS, MOST_COLUMNS, TRUE);
     gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), table, TRUE, TRUE, 0);
     int chosen = 0;

@@ -237,10 +237,20 @@ int change_grid(clv_img_mng &self, const script_signal_call &call)
     return !self.set_grid(columns, rows);
 }
 
+// When they may be sent, of signals that only this window has.
+void describe_signals()
+{
+    signal_properties own;
+    own.states = script_signal_get_properties("signal-img-mng-save").states;
+    for (const char *name : {"signal-img-mng-print", "signal-img-mng-delete-message"})
+        script_signal_add_properties(name, &own);
+}
+
 } // namespace
 
 std::vector<signal_command> clv_img_mng::commands()
 {
+    describe_signals();
     using call = const script_signal_call &;
     const signal_guard idle = when_idle();
     std::vector<signal_command> all = {

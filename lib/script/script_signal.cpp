@@ -397,10 +397,28 @@ bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name)
     return follows;
 }
 
+// GTK takes the keyboard from what can't be used for a moment. It comes back: the next scan is one more
+// Return on the same button.
+static void set_sensitive_keep_focus(GtkWidget *widget, bool on)
+{
+    static const GQuark left =
+        g_quark_from_static_string("kvn-focus-left"); // only compared, it may have gone
+    GtkWidget *const top = gtk_widget_get_toplevel(widget);
+    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
+    if (!on && focus && (focus == widget || gtk_widget_is_ancestor(focus, widget)))
+        g_object_set_qdata(G_OBJECT(top), left, widget);
+    gtk_widget_set_sensitive(widget, on);
+    if (!on || g_object_get_qdata(G_OBJECT(top), left) != widget)
+        return;
+    g_object_set_qdata(G_OBJECT(top), left, nullptr);
+    if (!focus)
+        gtk_widget_child_focus(widget, GTK_DIR_TAB_FORWARD);
+}
+
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 {
     const bool while_recording = update.properties.flags & (SIGNAL_RECORD | SIGNAL_RECORD_KEY);
-    gtk_widget_set_sensitive(widget, update.sensitive &&
+    set_sensitive_keep_focus(widget, update.sensitive &&
                                          (update.properties.states & kvn_script_signal_get_current_state()) &&
                                          (while_recording || !kvn_script_signal_get_record()));
 }

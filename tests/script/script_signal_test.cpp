@@ -214,6 +214,34 @@ TEST(signal_widgets, follow_what_the_program_is_doing)
     EXPECT_EQ(sensitive(), "010110");
 }
 
+TEST(signal_widgets, have_the_keyboard_again_after_a_scan)
+{
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *row = gtk_hbox_new(FALSE, 0),
+              *scan = follower("signal-kvn-single-scan"), *open = follower("signal-kvn-job-select");
+    const auto scan_once = [](GtkWidget *pressed, GtkWidget *meanwhile = nullptr) {
+        kvn_script_change_state_by_id(nullptr, STATE_SCAN_READY);
+        gtk_widget_grab_focus(pressed);
+        kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
+        if (meanwhile)
+            gtk_widget_grab_focus(meanwhile);
+        kvn_script_change_state_by_id(nullptr, STATE_SCAN_READY);
+    };
+    GtkWidget *name = gtk_entry_new();
+    for (GtkWidget *part : {open, scan, name})
+        gtk_container_add(GTK_CONTAINER(row), part);
+    gtk_container_add(GTK_CONTAINER(window), row);
+    gtk_widget_show_all(window);
+    for (const char *signal : {"signal-kvn-single-scan", "signal-kvn-job-select"})
+        kvn_script_signal_add(&first, &first, nullptr, signal, notes("a"));
+
+    scan_once(scan);
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), scan);
+    scan_once(scan, name); // the user has gone on
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), name);
+    gtk_widget_destroy(window);
+    kvn_script_signal_rem_obj(&first);
+}
+
 TEST(signal_widgets, may_end_one_another_when_they_are_shown)
 {
     GtkWidget *one = follower("signal-x"), *two = follower("signal-x");
