@@ -11,6 +11,7 @@
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "scanner/device_id.h"
+#include "scanner/drx_par_req.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
@@ -173,6 +174,11 @@ void clv_user_format::scan()
     drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
     const std::string settings =
         drx_par_str_change_settings(drx_par_gen_str(*par).c_str(), "splitting:off+mirror:off+duplex:off");
+    // The scanner keeps the settings of its last scan, for whoever asks it for some next.
+    drx_scan_set_callback(*engine, DRX_SCAN_SEQ_END_FUNC, [text = before](drx_scan_engine &now) {
+        drx_par_set(*now.drx, text.c_str());
+        return 0;
+    });
     const int result =
         scan_start(*engine, {.host = par->scanner.host,
                              .proxy = par->scanner.proxy,

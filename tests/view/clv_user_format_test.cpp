@@ -105,6 +105,9 @@ TEST_F(clv_user_format, a_look_changes_nothing)
     EXPECT_NE(drx_par_gen_str(*par), before);
     click(button("Close"));
     EXPECT_EQ(drx_par_gen_str(*par), before);
+    const auto scanners = drx_get_par(nullptr, scanner.address().c_str(), nullptr, nullptr);
+    EXPECT_EQ(drx_par_get_entry(*scanners, "dpi")->value, "400") << "also for the next program";
+    EXPECT_NE(drx_par_get_entry(*scanners, "docsize")->value, "maxl");
 }
 
 TEST_F(clv_user_format, formats_are_kept_in_the_job_for_each_kind_of_scanner)
