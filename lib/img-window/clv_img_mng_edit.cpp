@@ -6,7 +6,6 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
-#include "imgmng/img_import.h"
 #include "imgmng/virtual_rescan.h"
 #include "view/clv_view.h"
 #include "windows/clv_dlg_img_move.h"

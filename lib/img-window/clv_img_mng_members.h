@@ -4,6 +4,7 @@
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/after_scan.h"
+#include "imgmng/img_import.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
@@ -105,6 +106,8 @@ struct clv_img_mng {
     void begin_rescan();
     void end_rescan();
     int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);
+    void import_files(const img_import_job &work);
+    void import_behind(img_import_job work, const img_import_result &result);
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();

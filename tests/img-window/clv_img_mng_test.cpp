@@ -6,6 +6,7 @@
 #include "../imgmng/job_folder.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "image/img_bmp.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
@@ -219,6 +220,24 @@ TEST_F(image_manager, deletes_and_brings_back)
     EXPECT_EQ(at(), 3);
     EXPECT_EQ(clv_img_mng_images_avail(manager), 7);
     EXPECT_EQ(pages_of(*store()), before) << "the same page in the same place";
+}
+
+TEST_F(image_manager, an_import_can_leave_out_what_nobody_can_read)
+{
+    const std::string packed =
+        folder.file("packed.bmp", clv_bmp_gen_header({.width = 8, .height = 8, .bits = 8, .compression = 1}) +
+                                      std::string(2000, 'x'));
+    const std::string letter = folder.file("letter.pgm", "P5 2 2 255 aaaa");
+    for (const auto &[answer, pages] : {std::pair("No", 8), {"Yes", 10}}) {
+        const user answers([button = answer](GtkWidget *question) {
+            gtk_button_clicked(GTK_BUTTON(find_button(question, button)));
+        });
+        for (const std::string &file : {letter, packed, letter})
+            ImgMngImportAddImage(file.c_str());
+        EXPECT_EQ(ImgMngImportImages(0), 0);
+        EXPECT_TRUE(wait_until(
+            [&] { return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == pages; }));
+    }
 }
 
 TEST_F(image_manager, puts_place_holders_and_finds_them)
