@@ -432,6 +432,22 @@ TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
     EXPECT_EQ(store()->entry(9).version, 0) << "reading leaves the picture alone";
 }
 
+TEST_F(image_manager, a_job_without_index_values_says_what_it_has_read)
+{
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t flags) {
+        EXPECT_FALSE(flags & CLV_STATUS_POPUP_OK) << text;
+        told += text;
+        return 0;
+    });
+    EXPECT_EQ(img_import(store(), {.files = {folder.file("scan.pgm", page_with({"CHR-0002"}))}}).pages, 1);
+    EXPECT_TRUE(wait_until([this] { return at() == 8 && !clv_img_mng_views_busy(manager); }));
+    clv_view_set_save_str(clv_img_view_get_view(page_of(8)),
+                          "size fit=2 w=1200 h=120;tool barcode variable=a x=0 y=0 w=1000 h=60;", true);
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    EXPECT_TRUE(wait_until([&told] { return told.find("CHR-0002") != told.npos; }));
+}
+
 TEST_F(image_manager, notes_are_written_one_after_the_other)
 {
     global_prop.error_collection_mode = 1;
