@@ -120,6 +120,8 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
         return false;
     columns = std::min(new_columns, MOST_COLUMNS);
     rows = std::min(new_rows, MOST_ROWS);
+    for (const view_place &place : views)
+        clv_view_var_box_keep(clv_img_view_get_view(place.page));
     views.clear();
     active = -1;
     for (GtkWidget *const box : {side_bar, index_box, navigator_box})

@@ -330,6 +330,13 @@ void clv_view_var_box_set_open(GtkWidget *view, int boxes, bool open)
         }
 }
 
+void clv_view_var_box_keep(GtkWidget *view)
+{
+    for (GtkWidget *const box : {view_of(view).left_box, view_of(view).tool_box_side})
+        if (box && !view_of(view).cfg_name.empty())
+            clv_var_box_workspace_save(box);
+}
+
 // ---- its drawing area and tools ----
 
 GtkWidget *clv_view_get_draw_widget(GtkWidget *view) { return view_of(view).draw; }
