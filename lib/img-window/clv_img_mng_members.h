@@ -98,6 +98,7 @@ struct clv_img_mng {
     // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
     bool bring_back(int where);
     bool ask_before(int where, bool &before);
+    bool ask_side(bool &before); // of the first page
     void mark_page(const img_shown &page, bool on, bool run);
     void mark_pages(int first, int last, bool on);
     int take_back(bool all);
@@ -116,7 +117,7 @@ struct clv_img_mng {
     int print();
     int put_place_holder(int mode);
     int duplicate();
-    void move_pages(const std::vector<int> &slots, int beside);
+    void move_pages(const std::vector<int> &slots, int beside, bool before);
     void open_move_dialog();
     void list_missing();
     bool set_mode(int mode);

@@ -32,6 +32,8 @@ void clv_view::build_tool_box()
     // Whatever tool is selected, they ask for the same height: else the page would grow below the pointer.
     gtk_widget_set_size_request(list, 240, 80);
     gtk_widget_set_size_request(below, -1, 120);
+    gtk_container_set_resize_mode(GTK_CONTAINER(gtk_bin_get_child(GTK_BIN(below))),
+                                  GTK_RESIZE_PARENT); // the rows come with the scanner's settings
     gtk_paned_pack1(GTK_PANED(panes), list, TRUE, FALSE);
     gtk_paned_pack2(GTK_PANED(panes), below, TRUE, TRUE);
     clv_var_box_pack_start(tool_box_side, panes, true, true, 0);

@@ -18,6 +18,7 @@
 #include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
 #include "scanner/drx_par_update.h"
+#include "script-widgets/scr_img_select.h"
 #include "script/clv_var_box.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
@@ -220,6 +221,29 @@ TEST_F(image_manager, deletes_and_brings_back)
     EXPECT_EQ(at(), 3);
     EXPECT_EQ(clv_img_mng_images_avail(manager), 7);
     EXPECT_EQ(pages_of(*store()), before) << "the same page in the same place";
+}
+
+TEST_F(image_manager, pages_can_be_moved_to_the_front)
+{
+    const auto move = [](scr_img_select_list list) {
+        return kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &list});
+    };
+    const auto order = [this] {
+        std::vector<int> slots;
+        for (int position = 1; position <= 7; ++position)
+            slots.push_back(file_list_nth(*store()->list, position));
+        return slots;
+    };
+    {
+        const user answers(
+            [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Before"))); });
+        EXPECT_EQ(move({{1, 1}, {6, 6}, {4, 4}}), 0);
+    }
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
+    EXPECT_THAT(order(), ElementsAre(6, 4, 1, 2, 3, 5, 7));
+    EXPECT_EQ(move({{7, 7}, {1, 6}}), 0) << "behind any other one, without a question";
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
+    EXPECT_THAT(order(), ElementsAre(4, 1, 2, 3, 5, 7, 6));
 }
 
 TEST_F(image_manager, an_import_can_leave_out_what_nobody_can_read)
