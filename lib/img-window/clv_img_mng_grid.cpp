@@ -166,6 +166,13 @@ void clv_img_mng::build_pages()
             if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
                 go_to(image_pos);
         });
+        // Who draws on a page, or looks closely, stays there while a scan brings others.
+        on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
+            const bool is_drag = event->type == GDK_MOTION_NOTIFY && event->motion.state & GDK_BUTTON1_MASK;
+            if (lock && (is_drag || event->type == GDK_BUTTON_PRESS || event->type == GDK_SCROLL))
+                typed = g_get_monotonic_time();
+            return false;
+        });
         if (logo)
             clv_view_set_logo(view, logo);
         clv_view_set_drx_par(view, settings_of_scanner);

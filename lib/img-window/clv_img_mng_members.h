@@ -170,7 +170,8 @@ struct clv_img_mng {
     int last_put = 0;                          // the slot of its last page
     clv_status_func status;
     guint key_snooper = 0;
-    gint64 typed = 0; // when the last key went into a name, a text, a note or an index value
+    // When the last key went into a name, a text, a note or an index value; in a scan, also the last click.
+    gint64 typed = 0;
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to
 

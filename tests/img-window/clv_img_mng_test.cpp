@@ -193,6 +193,20 @@ TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
     EXPECT_EQ(focus(), name_entry(8));
 }
 
+TEST_F(image_manager, who_draws_on_a_page_stays_there_while_others_arrive)
+{
+    clv_img_mng_set_lock(manager, true);
+    GtkWidget *const draw = clv_view_get_draw_widget(clv_img_view_get_view(page_of(7)));
+    GdkEvent *const click = gdk_event_new(GDK_BUTTON_PRESS);
+    click->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(draw)));
+    click->button.button = 1;
+    gtk_widget_event(draw, click);
+    gdk_event_free(click);
+    std::jthread scanner([this] { import(store(), 8); });
+    EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).pages == 8; }));
+    EXPECT_EQ(at(), 7);
+}
+
 TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
 {
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));
