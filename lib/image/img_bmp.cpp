@@ -187,6 +187,12 @@ std::unique_ptr<clv_bmp> clv_bmp_open_file(const char *path, clv_bmp_mode mode)
     return bmp;
 }
 
+bool clv_bmp_is_supported(const clv_bmp_header &header)
+{
+    constexpr uint16_t BITS[] = {1, 4, 8, 24, 32};
+    return header.compression == 0 && std::ranges::find(BITS, header.bits) != std::end(BITS);
+}
+
 bool clv_bmp_read_line(clv_bmp &bmp, uint8_t *row, int y)
 {
     uint64_t size = clv_bmp_calc_line_size(static_cast<uint64_t>(bmp.width), bmp.bits);
@@ -283,8 +289,7 @@ clv_img_load_error loadBmp(img_file &file, img_rows &rows)
     auto bmp = clv_bmp_open_file(file.path.c_str(), CLV_BMP_CHECK);
     if (!bmp)
         return CLV_IMG_LOAD_ERR_CORRUPT_BMP;
-    const bool packed = bmp->bits == 1 || bmp->bits == 4 || bmp->bits == 8;
-    if (bmp->compression != 0 || !(packed || bmp->bits == 24 || bmp->bits == 32)) {
+    if (!clv_bmp_is_supported(*bmp)) {
         LogPrint(LOG_TIME, "loadBmp: ERROR unsupported format, compression %u, %d bits\n", bmp->compression,
                  bmp->bits);
         return CLV_IMG_LOAD_ERR_FORMAT;
@@ -292,6 +297,7 @@ clv_img_load_error loadBmp(img_file &file, img_rows &rows)
     const clv_img_header header = image_header(*bmp);
     if (!file.can_hold(header, 1))
         return CLV_IMG_LOAD_ERR_CORRUPT_BMP;
+    const bool packed = bmp->bits <= 8;
     const img_colors colors = packed ? read_colors(*bmp) : img_colors(1);
     const clv_img_pixel type = packed ? colors.pixel_type() : CLV_IMG_RGB;
     if (!rows.begin(header, type))

@@ -60,6 +60,9 @@ inline uint64_t clv_bmp_calc_line_size(uint64_t width, int bits)
 // Null, logged, when the file cannot be opened or its headers make no picture.
 std::unique_ptr<clv_bmp> clv_bmp_open_file(const char *path, clv_bmp_mode mode);
 
+// False: it is compressed, or has 16 bits a pixel, and nobody here can read its rows.
+bool clv_bmp_is_supported(const clv_bmp_header &header);
+
 // Rows count from the top, wherever the file has them; a row takes clv_bmp_calc_line_size bytes.
 bool clv_bmp_read_line(clv_bmp &bmp, uint8_t *row, int y);
 bool clv_bmp_write_line(clv_bmp &bmp, const uint8_t *row, int y);

@@ -6,7 +6,6 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
-#include "imgmng/img_import.h"
 #include "imgmng/virtual_rescan.h"
 #include "view/clv_view.h"
 #include "windows/clv_dlg_img_move.h"
@@ -101,8 +100,11 @@ bool clv_img_mng::remove(bool ask)
 bool clv_img_mng::ask_before(int where, bool &before)
 {
     before = where == -1;
-    if (where != 0 || position != 1 || count() == 0)
-        return true;
+    return where != 0 || position != 1 || count() == 0 || ask_side(before);
+}
+
+bool clv_img_mng::ask_side(bool &before)
+{
     enum { BEFORE = 1, AFTER };
     const int answer = clv_status_ask(
         self, icon_get("dlg_question"), lang_get_string("img_mng", "Insert before or after selected image?"),
@@ -272,15 +274,17 @@ int clv_img_mng::duplicate()
 
 // ---- pages that change their places ----
 
-void clv_img_mng::move_pages(const std::vector<int> &slots, int beside)
+void clv_img_mng::move_pages(const std::vector<int> &slots, int beside, bool before)
 {
     store_edits();
     start([=](const std::shared_ptr<img_store> &job,
-              const std::stop_token &stop) { return img_mng_move(job, slots, beside, false, stop); },
+              const std::stop_token &stop) { return img_mng_move(job, slots, beside, before, stop); },
           [this](int error) {
-              if (error)
+              if (error && !work_stop.stop_requested())
                   tell_error(lang_get_string("img_mng", "The pages cannot be moved."));
           });
+    tell(lang_get_string("img-mng", "Move image files (Abort ESC)"),
+         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
 }
 
 void clv_img_mng::open_move_dialog()

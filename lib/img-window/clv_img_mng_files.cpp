@@ -9,7 +9,6 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "img-window/print_page.h"
-#include "imgmng/img_import.h"
 #include "imgmng/img_package.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
@@ -22,18 +21,43 @@ int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool bef
 {
     if (!store || files.empty())
         return 0;
+    import_files(
+        {.files = std::move(files), .mode = mode, .slot = current().slot, .before = before, .move = move});
+    return 0;
+}
+
+void clv_img_mng::import_files(const img_import_job &work)
+{
     store_edits();
-    const img_import_job work{
-        .files = std::move(files), .mode = mode, .slot = current().slot, .before = before, .move = move};
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
-          [this](const img_import_result &result) {
-              if (!result.failed.empty())
+          [this, work](const img_import_result &result) {
+              if (result.is_unsupported)
+                  import_behind(work, result);
+              else if (!result.failed.empty())
                   tell_error((std::string(lang_get_string("img_mng", "This file cannot be imported:")) +
                               '\n' + result.failed)
                                  .c_str());
           });
-    return 0;
+}
+
+// The user may leave out a picture that nobody here can read.
+void clv_img_mng::import_behind(img_import_job work, const img_import_result &result)
+{
+    const widget_hold held = hold_widget(self);
+    const std::shared_ptr<img_store> job = store;
+    const std::string question =
+        lang_get_string("import-images", "Format not supported. Continue and skip image? Yes/No") +
+        ('\n' + clv_str_valid(result.failed));
+    if (clv_status_yes_no(self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES || is_gone ||
+        store != job || result.files >= work.files.size() || refuses())
+        return;
+    work.files.erase(work.files.begin(), work.files.begin() + static_cast<std::ptrdiff_t>(result.files));
+    if (result.pages > 0) { // what has arrived stays, and the others come behind it
+        work.slot = work.mode == PUT_REPLACE ? file_list_next(*store->list, result.last) : result.last;
+        work.before = false;
+    }
+    import_files(work);
 }
 
 int clv_img_mng::choose_import()

@@ -121,6 +121,8 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
         return false;
     columns = std::min(new_columns, MOST_COLUMNS);
     rows = std::min(new_rows, MOST_ROWS);
+    for (const view_place &place : views)
+        clv_view_var_box_keep(clv_img_view_get_view(place.page));
     views.clear();
     active = -1;
     for (GtkWidget *const box : {side_bar, index_box, navigator_box})
@@ -164,6 +166,13 @@ void clv_img_mng::build_pages()
         clv_view_set_focus_cb(view, [this](int image_pos) {
             if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
                 go_to(image_pos);
+        });
+        // Who draws on a page, or looks closely, stays there while a scan brings others.
+        on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
+            const bool is_drag = event->type == GDK_MOTION_NOTIFY && event->motion.state & GDK_BUTTON1_MASK;
+            if (lock && (is_drag || event->type == GDK_BUTTON_PRESS || event->type == GDK_SCROLL))
+                typed = g_get_monotonic_time();
+            return false;
         });
         if (logo)
             clv_view_set_logo(view, logo);

@@ -112,6 +112,12 @@ void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read
     const auto values = after_scan_results(read);
     if (values.empty() || !store)
         return;
+    if (!names->has_page_index()) { // no pop-up, which each page of a batch would bring
+        const std::string text =
+            lang_get_string("img_mng", "This job has no index values for what was read:") +
+            (' ' + clv_str_one_line(values.back().second));
+        return (void)tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+    }
     file_list_nth(*store->list, count()); // from now on the page has a file for them
     const std::vector<GtkWidget *> forms = index_forms_of(slot);
     for (GtkWidget *const form : forms)

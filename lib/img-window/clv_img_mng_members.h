@@ -4,6 +4,7 @@
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/after_scan.h"
+#include "imgmng/img_import.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
@@ -97,6 +98,7 @@ struct clv_img_mng {
     // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
     bool bring_back(int where);
     bool ask_before(int where, bool &before);
+    bool ask_side(bool &before); // of the first page
     void mark_page(const img_shown &page, bool on, bool run);
     void mark_pages(int first, int last, bool on);
     int take_back(bool all);
@@ -105,6 +107,8 @@ struct clv_img_mng {
     void begin_rescan();
     void end_rescan();
     int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);
+    void import_files(const img_import_job &work);
+    void import_behind(img_import_job work, const img_import_result &result);
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();
@@ -113,7 +117,7 @@ struct clv_img_mng {
     int print();
     int put_place_holder(int mode);
     int duplicate();
-    void move_pages(const std::vector<int> &slots, int beside);
+    void move_pages(const std::vector<int> &slots, int beside, bool before);
     void open_move_dialog();
     void list_missing();
     bool set_mode(int mode);
@@ -166,7 +170,8 @@ struct clv_img_mng {
     int last_put = 0;                          // the slot of its last page
     clv_status_func status;
     guint key_snooper = 0;
-    gint64 typed = 0; // when the last key went into a name, a text, a note or an index value
+    // When the last key went into a name, a text, a note or an index value; in a scan, also the last click.
+    gint64 typed = 0;
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to
 

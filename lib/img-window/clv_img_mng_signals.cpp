@@ -216,13 +216,18 @@ int move_list(clv_img_mng &self, const script_signal_call &call)
     auto *const wanted = call.record.get<scr_img_select_list>();
     if (!wanted || wanted->size() < 2 || !self.store)
         return 1;
-    const scr_img_select_list list = std::exchange(*wanted, {});
+    const widget_hold held = hold_widget(self.self);
+    const std::shared_ptr<img_store> job = self.store;
+    const int beside = wanted->front().list_pos;
+    bool before = false;
+    if (img_position_of(*job, beside, 0) == 1 &&
+        (!self.ask_side(before) || self.is_gone || self.store != job || self.refuses()))
+        return 1;
     std::vector<int> slots;
-    for (const img_select_entry &entry : list)
+    for (const img_select_entry &entry : std::exchange(*wanted, {}))
         slots.push_back(entry.list_pos);
-    const int beside = slots.front();
     slots.erase(slots.begin());
-    self.move_pages(slots, beside);
+    self.move_pages(slots, beside, before);
     return 0;
 }
 

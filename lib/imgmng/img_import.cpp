@@ -285,6 +285,12 @@ bool import_run::add(const std::string &file)
         return add_tiff(file);
     if (format == IMG_TYPE_ZIP)
         return add_package(file);
+    if (format == IMG_TYPE_BMP) {
+        const auto bmp = clv_bmp_open_file(file.c_str(), CLV_BMP_CHECK);
+        result.is_unsupported = bmp && !clv_bmp_is_supported(*bmp);
+        if (result.is_unsupported)
+            return false;
+    }
     const clv_img_header header = clv_img_check_get_wh(file.c_str());
     if (header.format == IMG_TYPE_NONE) {
         static constexpr int PICTURES[] = {IMG_TYPE_PNM_P4, IMG_TYPE_PNM_P5, IMG_TYPE_PNM_P6, IMG_TYPE_JFIF,
@@ -315,6 +321,7 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
         g_autofree char *name = g_uri_escape_string(file.c_str(), "/ ", TRUE);
         tell(clv_strdup_printf("msg=%4zu%%25 %s&flags=65", 100 * (i + 1) / job.files.size(), name));
         const int before = run.result.pages;
+        run.result.files = i + 1;
         if (!run.add(file)) {
             if (!stop.stop_requested())
                 run.result.failed = file;

@@ -21,6 +21,9 @@ struct img_import_result {
     int pages = 0;
     std::string failed; // the file that ended the import; empty: none, or a stop
     int last = 0;       // the slot of the last page that arrived
+    // Nobody can read the kind of picture that it is. Whoever asks the user may go on behind it.
+    bool is_unsupported = false;
+    size_t files = 0; // that were looked at, the failed one too
 };
 img_import_result img_import(const std::shared_ptr<img_store> &store, const img_import_job &job,
                              const std::stop_token &stop = {});

@@ -38,6 +38,7 @@ clv_set_slider::clv_set_slider(GtkWidget *widget) : self(widget)
         only_clicked = false;
         if (event->button.button != 3)
             return false;
+        gtk_widget_grab_focus(self); // keys go on here afterwards
         ask(nullptr);
         return true;
     });

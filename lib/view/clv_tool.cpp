@@ -26,15 +26,16 @@ int cursor_of(box_part part)
 
 struct clv_tool {
     explicit clv_tool(GtkWidget *self);
-    void show_part(int margin);
-    bool press(const GdkEventButton &event);
+    GdkPoint inside(const GdkEvent *event) const;
+    void show_part(GdkPoint at, int margin);
+    bool press(const GdkEvent &event);
     bool drag();
 
     GtkWidget *self, *child = nullptr; // null: none yet
     box_part part;
     int cursor = -1;
     bool dragging = false;
-    int grab_x = 0, grab_y = 0; // the pointer in it, when the drag began
+    GdkPoint grab = {}; // the pointer in it, when the drag began
 };
 
 clv_tool::clv_tool(GtkWidget *its_self) : self(its_self)
@@ -46,41 +47,52 @@ clv_tool::clv_tool(GtkWidget *its_self) : self(its_self)
     gtk_widget_add_events(self, GDK_POINTER_MOTION_MASK | GDK_POINTER_MOTION_HINT_MASK |
                                     GDK_BUTTON_MOTION_MASK | GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK |
                                     GDK_ENTER_NOTIFY_MASK | GDK_LEAVE_NOTIFY_MASK);
-    on_event(self, "button-press-event", [this](GdkEvent *event) { return press(event->button); });
+    on_event(self, "button-press-event", [this](GdkEvent *event) { return press(*event); });
     on_event(self, "button-release-event",
              [this](GdkEvent *event) { return event->button.button != 2 && std::exchange(dragging, false); });
-    on_event(self, "motion-notify-event", [this](GdkEvent *) {
+    on_event(self, "motion-notify-event", [this](GdkEvent *event) {
         if (dragging)
             return drag();
-        show_part(BORDER);
+        show_part(inside(event), BORDER);
+        gdk_event_request_motions(&event->motion);
         return false;
     });
-    on_event(self, "enter-notify-event", [this](GdkEvent *) {
+    on_event(self, "enter-notify-event", [this](GdkEvent *event) {
         if (!dragging)
-            show_part(ENTERED);
+            show_part(inside(event), ENTERED);
         return !dragging;
     });
     gtk_widget_show(self);
 }
 
-// The part below the pointer, and its cursor.
-void clv_tool::show_part(int margin)
+// Where it happened, in the box: while pages arrive, the pointer may be elsewhere by now.
+GdkPoint clv_tool::inside(const GdkEvent *event) const
 {
-    int x = 0, y = 0;
-    gdk_window_get_pointer(gtk_widget_get_window(self), &x, &y, nullptr);
-    const auto side = [&](int at, int length) { return at < margin ? -1 : at > length - margin ? 1 : 0; };
-    part = {side(x, self->allocation.width), side(y, self->allocation.height)};
+    double x = 0, y = 0;
+    int left = 0, top = 0;
+    gdk_event_get_root_coords(event, &x, &y);
+    gdk_window_get_origin(gtk_widget_get_window(self), &left, &top);
+    return {static_cast<int>(x) - left, static_cast<int>(y) - top};
+}
+
+// The part there, and its cursor.
+void clv_tool::show_part(GdkPoint at, int margin)
+{
+    const auto side = [&](int place, int length) {
+        return place < margin ? -1 : place > length - margin ? 1 : 0;
+    };
+    part = {side(at.x, self->allocation.width), side(at.y, self->allocation.height)};
     if (std::exchange(cursor, cursor_of(part)) != cursor)
         cursor_set(self, cursor);
 }
 
-bool clv_tool::press(const GdkEventButton &event)
+bool clv_tool::press(const GdkEvent &event)
 {
-    if (event.type != GDK_BUTTON_PRESS || event.button == 2)
+    if (event.type != GDK_BUTTON_PRESS || event.button.button == 2)
         return false;
-    if (event.button == 1) {
+    if (event.button.button == 1) {
         dragging = true;
-        gdk_window_get_pointer(gtk_widget_get_window(self), &grab_x, &grab_y, nullptr);
+        grab = inside(&event);
     }
     return true;
 }
@@ -100,8 +112,8 @@ bool clv_tool::drag()
         at.y -= parent->allocation.y;
     }
     if (part == box_part{}) {
-        at.x = x - grab_x;
-        at.y = y - grab_y;
+        at.x = x - grab.x;
+        at.y = y - grab.y;
     }
     const auto pull = [](int side, int to, int &begin, int &length) {
         if (side < 0)

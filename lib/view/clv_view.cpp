@@ -25,7 +25,8 @@ void place_children(GtkWidget *layer, GtkAllocation *place)
         gdk_window_move_resize(gtk_widget_get_window(layer), place->x, place->y, place->width, place->height);
     for (GList *each = GTK_FIXED(layer)->children; each; each = each->next) {
         const auto *const child = static_cast<GtkFixedChild *>(each->data);
-        const GtkRequisition &wanted = child->widget->requisition;
+        GtkRequisition wanted; // with the size that was set for it
+        gtk_widget_get_child_requisition(child->widget, &wanted);
         GtkAllocation there{child->x, child->y, wanted.width, wanted.height};
         if (each == GTK_FIXED(layer)->children)
             there = {0, 0, place->width, place->height};
@@ -327,6 +328,13 @@ void clv_view_var_box_set_open(GtkWidget *view, int boxes, bool open)
             clv_var_box_set_close(box, !open);
             clv_var_box_workspace_save(box);
         }
+}
+
+void clv_view_var_box_keep(GtkWidget *view)
+{
+    for (GtkWidget *const box : {view_of(view).left_box, view_of(view).tool_box_side})
+        if (box && !view_of(view).cfg_name.empty())
+            clv_var_box_workspace_save(box);
 }
 
 // ---- its drawing area and tools ----

@@ -90,6 +90,7 @@ void clv_view_set_kvn_script_common(GtkWidget *view); // the built-in bar for lo
 void clv_view_set_signal_group(GtkWidget *view, const char *group);
 const char *clv_view_get_signal_group(GtkWidget *view);
 void clv_view_var_box_set_open(GtkWidget *view, int boxes, bool open); // 1 tools, 2 tool box, 3 both
+void clv_view_var_box_keep(GtkWidget *view); // open or not: so they come back with a view of this name
 // Whether the tools have something to work on. The view knows; for pages that are not there yet.
 void clv_view_set_vr_buttons_sensitive(GtkWidget *view, bool on);
 void clv_view_set_image_version(GtkWidget *view, int version); // above 0: there are changes to undo

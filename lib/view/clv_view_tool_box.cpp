@@ -26,12 +26,16 @@ void clv_view::build_tool_box()
     tool_box = clv_tool_box_new();
     clv_tool_box_set_tool_root(tool_box, &root);
     on_signal(tool_box, "activity", [this] { clv_view_set_focus(self); });
-    GtkWidget *const panes = gtk_vpaned_new(), *const list = scrolled_new(tool_box, 10000),
-                     *const values = tool_parameters_new(root);
+    GtkWidget *const panes = gtk_vpaned_new(), *const values = tool_parameters_new(root),
+                     *const list = scrolled_new(tool_box, 0), *const below = scrolled_new(values, 0);
     gtk_container_set_border_width(GTK_CONTAINER(values), 4);
-    gtk_widget_set_size_request(list, 240, 120);
+    // Whatever tool is selected, they ask for the same height: else the page would grow below the pointer.
+    gtk_widget_set_size_request(list, 240, 80);
+    gtk_widget_set_size_request(below, -1, 120);
+    gtk_container_set_resize_mode(GTK_CONTAINER(gtk_bin_get_child(GTK_BIN(below))),
+                                  GTK_RESIZE_PARENT); // the rows come with the scanner's settings
     gtk_paned_pack1(GTK_PANED(panes), list, TRUE, FALSE);
-    gtk_paned_pack2(GTK_PANED(panes), scrolled_new(values, 10000), TRUE, TRUE);
+    gtk_paned_pack2(GTK_PANED(panes), below, TRUE, TRUE);
     clv_var_box_pack_start(tool_box_side, panes, true, true, 0);
     gtk_widget_show(mask_combo);
     gtk_widget_show(panes);

@@ -206,6 +206,7 @@ void clv_view::open_fullscreen()
 {
     if (fullscreen || is_gone)
         return;
+    clv_view_var_box_keep(self);
     GtkWidget *const window = gtk_widget_get_toplevel(self);
     fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(fullscreen), clv_str_valid(name).c_str());
@@ -223,6 +224,7 @@ void clv_view::open_fullscreen()
     on_signal(fullscreen, "destroy", [this, its_window = fullscreen, fit, scale] {
         if (is_gone || fullscreen != its_window)
             return;
+        clv_view_var_box_keep(self);
         fullscreen = nullptr;
         gtk_widget_reparent(content, self);
         if (fit != FIT_ZOOM) {

@@ -44,6 +44,9 @@ std::vector<command> get_commands()
         {"fillrectangle", lang_get_string("kvn-menu", "Fill rectangle"), nullptr, "tool_fill"},
         {"fillborder", lang_get_string("kvn-menu", "Fill Border"), nullptr, "tool_fill_border"},
         {"rectify", lang_get_string("kvn-menu", "Rectify"), nullptr, "tool_rectify"},
+        {"barcode", lang_get_string("tool", "Barcode"), nullptr, nullptr},
+        {"ocr", lang_get_string("tool", "OCR"), nullptr, nullptr},
+        {"embedded", lang_get_string("tool", "Embedded"), nullptr, nullptr},
         {"verticalsplit", lang_get_string("tool-ctrl", "Vertical split"), nullptr, "tool_vsplit"},
         {"horizontalsplit", lang_get_string("tool-ctrl", "Horizontal split"), nullptr, "tool_hsplit"},
         {"verticalextsplit", lang_get_string("tool-ctrl", "Vertical ext. split"), nullptr, "tool_ext_vsplit"},
@@ -108,9 +111,12 @@ constexpr char
     SCAN_TOOL_MENU[] = "duplicate_horizontal duplicate_vertical | rectangle | "
                        "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
                        "deletetool deleteselected deleteall",
-    TOOL_BOX[] = "duplicate_horizontal duplicate_vertical | rectangle | "
+    TOOL_BOX[] = "duplicate_horizontal duplicate_vertical | rectangle barcode ocr embedded | "
                  "verticalsplit horizontalsplit verticalextsplit | change | moveimage | toolup tooldown | "
-                 "deleteselected deleteall";
+                 "deleteselected deleteall",
+    SCAN_TOOL_BOX[] = "duplicate_horizontal duplicate_vertical | rectangle | "
+                      "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
+                      "toolup tooldown | deleteselected deleteall";
 
 std::string quote(std::string_view text) { return '"' + lex_esc_str(text) + '"'; }
 
@@ -265,7 +271,7 @@ std::string view_script_text(view_script script)
 std::string view_script_scan_tool(view_script script)
 {
     return script == VIEW_SCRIPT_TOOL_BOX
-               ? write_menu("view-tool-box-menu", TOOL_BOX, true, SCAN_TOOL_SIGNALS)
+               ? write_menu("view-tool-box-menu", SCAN_TOOL_BOX, true, SCAN_TOOL_SIGNALS)
                : write_menu("view-tool-menu", SCAN_TOOL_MENU, false, SCAN_TOOL_SIGNALS);
 }
 

@@ -1,5 +1,6 @@
 #include "test_row.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/min_lex.h"
 #include "image/img_type.h"
@@ -15,6 +16,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <unistd.h>
 
 // Works on the pages of a job without its window, for trying and for the tests that end it at any moment.
 
@@ -152,8 +154,11 @@ int main_img_store(int argc, char **argv)
 
 int main_list_recovery(int argc, char **argv)
 {
-    const img_rebuild_result result =
-        argc > 1 ? img_list_rebuild(argv[1]) : img_rebuild_result{"ERROR: Path does not exist"};
+    img_rebuild_result result = {"ERROR: Path does not exist"}; // no other folder becomes a job's
+    if (const std::string images = argc > 1 ? gen_path({argv[1], "images"}) : ""; clv_is_dir(images.c_str()))
+        result = access(images.c_str(), R_OK | W_OK) == 0
+                     ? img_list_rebuild(argv[1])
+                     : img_rebuild_result{"ERROR: No read or write permission"};
     if (result.error)
         printf("main_list_recovery: ERROR >%s<\n", result.error);
     return result.error ? 1 : 0;

@@ -6,6 +6,7 @@
 #include "../imgmng/job_folder.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "image/img_bmp.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
@@ -17,6 +18,7 @@
 #include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
 #include "scanner/drx_par_update.h"
+#include "script-widgets/scr_img_select.h"
 #include "script/clv_var_box.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
@@ -191,6 +193,20 @@ TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
     EXPECT_EQ(focus(), name_entry(8));
 }
 
+TEST_F(image_manager, who_draws_on_a_page_stays_there_while_others_arrive)
+{
+    clv_img_mng_set_lock(manager, true);
+    GtkWidget *const draw = clv_view_get_draw_widget(clv_img_view_get_view(page_of(7)));
+    GdkEvent *const click = gdk_event_new(GDK_BUTTON_PRESS);
+    click->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(draw)));
+    click->button.button = 1;
+    gtk_widget_event(draw, click);
+    gdk_event_free(click);
+    std::jthread scanner([this] { import(store(), 8); });
+    EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).pages == 8; }));
+    EXPECT_EQ(at(), 7);
+}
+
 TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
 {
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));
@@ -219,6 +235,47 @@ TEST_F(image_manager, deletes_and_brings_back)
     EXPECT_EQ(at(), 3);
     EXPECT_EQ(clv_img_mng_images_avail(manager), 7);
     EXPECT_EQ(pages_of(*store()), before) << "the same page in the same place";
+}
+
+TEST_F(image_manager, pages_can_be_moved_to_the_front)
+{
+    const auto move = [](scr_img_select_list list) {
+        return kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &list});
+    };
+    const auto order = [this] {
+        std::vector<int> slots;
+        for (int position = 1; position <= 7; ++position)
+            slots.push_back(file_list_nth(*store()->list, position));
+        return slots;
+    };
+    {
+        const user answers(
+            [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Before"))); });
+        EXPECT_EQ(move({{1, 1}, {6, 6}, {4, 4}}), 0);
+    }
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
+    EXPECT_THAT(order(), ElementsAre(6, 4, 1, 2, 3, 5, 7));
+    EXPECT_EQ(move({{7, 7}, {1, 6}}), 0) << "behind any other one, without a question";
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
+    EXPECT_THAT(order(), ElementsAre(4, 1, 2, 3, 5, 7, 6));
+}
+
+TEST_F(image_manager, an_import_can_leave_out_what_nobody_can_read)
+{
+    const std::string packed =
+        folder.file("packed.bmp", clv_bmp_gen_header({.width = 8, .height = 8, .bits = 8, .compression = 1}) +
+                                      std::string(2000, 'x'));
+    const std::string letter = folder.file("letter.pgm", "P5 2 2 255 aaaa");
+    for (const auto &[answer, pages] : {std::pair("No", 8), {"Yes", 10}}) {
+        const user answers([button = answer](GtkWidget *question) {
+            gtk_button_clicked(GTK_BUTTON(find_button(question, button)));
+        });
+        for (const std::string &file : {letter, packed, letter})
+            ImgMngImportAddImage(file.c_str());
+        EXPECT_EQ(ImgMngImportImages(0), 0);
+        EXPECT_TRUE(wait_until(
+            [&] { return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == pages; }));
+    }
 }
 
 TEST_F(image_manager, puts_place_holders_and_finds_them)
@@ -411,6 +468,22 @@ TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
     EXPECT_TRUE(wait_until([this] { return value_of(9) == "CHR-0002"; })) << "read once more";
     EXPECT_EQ(store()->entry(9).version, 0) << "reading leaves the picture alone";
+}
+
+TEST_F(image_manager, a_job_without_index_values_says_what_it_has_read)
+{
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t flags) {
+        EXPECT_FALSE(flags & CLV_STATUS_POPUP_OK) << text;
+        told += text;
+        return 0;
+    });
+    EXPECT_EQ(img_import(store(), {.files = {folder.file("scan.pgm", page_with({"CHR-0002"}))}}).pages, 1);
+    EXPECT_TRUE(wait_until([this] { return at() == 8 && !clv_img_mng_views_busy(manager); }));
+    clv_view_set_save_str(clv_img_view_get_view(page_of(8)),
+                          "size fit=2 w=1200 h=120;tool barcode variable=a x=0 y=0 w=1000 h=60;", true);
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    EXPECT_TRUE(wait_until([&told] { return told.find("CHR-0002") != told.npos; }));
 }
 
 TEST_F(image_manager, notes_are_written_one_after_the_other)

@@ -4,9 +4,11 @@
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "script/clv_script.h"
+#include "script/clv_var_box.h"
 #include "script/signal_command.h"
 #include "view/clv_rot_dialog.h"
 #include "view/clv_tool.h"
+#include "view/clv_tool_box.h"
 
 #include <gmock/gmock.h>
 
@@ -357,6 +359,8 @@ TEST(clv_view, a_magnifier_shows_all_pixels_of_the_page)
     };
     EXPECT_TRUE(open_magnifier());
     EXPECT_EQ(window.gray(), 100);
+    GtkWidget *const box = find_all(window.view, clv_tool_get_type()).at(0);
+    EXPECT_EQ(box->allocation.width, 108) << "with a border on each side";
     window.show(window.page(150)); // loaded as small as the window needs; the magnifier is still there
     EXPECT_TRUE(wait_until(
         [&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->loaded().width == 2000; }));
@@ -492,8 +496,16 @@ TEST(clv_view, the_whole_screen_and_back)
 {
     window window;
     clv_view_set_kvn_script_common(window.view);
+    clv_view_set_kvn_script(window.view, VIEW_SCRIPT_TOOL_BOX,
+                            view_script_text(VIEW_SCRIPT_TOOL_BOX).c_str());
     window.show(window.page(100));
     GtkWidget *const draw = clv_view_get_draw_widget(window.view);
+    GtkWidget *const side = find_all(window.view, clv_var_box_get_type()).back(),
+                     *const tool_box = find_all(side, clv_tool_box_get_type()).at(0);
+    const auto has_tool_box = [tool_box] { return gtk_widget_get_mapped(tool_box) != 0; };
+    EXPECT_FALSE(has_tool_box());
+    gtk_button_clicked(GTK_BUTTON(find_button(side, "<")));
+    EXPECT_TRUE(has_tool_box());
     for (int i = 0; i < 3; ++i) {
         window.command("tool=fullscreen_open");
         window.command("tool=fullscreen_open");
@@ -509,6 +521,7 @@ TEST(clv_view, the_whole_screen_and_back)
             clv_view_put_none(window.view), window.command("tool=fullscreen_close");
         EXPECT_EQ(gtk_widget_get_toplevel(draw), window.top);
         EXPECT_EQ(clv_view_get_fit(window.view), FIT_WINDOW); // as before
+        EXPECT_TRUE(has_tool_box());
     }
     clv_view_fullscreen_open(window.view);
     gtk_widget_destroy(window.top);

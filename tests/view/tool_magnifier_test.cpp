@@ -51,6 +51,10 @@ public:
         event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(widget)));
         if (type != GDK_MOTION_NOTIFY)
             event->button.button = number;
+        int x, y;
+        gdk_display_get_pointer(gdk_display_get_default(), nullptr, &x, &y, nullptr);
+        (type == GDK_MOTION_NOTIFY ? event->motion.x_root : event->button.x_root) = x;
+        (type == GDK_MOTION_NOTIFY ? event->motion.y_root : event->button.y_root) = y;
         gtk_main_do_event(event);
         gdk_event_free(event);
     }
