@@ -162,3 +162,17 @@ TEST_F(quick_scan, scans_again_after_a_paper_jam)
     scan();
     EXPECT_EQ(pages(), 1);
 }
+
+TEST_F(quick_scan, can_be_closed_at_any_moment_of_a_scan)
+{
+    send("signal-script-settings-set", "duplex:on");
+    for (const int wait : {0, 30, 80, 150, 250}) { // milliseconds
+        EXPECT_EQ(send("signal-pad-batch-scan"), 0);
+        const gint64 end = g_get_monotonic_time() + wait * 1000;
+        EXPECT_TRUE(wait_until([end] { return g_get_monotonic_time() > end; }));
+        close();
+        EXPECT_EQ(top, nullptr);
+        EXPECT_FALSE(global_flags & ACTIVE_ANY_SCAN);
+        open();
+    }
+}
