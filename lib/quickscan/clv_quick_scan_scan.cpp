@@ -157,7 +157,7 @@ int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
         *engine, {.settings = clv_settings_get_par_str(settings),
                   .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW |
                           DRX_SCAN_INFO | DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE,
-                  .count = is_batch ? ENDLESS : 0,
+                  .count = is_batch && !is_rescan ? ENDLESS : 0, // the last page comes again, once
                   .directory = session.captures_there ? session.image_path : capture_path,
                   .prefix = named_by_time ? "" : "quick-scan-",
                   .first_number = named_by_time ? -1 : 0,

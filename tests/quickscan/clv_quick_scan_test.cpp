@@ -152,6 +152,15 @@ TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
     }
 }
 
+TEST_F(quick_scan, brings_the_last_page_again_only_once)
+{
+    scan();
+    send("signal-pad-toggle-rescan", "1");
+    const answers agrees(*this, {"Yes"});
+    scan("signal-pad-batch-scan");
+    EXPECT_EQ(pages(), 1);
+}
+
 TEST_F(quick_scan, scans_again_after_a_paper_jam)
 {
     scanner.press("fault:paperjam+fault_at:scan+fault_count:1");
