@@ -194,6 +194,11 @@ void clv_scan_ctrl_set_drx_par(GtkWidget *bar, std::shared_ptr<drx_par> par)
 {
     members<clv_scan_ctrl>(bar).set_par(par);
 }
+void clv_scan_ctrl_set_scan_active(GtkWidget *bar, bool on)
+{
+    for (const char *const setting : {"duplex", "scanmode"})
+        gtk_widget_set_sensitive(members<clv_scan_ctrl>(bar).bar.widget(setting), !on);
+}
 void clv_scan_ctrl_set_app(GtkWidget *bar, int app)
 {
     auto &self = members<clv_scan_ctrl>(bar);
@@ -254,9 +259,7 @@ void clv_ctrl_set_ctrl_visible(GtkWidget *ctrl, int bar, bool visible)
 
 void clv_ctrl_set_scan_active(GtkWidget *ctrl, bool on)
 {
-    for (const char *const setting : {"duplex", "scanmode"})
-        gtk_widget_set_sensitive(members<clv_scan_ctrl>(members<clv_ctrl>(ctrl).bars[0]).bar.widget(setting),
-                                 !on);
+    clv_scan_ctrl_set_scan_active(members<clv_ctrl>(ctrl).bars[0], on);
 }
 
 void clv_ctrl_set_app(GtkWidget *ctrl, int app)

@@ -62,6 +62,7 @@ GType clv_scan_ctrl_get_type();
 GtkWidget *clv_scan_ctrl_new(unsigned flags);
 void clv_scan_ctrl_set_flags(GtkWidget *bar, bool on, unsigned bits);
 void clv_scan_ctrl_set_app(GtkWidget *bar, int app);
+void clv_scan_ctrl_set_scan_active(GtkWidget *bar, bool on);
 void clv_scan_ctrl_set_drx_par(GtkWidget *bar, std::shared_ptr<drx_par> par); // null: none
 
 GType clv_img_ctrl_get_type();

@@ -188,12 +188,14 @@ void any_record_table::fit_texts()
             lines += text + "\n";
         const int needed = std::min(text_width(GTK_WIDGET(view()), clv_str_valid(lines).c_str()), MOST_TEXT) +
                            AROUND_TEXT + (its.icon ? icon_height_ : 0); // they are as wide as high
-        if (needed > gtk_tree_view_column_get_fixed_width(shown))
+        if (needed > gtk_tree_view_column_get_fixed_width(shown)) {
             gtk_tree_view_column_set_fixed_width(shown, needed);
+            gtk_tree_view_column_queue_resize(shown); // or what `expands` would not give way
+        }
     }
 }
 
-// A table of fixed heights takes that of its first row, which may have no icon.
+// A table of fixed heights takes the sizes of its first row, which may have no icon.
 void any_record_table::fit_icons()
 {
     const int before = icon_height_;
@@ -205,9 +207,12 @@ void any_record_table::fit_icons()
     if (icon_height_ == before)
         return;
     for (GtkCellRenderer *cell : icons_)
-        gtk_cell_renderer_set_fixed_size(cell, -1, icon_height_);
+        gtk_cell_renderer_set_fixed_size(cell, icon_height_, icon_height_); // they are as wide as high
     gtk_tree_view_set_fixed_height_mode(view(), FALSE);
     gtk_tree_view_set_fixed_height_mode(view(), TRUE);
+    for (int number = 0; const column &each : columns_)
+        if (GtkTreeViewColumn *shown = gtk_tree_view_get_column(view(), number++); each.icon)
+            gtk_tree_view_column_queue_resize(shown);
 }
 
 bool any_record_table::has_text(const row &one, const std::string &text) const

@@ -5,6 +5,7 @@
 #include "foundation/lang.h"
 #include "jobs/clv_job.h"
 #include "jobs/clv_job_browser.h"
+#include "windows/finalize_window.h"
 
 // What the commands differ in: what is asked of finalize, the page of the job window when the job's paths
 // have to be changed first, and whether the user is done with the job afterwards.
@@ -74,7 +75,7 @@ void clv_kvn::choose_next_job()
 
 std::vector<signal_command> clv_kvn::finalize_commands()
 {
-    std::vector<signal_command> all;
+    std::vector<signal_command> all = {{"signal-finalize-present", finalize_present}};
     for (const finalize_row &row : ROWS)
         if (row.signal)
             all.push_back({row.signal, when_leaving(), [this, &row](const script_signal_call &call) {

@@ -123,6 +123,8 @@ void clv_quick_scan::tell_ready() const
         tell(clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are not saved yet"), waiting)
                  .c_str(),
              CLV_STATUS_INFO);
+    else if (!par())
+        tell(lang_get_string("kvn", "There is no scanner to scan with."), CLV_STATUS_INFO);
     else
         tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_IDLE);
 }

@@ -1,5 +1,6 @@
 #include "config/global_prop.h"
 #include "config/misc_check_scan_hotkey_active.h"
+#include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "foundation/lang.h"
@@ -86,7 +87,8 @@ void clv_quick_scan::follow_engine()
              if (now.image_count == 0) { // from here on, files of the last scan are replaced
                  gui_call([this] {
                      pages.clear();
-                     clear_views(1); // the first has another page in a moment
+                     clear_views(1);
+                     set_focus(0); // which has another page in a moment
                  });
              }
              if (named_by_time) // no two of them in one second
@@ -155,7 +157,7 @@ int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
         *engine, {.settings = clv_settings_get_par_str(settings),
                   .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW |
                           DRX_SCAN_INFO | DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE,
-                  .count = is_batch ? ENDLESS : 0,
+                  .count = is_batch && !is_rescan ? ENDLESS : 0, // the last page comes again, once
                   .directory = session.captures_there ? session.image_path : capture_path,
                   .prefix = named_by_time ? "" : "quick-scan-",
                   .first_number = named_by_time ? -1 : 0,
@@ -169,6 +171,7 @@ int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
         return 1;
     }
     gtk_widget_set_sensitive(settings, FALSE);
+    clv_scan_ctrl_set_scan_active(scan_ctrl, true);
     kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
     clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_ON);
     return 0;
@@ -182,6 +185,7 @@ void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
         return;
     is_scanning = false;
     gtk_widget_set_sensitive(settings, TRUE);
+    clv_scan_ctrl_set_scan_active(scan_ctrl, false);
     clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
     kvn_script_change_state(nullptr, script_signal_get_default_state());
     follow_settings(); // which may have changed meanwhile

@@ -66,6 +66,7 @@ void clv_quick_scan::set_up()
     }
     show_scanner(next);
     load_hotkeys();
+    show_pages(); // under the names that this session has
     tell_ready();
 }
 

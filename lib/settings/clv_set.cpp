@@ -155,6 +155,7 @@ GtkWidget *new_check(clv_set &row, const drx_par_entry &entry)
 GtkWidget *new_icon_button(clv_set &row)
 {
     GtkWidget *button = gtk_toggle_button_new();
+    gtk_button_set_focus_on_click(GTK_BUTTON(button), FALSE); // Return must not switch it again
     if (GtkWidget *image = icon_get(row.icon.c_str())) {
         gtk_container_add(GTK_CONTAINER(button), image);
         gtk_widget_show(image);

@@ -60,6 +60,12 @@ GtkWidget *finalize_init()
     return queue_of_program(true);
 }
 
+void finalize_present()
+{
+    if (queue_of_program(true))
+        gtk_window_present(GTK_WINDOW(own_window));
+}
+
 void finalize_deinit()
 {
     if (own_window)

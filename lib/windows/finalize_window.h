@@ -14,4 +14,5 @@ GtkWidget *finalize_window_queue(GtkWidget *top); // its ClvFinalize
 // queue. Its window shows up when a job starts, and closing only hides it. Null: finalize is switched off, or
 // kvn-finalize runs, which comes to the front.
 GtkWidget *finalize_init();
+void finalize_present(); // brings the queue to the front, wherever it is
 void finalize_deinit(); // at the end of the program: a running job goes on at its next start

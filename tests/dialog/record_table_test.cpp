@@ -214,3 +214,41 @@ TEST_F(record_tables, show_records_with_the_same_key_each)
     table.set({{"", "first", 1}, {"", "third", 3}});
     EXPECT_THAT(titles(), ElementsAre("first", "third"));
 }
+
+TEST(record_table, shows_icons_that_come_later_and_keeps_to_the_window)
+{
+    GdkPixbuf *const icon = gdk_pixbuf_new(GDK_COLORSPACE_RGB, FALSE, 8, 12, 12);
+    record_table<page> jobs{
+        {{.title = "Job", .width = 90, .text = &page::id},
+         {.title = "Title", .width = 160, .text = &page::title, .expands = true},
+         {.title = "Path", .width = 120, .text = &page::title, .expands = true},
+         {.title = "", .width = 24, .icon = [icon](const page &one) { return one.marked ? icon : nullptr; }}},
+        &page::id,
+        &page::title};
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), jobs.scrolled);
+    gtk_window_set_default_size(GTK_WINDOW(window), 700, 300);
+    gtk_widget_show_all(window);
+    const auto draw = [] {
+        for (int i = 0; i < 5; ++i) {
+            while (gtk_events_pending())
+                gtk_main_iteration();
+            g_usleep(20000);
+        }
+    };
+    jobs.set({{"1", "Letters", 0}});
+    draw();
+    jobs.set({{"1234567890123456", "Maps", 0}, {"1", "Letters", 0, true}});
+    draw();
+
+    GtkTreeViewColumn *const column = gtk_tree_view_get_column(jobs.view(), 3);
+    GList *const cells = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(column));
+    int at = 0, width = 0;
+    gtk_tree_view_column_cell_get_position(column, GTK_CELL_RENDERER(cells->data), &at, &width);
+    EXPECT_GE(width, 12);
+    g_list_free(cells);
+    GtkAdjustment *const across = gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(jobs.scrolled));
+    EXPECT_EQ(gtk_adjustment_get_upper(across), gtk_adjustment_get_page_size(across)) << "nothing to scroll";
+    gtk_widget_destroy(window);
+    g_object_unref(icon);
+}

@@ -152,6 +152,15 @@ TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
     }
 }
 
+TEST_F(quick_scan, brings_the_last_page_again_only_once)
+{
+    scan();
+    send("signal-pad-toggle-rescan", "1");
+    const answers agrees(*this, {"Yes"});
+    scan("signal-pad-batch-scan");
+    EXPECT_EQ(pages(), 1);
+}
+
 TEST_F(quick_scan, scans_again_after_a_paper_jam)
 {
     scanner.press("fault:paperjam+fault_at:scan+fault_count:1");
@@ -161,4 +170,18 @@ TEST_F(quick_scan, scans_again_after_a_paper_jam)
     EXPECT_EQ(pages(), 0);
     scan();
     EXPECT_EQ(pages(), 1);
+}
+
+TEST_F(quick_scan, can_be_closed_at_any_moment_of_a_scan)
+{
+    send("signal-script-settings-set", "duplex:on");
+    for (const int wait : {0, 30, 80, 150, 250}) { // milliseconds
+        EXPECT_EQ(send("signal-pad-batch-scan"), 0);
+        const gint64 end = g_get_monotonic_time() + wait * 1000;
+        EXPECT_TRUE(wait_until([end] { return g_get_monotonic_time() > end; }));
+        close();
+        EXPECT_EQ(top, nullptr);
+        EXPECT_FALSE(global_flags & ACTIVE_ANY_SCAN);
+        open();
+    }
 }

@@ -122,6 +122,9 @@ TEST_F(finalize_windows, in_the_main_program_closing_hides_the_window_until_a_jo
     EXPECT_EQ(clv_finalize_get_queue(queue).find("1")->status, FINALIZE_STATUS_RUNNING);
     kvn_script_signal_send("signal-finalize-present");
     EXPECT_TRUE(gtk_widget_get_visible(top));
+    close();
+    finalize_present();
+    EXPECT_TRUE(gtk_widget_get_visible(top));
     finalize_deinit();
 }
 
