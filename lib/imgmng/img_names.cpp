@@ -12,6 +12,7 @@
 #include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
+#include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
 
 namespace
@@ -126,6 +127,8 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
                             .split_group = entry.split_group,
                             .user_name = old_list ? user_name : nullptr};
     name_get_image_info(*naming_->script, result.name.c_str(), store->job_name.c_str());
+    if (has_page_index_) // else the names have those of the page that was worked out last
+        name_page_indexe_read_result(*naming_->script, result.name);
     if (entry.format > 0 && name_symtab_get(naming_->script->symtab, "image_ext"))
         name_symtab_put_val(naming_->script->symtab, "image_ext", std::string(clv_get_img_ext(entry.format)));
     if (name_exec_script(*naming_->script, function, page).error)
