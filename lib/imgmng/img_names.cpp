@@ -18,6 +18,8 @@
 namespace
 {
 
+constexpr unsigned OF_PAGES = NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS;
+
 int number_of(const name_script &script, const char *name, int otherwise)
 {
     const name_sym *sym = name_symtab_get(script.symtab, name);
@@ -73,6 +75,8 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
                                       {"job_files_path", &store->job_files}})
         if (name_symtab_get(script.symtab, name))
             name_symtab_put_val(script.symtab, name, *value);
+    naming_->declared = kvn_cfg_from_mem("");
+    kvn_cfg_values_from_symtab_all(*naming_->declared, nullptr, script);
     naming_->script = made.script;
     return {};
 }
@@ -94,8 +98,12 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
             if (naming->is_closed)
                 return;
             std::lock_guard its_turn(naming->mutex);
-            if (const auto script = its.lock(); script && script == naming->script)
-                img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
+            const auto script = its.lock();
+            if (!script || script != naming->script)
+                return;
+            if (previous == 0) // the first page goes on from no other
+                kvn_cfg_values_to_symtab(*naming->declared, nullptr, *script, OF_PAGES);
+            img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
         });
     if (!naming_->script)
         return error;

@@ -80,6 +80,8 @@ function __func_generate_display_names__
     ASSERT_EQ(file_list_calc_nth(*store->list), 3);
     EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1");
     EXPECT_EQ(names.name(3, store->entry(3), nullptr).name, "f.3");
+    ASSERT_EQ(file_list_calc_nth(*store->list), 3);
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1") << "the first page starts anew";
 }
 
 TEST(img_names, a_job_can_be_closed_while_its_list_is_searched)
