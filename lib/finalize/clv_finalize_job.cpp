@@ -222,6 +222,12 @@ private:
             if (clv_exists(path.c_str()))
                 existing.push_back(path);
         check_paths(existing);
+        if (request_.del_dst_dir) // the user has just said so of those in the directories
+            std::erase_if(existing, [this](const std::string &path) {
+                return std::ranges::any_of(script_->path_check_list, [&path](const std::string &directory) {
+                    return path.starts_with(directory + '/');
+                });
+            });
         if (existing.empty())
             return;
         switch (talk.files_exist ? talk.files_exist(existing, request_.merge) : ANSWER_CANCEL) {

@@ -12,10 +12,13 @@
 #include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
+#include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
 
 namespace
 {
+
+constexpr unsigned OF_PAGES = NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS;
 
 int number_of(const name_script &script, const char *name, int otherwise)
 {
@@ -72,6 +75,8 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
                                       {"job_files_path", &store->job_files}})
         if (name_symtab_get(script.symtab, name))
             name_symtab_put_val(script.symtab, name, *value);
+    naming_->declared = kvn_cfg_from_mem("");
+    kvn_cfg_values_from_symtab_all(*naming_->declared, nullptr, script);
     naming_->script = made.script;
     return {};
 }
@@ -93,8 +98,12 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
             if (naming->is_closed)
                 return;
             std::lock_guard its_turn(naming->mutex);
-            if (const auto script = its.lock(); script && script == naming->script)
-                img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
+            const auto script = its.lock();
+            if (!script || script != naming->script)
+                return;
+            if (previous == 0) // the first page goes on from no other
+                kvn_cfg_values_to_symtab(*naming->declared, nullptr, *script, OF_PAGES);
+            img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
         });
     if (!naming_->script)
         return error;
@@ -126,6 +135,8 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
                             .split_group = entry.split_group,
                             .user_name = old_list ? user_name : nullptr};
     name_get_image_info(*naming_->script, result.name.c_str(), store->job_name.c_str());
+    if (has_page_index_) // else the names have those of the page that was worked out last
+        name_page_indexe_read_result(*naming_->script, result.name);
     if (entry.format > 0 && name_symtab_get(naming_->script->symtab, "image_ext"))
         name_symtab_put_val(naming_->script->symtab, "image_ext", std::string(clv_get_img_ext(entry.format)));
     if (name_exec_script(*naming_->script, function, page).error)

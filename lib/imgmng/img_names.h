@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
 #include "naming/name_script.h"
 
@@ -50,6 +51,7 @@ private:
         // The script may ask the list for positions, which runs it for index values
         std::recursive_mutex mutex;
         std::shared_ptr<name_script> script; // null: none
+        std::shared_ptr<kvn_cfg> declared;   // the index values that it begins with
     };
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;

@@ -130,6 +130,7 @@ void custom_format_steps::add_texts(custom_command &command)
         command.argument("korvane:insert-text=",
                          script.variable(GEN_PAGE_VARS, "insert_text_text", set["insert_text_text"], ""));
         command.options("-annotate " + set["insert_text_rotate"]).argument("%[korvane:insert-text]");
+        command.options("-alpha remove -alpha off"); // ink that is seen through leaves a channel for it
     }
     if (set.on("append_text")) {
         std::string text = script.variable(GEN_PAGE_VARS, "append_text_text", set["append_text_text"], "");
@@ -138,8 +139,9 @@ void custom_format_steps::add_texts(custom_command &command)
         command.options("-pointsize " + set["append_text_pointsize"] + " -fill " +
                         set["append_text_fg_color"] + " -background " + set["append_text_bg_color"] +
                         " -family Arial -define");
-        command.argument("korvane:append-text=", text).argument("label:%[korvane:append-text]");
-        command.options("-gravity " + set["append_text_gravity"] + " -append");
+        // By itself the picture of a text has 16 bits and transparency, and gives both to the page.
+        command.argument("korvane:append-text=", text).options("(").argument("label:%[korvane:append-text]");
+        command.options("-alpha off -depth 8 ) -gravity " + set["append_text_gravity"] + " -append");
     }
 }
 

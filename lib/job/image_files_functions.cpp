@@ -251,7 +251,8 @@ private:
             add(image_names_, format, "  __func_generate_%s_name__();\n");
             add(file_checks_, format, "  __append_file_check_list__(%s_full_path);\n");
         }
-        add(display_, format, "  __append_display_list__(%s_name);\n");
+        if (format.custom_format != FORMAT_INTERMEDIATE) // which no file of the job's comes from by itself
+            add(display_, format, "  __append_display_list__(%s_name);\n");
         commands_ +=
             format.cmd_entry.empty() ? image_files_misc_get_revover_entry(format.prefix) : format.cmd_entry;
     }

@@ -54,7 +54,7 @@ void clv_index_get_builtin_list(clv_index_list &list)
     const std::string created = clv_strdup_printf("%010lld", static_cast<long long>(time(nullptr)));
     const std::string uuid = meta_data_gen_uuid(("00" + created).c_str());
     const builtin_index rows[] = {
-        {"job_name", 0x4045ffff, lang_get_string("index", "Variable: job_name"), nullptr, INDEX_STRING,
+        {"job_name", META_DATA, lang_get_string("index", "Variable: job_name"), nullptr, INDEX_STRING,
          lang_get_string("index", "Job name")},
         {"job_id", 0x4041ffff, lang_get_string("index", "Variable: job_id"), ""},
         {"job_info_short", OF_JOB, lang_get_string("index", "Variable: job_info_short")},
@@ -250,6 +250,5 @@ void clv_index_get_builtin_list(clv_index_list &list)
         entry_of({"xpacket_begin", 0x80000000, "xpacket_begin", "\xEF\xBB\xBF"});
     byte_order_mark.prompt = byte_order_mark.help;
     byte_order_mark.index_typ = INDEX_NONE;
-    byte_order_mark.data_typ = INDEX_TEXT;
     clv_index_list_append(list, byte_order_mark);
 }

@@ -4,6 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
+#include "naming/name_settings.h"
 #include "naming/name_sym_cfg.h"
 
 #include <set>
@@ -14,8 +15,8 @@ namespace
 class tester
 {
 public:
-    tester(name_script &script, int images, index_test &result)
-        : script_(script), images_(images), result_(result)
+    tester(name_script &script, std::shared_ptr<kvn_cfg> fields, int images, index_test &result)
+        : script_(script), fields_(std::move(fields)), images_(images), result_(result)
     {
     }
     void run()
@@ -29,6 +30,7 @@ public:
             result_.documents.push_back(add_file(result_.image_path, name));
         for (int position = 0; position < images_; ++position) {
             const name_page page = {.image_pos = position, .images = images_, .has_split = true};
+            fill_fields(page);
             exec("__func_generate_display_names__", page);
             for (const std::string &name : script_.display_list)
                 result_.images.push_back(add_file(result_.image_path, name));
@@ -108,6 +110,21 @@ private:
         result_.text_files_on = name_symtab_get(script_.symtab, SWITCH) ? number(SWITCH) : has_text_files_;
     }
 
+    // The page's index fields, as in a job: what each page begins with, and what follows from the page before
+    // it, such as a counter.
+    void fill_fields(const name_page &page)
+    {
+        unsigned storage = NAME_LOCAL | NAME_PREVIOUS;
+        if (page.image_pos == 0)
+            storage |= NAME_PERSISTENT | NAME_EVOLVING;
+        if (fields_)
+            for (const auto &form : fields_->root.children()) // one, with the name of the template
+                kvn_cfg_values_to_symtab(*fields_, form->name().c_str(), script_, storage);
+        for (const char *function : {"__func_page_indexe__", "__func_user_page_indexe__"})
+            if (name_symtab_get(script_.symtab, function))
+                exec(function, page);
+    }
+
     // Some logs have texts before and after so many pages.
     void add_trace_log_entry(const name_page &page)
     {
@@ -144,6 +161,7 @@ private:
 
     static constexpr char UNKNOWN_ENTRY[] = "unknown-trace-entry", UNKNOWN_TEXT[] = "unknown-text-entry";
     name_script &script_;
+    const std::shared_ptr<kvn_cfg> fields_; // their first values; null: there are none
     const int images_;
     index_test &result_;
     bool has_trace_log_ = false, has_text_files_ = false; // until a function of theirs fails
@@ -169,7 +187,9 @@ index_test index_test_run(const std::string &directory, int images)
         name_symtab_put_val(script->symtab, "image_path", path);
     if (name_symtab_get(script->symtab, "init_script"))
         name_exec_script(*script, "init_script"); // again: it may use the path
-    tester(*script, images, result).run();
+    std::shared_ptr<kvn_cfg> fields;
+    name_settings_read(gen_path({directory, "page-index"}), fields);
+    tester(*script, fields, images, result).run();
     if (!result.double_name.empty())
         LogPrint(LOG_TIME, "index_test: ERROR: Double filename: >%s<\n", result.double_name.c_str());
     return result;

@@ -56,6 +56,34 @@ TEST(img_names, names_pages_and_tells_what_is_wrong)
     EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "0000/0002") << "the job goes on without";
 }
 
+TEST(img_names, name_each_page_with_its_own_index_values)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    ASSERT_TRUE(store);
+    std::ofstream(store->job_files + "/num-script") << R"(
+init { evolving int folio = 0; }
+function __func_user_page_indexe__ { folio = folio + 1; }
+function __func_generate_display_names__
+{
+  sprintf(image_name, "f.%d", folio);
+  __append_display_list__(image_name);
+}
+)";
+    img_names names;
+    ASSERT_EQ(names.load(store, "17"), "");
+    for (int i = 0; i < 3; ++i) {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        page->new_image(IMG_TYPE_JPEG);
+        ASSERT_EQ(page->commit(), 0);
+    }
+    ASSERT_EQ(file_list_calc_nth(*store->list), 3);
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1");
+    EXPECT_EQ(names.name(3, store->entry(3), nullptr).name, "f.3");
+    ASSERT_EQ(file_list_calc_nth(*store->list), 3);
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1") << "the first page starts anew";
+}
+
 TEST(img_names, a_job_can_be_closed_while_its_list_is_searched)
 {
     const temp_folder folder;

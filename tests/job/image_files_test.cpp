@@ -208,6 +208,18 @@ TEST_F(job_formats, custom_formats_bring_their_functions)
     EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
 }
 
+TEST_F(job_formats, a_picture_on_the_way_to_others_is_no_file_of_the_page)
+{
+    std::filesystem::create_directories(folder / "image-formats");
+    folder.file("image-formats/step.image-format", format_file("step", "int custom_format 2\n"));
+    folder.file("image-formats/x.image-format",
+                format_file("x", "int custom_format 1\nstring image_src \"step_intermediate\"\n"));
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"x"});
+    EXPECT_EQ(body(functions(), "__func_generate_display_list__"), "  __append_display_list__(x_name);\n");
+    EXPECT_TRUE(format("step").active);
+}
+
 TEST_F(job_formats, names_are_checked)
 {
     EXPECT_EQ(clv_image_files_check_error(files), "");

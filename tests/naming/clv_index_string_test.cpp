@@ -86,6 +86,7 @@ TEST(clv_index_string, says_what_is_wrong_and_where)
         {"%d(job_name)", NAME, 0, "ERROR: at pos 1:0 wrong format string. Must be %s"},
         {"%s(images)", NAME, 0, "ERROR: at pos 1:0 wrong format string. Must be %d"},
         {"%s(md5sum)", ANYWHERE, 0, "ERROR: at pos 1:0 Syntax error.  String function"},
+        {"%s(xpacket_begin)", 0x80000000, 0, ""}, // in functions only
         {"C:/scan", NAME, 1, ""},
         {"C:/a:b", NAME, 1, "ERROR: at pos 1:4 illegal path"},
         {"scan/%:path:s(job_name)", NAME, 1, ""}, // those colons are not in the path

@@ -77,6 +77,26 @@ TEST(index_test, finds_files_that_would_be_written_twice)
     EXPECT_EQ(names.double_name, "a");
 }
 
+TEST(index_test, counts_the_index_fields_on_from_page_to_page)
+{
+    const temp_folder folder;
+    folder.file("num-script", R"(
+init { evolving int folio = 0; local string mark = ""; }
+function __func_page_indexe__ { folio = folio + 2; }
+function __func_generate_display_names__
+{
+  sprintf(image_name, "%d%s", folio, mark);
+  __append_display_list__(image_name);
+  strcpy(mark, "changed");
+}
+)");
+    folder.file("page-index", "version=1\ngroup \"default\" {\n  group \"local\" { string mark \"r\" }\n"
+                              "  group \"evolving\" { int folio 5 }\n}\n");
+    const index_test test = index_test_run(folder.path(), 3);
+    EXPECT_THAT(test.images, ElementsAre("7r", "9r", "11r"));
+    EXPECT_EQ(test.double_name, "");
+}
+
 TEST(index_test, tells_when_a_job_has_no_place_for_its_files)
 {
     const index_test test =

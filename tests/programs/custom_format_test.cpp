@@ -144,6 +144,14 @@ TEST_F(custom_format_export, texts_from_the_page_stay_texts)
     EXPECT_THAT(read_text(picture + ".sha256"), StartsWith(clv_sha256sum(picture.c_str())));
 }
 
+TEST_F(custom_format_export, texts_leave_the_page_its_depth_and_no_transparency)
+{
+    for (const std::string text : {"insert_text", "append_text"}) {
+        export_pages("fileformat:tiff+" + text + ":on+" + text + "_text:Deeds", 1);
+        EXPECT_EQ(run_program({"identify", "-format", "%z %A", result("x.tif")}), "8 False") << text;
+    }
+}
+
 TEST_F(custom_format_export, every_kind_of_file)
 {
     const struct {

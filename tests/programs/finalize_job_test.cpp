@@ -209,6 +209,28 @@ TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a
     EXPECT_FALSE(exists("c/finalize.job"));
 }
 
+TEST_F(finalize_job, files_are_not_asked_for_when_their_directory_is_to_be_emptied)
+{
+    make_pages(1);
+    activate({"image"});
+    trace.on = true;
+    trace.text[TRACE_LOG_ENTRY] = "page";
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    finalize_answer answer = ANSWER_OVERWRITE;
+    int asked = 0;
+    finalize_talk talk;
+    talk.directories_exist = [&](const std::vector<std::string> &) { return answer; };
+    talk.files_exist = [&](const std::vector<std::string> &, bool) { return ++asked, ANSWER_CANCEL; };
+    finalize_talk_set(talk);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    EXPECT_EQ(asked, 1);
+    answer = ANSWER_DELETE;
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(asked, 1);
+}
+
 TEST_F(finalize_job, refuses_names_that_meet_and_directories_that_hold_the_job)
 {
     make_pages(2);
