@@ -12,6 +12,7 @@
 #include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
+#include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
 
 namespace
@@ -98,8 +99,10 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
         });
     if (!naming_->script)
         return error;
-    if (defines(*naming_->script, "__func_generate_multi_page_names__"))
-        name_exec(*naming_->script, "__func_generate_multi_page_names__");
+    for (const char *const function : // as finalize begins
+         {"__format_init__", "__custom_format_init__", "__func_generate_multi_page_names__"})
+        if (defines(*naming_->script, function))
+            name_exec(*naming_->script, function);
     set_counters(store->head());
     return {};
 }
@@ -126,6 +129,8 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
                             .split_group = entry.split_group,
                             .user_name = old_list ? user_name : nullptr};
     name_get_image_info(*naming_->script, result.name.c_str(), store->job_name.c_str());
+    if (has_page_index_)
+        name_page_indexe_read_result(*naming_->script, result.name);
     if (entry.format > 0 && name_symtab_get(naming_->script->symtab, "image_ext"))
         name_symtab_put_val(naming_->script->symtab, "image_ext", std::string(clv_get_img_ext(entry.format)));
     if (name_exec_script(*naming_->script, function, page).error)

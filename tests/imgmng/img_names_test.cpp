@@ -12,11 +12,11 @@ namespace
 {
 
 constexpr char SCRIPT[] = R"(
-init { int letter = 0; int user_name_copy = 3; int max_images = 20; }
-function __func_user_page_indexe__ { letter = letter + 1; }
+init { evolving int letter = 0; int user_name_copy = 3; int max_images = 20; }
+function __func_user_page_indexe__ { letter = image_pos + 7; }
 function __func_generate_display_names__
 {
-  sprintf(image_name, "%s-%04d", "deed", image_pos + 1);
+  sprintf(image_name, "%s-%04d-%d", "deed", image_pos + 1, letter);
   __append_display_list__(image_name);
 }
 )";
@@ -42,8 +42,9 @@ TEST(img_names, names_pages_and_tells_what_is_wrong)
         page->new_image(IMG_TYPE_JPEG);
         ASSERT_EQ(page->commit(), 0);
     }
-    EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "deed-0002");
     EXPECT_EQ(file_list_nth(*store->list, 2), 2);
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "deed-0001-7") << "with its own index values";
+    EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "deed-0002-8");
     const std::string values = folder / "job/cmd/0000/0002", link = folder / "link";
     ASSERT_TRUE(std::filesystem::exists(values)) << "its index values";
     std::filesystem::create_hard_link(values, link);
@@ -54,6 +55,25 @@ TEST(img_names, names_pages_and_tells_what_is_wrong)
     EXPECT_NE(names.load(store, "17"), "");
     EXPECT_NE(read_text(folder / "job/log/name.log"), "");
     EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "0000/0002") << "the job goes on without";
+}
+
+TEST(img_names, names_the_document_where_pages_have_no_files_of_their_own)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    ASSERT_TRUE(store);
+    std::ofstream(store->job_files + "/num-script") << R"(
+init { string document = "unnamed"; }
+function __format_init__ { sprintf(document, "%s.pdf", "deeds"); }
+function __func_generate_multi_page_names__ { __append_mpage_display_list__(document); }
+function __func_generate_display_names__ { }
+)";
+    img_names names;
+    ASSERT_EQ(names.load(store, "17"), "") << read_text(folder / "job/log/name.log");
+    const auto page = img_transaction::begin(store, PUT_APPEND);
+    page->new_image(IMG_TYPE_JPEG);
+    ASSERT_EQ(page->commit(), 0);
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "deeds.pdf");
 }
 
 TEST(img_names, a_job_can_be_closed_while_its_list_is_searched)
