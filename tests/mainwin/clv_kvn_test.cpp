@@ -115,6 +115,18 @@ TEST_F(main_window, connects_the_scanner_that_a_recording_has_chosen)
     EXPECT_EQ(count(), 1);
 }
 
+TEST_F(main_window, makes_a_template_of_the_open_job)
+{
+    send("signal-script-settings-set", "dpi:200");
+    const user names_it([](GtkWidget *dialog) {
+        gtk_entry_set_text(GTK_ENTRY(find_widget(dialog, [](GtkWidget *one) { return GTK_IS_ENTRY(one); })),
+                           "Like this one");
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save")));
+    });
+    EXPECT_EQ(send("signal-kvn-job-create-template"), 0);
+    EXPECT_THAT(read_text(home / "job-templates/Like this one/settings"), testing::HasSubstr("dpi:200"));
+}
+
 TEST_F(main_window, is_an_element_of_layouts_but_only_once)
 {
     const kvn_script_ptr script = kvn_script_load_from_mem(R"(item top "window" { item kvn { } })", "test");
