@@ -9,6 +9,7 @@
 std::string job_template_ask_name(GtkWidget *parent, const job_files &copy, const std::string &name,
                                   const std::string &info)
 {
+    job_make_set_values(copy, {{"job_name", ""}}); // each job gets its own
     const auto index = kvn_cfg_new(copy.file("job-index").c_str(), LOCK_MODE_NONE);
     GtkWidget *const dialog = clv_file_name_select_new();
     const widget_hold held = hold_widget(dialog);
