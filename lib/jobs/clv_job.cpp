@@ -173,7 +173,6 @@ void clv_job::add_buttons()
     gtk_widget_set_no_show_all(travel, TRUE);
     if (global_prop.debug_flags == ~0u)
         add(2, "Var list", nullptr, [this] { clv_index_list_print_var_docu(stdout, *variables, true); });
-    clv_dialog_set_default_button(create_button);
 }
 
 void clv_job::listen()
@@ -299,6 +298,7 @@ void clv_job::show_state()
         gtk_widget_set_visible(button, visible);
         gtk_widget_set_sensitive(button, sensitive && is_right);
     }
+    clv_dialog_set_default_button(is_update ? update_button : is_loaded ? open_button : create_button);
     gtk_widget_set_sensitive(template_button, modes_check("ChangeTemplate") != 0);
     gtk_widget_set_sensitive(capture_top, !is_loaded && !global_prop.portable); // that has its own
     show_title();
