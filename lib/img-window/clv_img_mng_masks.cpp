@@ -99,12 +99,12 @@ void clv_img_mng::mask_new_page(int slot)
                 if (clv_img_view_get_shown(place.page).slot == slot)
                     clv_view_set_save_str(clv_img_view_get_view(place.page), mask.c_str(), true);
             img_page_set_mask(*store, slot, entry.version, mask);
-            store_zones(slot, read);
+            store_zones(slot, read, true);
         });
 }
 
 // What a zone said becomes an index value of the page. Errors are only shown.
-void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read)
+void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read, bool is_new)
 {
     for (const after_scan_zone &zone : read)
         if (zone.failed)
@@ -119,13 +119,17 @@ void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read
         return (void)tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
     }
     file_list_nth(*store->list, count()); // from now on the page has a file for them
-    const std::vector<GtkWidget *> forms = index_forms_of(slot);
-    for (GtkWidget *const form : forms)
-        clv_img_cmd_write(form);
-    if (img_page_set_results(*store, slot, values) != 0)
-        tell_error(lang_get_string("img_mng", "What was read from the page cannot be stored."));
-    for (GtkWidget *const form : forms)
-        clv_img_cmd_read(form);
+    std::vector<int> pages = is_new ? img_page_followers(*store, slot, values) : std::vector<int>();
+    pages.insert(pages.begin(), slot);
+    for (const int page : pages) {
+        const std::vector<GtkWidget *> forms = index_forms_of(page);
+        for (GtkWidget *const form : forms)
+            clv_img_cmd_write(form);
+        if (img_page_set_results(*store, page, values) != 0)
+            tell_error(lang_get_string("img_mng", "What was read from the page cannot be stored."));
+        for (GtkWidget *const form : forms)
+            clv_img_cmd_read(form);
+    }
     file_list_set_nth_by_pos(*store->list, slot); // later pages may go on from these values
     refresh();
 }

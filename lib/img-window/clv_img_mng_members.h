@@ -124,7 +124,7 @@ struct clv_img_mng {
     int toggle_mode(int mode);
     void show_modes() const;
     void mask_new_page(int slot);
-    void store_zones(int slot, const std::vector<after_scan_zone> &read);
+    void store_zones(int slot, const std::vector<after_scan_zone> &read, bool is_new = false);
     int begin();
     int end(bool commit);
     std::vector<signal_command> commands(), page_mask_commands(), put_commands();

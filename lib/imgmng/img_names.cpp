@@ -107,8 +107,10 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
         });
     if (!naming_->script)
         return error;
-    if (defines(*naming_->script, "__func_generate_multi_page_names__"))
-        name_exec(*naming_->script, "__func_generate_multi_page_names__");
+    for (const char *const function : // as finalize begins
+         {"__format_init__", "__custom_format_init__", "__func_generate_multi_page_names__"})
+        if (defines(*naming_->script, function))
+            name_exec(*naming_->script, function);
     set_counters(store->head());
     return {};
 }

@@ -115,6 +115,28 @@ int img_page_set_results(const img_store &store, int slot,
     return kvn_cfg_write(*cfg) != 0;
 }
 
+std::vector<int> img_page_followers(const img_store &store, int slot,
+                                    const std::vector<std::pair<std::string, std::string>> &results)
+{
+    const std::string group = clv_split_path_file(store.job_files).file + ".persistent.";
+    const auto values_of = [&](int page) {
+        std::string values;
+        const std::string file = file_of(store, page, PUT_CMD);
+        const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
+        for (const auto &[name, value] : results)
+            if (cfg && kvn_cfg_search_item(cfg->root, group + name))
+                values += kvn_cfg_id_get_str(cfg->root, group + name, "") + '\n';
+        return values;
+    };
+    const std::string values = values_of(slot);
+    std::vector<int> pages;
+    for (int next = file_list_next(*store.list, slot);
+         next > slot && !values.empty() && values_of(next) == values;
+         next = file_list_next(*store.list, next))
+        pages.push_back(next);
+    return pages;
+}
+
 int img_job_get_property(const img_store &store, const char *id)
 {
     const std::string file = gen_path({store.job_files, "job-properties"});

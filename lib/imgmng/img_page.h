@@ -33,6 +33,9 @@ int img_page_set_mask(const img_store &store, int slot, int version, const std::
 // none yet.
 int img_page_set_results(const img_store &store, int slot,
                          const std::vector<std::pair<std::string, std::string>> &results);
+// The pages that came while a new one was read, and go on from the values that it had until then.
+std::vector<int> img_page_followers(const img_store &store, int slot,
+                                    const std::vector<std::pair<std::string, std::string>> &results);
 
 // Of the whole job: the mask that is put on each new page, and all that programs had to say about its pages.
 int img_job_get_property(const img_store &store, const char *id); // of its "job-properties"; 0: it has none

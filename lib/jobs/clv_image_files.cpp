@@ -411,8 +411,9 @@ int clv_image_files::save(const std::string &directory)
         tell(lang_get_string("job", "ERROR: write job file"), "image-names");
         return 1;
     }
-    const auto lacks_set = [this](const image_files_entry &its) {
-        return its.active && its.meta.kind && clv_meta_data_combo_get_sets(its.meta, *variables).empty();
+    const auto lacks_set = [this](const image_files_entry &its) { // searchable PDFs do without
+        return its.active && its.meta.kind && !its.ocr_kind &&
+               clv_meta_data_combo_get_sets(its.meta, *variables).empty();
     };
     if (!told_no_set && std::ranges::any_of(files.entries, lacks_set)) {
         told_no_set = true;

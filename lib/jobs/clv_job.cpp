@@ -28,12 +28,12 @@
 #include "jobs/embedded_job.h"
 #include "jobs/index_script.h"
 #include "jobs/job_copy_dialog.h"
+#include "jobs/job_template_dialog.h"
 #include "naming/clv_index_print.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 #include "script/signal_command.h"
 #include "users/modes.h"
-#include "windows/clv_file_name_select.h"
 
 #include <algorithm>
 
@@ -527,28 +527,14 @@ void clv_job::save_template()
         return;
     if (!copy.load(files.path()))
         return tell(lang_get_string("job", "ERROR: copy job template"));
-    const auto index = kvn_cfg_new(copy.file("job-index").c_str(), LOCK_MODE_NONE);
-    GtkWidget *const dialog = clv_file_name_select_new();
-    const widget_hold held_dialog = hold_widget(dialog);
-    clv_dialog_set_title(dialog, lang_get_string("job", "Create Job template"));
-    clv_file_name_select_set_path(dialog, KVN_ENV->path_drx_job_templates.c_str());
-    clv_file_name_select_set_name(dialog, global_prop.debug_flags & DEBUG_JOB_EXPORT
-                                              ? template_id.c_str()
-                                              : clv_job_usr_var_get_job_name(usr_var).c_str());
-    clv_file_name_select_set_script(dialog, copy.file("job-index-script").c_str());
-    clv_file_name_select_get_cfg(dialog, index);
-    clv_file_name_select_set_short_comment(dialog, gtk_entry_get_text(GTK_ENTRY(info)));
-    std::string failed;
-    if (clv_dialog_run_with_toplevel(dialog, self, false) == 0) {
-        const replace_unsynced working_copy;
-        const std::string name = clv_file_name_select_get_name(dialog);
-        clv_file_name_select_set_cfg(dialog, index);
-        if (clv_file_name_select_save_job_file(dialog, copy.path().c_str(), name.c_str(), false) == 0) {
-            failed = job_make_save_template(copy, name);
-            kvn_script_signal_send("signal-script-templ-list-changed");
-        }
-    }
-    gtk_widget_destroy(dialog);
+    const std::string name = job_template_ask_name(
+        self, copy,
+        global_prop.debug_flags & DEBUG_JOB_EXPORT ? template_id : clv_job_usr_var_get_job_name(usr_var),
+        gtk_entry_get_text(GTK_ENTRY(info)));
+    if (name.empty())
+        return;
+    const std::string failed = job_make_save_template(copy, name);
+    kvn_script_signal_send("signal-script-templ-list-changed");
     if (!failed.empty() && !is_gone())
         tell(failed.c_str());
 }

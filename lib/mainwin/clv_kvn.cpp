@@ -21,6 +21,7 @@
 #include "script/clv_var_box.h"
 #include "script/elements.h"
 #include "script/script_module.h"
+#include "script/script_record.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"
@@ -241,6 +242,7 @@ void clv_kvn::stop_all()
 {
     app_stop_set();
     signal_hotkey_set_stop();
+    kvn_script_signal_file_test_stop();
     drx_scan_stop(*engine);
 }
 
@@ -253,7 +255,11 @@ std::vector<signal_command> clv_kvn::window_commands()
     };
     return {
         {"signal-stop", [this] { stop_all(); }},
-        {"signal-batch-stop", [this] { drx_scan_batch_stop(*engine); }},
+        {"signal-batch-stop",
+         [this] {
+             kvn_script_signal_file_test_stop();
+             drx_scan_batch_stop(*engine);
+         }},
         {"signal-kvn-status-line",
          [this](call now) {
              std::string text;

@@ -11,7 +11,7 @@
 #include "jobs/clv_job_browser.h"
 #include "jobs/clv_job_name.h"
 #include "jobs/job_make.h"
-#include "windows/clv_file_name_select.h"
+#include "jobs/job_template_dialog.h"
 
 namespace
 {
@@ -146,15 +146,18 @@ int clv_kvn::save_as_template()
     if (!job || mode != KVN_MODE_SCAN || !KVN_ENV)
         return 0;
     const kvn_job of = *job;
-    GtkWidget *const dialog = clv_file_name_select_new();
-    const widget_hold answer = hold_widget(dialog);
-    clv_dialog_set_title(dialog, lang_get_string("job", "Create Job template"));
-    clv_file_name_select_set_path(dialog, KVN_ENV->path_drx_job_templates.c_str());
-    if (run_dialog(dialog) != 0 || is_gone)
+    job_files copy;
+    if (!copy.load(of.files))
+        return say("dlg_error", lang_get_string("job", "ERROR: copy job template")), 1;
+    const auto record = kvn_cfg_read(copy.file("job").c_str());
+    const std::string info = record ? kvn_cfg_id_get_str(record->root, "Job.ShortInfo", "") : "",
+                      name = job_template_ask_name(self, copy, of.name, info);
+    if (name.empty() || is_gone)
         return 0;
     save_settings();
-    scan_sets_write_template(of.files, current_set());
-    const std::string error = job_make_template(job_place_of(of.file), clv_file_name_select_get_name(dialog));
+    for (const std::string &files : {of.files, copy.path()}) // the job comes back to them, too
+        scan_sets_write_template(files, current_set());
+    const std::string error = job_make_save_template(copy, name);
     if (!error.empty())
         return say("dlg_error", error.c_str()), 1;
     kvn_script_signal_send("signal-script-templ-list-changed");

@@ -285,11 +285,17 @@ std::vector<signal_command> clv_kvn::scanner_commands()
         {"signal-kvn-scanner-select", when_free(true), [this](call now) { return select_scanner(now); }},
         {"signal-script-scanner-changed",
          [this](call now) {
+             const std::string how = now.message ? now.message : "";
+             if (!how.empty() && kvn_scanner_cfg_exist(scanner_directory().c_str(), how.c_str())) {
+                 kvn_scanner_cfg_choose(how); // recordings name the scanner that was chosen
+                 kvn_script_signal_send("signal-script-scanner-changed", "connect=yes");
+                 return;
+             }
              if (!job)
                  return;
              save_settings();
              wait_for_scan();
-             set_up_scanner(now.message && strcmp(now.message, "connect=yes") == 0);
+             set_up_scanner(how == "connect=yes");
              if (is_gone || !job)
                  return;
              script_signal_set_default_state(mode == KVN_MODE_SCAN ? STATE_SCAN_READY : STATE_VIEWER);

@@ -70,6 +70,10 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
         environment.push_back(owned.data()); // the first of a name counts
     for (char **variable = environ; *variable; ++variable)
         environment.push_back(*variable);
+    // Text recognition on several threads takes a minute a page, not two seconds, where others work, too.
+    char one_thread[] = "OMP_THREAD_LIMIT=1"; // unless the user has a limit of his own
+    if (std::filesystem::path(arguments[0]).filename() == "tesseract")
+        environment.push_back(one_thread);
     environment.push_back(nullptr);
 
     posix_spawn_file_actions_t files;

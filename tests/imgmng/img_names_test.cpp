@@ -84,6 +84,25 @@ function __func_generate_display_names__
     EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1") << "the first page starts anew";
 }
 
+TEST(img_names, names_the_document_where_pages_have_no_files_of_their_own)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    ASSERT_TRUE(store);
+    std::ofstream(store->job_files + "/num-script") << R"(
+init { string document = "unnamed"; }
+function __format_init__ { sprintf(document, "%s.pdf", "deeds"); }
+function __func_generate_multi_page_names__ { __append_mpage_display_list__(document); }
+function __func_generate_display_names__ { }
+)";
+    img_names names;
+    ASSERT_EQ(names.load(store, "17"), "") << read_text(folder / "job/log/name.log");
+    const auto page = img_transaction::begin(store, PUT_APPEND);
+    page->new_image(IMG_TYPE_JPEG);
+    ASSERT_EQ(page->commit(), 0);
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "deeds.pdf");
+}
+
 TEST(img_names, a_job_can_be_closed_while_its_list_is_searched)
 {
     const temp_folder folder;

@@ -182,6 +182,17 @@ TEST_F(clv_job_window, keeps_what_was_set_up_as_a_template)
     EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).template_id, "default");
 }
 
+TEST_F(clv_job_window, return_saves_the_job_that_was_changed)
+{
+    const job_place made = make("default", "Letters");
+    ASSERT_TRUE(clv_job_load_job(window, made.pointer, JOB_PAGE_JOB));
+    show();
+    type("job_name", "Deeds");
+    gtk_window_activate_default(GTK_WINDOW(window));
+    EXPECT_TRUE(wait_until([&] { return job_store_read(made.pointer, 600).name == "Deeds"; }));
+    EXPECT_EQ(list().size(), 1) << "it makes no second one";
+}
+
 TEST_F(clv_job_window, changes_the_hotkeys_of_a_job_only_when_it_is_saved)
 {
     const job_place made = make("default", "Letters");

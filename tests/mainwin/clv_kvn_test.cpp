@@ -7,8 +7,10 @@
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_par_entry.h"
+#include "scanner/kvn_scanner_cfg.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
+#include "script/script_record.h"
 
 TEST_F(main_window, goes_on_after_a_paper_jam)
 {
@@ -88,6 +90,41 @@ TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are
     EXPECT_EQ(send("signal-kvn-default-settings"), 0);
     EXPECT_EQ(drx_par_get_entry(*settings, "colormode")->value, "truecolor");
     EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
+}
+
+TEST_F(main_window, ends_a_file_of_signals_that_goes_on_for_ever)
+{
+    const std::string endless = home.file("endless", "signal-kvn-show-kvn\nagain\n");
+    for (const char *const stop : {"signal-stop", "signal-batch-stop"}) {
+        EXPECT_EQ(kvn_script_signal_file_test(endless.c_str()), 0);
+        EXPECT_TRUE(wait_until(kvn_script_signal_get_hotkey_active));
+        send(stop);
+        EXPECT_TRUE(wait_until([] { return !kvn_script_signal_get_hotkey_active(); })) << stop;
+    }
+}
+
+TEST_F(main_window, connects_the_scanner_that_a_recording_has_chosen)
+{
+    kvn_scanner_cfg other;
+    other.id = other.name = "other";
+    other.host = scanner.address();
+    kvn_scanner_cfg_write_file(other, KVN_ENV->path_cfg_scanner.c_str());
+    send("signal-script-scanner-changed", "other");
+    EXPECT_EQ(kvn_scanner_cfg_get_chosen(), "other");
+    scan("signal-kvn-single-scan");
+    EXPECT_EQ(count(), 1);
+}
+
+TEST_F(main_window, makes_a_template_of_the_open_job)
+{
+    send("signal-script-settings-set", "dpi:200");
+    const user names_it([](GtkWidget *dialog) {
+        gtk_entry_set_text(GTK_ENTRY(find_widget(dialog, [](GtkWidget *one) { return GTK_IS_ENTRY(one); })),
+                           "Like this one");
+        gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save")));
+    });
+    EXPECT_EQ(send("signal-kvn-job-create-template"), 0);
+    EXPECT_THAT(read_text(home / "job-templates/Like this one/settings"), testing::HasSubstr("dpi:200"));
 }
 
 TEST_F(main_window, is_an_element_of_layouts_but_only_once)
