@@ -368,6 +368,11 @@ std::vector<signal_command> clv_kvn::scan_commands()
         {"signal-restore-settings", [this](call now) { return keep_settings(now, false); }},
     };
     for (const scan_row &row : SCANS)
-        all.push_back({row.signal, [this, &row](call now) { return scan(order_of(row, now), now); }});
+        all.push_back({row.signal, [this, &row](call now) {
+                           scan_order order = order_of(row, now);
+                           if (is_rescan && !global_prop.korva_test)
+                               order.is_batch = false; // the last page comes again, once
+                           return scan(order, now);
+                       }});
     return all;
 }

@@ -71,8 +71,11 @@ TEST_F(main_window, fetches_the_last_scan_again_only_in_its_own_job)
     GtkWidget *const scan_many = gtk_button_new();
     g_object_ref_sink(scan_many);
     kvn_script_signal_add_widget(nullptr, scan_many, nullptr, "signal-kvn-batch-scan", UPDATE_ON);
+    scan("signal-kvn-single-scan");
     send("signal-kvn-toggle-rescan", "1");
     EXPECT_FALSE(gtk_widget_get_sensitive(scan_many));
+    scan("signal-kvn-batch-scan"); // by a hotkey
+    EXPECT_EQ(count(), 2) << "it comes once, not for ever";
     EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
     EXPECT_TRUE(gtk_widget_get_sensitive(scan_many));
     gtk_widget_destroy(scan_many);
