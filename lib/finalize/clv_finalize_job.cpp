@@ -13,6 +13,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "job/job_store.h"
 #include "naming/name_job.h"
 #include "naming/name_settings.h"
 #include "users/modes.h"
@@ -100,7 +101,7 @@ private:
         auto job = kvn_sym_open(request_.job_file.c_str(), LOCK_MODE_WRITE);
         if (!job || job->error || !clv_exists(request_.job_file.c_str()))
             refuse(lang_get_string("finalize", "Error open job file"));
-        request_.capture_path = kvn_sym_get(*job, "JOB_PATH");
+        request_.capture_path = job_place_of(request_.job_file).capture;
         if (request_.capture_path.empty())
             refuse(lang_get_string("finalize", "Error get JOB_PATH"));
         request_.job_id = clv_del_file_ext(clv_split_path_file(request_.job_file).file);
@@ -115,7 +116,7 @@ private:
         else if (request_.mode != DELETE_ONLY) {
             LogPrint(LOG_TIME, "clv_finalize_job: ERROR no job files in >%s<\n",
                      request_.capture_path.c_str());
-            throw refused{FINALIZE_JOB_FAILED};
+            refuse(lang_get_string("finalize", "Error open job file"));
         }
     }
 

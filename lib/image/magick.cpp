@@ -6,8 +6,10 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cmath>
 #include <cstring>
+#include <thread>
 
 namespace
 {
@@ -161,7 +163,12 @@ void magick_write(const magick_wand &wand, const char *path)
 void magick_clean()
 {
 #if MagickLibVersion < 0x700 // the later one keeps this to itself
-    AsynchronousResourceComponentTerminus();
+    // Other threads still work: they get no more files, and what one has just begun goes the second time.
+    MagickSetResourceLimit(DiskResource, 0);
+    for (const int pause : {5, 0}) { // ms
+        AsynchronousResourceComponentTerminus();
+        std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+    }
 #endif
 }
 

@@ -216,6 +216,10 @@ job_place job_place_of(const std::string &pointer)
     if (clv_sym_file_read(table, pointer.c_str()))
         if (const clv_sym *path = clv_sym_file_select(table, "JOB_PATH"))
             place.capture = clv_path_comp(table, path->value.c_str()).value_or("");
+    if (global_prop.portable && !clv_is_dir(place.capture.c_str())) // the drive has another name today
+        if (std::string here = gen_path({kvn_env_get_global_capture_path(), place.id});
+            clv_is_dir(here.c_str()))
+            place.capture = std::move(here);
     return place;
 }
 

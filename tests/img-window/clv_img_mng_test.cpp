@@ -459,7 +459,9 @@ TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
     EXPECT_TRUE(wait_until([this] { return value_of(8) == "CHR-0002" && value_of(9) == "CHR-0002"; }));
     ASSERT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
     EXPECT_EQ(value_of(7), "");
-    EXPECT_THAT(clv_view_get_save_str(clv_img_view_get_view(page_of(9))), testing::HasSubstr("barcode"));
+    EXPECT_TRUE(wait_until([this] {
+        return clv_view_get_save_str(clv_img_view_get_view(page_of(9))).find("barcode") != std::string::npos;
+    }));
 
     EXPECT_TRUE(
         wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));

@@ -1,3 +1,4 @@
+#include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_marker.h"
@@ -344,6 +345,20 @@ TEST_F(job_store, jobs_travel_to_other_machines)
               "");
     EXPECT_EQ(copy.id, "");
     EXPECT_EQ(list().size(), 2);
+}
+
+TEST_F(job_store, jobs_on_a_removable_drive_are_found_under_its_new_name)
+{
+    global_prop.portable = true;
+    const job_place made = make("default", "Letters");
+    const std::filesystem::path there = home / "today";
+    std::filesystem::create_directories(there / "Dravex");
+    std::filesystem::rename(home / "Dravex/capture", there / "Dravex/capture");
+    KVN_ENV->home = there;
+    ASSERT_EQ(list().size(), 1u);
+    EXPECT_EQ(list()[0].name, "Letters");
+    EXPECT_EQ(list()[0].place.capture, there / "Dravex/capture" / made.id);
+    global_prop.portable = false;
 }
 
 TEST_F(job_store, an_export_has_all_pages_or_fails)
