@@ -9,6 +9,7 @@
 #include "script-widgets/scr_img_select.h"
 #include "script/script_module.h"
 #include "view/clv_view.h"
+#include "view/view_commands.h"
 
 // All that buttons, keys, scripts and other programs can ask of the image manager.
 
@@ -65,23 +66,6 @@ const std::vector<search_row> &searches()
     };
     return rows;
 }
-
-constexpr struct {
-    const char *signal;
-    bool (*act)(GtkWidget *view);
-} VIEW_COMMANDS[] = {
-    {"signal-img-mng-zomm-minus", clv_view_zoom_minus},
-    {"signal-img-mng-zomm-org", clv_view_zoom_org},
-    {"signal-img-mng-zomm-plus", clv_view_zoom_plus},
-    {"signal-img-mng-zomm-x-fit", clv_view_zoom_x_fit},
-    {"signal-img-mng-zomm-full-fit", clv_view_zoom_full_fit},
-    {"signal-img-mng-zomm-y-fit", clv_view_zoom_y_fit},
-    {"signal-img-mng-image-left", [](GtkWidget *view) { return clv_view_move_left(view), true; }},
-    {"signal-img-mng-image-right", [](GtkWidget *view) { return clv_view_move_right(view), true; }},
-    {"signal-img-mng-image-up", [](GtkWidget *view) { return clv_view_move_up(view), true; }},
-    {"signal-img-mng-image-down", [](GtkWidget *view) { return clv_view_move_down(view), true; }},
-    {"signal-img-mng-view-fullscreen", clv_view_fullscreen_open},
-};
 
 constexpr struct {
     const char *signal, *name;
@@ -413,11 +397,13 @@ std::vector<signal_command> clv_img_mng::commands()
                                tell_info(row.none);
                            return found_at ? 0 : row.result;
                        }});
-    for (const auto &row : VIEW_COMMANDS)
-        all.push_back({row.signal, idle, [this, &row] {
-                           GtkWidget *const view = current_view();
-                           return view && !row.act(view);
-                       }});
+    all.push_back({"signal-img-mng-view-fullscreen", idle, [this] {
+                       GtkWidget *const view = current_view();
+                       return view && clv_view_fullscreen_open(view) ? 0 : 1;
+                   }});
+    for (signal_command &command : view_commands(
+             "signal-img-mng", [this] { return current_view(); }, idle))
+        all.push_back(std::move(command));
     for (const auto &row : TABS)
         all.push_back({row.signal, [this, &row] {
                            for (const view_place &view : views)

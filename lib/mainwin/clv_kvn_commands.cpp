@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "config/misc_check_scan_hotkey_active.h"
 #include "dialog/file_sel.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
@@ -33,14 +32,8 @@ int open_url(const std::string &address)
 
 signal_guard clv_kvn::when_free(bool scans_count)
 {
-    return [this, scans_count](const script_signal_call &call) -> std::optional<int> {
-        const std::string why =
-            misc_check_scan_hotkey_active(scans_count && is_scanning, static_cast<unsigned>(call.origin));
-        if (why.empty())
-            return {};
-        tell_info(why.c_str());
-        return 0;
-    };
+    return signal_when_free([this, scans_count] { return scans_count && is_scanning; },
+                            [this](const char *why) { tell_info(why); });
 }
 
 bool clv_kvn::leave() { return may_leave_quick_scan() && !is_gone && clv_img_mng_leave(img_mng) && !is_gone; }

@@ -73,8 +73,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
 
     build_views(1, 1);
     follow_engine();
-    for (auto commands :
-         {&clv_quick_scan::scan_commands, &clv_quick_scan::view_commands, &clv_quick_scan::other_commands})
+    for (auto commands : {&clv_quick_scan::scan_commands, &clv_quick_scan::other_commands})
         kvn_script_signal_listen(self, (this->*commands)());
     on_event(top, "delete-event", [this](GdkEvent *) {
         exit(true);

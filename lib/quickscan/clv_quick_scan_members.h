@@ -68,7 +68,7 @@ struct clv_quick_scan {
     int view_outside();
 
     signal_guard when_free();
-    std::vector<signal_command> scan_commands(), view_commands(), other_commands();
+    std::vector<signal_command> scan_commands(), other_commands();
 
     GtkWidget *const self;
     GtkWindow *top = nullptr;

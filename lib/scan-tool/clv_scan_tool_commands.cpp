@@ -1,19 +1,14 @@
 #include "scan-tool/clv_scan_tool_members.h"
 
 #include "config/kvn_env.h"
-#include "config/misc_check_scan_hotkey_active.h"
-#include "dialog/clv_ask.h"
-#include "dialog/icon.h"
-#include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "masks/mask_commands.h"
-#include "platform/process.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 #include "view/clv_view.h"
+#include "view/view_commands.h"
 #include "windows/clv_about.h"
 #include "windows/kvn_debug.h"
 
@@ -41,32 +36,12 @@ constexpr struct {
     {"signal-tool-msplit", SELECT_MSPLIT},
 };
 
-constexpr struct {
-    const char *signal;
-    void (*run)(GtkWidget *view);
-} VIEW_COMMANDS[] = {
-    {"signal-tool-zomm-minus", [](GtkWidget *view) { clv_view_zoom_minus(view); }},
-    {"signal-tool-zomm-org", [](GtkWidget *view) { clv_view_zoom_org(view); }},
-    {"signal-tool-zomm-plus", [](GtkWidget *view) { clv_view_zoom_plus(view); }},
-    {"signal-tool-zomm-x-fit", [](GtkWidget *view) { clv_view_zoom_x_fit(view); }},
-    {"signal-tool-zomm-y-fit", [](GtkWidget *view) { clv_view_zoom_y_fit(view); }},
-    {"signal-tool-zomm-full-fit", [](GtkWidget *view) { clv_view_zoom_full_fit(view); }},
-    {"signal-tool-image-left", clv_view_move_left},
-    {"signal-tool-image-right", clv_view_move_right},
-    {"signal-tool-image-up", clv_view_move_up},
-    {"signal-tool-image-down", clv_view_move_down},
-    {"signal-tool-fullscreen", [](GtkWidget *view) { clv_view_fullscreen_open(view); }},
-};
-
 } // namespace
 
 signal_guard clv_scan_tool::when_free()
 {
-    return [this](const script_signal_call &call) -> std::optional<int> {
-        const std::string why =
-            misc_check_scan_hotkey_active(drx_scan_busy(*engine), static_cast<unsigned>(call.origin));
-        return why.empty() ? std::nullopt : std::optional(tell_info(why.c_str()));
-    };
+    return signal_when_free([this] { return drx_scan_busy(*engine); },
+                            [this](const char *why) { tell_info(why); });
 }
 
 int clv_scan_tool::save(const script_signal_call &call)
@@ -81,15 +56,6 @@ void clv_scan_tool::edit_hotkeys(const char *message)
     if (hotkeys && !hotkey_file.empty())
         clv_hotkey_dialog_open(
             GTK_WIDGET(top), *hotkeys, hotkey_file, HOTKEY_APP_SCANTOOL, [this] { show_hotkeys(); }, message);
-}
-
-int clv_scan_tool::open_manual() const
-{
-    const std::string manual = KVN_ENV ? gen_path({KVN_ENV->path_docu, "Korvane Manual.pdf"}) : "";
-    if (clv_exists(manual.c_str()))
-        return open_document(manual.c_str());
-    clv_status_msg(self, icon_get("dlg_info"), lang_get_string("scantool", "The manual is not installed."));
-    return 0;
 }
 
 std::vector<signal_command> clv_scan_tool::commands()
@@ -118,11 +84,12 @@ std::vector<signal_command> clv_scan_tool::commands()
         {"signal-tool-settings", free, [this] { clv_settings_parbox(settings, nullptr, true); }},
         {"signal-tool-edit-hotkey", free, [this](call now) { edit_hotkeys(now.message); }},
         {"signal-tool-about", [this] { clv_about(self); }},
-        {"signal-tool-help", [this] { return open_manual(); }},
+        {"signal-tool-help", [this] { return clv_manual(self); }},
         {"signal-tool-save-log",
          [this] {
              kvn_debug_save_log_files(self, kvn_env_log_file("KVN_LOG_FILE").c_str(), "\nSaved by user\n");
          }},
+        {"signal-tool-fullscreen", [this] { return !clv_view_fullscreen_open(active); }},
         {"signal-tool-exit", free, [this] { clv_scan_tool_exit(self); }},
     };
     for (const auto &row : TOOLS)
@@ -134,8 +101,8 @@ std::vector<signal_command> clv_scan_tool::commands()
         all.emplace_back(row.signal, [this, &row](call now) {
             switch_tool(row.tool, script_signal_check_on_off(now.message));
         });
-    for (const auto &row : VIEW_COMMANDS)
-        all.emplace_back(row.signal, [this, &row] { row.run(active); });
+    for (signal_command &command : view_commands("signal-tool", [this] { return active; }))
+        all.push_back(std::move(command));
     const auto page = [this] {
         const auto set = [this, view = active](const std::string &mask, bool replace) {
             if (!is_gone)

@@ -47,7 +47,6 @@ struct clv_scan_tool {
     int save(const script_signal_call &call);
     void edit_hotkeys(const char *message);
     void show_hotkeys();
-    int open_manual() const;
 
     GtkWidget *const self;
     GtkWindow *top = nullptr;

@@ -25,6 +25,9 @@
 // Empty: go on. Else the command does not run, and that is its result.
 using signal_guard = std::function<std::optional<int>(const script_signal_call &call)>;
 
+// For commands that nothing may run beside: a hotkey program, or a scan. `tell` says why not.
+signal_guard signal_when_free(std::function<bool()> scans, std::function<void(const char *why)> tell);
+
 struct signal_command {
     template <class Act>
     signal_command(std::string name, Act act) : signal(std::move(name)), handler(to_handler(std::move(act)))

@@ -1,9 +1,13 @@
 #include "windows/clv_about.h"
 
+#include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "platform/process.h"
 #include "start/kvn_start.h"
 
 void clv_about(GtkWidget *parent)
@@ -29,4 +33,13 @@ void clv_about(GtkWidget *parent)
 
     clv_popup_add_button(popup, lang_get_string("common", "Ok"), 0, true);
     clv_popup_run(popup, parent);
+}
+
+int clv_manual(GtkWidget *parent)
+{
+    const std::string manual = KVN_ENV ? gen_path({KVN_ENV->path_docu, "Korvane Manual.pdf"}) : "";
+    if (clv_exists(manual.c_str()))
+        return open_document(manual.c_str());
+    clv_status_msg(parent, icon_get("dlg_info"), lang_get_string("common", "The manual is not installed."));
+    return 0;
 }
