@@ -311,7 +311,7 @@ std::optional<std::string> clv_hotkey::edit_program(const std::string &command)
     GtkWidget *dialog = clv_hotkey_edit_new();
     const widget_hold held = hold_widget(dialog);
     clv_dialog_set_title(dialog, lang_get_string("hotkey", "Select Hotkey Commands"));
-    clv_hotkey_edit_set_hotkey_str(dialog, convert_hotkey_gen_str(command));
+    clv_hotkey_edit_set_hotkey_str(dialog, convert_hotkey_gen_str(command, app));
     std::optional<std::string> result;
     if (clv_dialog_run_with_toplevel(dialog, self, false) == 0) {
         result = clv_hotkey_edit_get_hotkey_str(dialog);

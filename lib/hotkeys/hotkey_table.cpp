@@ -21,8 +21,8 @@ hotkey_action find(const std::shared_ptr<hotkey_file> &file, const Wanted &is_wa
         return {};
     return [file, &found = *key] {
         if (!found.program)
-            found.program =
-                signal_hotkey_parse_str(found.button_text.c_str(), convert_hotkey_gen_str(found.command));
+            found.program = signal_hotkey_parse_str(found.button_text.c_str(),
+                                                    convert_hotkey_gen_str(found.command, file->app));
         signal_hotkey_thread_start(found.program);
     };
 }

@@ -95,6 +95,30 @@ constexpr command_row COMMANDS[] = {
     {"wait scan_stop", nullptr},
 };
 
+// The windows beside the main one have signals of their own, which begin otherwise.
+constexpr struct {
+    int app;
+    std::string_view signal, own;
+} OWN_SIGNALS[] = {
+    {HOTKEY_APP_SCANTOOL, "signal-img-mng-zomm-", "signal-tool-zomm-"},
+    {HOTKEY_APP_QUICKSCAN, "signal-img-mng-zomm-", "signal-pad-zomm-"},
+    {HOTKEY_APP_QUICKSCAN, "signal-img-mng-save", "signal-pad-save-images-to-kvn"},
+    {HOTKEY_APP_QUICKSCAN, "signal-kvn-single-scan", "signal-pad-single-scan"},
+    {HOTKEY_APP_QUICKSCAN, "signal-kvn-batch-scan", "signal-pad-batch-scan"},
+    {HOTKEY_APP_QUICKSCAN, "signal-kvn-scan-stop", "signal-pad-scan-stop"},
+    {HOTKEY_APP_QUICKSCAN, "signal-kvn-toggle-rescan", "signal-pad-toggle-rescan"},
+    {HOTKEY_APP_QUICKSCAN, "signal-kvn-about", "signal-pad-about"},
+    {HOTKEY_APP_QUICKSCAN, "signal-kvn-help", "signal-pad-help"},
+};
+
+std::string signal_of(int app, std::string_view signal)
+{
+    for (const auto &row : OWN_SIGNALS)
+        if (row.app == app && signal.starts_with(row.signal))
+            return std::string(row.own) += signal.substr(row.signal.size());
+    return std::string(signal);
+}
+
 constexpr name_text VARIABLES[] = {
     {"batch_delay", "batch_delay"},
     {"batch_pause", "batch_delay"},
@@ -109,7 +133,7 @@ constexpr name_text VARIABLES[] = {
 class translation
 {
 public:
-    explicit translation(std::string_view command) : lex_(hotkey_lex_new({}, command))
+    translation(std::string_view command, int app) : lex_(hotkey_lex_new({}, command)), app_(app)
     {
         for (const std::string &statement : hotkey_split_cmds(command))
             ends_loops_ |= statement.starts_with("until");
@@ -135,6 +159,7 @@ public:
 
 private:
     const std::unique_ptr<clv_lex> lex_;
+    const int app_;
     std::vector<std::string> statements_;
     std::string before_;      // the words of the statement that the next one belongs to, each with a blank
     bool leads_on_ = false;   // nothing was sent since the last of them
@@ -217,7 +242,7 @@ private:
             if (row.words == words) {
                 found = true;
                 if (row.signal)
-                    add(CMD_SIGNAL, row.signal, row.message ? row.message : "");
+                    add(CMD_SIGNAL, signal_of(app_, row.signal), row.message ? row.message : "");
             }
         return found;
     }
@@ -258,15 +283,15 @@ private:
 
 } // namespace
 
-std::vector<std::string> convert_hotkey_to_signal(std::string_view command)
+std::vector<std::string> convert_hotkey_to_signal(std::string_view command, int app)
 {
-    return translation(command).run();
+    return translation(command, app).run();
 }
 
-std::string convert_hotkey_gen_str(std::string_view command)
+std::string convert_hotkey_gen_str(std::string_view command, int app)
 {
     std::string text;
-    for (const std::string &statement : convert_hotkey_to_signal(command))
+    for (const std::string &statement : convert_hotkey_to_signal(command, app))
         text += statement;
     return text;
 }

@@ -38,6 +38,7 @@ std::vector<signal_command> clv_quick_scan::other_commands()
     for (signal_command &command : view_commands("signal-pad", view))
         all.push_back(std::move(command));
     if (is_standalone) { // else the main window does these
+        all.push_back({"signal-pad-save-images-to-kvn", free, [this] { return save_images(); }});
         all.push_back({"signal-hotkey-edit", free, [this](call now) { edit_hotkeys(now.message); }});
         all.push_back({"signal-kvn-exit", [this](call now) {
                            const std::string_view how = now.message ? now.message : "";

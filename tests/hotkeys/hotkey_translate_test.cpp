@@ -43,13 +43,14 @@ TEST(convert_hotkey_to_signal, translates)
 TEST(convert_hotkey_to_signal, sends_only_signals_that_there_are)
 {
     const auto &table = script_signal_get_properties_table();
-    for (const std::string &command : convert_hotkey_all_commands())
-        for (const std::string &statement : convert_hotkey_to_signal(command)) {
-            const std::string name = statement.substr(8, statement.find('"', 8) - 8);
-            EXPECT_TRUE(
-                std::any_of(table.begin(), table.end(), [&](const auto &row) { return name == row.name; }))
-                << command << ": " << name;
-        }
+    for (const int app : {HOTKEY_APP_KVN, HOTKEY_APP_SCANTOOL, HOTKEY_APP_QUICKSCAN})
+        for (const std::string &command : convert_hotkey_all_commands())
+            for (const std::string &statement : convert_hotkey_to_signal(command, app)) {
+                const std::string name = statement.substr(8, statement.find('"', 8) - 8);
+                EXPECT_TRUE(std::any_of(table.begin(), table.end(),
+                                        [&](const auto &row) { return name == row.name; }))
+                    << command << ": " << name;
+            }
 }
 
 TEST(hotkey_split_cmds, keeps_texts_whole_and_the_last_statement)

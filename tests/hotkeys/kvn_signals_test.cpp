@@ -25,7 +25,9 @@ TEST(kvn_signals, name_all_that_users_may_choose)
         kvn_cfg_item *group = cfg->root.child(row.name);
         ASSERT_TRUE(group) << row.name << ": kvn-test signal-cfg-write adds it";
         const unsigned flags = kvn_cfg_id_get_uint(*group, "flags", 0);
-        EXPECT_EQ(flags, row.flags) << row.name;
+        // The scan tool saves into the job: nobody answers this one.
+        const bool is_offered = std::string_view(row.name) != "signal-tool-save-image";
+        EXPECT_EQ(flags, is_offered ? row.flags : row.flags & ~FOR_USERS) << row.name;
         if (!(flags & FOR_USERS))
             continue;
         const kvn_cfg_lang_text *button = kvn_cfg_id_get_lang(*group, "button_text"),

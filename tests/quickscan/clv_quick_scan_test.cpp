@@ -114,6 +114,27 @@ TEST_F(quick_scan, saves_under_the_names_and_asks_before_it_replaces)
     EXPECT_NE(read_text(file), "of yesterday");
 }
 
+TEST_F(quick_scan, does_what_its_hotkeys_say)
+{
+    const std::string keys = folder / "keys";
+    std::ofstream(keys) << "app app_quickscan\n"
+                           "hotkey \"Scan\" 0xffc2 0x0 \"ctrl scan single;\"\n"
+                           "hotkey \"Save\" 0xffc3 0x0 \"save image;\"\n";
+    clv_quick_scan_set_hotkey_file(window, keys);
+    clv_quick_scan_setup(window);
+    const auto press = [this](const char *text) {
+        GtkWidget *const button = find_button(window, text);
+        ASSERT_TRUE(button);
+        gtk_button_clicked(GTK_BUTTON(button));
+    };
+    press("F5  Scan");
+    EXPECT_TRUE(wait_until([this] { return pages() == 1 && (global_flags & ACTIVE_ANY) == 0; }));
+    const answers agrees(*this, {"Ok"});
+    press("F6  Save");
+    EXPECT_TRUE(wait_until([this] { return pages() == 0; }));
+    EXPECT_THAT(saved(), ElementsAre("Image01.jpg"));
+}
+
 TEST_F(quick_scan, tells_at_the_end_that_a_batch_is_not_saved)
 {
     send("signal-pad-batch-scan");
