@@ -14,6 +14,7 @@
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "scanner/drx_par_update.h"
+#include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/clv_settings.h"
@@ -41,6 +42,8 @@ void clv_quick_scan::set_up()
         return;
     drx_scan_stop(*engine);
     drx_scan_wait(*engine);
+    if (is_standalone)
+        kvn_remote_ctrl_stop(); // the panel has the keys of the session before, which may have another port
     save_session();
     show_scanner(nullptr);
     read_session();
@@ -57,7 +60,6 @@ void clv_quick_scan::set_up()
         if (is_standalone)
             scanner_model_use(next->req->info);
         next->active_mode = DRX_PAR_SCAN;
-        is_rescan = false;
         if (const std::string last = pad_session_get_settings(session_directory); !last.empty())
             drx_par_merge_par_str(*next, last.c_str());
         drx_par_do_update(*next, DRX_PAR_CHECK_ALL);
@@ -65,6 +67,8 @@ void clv_quick_scan::set_up()
         drx_scan_set_proxy(*engine, proxy);
     }
     show_scanner(next);
+    if (is_rescan)
+        set_rescan(false);
     load_hotkeys();
     show_pages(); // under the names that this session has
     tell_ready();

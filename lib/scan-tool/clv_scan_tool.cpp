@@ -67,11 +67,14 @@ void clv_scan_tool::build()
     settings = clv_settings_new(0);
     front = active = clv_scan_tool_view_new("ClvViewScanTool01");
     back = clv_scan_tool_view_new("ClvViewScanTool02");
+    page_size = gtk_label_new(nullptr);
+    gtk_misc_set_alignment(GTK_MISC(page_size), 0, 0.5);
+    gtk_misc_set_padding(GTK_MISC(page_size), 4, 0);
     hotkey_row = gtk_hbox_new(TRUE, 2);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_SCAN_TOOL);
 
-    for (GtkWidget *const each : {menu, ctrl, settings, views, hotkey_row, status}) {
+    for (GtkWidget *const each : {menu, ctrl, settings, views, page_size, hotkey_row, status}) {
         gtk_box_pack_start(GTK_BOX(self), each, each == views, TRUE, 0);
         if (each != settings) // it shows itself with a scanner
             gtk_widget_show(each);
@@ -84,6 +87,10 @@ void clv_scan_tool::build()
         on_event(clv_view_get_draw_widget(view), "button-release-event", [this, view](GdkEvent *) {
             select_tool(clv_draw_get_active_tool(clv_view_get_draw_widget(view))); // a split is drawn once
             return false;
+        });
+        tool_root_listen(clv_view_get_tool_root(view), self, [this](tool_event event, const tool *which) {
+            if (event == TOOL_CHANGED && !which)
+                show_page_size();
         });
         clv_view_set_status_func(view,
                                  [this](const char *text, uint32_t flags) { return tell(text, flags); });
@@ -189,6 +196,7 @@ void clv_scan_tool::set_active(GtkWidget *view)
     clv_view_set_active(front, view == front && shows_both());
     clv_view_set_active(back, view == back);
     show_names();
+    show_page_size();
     tool_signals_show(clv_view_get_draw_widget(active));
     clv_view_edit_active(active, true);
 }
@@ -203,6 +211,15 @@ void clv_scan_tool::show_names()
                     : nullptr,
         both && active == front);
     clv_view_set_selected(back, lang_get_string("scantool", "Back side"), active == back);
+}
+
+void clv_scan_tool::show_page_size()
+{
+    if (is_gone)
+        return;
+    const tool_root &root = clv_view_get_tool_root(active);
+    const std::string text = root.space.full.width > 0 ? tool_root_display_image_size(root) : "";
+    gtk_label_set_text(GTK_LABEL(page_size), text.c_str());
 }
 
 void clv_scan_tool::switch_tool(unsigned tool, bool on)

@@ -29,6 +29,7 @@ struct clv_scan_tool {
     // ---- the views ----
     void set_active(GtkWidget *view);
     void show_names();
+    void show_page_size();
     void select_tool(unsigned tool);          // what a press does, in both views
     void switch_tool(unsigned tool, bool on); // one that is there at once, or not
     tool_parlist regions(int side) const;
@@ -52,6 +53,7 @@ struct clv_scan_tool {
     GtkWindow *top = nullptr;
     GtkAccelGroup *const keys = gtk_accel_group_new();
     GtkWidget *ctrl, *settings, *front, *back, *active, *hotkey_row, *hotkey_box = nullptr, *status;
+    GtkWidget *page_size;                  // of the active view
     std::unique_ptr<hotkey_table> hotkeys; // with a window
     std::string hotkey_file, host, proxy;
     std::function<int(const script_signal_call &)> save_into_job; // null: there is no main window

@@ -31,13 +31,16 @@ namespace
 constexpr uint16_t REMOTE_CTRL_PORT = 8117;
 
 // This program may be worked by the scanners that it knows, whose panels do that, and by listed machines.
-std::vector<std::string> known_hosts()
+std::vector<std::string> known_hosts(const char *own_scanner)
 {
     if (!KVN_ENV)
         return {};
     std::istringstream listed(kvn_env_cfg_get_str("RemoteCtrl.AllowedHosts", ""));
     std::vector<std::string> hosts(std::istream_iterator<std::string>(listed), {});
-    for (const kvn_scanner_cfg &scanner : kvn_scanner_cfg_read_all(nullptr)) {
+    std::vector<kvn_scanner_cfg> scanners = kvn_scanner_cfg_read_all(nullptr);
+    if (own_scanner)
+        scanners.emplace_back().host = kvn_env_cfg_get_str(own_scanner, "");
+    for (const kvn_scanner_cfg &scanner : scanners) {
         if (clv_url url; clv_http_parse_url(scanner.host, url))
             hosts.push_back(url.host);
         if (!scanner.ip2.empty())
@@ -180,7 +183,10 @@ void kvn_read_env_classic()
     load_language();
 }
 
-void kvn_make_remote_ctrl() { kvn_remote_ctrl_server_init(REMOTE_CTRL_PORT, known_hosts); }
+void kvn_make_remote_ctrl(const char *own_scanner)
+{
+    kvn_remote_ctrl_server_init(REMOTE_CTRL_PORT, [own_scanner] { return known_hosts(own_scanner); });
+}
 
 void kvn_env_deinit()
 {

@@ -151,6 +151,8 @@ int main(int argc, char **argv)
     kvn_env_cfg_open(options->settings.empty() ? "QUICK_SCAN_CFG_FILE" : "QUICK_SCAN_OWN_CFG_FILE");
     drx_init((std::string("Quickscan ") + KVN_VERSION).c_str());
     global_prop.edip_user_script = kvn_env_cfg_get_int("KvnProperties.EdipUserScriptTest", 0) != 0;
+    if (global_prop.edip_user_script)
+        kvn_make_remote_ctrl("Scanner.Host");
     run_window(*options);
     global_prop.exiting = true;
     kvn_env_deinit();

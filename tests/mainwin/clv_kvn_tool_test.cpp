@@ -68,6 +68,9 @@ TEST_F(scan_tool, brings_what_was_drawn_of_a_document_that_is_scanned_once)
 {
     preview();
     EXPECT_THAT(asked(), HasSubstr("/cgi/scan?"));
+    EXPECT_TRUE(std::ranges::any_of(find_all(tool, GTK_TYPE_LABEL), [](GtkWidget *label) {
+        return g_str_has_prefix(gtk_label_get_text(GTK_LABEL(label)), "width=");
+    }));
     draw({100, 200, 300, 400});
     draw({500, 600, 700, 800});
     scan("signal-tool-save-images-to-kvn");

@@ -1,7 +1,10 @@
 #include "../dialog/user.h"
 #include "config/global_prop.h"
+#include "hotkeys/hotkey_file.h"
 #include "quickscan/pad_session.h"
 #include "quickscan/quick_scan_program.h"
+#include "scanner/clv_inet.h"
+#include "start/kvn_start.h"
 #include "view/clv_view.h"
 
 #include <gmock/gmock.h>
@@ -171,6 +174,34 @@ TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
         }
         close();
     }
+}
+
+TEST_F(quick_scan, scans_at_the_panel_at_the_port_of_its_session)
+{
+    send("signal-kvn-exit", "now");
+    global_prop.edip_user_script = true;
+    kvn_make_remote_ctrl();
+    const std::string session = pad_session_directory("default");
+    hotkey_write_file(
+        {HOTKEY_APP_QUICKSCAN, {{GDK_KEY_F5, 0, "signal \"signal-pad-single-scan\";", "Scan", "page"}}},
+        (session + "/pad-hotkeys").c_str());
+    open();
+    for (int i = 0; i < 2; ++i) {
+        clv_inet panel("", 0);
+        clv_inet_listen(panel, 0);
+        clv_inet_close(panel);
+        const auto file = kvn_cfg_new(pad_session_file(session).c_str(), LOCK_MODE_NONE);
+        kvn_cfg_id_set_int(file->root, "pad.edip_remote_port", panel.port);
+        kvn_cfg_write(*file);
+        clv_quick_scan_setup(window);
+        clv_inet key("127.0.0.1", panel.port);
+        ASSERT_TRUE(wait_until([&] { return clv_inet_connect(key) == CLV_INET_OK; }));
+        clv_inet_snd(key, "set button \"page\";");
+        EXPECT_TRUE(wait_until([this] { return pages() == 1 && !(global_flags & ACTIVE_QUICK_SCAN); }));
+        clv_quick_scan_give_images(window, [](const pad_list &all) { return all.size(); });
+    }
+    close();
+    kvn_env_deinit();
 }
 
 TEST_F(quick_scan, brings_the_last_page_again_only_once)

@@ -162,6 +162,15 @@ TEST_F(kvn_start, known_scanners_and_listed_machines_may_work_the_program)
     EXPECT_TRUE(may());
     kvn_env_cfg_set_str("RemoteCtrl.AllowedHosts", "");
     EXPECT_FALSE(may());
+
+    kvn_remote_ctrl_deinit();
+    kvn_make_remote_ctrl("Scanner.Host");
+    kvn_remote_ctrl_set_port(free_port.port);
+    kvn_remote_ctrl_start();
+    kvn_env_cfg_set_str("Scanner.Host", (own + ":8080").c_str());
+    EXPECT_TRUE(may());
+    kvn_env_cfg_set_str("Scanner.Host", "");
+    EXPECT_FALSE(may());
     kvn_scanner_cfg scanner;
     scanner.id = "00113a000001";
     scanner.host = own + ":8080";
