@@ -31,6 +31,8 @@ int main_signal_test(int, char **)
 {
     static char first[] = "signal-test-01", second[] = "signal-test-02", third[] = "signal-test-03";
     static char one[] = "01", two[] = "02";
+    int marks = 0;
+    const auto print_mark = [&marks] { printf("Send signal %4d ---------------------\n", marks++); };
     const clv_time watch;
     printf("Send signal test loop %d\n\n", 0);
 
@@ -44,6 +46,8 @@ int main_signal_test(int, char **)
             return next ? kvn_script_signal_send(next) : 0;
         });
     }
+    print_mark();
+    print_mark();
     const auto print_name = [](const script_signal_call &call) {
         printf("        %s\n", call.name);
         return 0;
@@ -51,6 +55,7 @@ int main_signal_test(int, char **)
     kvn_script_signal_add(nullptr, one, nullptr, "signal-test-04-01", print_name);
     kvn_script_signal_add(nullptr, two, nullptr, "signal-test-04-01", print_name);
     kvn_script_signal_add(nullptr, one, nullptr, "signal-test-04-02", print_name);
+    print_mark();
     for (const char *name : {first, first, second, third})
         kvn_script_signal_send(name);
     puts("Send signal end--------------------------------");

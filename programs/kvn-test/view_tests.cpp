@@ -123,6 +123,7 @@ int main_view(int argc, char **argv)
         misc_destroy();
     });
     clv_view_set_kvn_script_common(view);
+    clv_view_set_vr_buttons_sensitive(view, true);
     clv_view_status_del(view);
     GtkAccelGroup *const keys = gtk_accel_group_new();
     gtk_window_add_accel_group(GTK_WINDOW(window), keys);

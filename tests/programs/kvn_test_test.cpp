@@ -163,7 +163,7 @@ TEST_F(kvn_test, measuring_renames_leaves_the_pages_alone)
 TEST_F(kvn_test, signals_reach_the_handlers_that_are_there)
 {
     EXPECT_EQ(test({"signal-test"}), 0);
-    EXPECT_THAT(said, HasSubstr("loop 0\n\n"
+    EXPECT_THAT(said, HasSubstr("Send signal    2 ---------------------\n"
                                 "        signal-test-01\n"
                                 "        signal-test-02\n"
                                 "        signal-test-03\n"
