@@ -73,10 +73,13 @@ void clv_kvn::set_up_scanner(bool connect)
         clv_scanner_edit_set_file(editor, gen_path({directory, scanner_id}).c_str());
         clv_scanner_edit_set_name(editor, scanner_id.c_str());
         clv_dialog_set_title(editor, lang_get_string("kvn", "Scanner ID does not exist, create."));
-        if (run_dialog(editor) != 0 && !is_gone && mode == KVN_MODE_SCAN)
-            mode = KVN_MODE_VIEWER;
-        if (is_gone || !job || mode == KVN_MODE_VIEWER)
+        const bool is_made = run_dialog(editor) == 0;
+        if (is_gone || !job)
             return;
+        if (!is_made) {
+            mode = KVN_MODE_VIEWER;
+            return;
+        }
     }
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
     host = scanner.host;
