@@ -230,6 +230,7 @@ void clv_kvn::load_settings(drx_par &par)
 {
     drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // by the job before
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
+        drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
         merge(par, set.settings, false);
         merge(par, set.fixed, true);
         tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};

@@ -120,6 +120,26 @@ TEST_F(main_window, locks_settings_only_in_the_job_where_the_user_did)
     EXPECT_FALSE(dpi().fixed);
 }
 
+TEST_F(main_window, locks_settings_only_for_the_scanner_where_the_user_did)
+{
+    const std::string first = kvn_scanner_cfg_get_chosen();
+    kvn_scanner_cfg second;
+    second.id = second.name = "second";
+    second.host = scanner.address();
+    kvn_scanner_cfg_write_file(second, KVN_ENV->path_cfg_scanner.c_str());
+    send("signal-script-scanner-changed", "second");
+    send("signal-script-settings-set", "dpi:200");
+    send("signal-script-scanner-changed", first.c_str());
+    drx_par_merge_par_str(*script_module_get_drx_par(SLOT_MAIN), "dpi:600", DRX_PAR_FIX_2);
+    send("signal-script-scanner-changed", "second");
+    const drx_par_entry &dpi = *drx_par_get_entry(*script_module_get_drx_par(SLOT_MAIN), "dpi");
+    EXPECT_EQ(dpi.value, "200");
+    EXPECT_FALSE(dpi.fixed);
+    send("signal-script-scanner-changed", first.c_str());
+    EXPECT_EQ(dpi.value, "600");
+    EXPECT_TRUE(dpi.fixed);
+}
+
 TEST_F(main_window, ends_a_file_of_signals_that_goes_on_for_ever)
 {
     const std::string endless = home.file("endless", "signal-kvn-show-kvn\nagain\n");
