@@ -32,7 +32,7 @@ void put(kvn_cfg &file, const std::string &scanner, const scan_set &set, bool as
 {
     for (const set_row &row : ROWS) {
         const std::string &text = set.*row.text;
-        if (text.empty())
+        if (text.empty() && set.settings.empty())
             continue;
         const auto put_as = [&](const char *name) {
             kvn_cfg_id_set_str(file.root, id_of(row.group, scanner, name), text.c_str());
@@ -93,14 +93,13 @@ std::vector<scan_set> scan_sets_read(const std::string &job_files, const std::st
         if (!file || (!sets.empty() && of.empty()))
             break;
         // What the scanner has no value for stays as the job has it.
-        const int duplex = sets.empty() ? 0 : sets[0].tool_duplex;
-        scan_set &set = sets.emplace_back();
-        set.tool_duplex = duplex;
+        scan_set set = sets.empty() ? scan_set() : sets[0];
         for (const set_row &row : ROWS)
             if (const std::string id = id_of(row.group, of, row.last); kvn_cfg_search_item(file->root, id))
                 set.*row.text = kvn_cfg_id_get_str(file->root, id, "");
         if (const std::string id = id_of("ScanTool", of, "Duplex"); kvn_cfg_search_item(file->root, id))
             set.tool_duplex = kvn_cfg_id_get_int(file->root, id, 0);
+        sets.push_back(std::move(set));
     }
     return sets;
 }

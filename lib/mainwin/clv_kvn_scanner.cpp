@@ -14,6 +14,7 @@
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
+#include "scanner/drx_par_entry.h"
 #include "scanner/drx_par_str.h"
 #include "scanner/drx_par_update.h"
 #include "script/script_module.h"
@@ -72,10 +73,13 @@ void clv_kvn::set_up_scanner(bool connect)
         clv_scanner_edit_set_file(editor, gen_path({directory, scanner_id}).c_str());
         clv_scanner_edit_set_name(editor, scanner_id.c_str());
         clv_dialog_set_title(editor, lang_get_string("kvn", "Scanner ID does not exist, create."));
-        if (run_dialog(editor) != 0 && !is_gone && mode == KVN_MODE_SCAN)
-            mode = KVN_MODE_VIEWER;
-        if (is_gone || !job || mode == KVN_MODE_VIEWER)
+        const bool is_made = run_dialog(editor) == 0;
+        if (is_gone || !job)
             return;
+        if (!is_made) {
+            mode = KVN_MODE_VIEWER;
+            return;
+        }
     }
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
     host = scanner.host;
@@ -224,14 +228,14 @@ void clv_kvn::do_internal(const std::string &command)
 
 void clv_kvn::load_settings(drx_par &par)
 {
+    drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // by the job before
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
+        drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
         merge(par, set.settings, false);
         merge(par, set.fixed, true);
-        for (const auto text : {&scan_set::tool_front, &scan_set::tool_back})
-            if (!(set.*text).empty())
-                tool.*text = set.*text;
-        tool.tool_duplex = set.tool_duplex;
+        tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};
     }
+    drx_par_do_update(par, DRX_PAR_CHECK_ALL);
 }
 
 scan_set clv_kvn::current_set() const

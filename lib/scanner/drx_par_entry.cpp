@@ -246,8 +246,22 @@ int drx_par_entry_remove_enums_except(drx_par_entry &entry, std::string_view kep
     return 0;
 }
 
+void drx_par_entry_clr_fixed(drx_par_entry &entry, unsigned bits)
+{
+    if (!(entry.fixed & bits))
+        return;
+    entry.fixed &= ~bits;
+    entry.dirty |= DRX_PAR_DIRTY_STATE;
+    if (entry.fixed)
+        return;
+    // Whoever merges a fixed value also switches the setting off, or withdraws its other values.
+    drx_par_entry_set_sensitive(entry, true);
+    if (std::ranges::count(entry.enum_list, true, &drx_par_enum_entry::enabled) == 1)
+        drx_par_entry_enable_all_enum(entry);
+}
+
 void drx_par_entry_clr_fixed_all(drx_par &par, unsigned bits)
 {
     for (auto &entry : par.entries)
-        entry->fixed &= ~bits;
+        drx_par_entry_clr_fixed(*entry, bits);
 }

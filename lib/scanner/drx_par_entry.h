@@ -74,4 +74,6 @@ int drx_par_entry_add_enum(drx_par_entry &entry, const std::string &text); // co
 int drx_par_entry_remove_enum(drx_par_entry &entry, std::string_view text);
 int drx_par_entry_remove_enums_except(drx_par_entry &entry, std::string_view kept); // "jpeg+tiff"
 
+// What nothing fixes any more can be changed again, within the scanner's rules: those of the next update.
+void drx_par_entry_clr_fixed(drx_par_entry &entry, unsigned bits);
 void drx_par_entry_clr_fixed_all(drx_par &par, unsigned bits); // of every entry

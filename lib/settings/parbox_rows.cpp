@@ -277,13 +277,11 @@ void parbox_rows::set_lock(const std::string &name, bool on)
     drx_par_entry *entry = drx_par_get_entry(*par, name);
     if (!entry || on == (entry->fixed != 0)) // it only shows how things are
         return;
-    entry->dirty |= DRX_PAR_DIRTY_STATE;
-    entry->fixed = on ? entry->fixed | DRX_PAR_FIX_2 : entry->fixed & ~DRX_PAR_FIX_2;
-    if (!entry->fixed) {
-        // A template that fixes a setting also switches it off, or withdraws its other values.
-        drx_par_entry_set_sensitive(*entry, true);
-        if (std::ranges::count(entry->enum_list, true, &drx_par_enum_entry::enabled) == 1)
-            drx_par_entry_enable_all_enum(*entry);
+    if (on) {
+        entry->fixed |= DRX_PAR_FIX_2;
+        entry->dirty |= DRX_PAR_DIRTY_STATE;
+    } else {
+        drx_par_entry_clr_fixed(*entry, DRX_PAR_FIX_2);
     }
     drx_par_do_update(*par, on ? DRX_PAR_CHECK_CHANGED : DRX_PAR_CHECK_ALL);
 }

@@ -7,6 +7,7 @@
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_par_entry.h"
+#include "scanner/drx_par_update.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
@@ -93,6 +94,50 @@ TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are
     EXPECT_EQ(send("signal-kvn-default-settings"), 0);
     EXPECT_EQ(drx_par_get_entry(*settings, "colormode")->value, "truecolor");
     EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
+}
+
+TEST_F(main_window, locks_settings_only_in_the_job_where_the_user_did)
+{
+    const std::string other = make("default", "Other").pointer;
+    const auto dpi = []() -> drx_par_entry & {
+        return *drx_par_get_entry(*script_module_get_drx_par(SLOT_MAIN), "dpi");
+    };
+    EXPECT_EQ(clv_kvn_open_job(kvn, other, KVN_MODE_SCAN), 0);
+    send("signal-script-settings-set", "dpi:200");
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    drx_par_merge_par_str(*script_module_get_drx_par(SLOT_MAIN), "dpi:600", DRX_PAR_FIX_2);
+
+    EXPECT_EQ(clv_kvn_open_job(kvn, other, KVN_MODE_SCAN), 0);
+    EXPECT_EQ(dpi().value, "200");
+    send("signal-script-settings-set", "dpi:300");
+    EXPECT_EQ(dpi().value, "300");
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    EXPECT_EQ(dpi().value, "600");
+    EXPECT_TRUE(dpi().fixed);
+
+    dpi().fixed = 0;
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    EXPECT_FALSE(dpi().fixed);
+}
+
+TEST_F(main_window, locks_settings_only_for_the_scanner_where_the_user_did)
+{
+    const std::string first = kvn_scanner_cfg_get_chosen();
+    kvn_scanner_cfg second;
+    second.id = second.name = "second";
+    second.host = scanner.address();
+    kvn_scanner_cfg_write_file(second, KVN_ENV->path_cfg_scanner.c_str());
+    send("signal-script-scanner-changed", "second");
+    send("signal-script-settings-set", "dpi:200");
+    send("signal-script-scanner-changed", first.c_str());
+    drx_par_merge_par_str(*script_module_get_drx_par(SLOT_MAIN), "dpi:600", DRX_PAR_FIX_2);
+    send("signal-script-scanner-changed", "second");
+    const drx_par_entry &dpi = *drx_par_get_entry(*script_module_get_drx_par(SLOT_MAIN), "dpi");
+    EXPECT_EQ(dpi.value, "200");
+    EXPECT_FALSE(dpi.fixed);
+    send("signal-script-scanner-changed", first.c_str());
+    EXPECT_EQ(dpi.value, "600");
+    EXPECT_TRUE(dpi.fixed);
 }
 
 TEST_F(main_window, ends_a_file_of_signals_that_goes_on_for_ever)

@@ -132,10 +132,17 @@ TEST_F(scan_tool, has_the_same_regions_when_it_or_its_job_is_opened_again)
     kvn_cfg_id_set_int(properties->root, "JobProperties.ScantoolOpenMode", 1);
     EXPECT_EQ(kvn_cfg_write(*properties), 0);
     tool = nullptr;
-    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    for (int time = 0; time < 2; ++time) // also without a document in between
+        EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
     find();
     preview();
     EXPECT_EQ(clv_scan_tool_get_save_str(tool, DRX_FRONT), drawn);
+
+    send("signal-tool-remove-all");
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    find();
+    preview();
+    EXPECT_TRUE(clv_view_get_tool_root(view()).tools.empty());
 }
 
 TEST_F(scan_tool, brings_removed_regions_back_one_after_the_other)
