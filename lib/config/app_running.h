@@ -15,8 +15,8 @@ bool app_running(const char *name, bool raise);
 // two names can have a window for the second.
 void app_running_set_raise(std::function<void()> raise, const char *name = "");
 
-// Hands a command text to the program with that window name, and waits until it has run: 0. 1: its window is not
-// there yet. -1: no such program, or it ended first.
+// Hands a command text to the program with that window name, and waits until it has run: 0. 1: its window is
+// not there yet. -1: no such program, or it ended first.
 int app_command_send(const char *name, const std::string &text);
 
 // Runs a command text here, as if it had come from outside.

@@ -41,7 +41,7 @@ struct global_properties {
     bool check_image_sizes = true;  // after each scan, if the user wants it, too
     bool scanner_wakeup = false;    // connecting offers to wake a scanner that does not answer
     bool offer_color_depth = false; // 16 bit a colour
-    bool portable = false; // carried along with its data on a removable drive
+    bool portable = false;          // carried along with its data on a removable drive
     bool start_remote_ctrl_server = false;
 
     // Names chosen on the command line; they win over the environment's variables. Empty: none.

@@ -13,6 +13,6 @@ std::stop_token app_stop_on_signal();
 // those of replace_file, and what `clean` removes. Called once, before any thread is started.
 void app_clean_on_signal(std::function<void()> clean = nullptr);
 
-// For programs with windows: it calls `end`, of the last such call, on the thread that serves the default GLib
-// main context.
+// For programs with windows: it calls `end`, of the last such call, on the thread that serves the default
+// GLib main context.
 void app_end_on_signal(std::function<void()> end);

@@ -216,7 +216,8 @@ int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, int mode, 
             page->put_data({.typ = PUT_INFO, .file = file, .format = IMG_TYPE_PLACEHOLDER}) != 0)
             return 1;
     }
-    return page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0 || page->commit() != 0;
+    return page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0 ||
+           page->commit() != 0;
 }
 
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,

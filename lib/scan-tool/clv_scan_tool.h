@@ -22,7 +22,7 @@ void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int(const script
 GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool); // the ClvSettings in it
 // What "splitting" will be again without the tool; empty: the scanner has no such setting.
 const std::string &clv_scan_tool_get_splitting(GtkWidget *tool);
-bool clv_scan_tool_exit(GtkWidget *tool);               // asks whether to close its window. False: it stays
+bool clv_scan_tool_exit(GtkWidget *tool); // asks whether to close its window. False: it stays
 
 // ---- for the scans of the main window ----
 

@@ -70,7 +70,7 @@ struct signal_scope {
     const void *owner = nullptr; // the layout script whose own sends are meant
     const char *group = nullptr;
 };
-// The commands go with the widget. Without one they stay as long as the program. Those for a "placeholder" can
-// also be sent as "place-holder".
+// The commands go with the widget. Without one they stay as long as the program. Those for a "placeholder"
+// can also be sent as "place-holder".
 void kvn_script_signal_listen(GtkWidget *widget, std::vector<signal_command> commands,
                               const signal_scope &scope = {});

@@ -15,4 +15,4 @@ GtkWidget *finalize_window_queue(GtkWidget *top); // its ClvFinalize
 // kvn-finalize runs, which comes to the front.
 GtkWidget *finalize_init();
 void finalize_present(); // brings the queue to the front, wherever it is
-void finalize_deinit(); // at the end of the program: a running job goes on at its next start
+void finalize_deinit();  // at the end of the program: a running job goes on at its next start

@@ -88,9 +88,9 @@ TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are
 {
     const auto settings = script_module_get_drx_par(SLOT_MAIN);
     send("signal-script-settings-set", "colormode:lineart");
-    EXPECT_EQ(scan_sets_set_default(clv_img_mng_get_store(pages)->job_files,
-                                    "fileformat:png+colormode:truecolor"),
-              0);
+    EXPECT_EQ(
+        scan_sets_set_default(clv_img_mng_get_store(pages)->job_files, "fileformat:png+colormode:truecolor"),
+        0);
     EXPECT_EQ(send("signal-kvn-default-settings"), 0);
     EXPECT_EQ(drx_par_get_entry(*settings, "colormode")->value, "truecolor");
     EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
