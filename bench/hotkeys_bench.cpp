@@ -40,7 +40,7 @@ static void run_program(benchmark::State &state)
         signal_hotkey_parse_str("bench", "repeat signal \"signal-img-mng-image-forward\" until 1000");
     for (auto _ : state) {
         signal_hotkey_thread_start(program);
-        while (global_flags & ACTIVE_HOTKEY)
+        while (activities() & ACTIVE_HOTKEY)
             g_main_context_iteration(nullptr, TRUE);
     }
 }

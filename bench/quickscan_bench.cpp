@@ -16,7 +16,7 @@
 namespace
 {
 
-bool is_idle() { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }
+bool is_idle() { return !(activities() & ACTIVE_QUICK_SCAN); }
 
 // From the command until the page is on the screen.
 void scan_a_page(benchmark::State &state)

@@ -1,46 +1,130 @@
 #include "config/activity.h"
 
+#include "foundation/lang.h"
+
+#include <algorithm>
 #include <condition_variable>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 namespace
 {
 
-struct watchers {
-    std::mutex mutex;
+struct work {
+    unsigned kind;
+    std::string job;
+};
+
+struct register_of_works {
+    std::mutex mutex; // of the works
+    std::vector<work> works;
+
+    std::mutex waiting; // held while somebody looks whether he may go on
     std::condition_variable_any changed;
     std::vector<std::function<void()>> listeners;
 };
 
-watchers &all()
+register_of_works &all()
 {
-    static auto *const kept = new watchers; // threads may still work when the program ends
+    static auto *const kept = new register_of_works; // threads may still work when the program ends
     return *kept;
 }
 
-} // namespace
-
-void activity_changed()
+unsigned kinds_of(const std::vector<work> &works, const std::string &job)
 {
-    std::vector<std::function<void()>> listeners;
+    unsigned kinds = 0;
+    for (const work &each : works)
+        if (job.empty() || each.job == job)
+            kinds |= each.kind;
+    return kinds;
+}
+
+void change(const std::function<void(std::vector<work> &works)> &how)
+{
+    unsigned before = 0, now = 0;
     {
         std::lock_guard lock(all().mutex);
-        listeners = all().listeners;
+        before = kinds_of(all().works, {});
+        how(all().works);
+        now = kinds_of(all().works, {});
+    }
+    std::vector<std::function<void()>> listeners;
+    {
+        std::lock_guard lock(all().waiting);
+        if (before != now)
+            listeners = all().listeners;
     }
     all().changed.notify_all();
     for (const auto &listener : listeners)
         listener();
 }
 
-bool activity_wait(const std::function<bool()> &done, const std::stop_token &stop)
+} // namespace
+
+running::running(activity_kind kind, std::string job) : kind_(kind), job_(std::move(job))
 {
-    std::unique_lock lock(all().mutex);
-    return all().changed.wait(lock, stop, done);
+    change([this](std::vector<work> &works) { works.push_back({kind_, job_}); });
+}
+
+running::running(running &&other) noexcept : kind_(std::exchange(other.kind_, 0)), job_(std::move(other.job_))
+{
+}
+
+running &running::operator=(running &&other) noexcept
+{
+    running before(std::move(*this)); // ends when the new one is there: nobody sees a gap
+    kind_ = std::exchange(other.kind_, 0);
+    job_ = std::move(other.job_);
+    return *this;
+}
+
+running::~running()
+{
+    if (kind_)
+        change([this](std::vector<work> &works) {
+            works.erase(std::ranges::find_if(
+                works, [this](const work &each) { return each.kind == kind_ && each.job == job_; }));
+        });
+}
+
+unsigned activities(const std::string &job)
+{
+    std::lock_guard lock(all().mutex);
+    return kinds_of(all().works, job);
+}
+
+std::string activity_refusal(unsigned beside)
+{
+    const unsigned hinders = activities() & ~beside;
+    if (hinders & ACTIVE_HOTKEY)
+        return lang_get_string("hotkey", "Hotkey script active");
+    if (hinders & ACTIVE_ANY_SCAN)
+        return lang_get_string("scan_status", "Scan active");
+    if (hinders & ACTIVE_LUA)
+        return lang_get_string("hotkey", "Lua script active");
+    if (hinders & (ACTIVE_PAGES | ACTIVE_LOADING))
+        return lang_get_string("img_mng", "Image manager busy");
+    return {};
+}
+
+void activity_changed()
+{
+    {
+        std::lock_guard lock(all().waiting); // who has just looked, and goes to sleep, hears it, too
+    }
+    all().changed.notify_all();
+}
+
+bool activity_wait(const std::function<bool()> &done, const std::stop_token &stop,
+                   std::chrono::milliseconds patience)
+{
+    std::unique_lock lock(all().waiting);
+    return all().changed.wait_for(lock, stop, patience, done);
 }
 
 void activity_listen(std::function<void()> changed)
 {
-    std::lock_guard lock(all().mutex);
+    std::lock_guard lock(all().waiting);
     all().listeners.push_back(std::move(changed));
 }

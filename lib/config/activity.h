@@ -1,20 +1,64 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <stop_token>
+#include <string>
 
-// What the program is doing, in words that any thread sets and clears. Each change wakes whoever waits for
-// it.
+// What the program is doing. Whoever begins a work makes a `running` and moves it into the work, which ends
+// it when it has really ended, not when its window has given it up:
+//
+//     tasks.run([job, active = std::make_shared<running>(ACTIVE_PAGES, job->paths.capture)](...) { ... });
+//
+// Commands, buttons and the end of the program ask here, and nowhere else, whether their moment has come.
 
-void activity_changed();
+enum activity_kind : unsigned {
+    ACTIVE_SCAN = 0x01,       // into the open job
+    ACTIVE_QUICK_SCAN = 0x02, // into quick scan's pages
+    ACTIVE_SCAN_TOOL = 0x04,  // for a preview
+    ACTIVE_HOTKEY = 0x08,     // a hotkey program
+    ACTIVE_LUA = 0x10,        // a script
+    ACTIVE_PAGES = 0x20,      // pages are imported, moved, duplicated, made anew or put by a script
+    ACTIVE_LOADING = 0x40,    // the pages of a job are looked through; who leaves it loses nothing
+    // What a page still gets, such as its bar codes. It hinders nobody: who leaves the job waits for it.
+    ACTIVE_FINISHING = 0x80,
 
-// Waits until `done` holds, which looks at such words. False: a stop came first.
-bool activity_wait(const std::function<bool()> &done, const std::stop_token &stop);
+    ACTIVE_ANY_SCAN = ACTIVE_SCAN | ACTIVE_QUICK_SCAN | ACTIVE_SCAN_TOOL,
+    ACTIVE_WORK = ACTIVE_ANY_SCAN | ACTIVE_PAGES, // would be cut off; the buttons wait for its end
+};
 
-// From now on called after each change, on the thread that made it. Once at the start of a module.
+class running
+{
+public:
+    running() = default; // nothing
+    explicit running(activity_kind kind,
+                     std::string job = {}); // the capture directory of the job it works on
+    running(running &&other) noexcept;
+    running &operator=(running &&other) noexcept; // what it was has ended
+    ~running();                                   // wakes who waits, and tells the listeners
+
+private:
+    unsigned kind_ = 0;
+    std::string job_;
+};
+
+// The kinds that run; with a job: on its pages.
+unsigned activities(const std::string &job = {});
+// Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.
+std::string activity_refusal(unsigned beside);
+
+// Waits until `done` holds, which looks at such words. False: a stop came first, or patience has ended.
+bool activity_wait(const std::function<bool()> &done, const std::stop_token &stop,
+                   std::chrono::milliseconds patience = std::chrono::hours(1000));
+
+// From now on called when a kind of work begins that did not run, and when the last one of a kind has ended,
+// on the thread that did it, which may hold locks of its own: it posts what it wants. Once at the start of a
+// module.
 void activity_listen(std::function<void()> changed);
 
+// Other words that one waits for: any thread sets them, and each change wakes whoever waits.
+void activity_changed();
 template <class T>
 class activity
 {
@@ -22,16 +66,13 @@ public:
     activity(T value = {}) : value_(value) {}
 
     operator T() const { return value_; }
-    T operator=(T value) { return value_ = value, tell(value); }
-    T operator|=(T bits) { return tell(value_ |= bits); }
-    T operator&=(T bits) { return tell(value_ &= bits); }
-
-private:
-    std::atomic<T> value_;
-
-    static T tell(T value)
+    T operator=(T value)
     {
+        value_ = value;
         activity_changed();
         return value;
     }
+
+private:
+    std::atomic<T> value_;
 };

@@ -18,7 +18,6 @@ struct global_properties {
     bool korva_test = false;
     activity<bool> exiting = false; // the program ends: nobody waits any more
     bool exit_requested = false;
-    activity<bool> image_thread_active = false;
     bool asplit = false, msplit = false;
     int asplit_debug_level = 0, msplit_debug_level = 0;
     bool enter_leave_debug = false;
@@ -70,15 +69,3 @@ enum global_debug_flag : uint32_t {
 };
 
 void global_set_workspace(const char *id); // null: "00"
-
-// What the program is doing right now. Any thread sets and clears its own bits.
-enum global_activity : uint32_t {
-    ACTIVE_SCAN = 0x01, // also an import or a virtual rescan
-    ACTIVE_QUICK_SCAN = 0x02,
-    ACTIVE_SCAN_TOOL = 0x04,
-    ACTIVE_ANY_SCAN = 0x07,
-    ACTIVE_HOTKEY = 0x08,
-    ACTIVE_LUA = 0x10,
-    ACTIVE_ANY = 0x1f,
-};
-extern activity<uint32_t> global_flags;

@@ -44,7 +44,7 @@ struct clv_scan_ctrl {
     {
         clv_set_set_icon(duplex.set, "duplex");
         set_par(nullptr);
-        kvn_script_signal_listen(
+        kvn_script_signal_follow(
             self, {{"signal-script-settings-init", [this] { set_par(script_module_get_drx_par(slot)); }}});
         on_signal(self, "destroy", [this] { binding.hold(nullptr); });
     }

@@ -47,7 +47,7 @@ ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
         }
     }
     on_signal(frame, "show", [this] { update(); });
-    kvn_script_signal_listen(frame, {{"signal-script-user-changed", [this] { update(); }}});
+    kvn_script_signal_follow(frame, {{"signal-script-user-changed", [this] { update(); }}});
     update();
 }
 

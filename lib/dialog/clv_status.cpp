@@ -122,7 +122,7 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
     if (!self.line)
         return answer;
-    if (global_flags & ACTIVE_ANY && !self.work.empty()) // that may have been what refused a command
+    if (activities() && !self.work.empty()) // that may have been what refused a command
         clv_status_line_set_text(self.line, LINE_WORK, self.work.c_str());
     else
         clv_status_line_set_text(self.line, LINE_READY, lang_get_string("status", "Ready"));

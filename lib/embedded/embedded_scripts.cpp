@@ -145,7 +145,7 @@ void embedded_init(GtkWidget *window)
         embedded_job_vars_close();
         view_tools_forget();
     };
-    kvn_script_signal_listen(window, {{"signal-kvn-job-changed", end_job},
+    kvn_script_signal_follow(window, {{"signal-kvn-job-changed", end_job}, // scripts ask for each command
                                       {"signal-kvn-lua-load", [window] { lua_kvn_load(window); }},
                                       {"signal-kvn-embedded-select", [window] { select(window); }},
                                       {EXECUTE, execute}});
@@ -163,7 +163,7 @@ void lua_kvn_exec_file(const char *path, const char *function)
         modal_loop loop(nobody, nullptr);
         const auto runner = lua_kvn_thread_new(path, LUA_FILE);
         const auto ended = [&loop](const std::string &error) {
-            if (error.empty() && !(global_flags & ACTIVE_LUA)) // else that stays in the line
+            if (error.empty() && !(activities() & ACTIVE_LUA)) // else that stays in the line
                 put_status(lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
             loop.quit();
         };

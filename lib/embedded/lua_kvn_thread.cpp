@@ -1,6 +1,6 @@
 #include "embedded/lua_kvn_thread.h"
 
-#include "config/global_prop.h"
+#include "config/activity.h"
 #include "embedded/lua_functions.h"
 #include "embedded/lua_script.h"
 #include "foundation/app_stop.h"
@@ -22,29 +22,6 @@
 
 namespace
 {
-
-// Held while a script runs.
-class lua_activity
-{
-public:
-    lua_activity() { count(1); }
-    ~lua_activity() { count(-1); }
-    lua_activity(const lua_activity &) = delete;
-    lua_activity &operator=(const lua_activity &) = delete;
-
-private:
-    static void count(int change)
-    {
-        static std::mutex mutex;
-        static int running = 0;
-        std::lock_guard lock(mutex);
-        running += change;
-        if (running > 0)
-            global_flags |= ACTIVE_LUA;
-        else
-            global_flags &= ~uint32_t{ACTIVE_LUA};
-    }
-};
 
 // What the runner shares with its thread, which goes on alone when a script does not end.
 struct program {
@@ -186,7 +163,7 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
         its->stop = app_stop_new();
     }
     const bool started =
-        start_thread([its, active = std::make_shared<lua_activity>(), ended = std::move(ended),
+        start_thread([its, active = std::make_shared<running>(ACTIVE_LUA), ended = std::move(ended),
                       gone = runner.gone.get_token(),
                       name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
             const std::string error = its->run(name);

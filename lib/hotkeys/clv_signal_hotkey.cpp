@@ -93,7 +93,7 @@ clv_signal_hotkey::clv_signal_hotkey(GtkWidget *widget) : self(widget), composer
             hotkey_db_set_midi_callback(nullptr);
     });
     // Another window shows another view: the editor follows, unless there are changes to lose.
-    kvn_script_signal_listen(self, {{"signal-kvn-load-user-view", [this] {
+    kvn_script_signal_follow(self, {{"signal-kvn-load-user-view", [this] {
                                          if (!is_sending && !standalone && !clv_dialog_get_changed(self))
                                              reload_view();
                                      }}});

@@ -45,7 +45,7 @@ void hotkey_db_init(GtkWidget *window)
     hotkey_listen(window, [](unsigned value, unsigned state) {
         return find(hotkey_db_key_name(static_cast<int>(value), state));
     });
-    kvn_script_signal_listen(window, {{"signal-kvn-load-user-view", hotkey_db_load}});
+    kvn_script_signal_follow(window, {{"signal-kvn-load-user-view", hotkey_db_load}});
     kvn_script_remote_id_keys = [](const std::string &id) {
         return hotkey_labels_text(hotkey_db_get_label(bindings, id));
     };

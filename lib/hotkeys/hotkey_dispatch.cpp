@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "config/misc_check_scan_hotkey_active.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
@@ -34,7 +33,8 @@ bool title_on = false;
 // The buttons that a hotkey presses follow the state, which changes a moment after the scan has ended.
 bool is_busy()
 {
-    return global_flags & ACTIVE_ANY || kvn_script_signal_get_current_state() == STATE_SCAN_ACTIVE;
+    return activities() & ~unsigned{ACTIVE_FINISHING} ||
+           kvn_script_signal_get_current_state() == STATE_SCAN_ACTIVE;
 }
 
 bool may_interrupt()
@@ -45,7 +45,7 @@ bool may_interrupt()
 
 void tell_busy(GtkWidget *window)
 {
-    const std::string why = misc_check_scan_hotkey_active(global_flags & ACTIVE_ANY_SCAN, 0),
+    const std::string why = activity_refusal(0),
                       text = lang_get_string("common", "Busy") + (why.empty() ? "" : ": " + why);
     telling = true;
     clv_status_msg(window, icon_get("dlg_info"), text.c_str());
@@ -54,7 +54,7 @@ void tell_busy(GtkWidget *window)
 
 void update_title()
 {
-    const bool on = waiting || global_flags & ACTIVE_HOTKEY;
+    const bool on = waiting || activities() & ACTIVE_HOTKEY;
     if (std::exchange(title_on, on) != on && show_title)
         show_title(on);
 }
@@ -170,5 +170,5 @@ void hotkey_start()
         return;
     signal_hotkey_thread_init(signal_hotkey_pause);
     activity_listen([] { gui_post(run_waiting); });
-    kvn_script_signal_listen(nullptr, {{"signal-script-state-changed", run_waiting}});
+    kvn_script_signal_follow(nullptr, {{"signal-script-state-changed", run_waiting}});
 }

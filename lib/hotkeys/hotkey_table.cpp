@@ -91,7 +91,7 @@ void hotkey_table::set(hotkey_file file)
         object.set = [window = window_, press = the_same(file_, key)](int code, const char *) -> std::string {
             if (code != REMOTE_SET_CLICK)
                 return "ERROR \"no button\"";
-            if (global_flags & ACTIVE_HOTKEY)
+            if (activities() & ACTIVE_HOTKEY)
                 return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
             // Not at once: a window that the key opens would keep the peer waiting.
             gui_post([held = hold_widget(window), press] { hotkey_dispatch(held.get(), press); });

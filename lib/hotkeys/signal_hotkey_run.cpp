@@ -44,10 +44,12 @@ public:
         for (size_t pc = 0; program_->cmds[pc].cmd != cmd::EXIT; ++pc) {
             if (!handler_) {
                 if (!broken_)
-                    activity_wait([] { return is_ready() || global_prop.exiting; }, stop_);
+                    wait_for_turn(stop_);
                 if (broken_ || stop_.stop_requested() || global_prop.exiting)
                     pc = go_to_handler();
             }
+            if (handler_) // also what the stop was meant for ends first
+                wait_for_turn({});
             pc = execute(pc);
         }
     }
@@ -60,7 +62,11 @@ private:
     bool broken_ = false;
     size_t handler_ = 0; // the catch where it went on after an interruption; 0: there was none
 
-    static bool is_ready() { return !(global_flags & ACTIVE_ANY_SCAN) && !global_prop.image_thread_active; }
+    static void wait_for_turn(const std::stop_token &stop)
+    {
+        activity_wait([] { return !(activities() & (ACTIVE_WORK | ACTIVE_LOADING)) || global_prop.exiting; },
+                      stop);
+    }
 
     size_t go_to_handler()
     {
@@ -80,10 +86,7 @@ private:
         case cmd::SIGNAL:
         case cmd::PAUSE: {
             const auto step = [program = program_, pc] { do_step(program->cmds[pc]); };
-            if (stop_.stop_requested())
-                gui_post(step);
-            else
-                gui_ask(step, stop_);
+            gui_ask(step, handler_ ? std::stop_token() : stop_);
             break;
         }
         case cmd::UNTIL: {
@@ -125,7 +128,7 @@ public:
         std::lock_guard lock(mutex_);
         running_.request_stop();
         next_ = std::move(program);
-        global_flags |= ACTIVE_HOTKEY;
+        next_active_ = running(ACTIVE_HOTKEY);
         if (!thread_.joinable())
             thread_ = std::jthread([this](const std::stop_token &end) { serve(end); });
         changed_.notify_all();
@@ -135,16 +138,16 @@ public:
     {
         std::lock_guard lock(mutex_);
         running_.request_stop();
-        if (std::exchange(next_, nullptr) && !is_running_)
-            global_flags &= ~uint32_t{ACTIVE_HOTKEY};
+        next_ = nullptr;
+        next_active_ = {};
     }
 
 private:
     std::mutex mutex_;
     std::condition_variable_any changed_;
     signal_hotkey_ptr next_;
+    running next_active_;
     std::stop_source running_;
-    bool is_running_ = false;
     std::jthread thread_; // the last member: it uses the others
 
     void serve(const std::stop_token &end)
@@ -152,17 +155,15 @@ private:
         std::unique_lock lock(mutex_);
         while (changed_.wait(lock, end, [&] { return next_ != nullptr; })) {
             running_ = {};
-            is_running_ = true;
+            running active = std::move(next_active_);
             {
                 program_run program(std::exchange(next_, nullptr), running_.get_token());
                 lock.unlock();
                 program.run();
             }
             interuptable = -1;
+            active = {};
             lock.lock();
-            is_running_ = false;
-            if (!next_)
-                global_flags &= ~uint32_t{ACTIVE_HOTKEY};
         }
     }
 };
@@ -189,7 +190,7 @@ void signal_hotkey_set_stop() { thread().stop(); }
 
 void signal_hotkey_wait()
 {
-    activity_wait([] { return !(global_flags & ACTIVE_HOTKEY); }, {});
+    activity_wait([] { return !(activities() & ACTIVE_HOTKEY); }, {});
 }
 
 int signal_hotkey_execute_str(const char *text)

@@ -5,10 +5,11 @@
 #include <functional>
 
 // Runs hotkey programs, one at a time, on a thread of their own, and every step on the GUI thread. While a
-// scan runs or the pages of a job are being loaded, a program waits. ACTIVE_HOTKEY tells that there is one.
+// scan runs or the pages of a job are changed or loaded, a program waits. ACTIVE_HOTKEY tells that there is
+// one.
 //
-// A program that is stopped goes on behind the next "catch" whose "try" it is in; behind that it steps over
-// every other "try", and does not wait for what it sends.
+// A program that is stopped goes on behind the next "catch" whose "try" it is in, once what was stopped has
+// ended; behind that it steps over every other "try".
 
 // Stops what runs; the new program starts once that has ended. 0: started; 1: it is null, since it did not
 // compile, which the user is told.

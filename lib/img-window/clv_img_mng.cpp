@@ -18,7 +18,7 @@ clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
             return 0;
         },
         this);
-    kvn_script_signal_listen(self, commands());
+    kvn_script_signal_listen(self, commands(), {.refuse = [this](const char *why) { tell_info(why); }});
     on_signal(self, "realize", [this] {
         if (!grid)
             read_properties();
@@ -68,10 +68,18 @@ bool clv_img_mng_leave(GtkWidget *manager)
 {
     const widget_hold held = hold_widget(manager);
     clv_img_mng &self = manager_of(manager);
-    const bool left = self.leave_job();
+    const bool left = self.leave_job() && self.finish_pages();
     if (!self.is_gone)
         self.refresh(); // in case it stays open
     return left;
+}
+
+void clv_img_mng_stop(GtkWidget *manager)
+{
+    clv_img_mng &self = manager_of(manager);
+    self.work_stop.request_stop();
+    self.tasks.stop();
+    self.tasks.wait();
 }
 
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
@@ -86,13 +94,8 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
     return img_page_next_user_name(*self.store, mode, self.put_slot(), self.names->user_name_copy() != 0);
 }
 
-void clv_img_mng_set_lock(GtkWidget *manager, bool on)
-{
-    manager_of(manager).lock = on;
-    if (on)
-        manager_of(manager).typed = 0; // who asks for a page has done with the one before
-}
-bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).is_busy(); }
+void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }
+bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).activity() != 0; }
 
 bool clv_img_mng_views_busy(GtkWidget *manager)
 {

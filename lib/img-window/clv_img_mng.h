@@ -20,16 +20,18 @@ GtkWidget *clv_img_mng_new(int columns, int rows); // of the first start; the se
 // Opens the job of that capture directory, at its last page; null: none. False: it cannot be opened, which
 // was told, or the user stays with the one before.
 bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path);
-// Before its window or its job closes: what was typed is stored. False: it cannot be, and the user stays.
+// Before its window or its job closes: what was typed is stored, and the pages get all that they still get,
+// such as their bar codes. False: the user stays, since that cannot be done, or he has stopped it.
 bool clv_img_mng_leave(GtkWidget *manager);
+void clv_img_mng_stop(GtkWidget *manager); // what works on its pages, and waits for its end
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same; for any thread
 // That the next page goes on from, for an img_mng_put_mode; empty: none.
 std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode);
 
-// A scan holds the lock from its first page to its last, so that nobody changes the job between them.
-void clv_img_mng_set_lock(GtkWidget *manager, bool on);
-bool clv_img_mng_busy(GtkWidget *manager);       // the job is being changed
+// Who asks for a page has done with the one before: the next one is shown, whatever was typed a moment ago.
+void clv_img_mng_expect_page(GtkWidget *manager);
+bool clv_img_mng_busy(GtkWidget *manager);       // something works on the pages of its job
 bool clv_img_mng_views_busy(GtkWidget *manager); // a picture is not on the screen yet
 void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status); // else the status widget
 

@@ -25,27 +25,18 @@ int clv_img_mng::tell_error(const char *text) const
 
 bool clv_img_mng::refuses()
 {
-    if (!is_busy())
+    if (!(activity() & (ACTIVE_WORK | ACTIVE_LOADING)))
         return false;
-    LogPrint(LOG_TIME, "img_mng: lock=%d busy=%d\n", lock, is_loading || is_working);
-    tell_info(lang_get_string("img_mng", "Image manager busy"));
+    tell_info(activity_refusal(~(ACTIVE_WORK | unsigned{ACTIVE_LOADING})).c_str());
     return true;
 }
 
-signal_guard clv_img_mng::when_idle()
+bool clv_img_mng::waits_for_turn()
 {
-    return [this](const script_signal_call &) -> std::optional<int> {
-        const widget_hold held = hold_widget(self);
-        return refuses() || is_gone ? std::optional(1) : std::nullopt;
-    };
-}
-
-void clv_img_mng::end_work()
-{
-    is_working = false;
-    tell(lang_get_string("scan_status", "Ready"),
-         CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
-    follow_job();
+    const widget_hold held = hold_widget(self);
+    if (activity() & (ACTIVE_WORK | ACTIVE_LOADING))
+        signal_wait_for_turn(~(ACTIVE_WORK | unsigned{ACTIVE_LOADING}));
+    return !is_gone && !refuses() && !is_gone;
 }
 
 // ---- searches ----
@@ -152,8 +143,11 @@ void clv_img_mng::mark_page(const img_shown &page, bool on, bool run)
     };
     if (!page.slot)
         return;
-    if (lock) // a scan, which needs the job only for moments
-        tasks.run([mark, job = store](const std::stop_token &stop) { return mark(job, stop); }, show);
+    if (activity() & ACTIVE_SCAN) // which needs the job only for moments
+        tasks.run(
+            [mark, job = store, at_work = std::make_shared<running>(ACTIVE_FINISHING, store->paths.capture)](
+                const std::stop_token &stop) { return mark(job, stop); },
+            show);
     else if (refuses())
         refresh();
     else if (run)
@@ -201,7 +195,6 @@ int clv_img_mng::purge_versions()
 int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
-    const img_shown &page = current();
     constexpr unsigned NEW_VERSION =
         TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
     const bool is_rescan = view && clv_view_tools_present(view, NEW_VERSION);
@@ -209,9 +202,10 @@ int clv_img_mng::apply_tools()
         return 0;
     // The view forgets the turn that was asked for: if it cannot be done now, no later page gets it.
     const tool_parlist list = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST);
-    if (refuses())
+    if (!waits_for_turn())
         return 1;
-    if (!store || !page.slot || page.flags & PLACEHOLDER_PRESENT)
+    const img_shown &page = current();
+    if (!store || view != current_view() || !page.slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
     const tool_parlist to_read = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
@@ -243,17 +237,15 @@ int clv_img_mng::apply_tools()
 
 void clv_img_mng::begin_rescan()
 {
-    kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
     kvn_script_signal_send("signal-cmd", "record-try");
     kvn_script_signal_send("signal-intern-img-mng-cmd", "push-mode");
 }
 
-// Whatever came of it, buttons, recordings and the put mode are as they were.
+// Whatever came of it, recordings and the put mode are as they were.
 void clv_img_mng::end_rescan()
 {
     kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_script_signal_send("signal-intern-img-mng-cmd", "pop-mode");
-    kvn_script_change_state(nullptr, script_signal_get_default_state());
 }
 
 // ---- other pages ----

@@ -170,7 +170,8 @@ void clv_img_mng::build_pages()
         // Who draws on a page, or looks closely, stays there while a scan brings others.
         on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
             const bool is_drag = event->type == GDK_MOTION_NOTIFY && event->motion.state & GDK_BUTTON1_MASK;
-            if (lock && (is_drag || event->type == GDK_BUTTON_PRESS || event->type == GDK_SCROLL))
+            if (activity() & ACTIVE_SCAN &&
+                (is_drag || event->type == GDK_BUTTON_PRESS || event->type == GDK_SCROLL))
                 typed = g_get_monotonic_time();
             return false;
         });
@@ -267,7 +268,7 @@ void clv_img_mng::read_properties()
     show_index_box();
     const bool is_laid_out =
         !KVN_ENV || (direction == KVN_ENV->display_direction && gravity == KVN_ENV->scrollbar_gravity);
-    if (grid && (is_laid_out || is_busy())) // who is busy gets the new layout with the next grid
+    if (grid && (is_laid_out || activity())) // who is busy gets the new layout with the next grid
         refresh();
     else
         set_grid(columns, rows);
@@ -313,7 +314,7 @@ void clv_img_mng::open_fullscreen()
         close_fullscreen();
         return true;
     });
-    kvn_script_signal_listen(fullscreen,
+    kvn_script_signal_follow(fullscreen,
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);

@@ -3,6 +3,7 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
+#include "dialog/wait_for.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -75,6 +76,23 @@ bool clv_img_mng::leave_job()
     return left && !is_gone;
 }
 
+bool clv_img_mng::finish_pages()
+{
+    if (!store)
+        return true;
+    const std::string job = store->paths.capture;
+    const auto is_done = [&job] { return !(activities(job) & ACTIVE_FINISHING); };
+    if (is_done())
+        return true;
+    tell(lang_get_string("img_mng", "Bar codes and texts are being read (Abort ESC)"),
+         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    const bool done = wait_for([&is_done](const std::stop_token &stop) { activity_wait(is_done, stop); });
+    if (!is_gone)
+        tell(lang_get_string("scan_status", "Ready"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+    return done && !is_gone;
+}
+
 void clv_img_mng::close_job()
 {
     if (!store)
@@ -86,8 +104,8 @@ void clv_img_mng::close_job()
     for (guint *const timer : {&store_timer, &follow_timer, &list_idle})
         if (*timer)
             g_source_remove(std::exchange(*timer, 0));
-    producer = nullptr;
-    is_loading = is_working = false;
+    end(false);
+    is_loading = false;
     put_mode = PUT_APPEND;
     mode_stack.clear();
     std::ranges::fill(found, 0);
@@ -136,9 +154,11 @@ void clv_img_mng::take_settings(std::shared_ptr<drx_par> next)
 void clv_img_mng::load_list()
 {
     is_loading = true;
-    loader.run([job = store](
+    const auto at_work = std::make_shared<running>(ACTIVE_LOADING, store->paths.capture);
+    loader.run([job = store, at_work](
                    const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
-               [this](int) {
+               [this, at_work](int) {
+                   *at_work = {};
                    is_loading = false;
                    arrived = 0;
                    go_to(img_position_near(count(), count()));

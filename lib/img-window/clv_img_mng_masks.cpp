@@ -87,11 +87,12 @@ void clv_img_mng::mask_new_page(int slot)
                           : tool_misc_load_mask(store->paths.capture.c_str(), name.c_str(), MASK_MAIN);
     if (!mask || id.empty())
         return;
+    const auto at_work = std::make_shared<running>(ACTIVE_FINISHING, store->paths.capture);
     zones.run(
-        [job = store, slot, id, mask = *mask](const std::stop_token &stop) {
+        [job = store, slot, id, mask = *mask, at_work](const std::stop_token &stop) {
             return clv_do_after_scan(*job, slot, zones_on(mask, job->paths.file(IMAGE_FILE, id)), stop);
         },
-        [this, slot, id, mask = *mask](const std::vector<after_scan_zone> &read) {
+        [this, slot, id, mask = *mask, at_work](const std::vector<after_scan_zone> &read) {
             const img_list_entry entry = store->entry(slot);
             if (img_page_id(slot, entry) != id) // deleted meanwhile
                 return;

@@ -52,6 +52,7 @@ struct clv_img_mng {
     // ---- the job ----
     bool open_job(const std::string &capture);
     bool leave_job();
+    bool finish_pages(); // waits for what they still get; false: the user has stopped it
     void close_job();
     void set_index_forms();
     void load_list();
@@ -83,16 +84,15 @@ struct clv_img_mng {
     GtkWidget *current_view() const; // its ClvView; null: there are no pages yet
 
     // ---- what the operator does ----
-    bool is_busy() const { return is_loading || is_working || lock || (store && !store->idle()); }
-    bool refuses(); // because it is busy, and tells the user
-    signal_guard when_idle();
+    unsigned activity() const { return store ? activities(store->paths.capture) : 0; } // on its pages
+    bool refuses();        // because they are being changed, and tells the user
+    bool waits_for_turn(); // the same for who can wait a moment, in which the window may go
     int tell(const char *text, uint32_t flags) const { return clv_status_func_call(status, text, flags); }
     int tell_info(const char *text) const;
     int tell_error(const char *text) const;
     // What takes longer than a blink. No other command runs meanwhile, and the window lives on.
     template <class Work, class Show>
     void start(Work work, Show show);
-    void end_work();
     int search(img_search_kind kind, img_search_way way);
     bool remove(bool ask);
     // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
@@ -160,13 +160,14 @@ struct clv_img_mng {
     std::string told_current;
     std::vector<dir_check_entry> missing; // files that the job should have
 
-    bool is_loading = false, is_working = false, lock = false;
+    bool is_loading = false;
     bool has_index = false; // the job asks for index values
     bool is_refreshing = false, is_setting = false, is_gone = false;
     int put_mode = PUT_APPEND;
     std::vector<int> mode_stack;
     int found[4] = {};                         // by each img_search_kind, the position of the last match
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
+    running producing;                         // as long as they do
     int last_put = 0;                          // the slot of its last page
     clv_status_func status;
     guint key_snooper = 0;
@@ -183,14 +184,17 @@ struct clv_img_mng {
 template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
-    is_working = true;
     work_stop = {}; // a stop before it was not meant for it
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
-    tasks.run([work = std::move(work), job = store,
-               stop = work_stop.get_token()](const std::stop_token &) { return work(job, stop); },
-              [this, show = std::move(show)](const auto &result) {
-                  end_work();
+    const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);
+    tasks.run([work = std::move(work), job = store, stop = work_stop.get_token(),
+               at_work](const std::stop_token &) { return work(job, stop); },
+              [this, show = std::move(show), at_work](const auto &result) {
+                  *at_work = {}; // what it shows may be a question
+                  tell(lang_get_string("scan_status", "Ready"),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+                  follow_job();
                   show(result);
               });
 }

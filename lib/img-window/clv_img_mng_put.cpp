@@ -11,10 +11,12 @@
 
 int clv_img_mng::begin()
 {
-    if (!store || lock)
+    if (!store || activity() & (ACTIVE_WORK | ACTIVE_LOADING))
         return 1;
     store_edits();
     producer = img_transaction::begin(store, put_mode, put_slot());
+    if (producer)
+        producing = running(ACTIVE_PAGES, store->paths.capture);
     return producer ? 0 : 1;
 }
 
@@ -23,6 +25,7 @@ int clv_img_mng::end(bool commit)
     const std::unique_ptr<img_transaction> done = std::move(producer);
     const int error = done && commit ? done->commit() : 0;
     last_put = done && commit && !error ? done->slot() : 0;
+    producing = {};
     return error;
 }
 
@@ -132,7 +135,7 @@ GtkWidget *clv_img_mng_script(kvn_script &script, kvn_script_item &item, GtkWidg
         else if (name != row.usual)
             commands.push_back({name, [&self] { return int{!self.bring_back(0)}; }});
     }
-    kvn_script_signal_listen(manager, std::move(commands));
+    kvn_script_signal_follow(manager, std::move(commands));
     const std::string tells = kvn_script_get_str(item, "signal_status", "signal-kvn-status-put");
     clv_img_mng_set_status_func(manager, [tells](const char *text, uint32_t flags) {
         clv_status_record record = {text, flags};
@@ -152,13 +155,14 @@ std::span<const kvn_script_element> scr_img_mng_elements()
 std::vector<signal_command> clv_img_mng::put_commands()
 {
     return {
-        {"signal-img-mng-begin", when_idle(), [this] { return begin(); }},
-        {"signal-img-mng-new-image", [this](call now) { return new_image(*this, now); }},
-        {"signal-img-mng-put-data", [this](call now) { return put_data(*this, now); }},
-        {"signal-img-mng-commit", [this] { return end(true); }},
-        {"signal-img-mng-abort", [this] { return end(false); }},
-        {"signal-img-mng-image-start", [] { LogPrint(LOG_TIME, "signal-img-mng-image-start\n"); }},
-        {"signal-img-mng-image-ready",
+        {"signal-img-mng-begin", [this] { return begin(); }},
+        {"signal-img-mng-new-image", BESIDE_ANYTHING, [this](call now) { return new_image(*this, now); }},
+        {"signal-img-mng-put-data", BESIDE_ANYTHING, [this](call now) { return put_data(*this, now); }},
+        {"signal-img-mng-commit", BESIDE_ANYTHING, [this] { return end(true); }},
+        {"signal-img-mng-abort", BESIDE_ANYTHING, [this] { return end(false); }},
+        {"signal-img-mng-image-start", BESIDE_ANYTHING,
+         [] { LogPrint(LOG_TIME, "signal-img-mng-image-start\n"); }},
+        {"signal-img-mng-image-ready", BESIDE_ANYTHING,
          [this] {
              // Pages of a scanner have been looked at as they came.
              if (store && last_put && !(store->entry(last_put).flags & SCANNED_IMAGE_PRESENT))

@@ -134,7 +134,7 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
         clv_view_set_save_str(
             view, min_lex_convert_percent_to_chars(min_lex_split_msg_get_str(list, "tool", "")).c_str(),
             false);
-    if (view && angle > 0 && scale > 0 && !self.refuses())
+    if (view && angle > 0 && scale > 0)
         clv_view_rotate(view, angle, scale);
     return 0;
 }
@@ -241,11 +241,11 @@ std::vector<signal_command> clv_img_mng::commands()
 {
     describe_signals();
     using call = const script_signal_call &;
-    const signal_guard idle = when_idle();
     std::vector<signal_command> all = {
         // the job
-        {"signal-kvn-job-changed", [this] { return !open_job(script_module_get_job_capture_path()); }},
-        {"signal-img-mng-refresh-all", idle,
+        {"signal-kvn-job-changed", BESIDE_ANYTHING,
+         [this] { return !open_job(script_module_get_job_capture_path()); }},
+        {"signal-img-mng-refresh-all",
          [this] {
              if (store) // index values are made anew, which takes a while in a large job
                  start(
@@ -258,19 +258,25 @@ std::vector<signal_command> clv_img_mng::commands()
                          refresh();
                      });
          }},
-        {"signal-kvn-properties-changed",
+        {"signal-kvn-properties-changed", BESIDE_ANYTHING,
          [this] {
              if (grid)
                  read_properties();
          }},
-        {"signal-kvn-load-user-view", [this] { load_user_view(); }},
-        {"signal-kvn-exit",
+        {"signal-kvn-load-user-view", BESIDE_ANYTHING, [this] { load_user_view(); }},
+        {"signal-kvn-exit", BESIDE_ANYTHING,
          [this] {
              if (move_dialog)
                  gtk_widget_destroy(move_dialog);
          }},
-        {"signal-stop", [this] { work_stop.request_stop(); }},
-        {"signal-script-settings-init", [this] { take_settings(script_module_get_drx_par(SLOT_MAIN)); }},
+        {"signal-stop", BESIDE_ANYTHING,
+         [this] {
+             work_stop.request_stop();
+             if (!(activities() & ACTIVE_ANY_SCAN)) // whose next step ends it
+                 end(false);
+         }},
+        {"signal-script-settings-init", BESIDE_ANYTHING,
+         [this] { take_settings(script_module_get_drx_par(SLOT_MAIN)); }},
 
         // moving
         {"signal-img-mng-move-pos1", [this] { return !clv_img_mng_move_pos1(self); }},
@@ -279,8 +285,8 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-img-mng-image-back", [this] { return !clv_img_mng_move_back(self, 1); }},
         {"signal-img-mng-page-forward", [this] { return !clv_img_mng_move_forward(self, 0); }},
         {"signal-img-mng-page-back", [this] { return !clv_img_mng_move_back(self, 0); }},
-        {"signal-img-mng-goto-image", idle, [this](call now) { return go_to_image(*this, now); }},
-        {"signal-img-mng-set-focus", idle,
+        {"signal-img-mng-goto-image", [this](call now) { return go_to_image(*this, now); }},
+        {"signal-img-mng-set-focus",
          [this](call now) {
              int viewer = 0;
              now.read({msg_request::integer("viewer", viewer)});
@@ -289,36 +295,37 @@ std::vector<signal_command> clv_img_mng::commands()
          }},
 
         // the pages on show
-        {"signal-img-mng-set-viewer-x-y", idle,
+        {"signal-img-mng-set-viewer-x-y",
          [this](call now) {
              const auto size = clv_str_get_width_height(now.message ? now.message : "1x2");
              return size ? !set_grid(size->width, size->height) : 1;
          }},
-        {"signal-img-mng-window-count", idle, [this](call now) { return change_grid(*this, now); }},
-        {"signal-img-mng-fullscreen", [this] { open_fullscreen(); }},
-        {"signal-img-mng-show-view-page", [this](call now) { set_tab(*this, now); }},
-        {"signal-img-mng-set-tool",
+        {"signal-img-mng-window-count", [this](call now) { return change_grid(*this, now); }},
+        {"signal-img-mng-fullscreen", BESIDE_ANYTHING, [this] { open_fullscreen(); }},
+        {"signal-img-mng-show-view-page", BESIDE_ANYTHING, [this](call now) { set_tab(*this, now); }},
+        {"signal-img-mng-set-tool", BESIDE_ANYTHING,
          [this](call now) {
              GtkWidget *const view = current_view();
              return view ? clv_view_cmd_do_msg(view, now.message) : 0;
          }},
-        {"signal-img-mng-external-viewer", idle, [this] { return view_outside(); }},
-        {"signal-img-mng-save", idle, [this] { return save_image(); }},
-        {"signal-img-mng-save-support", idle, [this] { return save_package(); }},
-        {"signal-img-mng-print", idle, [this] { return print(); }},
-        {"signal-img-mng-intern-set", [] { LogPrint(LOG_TIME, "signal-img-mng-intern-set\n"); }},
-        {"signal-img-mng-intern-get", [this](call now) { return tell_current(*this, now); }},
-        {"signal-img-mng-debug", idle, [this](call now) { return debug(*this, now); }},
+        {"signal-img-mng-external-viewer", [this] { return view_outside(); }},
+        {"signal-img-mng-save", [this] { return save_image(); }},
+        {"signal-img-mng-save-support", [this] { return save_package(); }},
+        {"signal-img-mng-print", [this] { return print(); }},
+        {"signal-img-mng-intern-set", BESIDE_ANYTHING,
+         [] { LogPrint(LOG_TIME, "signal-img-mng-intern-set\n"); }},
+        {"signal-img-mng-intern-get", BESIDE_ANYTHING, [this](call now) { return tell_current(*this, now); }},
+        {"signal-img-mng-debug", [this](call now) { return debug(*this, now); }},
 
         // marks
-        {"signal-img-mng-mark-image", idle, [this] { mark_page(current(), true, false); }},
-        {"signal-img-mng-unmark-image", idle, [this] { mark_page(current(), false, false); }},
-        {"signal-img-mng-mark-all-images", idle,
+        {"signal-img-mng-mark-image", [this] { mark_page(current(), true, false); }},
+        {"signal-img-mng-unmark-image", [this] { mark_page(current(), false, false); }},
+        {"signal-img-mng-mark-all-images",
          [this] {
              if (store)
                  mark_pages(1, count(), true);
          }},
-        {"signal-img-mng-unmark-all-images", idle,
+        {"signal-img-mng-unmark-all-images",
          [this] {
              if (store)
                  mark_pages(1, count(), false);
@@ -337,37 +344,37 @@ std::vector<signal_command> clv_img_mng::commands()
              now.read({msg_request::integer("pos", where)});
              return !bring_back(where);
          }},
-        {"signal-img-mng-delete-all-messages", idle,
+        {"signal-img-mng-delete-all-messages",
          [this] {
              if (store)
                  img_job_delete_messages(*store);
              refresh();
          }},
-        {"signal-img-mng-delete-message", idle,
+        {"signal-img-mng-delete-message",
          [this] {
              if (store && current().slot)
                  img_job_delete_messages(*store, current().slot);
              refresh();
          }},
-        {"signal-img-mng-append-placeholder", idle, [this] { return put_place_holder(put_mode); }},
-        {"signal-img-mng-insert-placeholder", idle, [this] { return put_place_holder(PUT_INSERT); }},
-        {"signal-img-mng-replace-with-placeholder", idle, [this] { return put_place_holder(PUT_REPLACE); }},
-        {"signal-img-mng-import-images", idle, [this] { return choose_import(); }},
-        {"signal-img-mng-move-images", idle, [this] { open_move_dialog(); }},
-        {"signal-img-mng-intern-exec-move-list", idle, [this](call now) { return move_list(*this, now); }},
-        {"signal-img-mng-cmd", idle,
+        {"signal-img-mng-append-placeholder", [this] { return put_place_holder(put_mode); }},
+        {"signal-img-mng-insert-placeholder", [this] { return put_place_holder(PUT_INSERT); }},
+        {"signal-img-mng-replace-with-placeholder", [this] { return put_place_holder(PUT_REPLACE); }},
+        {"signal-img-mng-import-images", [this] { return choose_import(); }},
+        {"signal-img-mng-move-images", [this] { open_move_dialog(); }},
+        {"signal-img-mng-intern-exec-move-list", [this](call now) { return move_list(*this, now); }},
+        {"signal-img-mng-cmd",
          [this](call now) {
              std::string command;
              now.read({msg_request::str("cmd", command, "default")});
              if (command == "list-missing-files")
                  list_missing();
          }},
-        {"signal-img-mng-duplicate-image", idle, [this] { return duplicate(); }},
-        {"signal-kvn-virtual-rescan", [this] { return apply_tools(); }},
-        {"signal-kvn-virtual-rescan-confirm", [this] { return apply_tools(); }},
-        {"signal-kvn-virtual-rescan-undo", idle, [this] { return take_back(false); }},
-        {"signal-kvn-virtual-rescan-undo-all", idle, [this] { return take_back(true); }},
-        {"signal-img-mng-purge-version-files", idle, [this] { return purge_versions(); }},
+        {"signal-img-mng-duplicate-image", [this] { return duplicate(); }},
+        {"signal-kvn-virtual-rescan", BESIDE_ANYTHING, [this] { return apply_tools(); }},
+        {"signal-kvn-virtual-rescan-confirm", BESIDE_ANYTHING, [this] { return apply_tools(); }},
+        {"signal-kvn-virtual-rescan-undo", [this] { return take_back(false); }},
+        {"signal-kvn-virtual-rescan-undo-all", [this] { return take_back(true); }},
+        {"signal-img-mng-purge-version-files", [this] { return purge_versions(); }},
 
         // where the next pages go
         {"signal-img-mng-set-mode",
@@ -386,10 +393,10 @@ std::vector<signal_command> clv_img_mng::commands()
          [this](call now) {
              return !set_mode(script_signal_check_on_off(now.message) ? PUT_REPLACE : PUT_APPEND);
          }},
-        {"signal-intern-img-mng-cmd", [this](call now) { return do_internal(*this, now); }},
+        {"signal-intern-img-mng-cmd", BESIDE_ANYTHING, [this](call now) { return do_internal(*this, now); }},
     };
     for (const search_row &row : searches())
-        all.push_back({row.signal, idle, [this, &row](call now) {
+        all.push_back({row.signal, [this, &row](call now) {
                            const int found_at = search(row.kind, row.way);
                            if (now.result && row.way == GO_NEXT && row.kind == SEARCH_IMAGE)
                                *now.result = std::to_string(found_at);
@@ -397,19 +404,20 @@ std::vector<signal_command> clv_img_mng::commands()
                                tell_info(row.none);
                            return found_at ? 0 : row.result;
                        }});
-    all.push_back({"signal-img-mng-view-fullscreen", idle, [this] {
+    all.push_back({"signal-img-mng-view-fullscreen", [this] {
                        GtkWidget *const view = current_view();
                        return view && clv_view_fullscreen_open(view) ? 0 : 1;
                    }});
-    for (signal_command &command : view_commands(
-             "signal-img-mng", [this] { return current_view(); }, idle))
+    for (signal_command &command : view_commands("signal-img-mng", [this] { return current_view(); }))
         all.push_back(std::move(command));
     for (const auto &row : TABS)
-        all.push_back({row.signal, [this, &row] {
+        all.push_back({row.signal, BESIDE_ANYTHING, [this, &row] {
                            for (const view_place &view : views)
                                clv_img_view_set_tab(view.page, row.tab);
                        }});
     for (const auto &more : {put_commands(), page_mask_commands()})
         all.insert(all.end(), more.begin(), more.end());
+    for (signal_command &command : all)
+        command.beside |= ACTIVE_HOTKEY | ACTIVE_LUA; // each of their commands waits for its turn
     return all;
 }

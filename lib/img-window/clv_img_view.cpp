@@ -80,7 +80,7 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
                              clv_view_set_focus(page->view);
                      }),
                      this);
-    kvn_script_signal_listen(self, {{"signal-workspace-save", [this] { save_workspace(); }},
+    kvn_script_signal_follow(self, {{"signal-workspace-save", [this] { save_workspace(); }},
                                     {"signal-workspace-load", [this] { load_workspace(); }},
                                     {"signal-kvn-properties-changed", [this] {
                                          show_index_box();

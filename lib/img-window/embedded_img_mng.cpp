@@ -1,7 +1,6 @@
 #include "img-window/embedded_members.h"
 
 #include "foundation/log.h"
-#include "platform/stop.h"
 #include "view/clv_view.h"
 
 #include <cmath>
@@ -51,12 +50,13 @@ GtkWidget *embedded_img_mng()
 
 int embedded_img_mng_wait_for_ready(const std::stop_token &stop)
 {
-    constexpr std::chrono::milliseconds PAUSE{10};
     if (g_main_context_is_owner(nullptr)) // the GUI thread, which must not wait for itself
         return 0;
-    while (with_img_mng(stop, false, [](const clv_img_mng &self) { return self.is_busy(); }))
-        if (stop_wait(stop, PAUSE))
-            return 1;
+    const std::string job = with_img_mng(stop, std::string(), [](const clv_img_mng &self) {
+        return self.store ? self.store->paths.capture : "";
+    });
+    if (!job.empty())
+        activity_wait([&job] { return !activities(job); }, stop);
     return stop.stop_requested();
 }
 

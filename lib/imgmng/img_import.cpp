@@ -16,7 +16,6 @@
 #include "image/clv_tiff.h"
 #include "image/img_bmp.h"
 #include "image/tiff_page.h"
-#include "imgmng/img_active.h"
 #include "imgmng/img_package.h"
 #include "users/modes.h"
 
@@ -305,7 +304,10 @@ void tell(const std::string &text)
     signal_hook_send("signal-kvn-status-line", text.empty() ? nullptr : text.c_str(), SIGNAL_FROM_PROGRAM);
 }
 
-struct active_import : img_active {
+struct active_import {
+    running work;
+
+    explicit active_import(const img_store &store) : work(ACTIVE_PAGES, store.paths.capture) {}
     ~active_import() { tell(""); }
 };
 
@@ -314,7 +316,7 @@ struct active_import : img_active {
 img_import_result img_import(const std::shared_ptr<img_store> &store, const img_import_job &job,
                              const std::stop_token &stop)
 {
-    const active_import active;
+    const active_import active(*store);
     import_run run(store, job, stop);
     for (size_t i = 0; i < job.files.size() && !stop.stop_requested(); ++i) {
         const std::string &file = job.files[i];
@@ -335,7 +337,7 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
 
 int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::stop_token &stop)
 {
-    const active_import active;
+    const active_import active(*store);
     const auto page = img_transaction::begin(store, PUT_INSERT, slot, stop);
     const img_list_entry old = store->entry(slot);
     const std::string id = img_page_id(slot, old);

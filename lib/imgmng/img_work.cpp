@@ -38,6 +38,7 @@ img_work::img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<clv_loc
       paths(store->paths),
       head(store->head()),
       files(paths.capture, ++head.trans_count),
+      active_(ACTIVE_FINISHING, paths.capture),
       lock_(std::move(lock))
 {
 }

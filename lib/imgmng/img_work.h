@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/activity.h"
 #include "foundation/clv_lock.h"
 #include "imgmng/img_change.h"
 #include "imgmng/img_store.h"
@@ -41,6 +42,7 @@ private:
     img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<clv_lock> lock);
     bool is_taken(const std::string &id);
 
+    running active_; // before the lock: who waits for its end finds the job free
     std::unique_ptr<clv_lock> lock_;
     std::optional<std::set<std::string>> ids_; // of all pages, once somebody had to ask
     bool open_ = true;

@@ -10,7 +10,6 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "image/img_raster.h"
-#include "imgmng/img_active.h"
 #include "imgmng/img_transaction.h"
 #include "platform/stop.h"
 #include "users/modes.h"
@@ -264,7 +263,7 @@ virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store
     virtual_rescan_result result;
     std::string script_error;
     {
-        const img_active active;
+        const running active(ACTIVE_PAGES, store->paths.capture);
         tell_working(lang_get_string("scan_status", "Working"));
         rescan_run run(store, rescan, stop);
         result = run.run();

@@ -181,7 +181,7 @@ void clv_job::listen()
         if (gtk_widget_get_visible(button) && gtk_widget_is_sensitive(button))
             gtk_button_clicked(GTK_BUTTON(button));
     };
-    kvn_script_signal_listen(self, {{"signal-job-exit", [this] { clv_dialog_quit(self, JOB_EXIT_CANCEL); }},
+    kvn_script_signal_follow(self, {{"signal-job-exit", [this] { clv_dialog_quit(self, JOB_EXIT_CANCEL); }},
                                     {"signal-job-show-view-page",
                                      [this](const script_signal_call &call) {
                                          std::string tab = "job";

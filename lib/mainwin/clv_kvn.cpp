@@ -43,7 +43,8 @@ clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(null
     for (auto commands : {&clv_kvn::window_commands, &clv_kvn::job_commands, &clv_kvn::finalize_commands,
                           &clv_kvn::scanner_commands, &clv_kvn::scan_commands, &clv_kvn::hotkey_commands,
                           &clv_kvn::other_commands})
-        kvn_script_signal_listen(self, (this->*commands)());
+        kvn_script_signal_listen(self, (this->*commands)(),
+                                 {.refuse = [this](const char *why) { tell_info(why); }});
     finalize_init();
     on_signal(self, "show", [this] {
         kvn_script_signal_send("signal-kvn-load-user-view");
@@ -151,7 +152,7 @@ void clv_kvn::destroy()
         return;
     --main_windows;
     hotkey_set_title_func(nullptr);
-    close_job();
+    end_job();
     engine = nullptr;
     if (hotkey_dialog)
         gtk_widget_destroy(hotkey_dialog);
@@ -215,9 +216,14 @@ void clv_kvn::set_title()
 
 // ---- its end ----
 
-bool clv_kvn::exit()
+bool clv_kvn::exit(unsigned own)
 {
     const widget_hold held = hold_widget(self);
+    if (!global_prop.exit_requested)
+        if (const std::string why = signal_wait_for_turn(own | ACTIVE_LOADING); !why.empty() && !is_gone)
+            return tell_info(why.c_str()), is_gone;
+    if (is_gone)
+        return true;
     if (!global_prop.exit_requested &&
         tell(lang_get_string("common", "Exit Y/N ?"),
              CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) != ANSWER_YES) {
@@ -230,7 +236,7 @@ bool clv_kvn::exit()
     if (!global_prop.exit_requested && !leave())
         return is_gone;
     global_prop.exit_requested = true;
-    close_job();
+    end_job();
     app_stop_set();
     misc_destroy();
     return true;
@@ -243,6 +249,7 @@ void clv_kvn::stop_all()
     app_stop_set();
     signal_hotkey_set_stop();
     kvn_script_signal_file_test_stop();
+    is_stopped = true;
     drx_scan_stop(*engine);
 }
 
@@ -254,13 +261,13 @@ std::vector<signal_command> clv_kvn::window_commands()
         exit();
     };
     return {
-        {"signal-stop", [this] { stop_all(); }},
-        {"signal-batch-stop",
+        {"signal-stop", BESIDE_ANYTHING, [this] { stop_all(); }},
+        {"signal-batch-stop", BESIDE_ANYTHING,
          [this] {
              kvn_script_signal_file_test_stop();
              drx_scan_batch_stop(*engine);
          }},
-        {"signal-kvn-status-line",
+        {"signal-kvn-status-line", BESIDE_ANYTHING,
          [this](call now) {
              std::string text;
              int flags = 0;
@@ -270,43 +277,44 @@ std::vector<signal_command> clv_kvn::window_commands()
                  return tell_ready(), 0;
              return tell(text.c_str(), static_cast<uint32_t>(flags));
          }},
-        {"signal-set-variable",
+        {"signal-set-variable", BESIDE_ANYTHING,
          [this](call now) {
              now.read({msg_request::integer("batch_delay", batch_delay, batch_delay),
                        msg_request::integer("batch_start_delay", batch_start_delay, batch_start_delay),
                        msg_request::integer("image_delay", image_delay, image_delay),
                        msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
          }},
-        {"signal-workspace-load", [this] { set_title(); }},
-        {"signal-script-user-changed",
+        {"signal-workspace-load", BESIDE_ANYTHING, [this] { set_title(); }},
+        {"signal-script-state-changed", BESIDE_ANYTHING, [this] { show_activity(); }},
+        {"signal-script-user-changed", BESIDE_ANYTHING,
          [this] {
              modes_user_changed(
                  [](const char *signal, bool on) { kvn_script_signal_set_sensitive(nullptr, signal, on); });
              set_title();
          }},
-        {"signal-kvn-load-user-view", [this] { load_user_view(); }},
-        {"signal-kvn-fullscreen",
+        {"signal-kvn-load-user-view", BESIDE_ANYTHING, [this] { load_user_view(); }},
+        {"signal-kvn-fullscreen", BESIDE_ANYTHING,
          [this] {
              if (top)
                  gtk_window_fullscreen(top);
          }},
-        {"signal-kvn-unfullscreen",
+        {"signal-kvn-unfullscreen", BESIDE_ANYTHING,
          [this] {
              if (top)
                  gtk_window_unfullscreen(top);
          }},
-        {"signal-kvn-show-kvn",
+        {"signal-kvn-show-kvn", BESIDE_ANYTHING,
          [this] {
              if (top)
                  gtk_window_present(top);
          }},
-        {"signal-exit", exit_now},
-        {"signal-kvn-exit",
+        {"signal-exit", BESIDE_ANYTHING, exit_now},
+        {"signal-kvn-exit", BESIDE_ANYTHING,
          [this, exit_now](call now) {
              const std::string_view how = now.message ? now.message : "";
              if (how == "now" || how == "quick")
                  return exit_now();
-             exit();
+             exit(now.own);
          }},
     };
 }
@@ -317,5 +325,5 @@ int clv_kvn_open_job(GtkWidget *kvn, const std::string &job_file, clv_kvn_mode m
 {
     return kvn_of(kvn).open_job(job_file, mode);
 }
-void clv_kvn_close_job(GtkWidget *kvn) { kvn_of(kvn).close_job(); }
+void clv_kvn_close_job(GtkWidget *kvn) { kvn_of(kvn).end_job(); }
 bool clv_kvn_if_job_open(GtkWidget *kvn) { return kvn_of(kvn).job.has_value(); }

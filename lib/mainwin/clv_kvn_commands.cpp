@@ -30,24 +30,6 @@ int open_url(const std::string &address)
 
 } // namespace
 
-signal_guard clv_kvn::when_free(bool scans_count)
-{
-    return signal_when_free([this, scans_count] { return scans_count && is_scanning; },
-                            [this](const char *why) { tell_info(why); });
-}
-
-bool clv_kvn::leave() { return may_leave_quick_scan() && !is_gone && clv_img_mng_leave(img_mng) && !is_gone; }
-
-signal_guard clv_kvn::when_leaving()
-{
-    return [this, free = when_free(true)](const script_signal_call &call) -> std::optional<int> {
-        const widget_hold held = hold_widget(self);
-        if (const std::optional<int> refused = free(call))
-            return refused;
-        return leave() ? std::nullopt : std::optional(0);
-    };
-}
-
 int clv_kvn::log_in(const script_signal_call &call, bool for_one_action)
 {
     if (!modes_check_enabled())
@@ -105,7 +87,6 @@ int clv_kvn::open_manual()
 std::vector<signal_command> clv_kvn::other_commands()
 {
     using call = const script_signal_call &;
-    const signal_guard free = when_free();
     const auto run = [this](GtkWidget *(*make)()) {
         return [this, make] {
             const widget_hold held = hold_widget(self);
@@ -115,14 +96,14 @@ std::vector<signal_command> clv_kvn::other_commands()
         };
     };
     return {
-        {"signal-kvn-settings", free,
+        {"signal-kvn-settings",
          [this] {
              const auto order =
                  clv_read_file(kvn_env_check_view_file("scripte", "kvn-parbox.kvn-cfg").c_str());
              clv_settings_parbox(settings, order ? order->c_str() : nullptr, true);
          }},
-        {"signal-kvn-login", [this](call now) { return log_in(now, false); }},
-        {"signal-kvn-login-temp", [this](call now) { return log_in(now, true); }},
+        {"signal-kvn-login", BESIDE_ANYTHING, [this](call now) { return log_in(now, false); }},
+        {"signal-kvn-login-temp", BESIDE_ANYTHING, [this](call now) { return log_in(now, true); }},
         {"signal-kvn-logout",
          [this](call now) {
              modes_set_mode(MODE_NOBODY);
@@ -132,24 +113,27 @@ std::vector<signal_command> clv_kvn::other_commands()
          }},
         {"signal-kvn-user-list", [this] { clv_user_management(self); }},
         {"signal-kvn-select-user-view", [this] { return choose_view(); }},
-        {"signal-kvn-properties", free, [this] { change_properties(); }},
-        {"signal-kvn-global-symbols", free, run(clv_global_symbols_new)},
-        {"signal-kvn-global-vars", free,
+        {"signal-kvn-properties", [this] { change_properties(); }},
+        {"signal-kvn-global-symbols", run(clv_global_symbols_new)},
+        {"signal-kvn-global-vars", ACTIVE_LOADING,
          [this] {
              const widget_hold held = hold_widget(self);
-             const std::string before = leave_job(); // its names may use them
+             const std::string before = job ? job->file : "";
+             if (!leave()) // its names may use them
+                 return 1;
              run_dialog(clv_global_vars_new());
              return is_gone ? 0 : return_to(before);
          }},
-        {"signal-kvn-help", free, [this] { return open_manual(); }},
-        {"signal-open-url", [](call now) { return open_url(now.message ? now.message : ""); }},
-        {"signal-kvn-dont-push",
+        {"signal-kvn-help", ACTIVE_WORK | ACTIVE_LOADING, [this] { return open_manual(); }},
+        {"signal-open-url", BESIDE_ANYTHING,
+         [](call now) { return open_url(now.message ? now.message : ""); }},
+        {"signal-kvn-dont-push", BESIDE_ANYTHING,
          [this] {
              tell(lang_get_string("kvn", "Don't push this button anoymore"),
                   CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
          }},
-        {"signal-kvn-about", [this] { clv_about(self); }},
-        {"signal-kvn-save-log",
+        {"signal-kvn-about", BESIDE_ANYTHING, [this] { clv_about(self); }},
+        {"signal-kvn-save-log", BESIDE_ANYTHING,
          [this] {
              kvn_debug_save_log_files(self, kvn_env_log_file("KVN_LOG_FILE").c_str(), "\nSaved by user\n");
          }},

@@ -45,7 +45,9 @@ int clv_kvn::finalize(const finalize_row &row)
     const widget_hold held = hold_widget(self);
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Please load a job")), 1;
-    const std::string file = leave_job();
+    const std::string file = job->file;
+    if (!leave())
+        return 1;
     const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0));
     return is_gone ? 0 : end_finalize(row, file, result);
 }
@@ -75,10 +77,10 @@ void clv_kvn::choose_next_job()
 
 std::vector<signal_command> clv_kvn::finalize_commands()
 {
-    std::vector<signal_command> all = {{"signal-finalize-present", finalize_present}};
+    std::vector<signal_command> all = {{"signal-finalize-present", BESIDE_ANYTHING, finalize_present}};
     for (const finalize_row &row : ROWS)
         if (row.signal)
-            all.push_back({row.signal, when_leaving(), [this, &row](const script_signal_call &call) {
+            all.push_back({row.signal, ACTIVE_LOADING, [this, &row](const script_signal_call &call) {
                                if (&row != ROWS || !call.message || !*call.message)
                                    return finalize(row);
                                std::string command;

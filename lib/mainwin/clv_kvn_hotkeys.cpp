@@ -49,7 +49,7 @@ std::vector<signal_command> clv_kvn::hotkey_commands()
 {
     using call = const script_signal_call &;
     return {
-        {"signal-hotkey-edit", when_free(), [this](call now) { return edit_hotkeys(now.message); }},
+        {"signal-hotkey-edit", [this](call now) { return edit_hotkeys(now.message); }},
         {"signal-sidebar-edit",
          [this](call now) {
              std::string editor;

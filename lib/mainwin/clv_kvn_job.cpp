@@ -15,7 +15,6 @@
 #include "platform/gui_call.h"
 #include "scanner/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
-#include "script/clv_script.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 
@@ -26,8 +25,9 @@
 int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
 {
     const widget_hold held = hold_widget(self);
-    close_job();
-    if (is_gone || file.empty())
+    if (!leave())
+        return 1;
+    if (file.empty())
         return 0;
     if (!clv_exists(file.c_str())) {
         LogPrint(LOG_TIME, "%s: WARNING >%s< does not exist\n", __func__, file.c_str());
@@ -49,7 +49,6 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
         set_up_scanner(true);
     if (is_gone || !job)
         return 0;
-    script_signal_set_default_state(mode == KVN_MODE_SCAN ? STATE_SCAN_READY : STATE_VIEWER);
     show_mode();
     tell_ready();
     kvn_script_signal_send("signal-workspace-load");
@@ -104,13 +103,37 @@ bool clv_kvn::read_job(const std::string &file)
 
 // ---- closing ----
 
-// What is under way ends first, so that none of its pages lands in the next job.
-void clv_kvn::wait_for_scan()
+bool clv_kvn::leave()
 {
-    while (is_scanning) { // a command that is served meanwhile may begin the next one
+    const widget_hold held = hold_widget(self);
+    const auto is_free = [this] {
+        const std::string why = signal_wait_for_turn(~unsigned{ACTIVE_WORK});
+        if (!why.empty() && !is_gone)
+            tell_info(why.c_str());
+        return why.empty() && !is_gone;
+    };
+    if (!job)
+        return !is_gone;
+    // While the user is being asked, or pages get their last values, others may begin something.
+    if (!is_free() || !may_leave_quick_scan() || is_gone || !clv_img_mng_leave(img_mng) || is_gone ||
+        !is_free())
+        return false;
+    close_job();
+    return !is_gone;
+}
+
+void clv_kvn::end_job()
+{
+    if (!job)
+        return;
+    const std::string capture = job->capture;
+    while (activities(capture) & ACTIVE_SCAN) { // a command that is served meanwhile may begin the next one
         drx_scan_stop(*engine);
-        gui_call_while([this] { activity_wait([this] { return !is_scanning; }, {}); });
+        gui_call_while(
+            [&capture] { activity_wait([&capture] { return !(activities(capture) & ACTIVE_SCAN); }, {}); });
     }
+    clv_img_mng_stop(img_mng);
+    close_job();
 }
 
 void clv_kvn::close_job()
@@ -119,7 +142,6 @@ void clv_kvn::close_job()
         return;
     close_quick_scan();
     signal_hotkey_set_stop();
-    wait_for_scan();
     hear_scanner(false);
     close_scan_tool();
     save_settings();
@@ -137,7 +159,6 @@ void clv_kvn::close_job()
     if (is_gone)
         return;
     load_hotkeys(); // none
-    script_signal_set_default_state(STATE_JOB_MODE);
     show_mode();
     tell_ready();
     kvn_script_signal_send("signal-workspace-load");
@@ -160,11 +181,9 @@ void clv_kvn::write_statistics(const kvn_job &closed) const
 // The buttons of the window follow what can be done now.
 void clv_kvn::show_mode()
 {
-    const char *const state = script_signal_get_default_state();
-    kvn_script_change_state(nullptr, state);
-    for (GtkWidget *const each : {menu, toolbar})
-        if (each)
-            clv_script_change_state(each, state);
+    script_signal_set_default_state(mode == KVN_MODE_SCAN     ? STATE_SCAN_READY
+                                    : mode == KVN_MODE_VIEWER ? STATE_VIEWER
+                                                              : STATE_JOB_MODE);
     gtk_widget_set_visible(settings, mode == KVN_MODE_SCAN &&
                                          !(global_prop.disable_mask & (HIDE_SETTINGS | HIDE_CONTROL_BARS)));
     gtk_widget_set_visible(hotkey_row, mode == KVN_MODE_SCAN);

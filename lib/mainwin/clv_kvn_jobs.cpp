@@ -48,13 +48,6 @@ unsigned policy_of(const char *message)
 
 // ---- leaving the open job, and coming back ----
 
-std::string clv_kvn::leave_job()
-{
-    const std::string file = job ? job->file : "";
-    close_job();
-    return file;
-}
-
 // Unless it is being finalized, or gone.
 int clv_kvn::return_to(const std::string &file)
 {
@@ -65,12 +58,20 @@ int clv_kvn::return_to(const std::string &file)
     return open_job(file, KVN_MODE_SCAN);
 }
 
+// Who has finalized or deleted one there is done with the job before, too.
+int clv_kvn::return_from_browser(const std::string &file)
+{
+    return kvn_env_cfg_get_str("LastJob", "").empty() ? 0 : return_to(file);
+}
+
 // ---- choosing one ----
 
 int clv_kvn::select_job(unsigned policy)
 {
     const widget_hold held = hold_widget(self);
-    const std::string before = leave_job();
+    const std::string before = job ? job->file : "";
+    if (!leave())
+        return 1;
     GtkWidget *const browser = clv_job_browser_new();
     const widget_hold answer = hold_widget(browser);
     clv_job_browser_set_policy(browser, policy);
@@ -84,7 +85,7 @@ int clv_kvn::select_job(unsigned policy)
         return open_job(chosen, KVN_MODE_SCAN);
     if (result == JOB_BROWSER_EDIT && !chosen.empty())
         return run_job_window(chosen, page);
-    return return_to(before); // also after it was deleted there: then there is nothing to open
+    return return_from_browser(before);
 }
 
 // ---- the job window ----
@@ -95,7 +96,9 @@ int clv_kvn::run_job_window(std::string file, int page)
     const widget_hold held = hold_widget(self);
     if (const std::string id = kvn_job_split_job_id(file); !id.empty() && finalize_active(id))
         file.clear(); // finalize has it
-    const std::string before = leave_job();
+    const std::string before = job ? job->file : "";
+    if (!leave())
+        return 1;
     for (;;) {
         GtkWidget *const window = clv_job_new();
         const widget_hold answer = hold_widget(window);
@@ -167,16 +170,19 @@ int clv_kvn::save_as_template()
 int clv_kvn::delete_job(bool with_browser)
 {
     const widget_hold held = hold_widget(self);
+    const std::string file = job ? job->file : "";
     if (with_browser) { // it deletes the jobs itself
-        const std::string before = leave_job();
+        if (!leave())
+            return 1;
         GtkWidget *const browser = clv_job_browser_new();
         clv_job_browser_set_policy(browser, JOB_BROWSER_DELETE_SEVERAL);
         run_dialog(browser);
-        return is_gone ? 0 : return_to(before);
+        return is_gone ? 0 : return_from_browser(file);
     }
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Error open job file")), 1;
-    const std::string file = leave_job();
+    if (!leave())
+        return 1;
     if (clv_delete_job(file.c_str()) != 0)
         return is_gone ? 0 : return_to(file);
     kvn_env_cfg_set_str("LastJob", "");
@@ -187,26 +193,27 @@ int clv_kvn::delete_job(bool with_browser)
 std::vector<signal_command> clv_kvn::job_commands()
 {
     using call = const script_signal_call &;
-    const signal_guard free = when_leaving();
     const auto page_of = [](call now) {
         return now.message ? clv_job_page_str_to_id(now.message) : JOB_PAGE_JOB;
     };
     const auto kept = [](const char *id) { return kvn_env_cfg_get_str(id, ""); };
     return {
-        {"signal-kvn-job-load", free,
+        {"signal-kvn-job-load", ACTIVE_LOADING,
          [this](call now) { return now.message ? open_job(now.message, KVN_MODE_SCAN) : 0; }},
-        {"signal-kvn-job-select", free, [this](call now) { return select_job(policy_of(now.message)); }},
-        {"signal-kvn-job-load-last", free,
+        {"signal-kvn-job-select", ACTIVE_LOADING,
+         [this](call now) { return select_job(policy_of(now.message)); }},
+        {"signal-kvn-job-load-last", ACTIVE_LOADING,
          [this, kept] {
              const widget_hold held = hold_widget(self);
              const std::string last = kept("LastJob");
              const bool done = clv_exists(last.c_str()) && return_to(last) == 0;
              return done || is_gone ? 0 : select_job(JOB_BROWSER_OPEN_ONE);
          }},
-        {"signal-kvn-job-load-last-quick", free, [this, kept] { return return_to(kept("LastJobQuick")); }},
-        {"signal-kvn-job-create-quick", free,
+        {"signal-kvn-job-load-last-quick", ACTIVE_LOADING,
+         [this, kept] { return return_to(kept("LastJobQuick")); }},
+        {"signal-kvn-job-create-quick", ACTIVE_LOADING,
          [this] { return create_job(kvn_env_cfg_get_str("ClvJob.JobTemplateId", "default"), false); }},
-        {"signal-kvn-job-create-with-template", free,
+        {"signal-kvn-job-create-with-template", ACTIVE_LOADING,
          [this](call now) {
              if (!now.message)
                  return 1;
@@ -215,14 +222,14 @@ std::vector<signal_command> clv_kvn::job_commands()
              now.read({msg_request::str("template", id), msg_request::integer("direct", direct)});
              return create_job(id.empty() ? now.message : id, direct != 0);
          }},
-        {"signal-kvn-job-create", free,
+        {"signal-kvn-job-create", ACTIVE_LOADING,
          [this, page_of](call now) { return run_job_window("", page_of(now)); }},
-        {"signal-kvn-job-edit", free,
+        {"signal-kvn-job-edit", ACTIVE_LOADING,
          [this, kept, page_of](call now) {
              return run_job_window(job ? job->file : kept("LastJob"), page_of(now));
          }},
-        {"signal-kvn-job-delete", free, [this] { return delete_job(false); }},
-        {"signal-kvn-job-browser-delete", free, [this] { return delete_job(true); }},
-        {"signal-kvn-job-create-template", free, [this] { return save_as_template(); }},
+        {"signal-kvn-job-delete", ACTIVE_LOADING, [this] { return delete_job(false); }},
+        {"signal-kvn-job-browser-delete", ACTIVE_LOADING, [this] { return delete_job(true); }},
+        {"signal-kvn-job-create-template", ACTIVE_LOADING, [this] { return save_as_template(); }},
     };
 }

@@ -59,7 +59,7 @@ struct clv_kvn {
     void build();
     void set_window(GtkWindow *window);
     void set_title();
-    bool exit();
+    bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
     void load_side_bar(const std::string &file, bool inside);
     int tell(const char *text, uint32_t flags) const;
@@ -70,16 +70,19 @@ struct clv_kvn {
     int run_dialog(GtkWidget *dialog) const;            // above the window, which waits; then it is gone
 
     // ---- the job ----
-    int open_job(const std::string &file, clv_kvn_mode its_mode);
+    int open_job(const std::string &file, clv_kvn_mode its_mode); // in place of the one before
     bool read_job(const std::string &file);
+    // The open job is closed when its work is done, and nothing is lost by it. False: it stays open, and the
+    // user knows why.
+    bool leave();
+    void end_job(); // the same at once, when nobody can be asked any more: what runs is stopped
     void close_job();
     void write_statistics(const kvn_job &closed) const;
     void show_mode();
 
     // ---- jobs ----
-    // What a command leaves for its dialog, and comes back to unless another one was chosen.
-    std::string leave_job();
-    int return_to(const std::string &file);
+    int return_to(const std::string &file); // which was left for a dialog
+    int return_from_browser(const std::string &file);
     int select_job(unsigned policy);
     int run_job_window(std::string file, int page);
     int create_job(const std::string &template_id, bool direct);
@@ -106,18 +109,18 @@ struct clv_kvn {
 
     // ---- scans ----
     void follow_engine();
-    int scan(const scan_order &order, const script_signal_call &call);
+    int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, int mode);
     std::string place_of(const scan_order &order, int mode, int slot, bool before) const;
     std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);
+    void show_activity(); // the settings of the scan that runs stay as they are
     void tell_end(GtkWidget *where, scan_to_job_end end) const;
     int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
     void set_pause(int on);
     void stop_all();
-    void wait_for_scan(); // which was stopped
 
     // ---- the scan tool ----
     int open_scan_tool();
@@ -135,8 +138,8 @@ struct clv_kvn {
     int open_quick_scan();
     void close_quick_scan(); // with the job
     void quick_scan_closed();
-    bool may_leave_quick_scan() const;                   // asks when it has pages that are nowhere else
-    int take_quick_scan(const script_signal_call &call); // its pages go into the job
+    bool may_leave_quick_scan() const; // asks when it has pages that are nowhere else
+    int take_quick_scan();             // its pages go into the job
 
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
@@ -144,9 +147,6 @@ struct clv_kvn {
     void change_properties();
     int open_manual();
 
-    signal_guard when_free(bool scans_count = false); // nothing runs that this command would disturb
-    bool leave();                                     // the job: nothing is lost, or the user wants that
-    signal_guard when_leaving(); // the same for one that closes the job: what was typed there is stored
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
         scan_commands(), hotkey_commands(), other_commands();
 
@@ -171,9 +171,9 @@ struct clv_kvn {
     GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;
-    activity<bool> is_scanning = false; // until its last page is in the job
     activity<int> pause = 0;
-    scan_request prepared; // by scripts, for the next scan: its lists of settings
+    bool is_stopped = false; // the user has ended the scan that runs
+    scan_request prepared;   // by scripts, for the next scan: its lists of settings
     // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
     int sheet = 0, sheets = 0;
     std::string place; // where its pages go; empty: to the end

@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "config/misc_check_scan_hotkey_active.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "foundation/clv_path.h"
@@ -41,7 +40,7 @@ scanned_page files_of(const pad_list_entry &page)
 
 int clv_kvn::open_quick_scan()
 {
-    if (mode != KVN_MODE_SCAN)
+    if (!job || mode != KVN_MODE_SCAN)
         return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 0;
     if (quick_scan_top)
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 0;
@@ -53,15 +52,15 @@ int clv_kvn::open_quick_scan()
     clv_quick_scan_set_capture_path(quick_scan, KVN_ENV->path_drx_tmp);
     clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
     kvn_script_signal_listen(quick_scan_top,
-                             {{"signal-pad-save-images-to-kvn",
-                               [this](const script_signal_call &call) { return take_quick_scan(call); }}});
+                             {{"signal-pad-save-images-to-kvn", [this] { return take_quick_scan(); }}});
     on_signal(quick_scan_top, "destroy", [this] {
-        gtk_widget_set_sensitive(settings, TRUE);
-        if (std::exchange(quick_scan_top, nullptr)) // by its user, not with the job
+        const bool is_closed = std::exchange(quick_scan_top, nullptr); // by its user, not with the job
+        show_activity();
+        if (is_closed)
             quick_scan_closed();
     });
     hear_scanner(false); // it serves one at a time
-    gtk_widget_set_sensitive(settings, FALSE);
+    show_activity();
     gtk_widget_show(quick_scan_top);
     clv_quick_scan_setup(quick_scan);
     if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top) {
@@ -100,7 +99,7 @@ bool clv_kvn::may_leave_quick_scan() const
 }
 
 // What the job does not take stays in the quick scan.
-int clv_kvn::take_quick_scan(const script_signal_call &call)
+int clv_kvn::take_quick_scan()
 {
     const widget_hold held = hold_widget(self);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
@@ -109,20 +108,17 @@ int clv_kvn::take_quick_scan(const script_signal_call &call)
         clv_status_put(its_status.get(), text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
         return 1;
     };
-    const std::string why = misc_check_scan_hotkey_active((global_flags & ACTIVE_QUICK_SCAN) != 0,
-                                                          static_cast<unsigned>(call.origin));
-    if (!why.empty())
-        return refuse(why.c_str());
     if (clv_quick_scan_get_img_list(quick_scan).empty())
         return refuse(lang_get_string("scan_status", "No images available"));
     const auto store = clv_img_mng_get_store(img_mng);
-    if (!store || clv_img_mng_busy(img_mng))
+    if (!store)
         return refuse(lang_get_string("img_mng", "Image manager busy"));
 
     const auto names = clv_img_mng_get_names(img_mng);
     const int most = names ? names->max_images() : 0, put_mode = clv_img_mng_get_mode(img_mng),
               slot = clv_img_mng_get_put_slot(img_mng);
     scan_to_job_end end = SCAN_TO_JOB_DONE;
+    running active(ACTIVE_PAGES, job->capture);
     const size_t left = clv_quick_scan_give_images(quick_scan, [&](const pad_list &all) {
         std::vector<scanned_page> pages;
         for (const pad_list_entry &page : all)
@@ -137,6 +133,7 @@ int clv_kvn::take_quick_scan(const script_signal_call &call)
             end = SCAN_TO_JOB_NOT_STORED;
         return taken;
     });
+    active = {};
     if (end != SCAN_TO_JOB_DONE && quick_scan_top)
         tell_end(its_status.get(), end);
     return left > 0;

@@ -1,7 +1,6 @@
 #include "mainwin/clv_kvn_members.h"
 
 #include "config/global_prop.h"
-#include "config/misc_check_scan_hotkey_active.h"
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -126,7 +125,7 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
         .prefix = "kvn-",
         .application = "Korvane",
         .user = modes_get_user(),
-        .activity = ACTIVE_SCAN,
+        .job = job->capture,
     };
     if (const std::string next = clv_img_mng_get_next_user_name(img_mng, put_mode); !next.empty())
         request.info.emplace_back("user_name", next);
@@ -135,16 +134,12 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
     return request;
 }
 
-int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
+int clv_kvn::scan(const scan_order &order)
 {
     const auto refuse = [&](const char *text) { // where the user has asked
         order.is_of_last_scan ? clv_scan_tool_tell(scan_tool, text) : tell_info(text);
     };
-    const std::string why = misc_check_scan_hotkey_active((global_flags & ACTIVE_SCAN_TOOL) != 0,
-                                                          static_cast<unsigned>(call.origin));
-    if (!why.empty())
-        return refuse(why.c_str()), 0;
-    if (is_scanning) {
+    if (activities() & ACTIVE_SCAN) {
         LogPrint(LOG_TIME, "scan: one runs already\n");
         return 1;
     }
@@ -153,8 +148,6 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)
         return refuse(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
-    if (clv_img_mng_busy(img_mng)) // other pages arrive
-        return refuse(lang_get_string("img_mng", "Image manager busy")), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
         return refuse(lang_get_string("img_mng", "No placeholder present")), 1;
     const bool has_regions = order.with_tool && scan_tool;
@@ -166,7 +159,7 @@ int clv_kvn::scan(const scan_order &order, const script_signal_call &call)
     if (put_mode == PUT_INSERT && !order.fills_place_holders) {
         const widget_hold held = hold_widget(self); // the window lives on while it asks
         if (!clv_img_mng_ask_before(img_mng, before) || is_gone || clv_img_mng_get_store(img_mng) != store ||
-            clv_img_mng_busy(img_mng))
+            !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
             return 0;
     }
 
@@ -241,37 +234,34 @@ std::string clv_kvn::progress() const
 
 void clv_kvn::scan_begins()
 {
-    is_scanning = true;
-    clv_img_mng_set_lock(img_mng, true); // nobody changes the job between two of its pages
-    gtk_widget_set_sensitive(settings, FALSE);
-    clv_ctrl_set_scan_active(control_bars, true);
-    kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
+    is_stopped = false;
+    clv_img_mng_expect_page(img_mng);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
-    if (scan_tool)
-        clv_scan_tool_set_scan_active(scan_tool, lang_get_string("scan_status", "Save image/s"));
 }
 
 void clv_kvn::scan_ended(scan_to_job_end end)
 {
-    is_scanning = false; // the next one may start as soon as somebody sees that this one is over
+    drx_scan_over(*engine); // the next one may start as soon as somebody sees that this one is over
     if (is_gone)
         return;
     set_pause(0);
-    clv_img_mng_set_lock(img_mng, false);
-    gtk_widget_set_sensitive(settings, TRUE);
-    clv_ctrl_set_scan_active(control_bars, false);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
-    kvn_script_signal_send("signal-cmd", "record-catch");
+    if (is_stopped) // a recording goes on behind its scan when that is stopped again
+        kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
-    if (scan_tool)
-        clv_scan_tool_set_scan_active(scan_tool, nullptr);
-    kvn_script_change_state(nullptr, script_signal_get_default_state());
     if (job)
         hear_scanner(true);
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
         gui_post([this, held = hold_widget(self), end] { tell_end(status, end); });
+}
+
+void clv_kvn::show_activity()
+{
+    const unsigned now = activities();
+    gtk_widget_set_sensitive(settings, !quick_scan_top && !(now & ACTIVE_ANY_SCAN));
+    clv_ctrl_set_scan_active(control_bars, now & ACTIVE_SCAN);
 }
 
 void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
@@ -334,45 +324,46 @@ std::vector<signal_command> clv_kvn::scan_commands()
     using call = const script_signal_call &;
     const auto prepare = [this](std::vector<std::string> scan_request::*list) {
         return [this, list](call now) {
-            if (is_scanning || !now.message)
-                return is_scanning ? DRX_SCAN_RUNNING : DRX_SCAN_BAD_ARGUMENT;
+            if (activities() & ACTIVE_SCAN || !now.message)
+                return now.message ? DRX_SCAN_RUNNING : DRX_SCAN_BAD_ARGUMENT;
             (prepared.*list).emplace_back(now.message);
             return DRX_SCAN_OK;
         };
     };
     describe_signals();
     std::vector<signal_command> all = {
-        {"signal-kvn-scantool", when_free(true), [this] { return open_scan_tool(); }},
-        {"signal-kvn-scan-pause",
+        {"signal-kvn-scantool", [this] { return open_scan_tool(); }},
+        {"signal-kvn-scan-pause", BESIDE_ANYTHING,
          [this](call now) {
              set_pause(now.message ? atoi(now.message) : 0);
-             if (!pause && !is_scanning)
+             if (!pause && !(activities() & ACTIVE_SCAN))
                  return tell_ready();
              tell(pause ? lang_get_string("scan_status", "Pause scan") : "",
                   CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
          }},
-        {"signal-kvn-scan-stop",
+        {"signal-kvn-scan-stop", BESIDE_ANYTHING,
          [this] {
              signal_hotkey_set_stop();
+             is_stopped = true;
              drx_scan_soft_stop(*engine);
          }},
         {"signal-kvn-toggle-rescan",
          [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
-        {"signal-kvn-quickscan", when_free(true), [this] { return open_quick_scan(); }},
+        {"signal-kvn-quickscan", [this] { return open_quick_scan(); }},
         {"signal-kvn-set-rescan-image",
          [this](call now) { return drx_scan_set_rescan_image(*engine, now.message); }},
-        {"signal-drx-scan-add-par-scan", prepare(&scan_request::turns)},
-        {"signal-drx-scan-add-par-list", prepare(&scan_request::for_scans)},
-        {"signal-drx-scan-add-par-image", prepare(&scan_request::regions)},
+        {"signal-drx-scan-add-par-scan", BESIDE_ANYTHING, prepare(&scan_request::turns)},
+        {"signal-drx-scan-add-par-list", BESIDE_ANYTHING, prepare(&scan_request::for_scans)},
+        {"signal-drx-scan-add-par-image", BESIDE_ANYTHING, prepare(&scan_request::regions)},
         {"signal-save-settings", [this](call now) { return keep_settings(now, true); }},
         {"signal-restore-settings", [this](call now) { return keep_settings(now, false); }},
     };
     for (const scan_row &row : SCANS)
-        all.push_back({row.signal, [this, &row](call now) {
+        all.push_back({row.signal, ACTIVE_SCAN, [this, &row](call now) {
                            scan_order order = order_of(row, now);
                            if (is_rescan && !global_prop.korva_test)
                                order.is_batch = false; // the last page comes again, once
-                           return scan(order, now);
+                           return scan(order);
                        }});
     return all;
 }

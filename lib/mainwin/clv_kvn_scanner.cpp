@@ -154,7 +154,8 @@ int clv_kvn::shut_scanner_down()
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(scanner_directory().c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
         return 0;
-    close_job();
+    if (!leave())
+        return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
     ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
     return 0;
@@ -163,8 +164,6 @@ int clv_kvn::shut_scanner_down()
 // Its own settings are those after switching on.
 int clv_kvn::reset_scanner()
 {
-    if (is_scanning)
-        return DRX_SCAN_RUNNING;
     prepared = {};
     const drx_host scanner = drx_get_host(*engine->drx);
     return ask_scanner(scanner.address, scanner.proxy,
@@ -206,7 +205,8 @@ void clv_kvn::pop_scanner()
     const auto [id, its_mode] = scanner_stack.back();
     scanner_stack.pop_back();
     kvn_scanner_cfg_choose(id);
-    mode = its_mode;
+    if (job)
+        mode = its_mode;
     kvn_script_signal_send("signal-script-scanner-changed", "connect=no");
 }
 
@@ -285,9 +285,10 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
 std::vector<signal_command> clv_kvn::scanner_commands()
 {
     using call = const script_signal_call &;
+    constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_LOADING; // which need no scanner
     return {
-        {"signal-kvn-scanner-select", when_free(true), [this](call now) { return select_scanner(now); }},
-        {"signal-script-scanner-changed",
+        {"signal-kvn-scanner-select", OF_THE_PAGES, [this](call now) { return select_scanner(now); }},
+        {"signal-script-scanner-changed", OF_THE_PAGES,
          [this](call now) {
              const std::string how = now.message ? now.message : "";
              if (!how.empty() && kvn_scanner_cfg_exist(scanner_directory().c_str(), how.c_str())) {
@@ -298,18 +299,16 @@ std::vector<signal_command> clv_kvn::scanner_commands()
              if (!job)
                  return;
              save_settings();
-             wait_for_scan();
              set_up_scanner(how == "connect=yes");
              if (is_gone || !job)
                  return;
-             script_signal_set_default_state(mode == KVN_MODE_SCAN ? STATE_SCAN_READY : STATE_VIEWER);
              show_mode();
              tell_ready();
              kvn_script_signal_send("signal-workspace-load");
          }},
-        {"signal-scanner-shutdown", when_free(true), [this] { return shut_scanner_down(); }},
+        {"signal-scanner-shutdown", [this] { return shut_scanner_down(); }},
         {"signal-drx-scan-reset", [this] { return reset_scanner(); }},
-        {"signal-kvn-cmd",
+        {"signal-kvn-cmd", BESIDE_ANYTHING,
          [this](call now) {
              const msg_list message = min_lex_split_msg(now.message, '&', '=');
              for (const char *command : {"push-scanner", "pop-scanner", "pop-scanner-all"})

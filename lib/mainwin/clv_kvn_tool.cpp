@@ -9,16 +9,14 @@
 
 int clv_kvn::open_scan_tool()
 {
-    if (mode != KVN_MODE_SCAN)
+    if (!job || mode != KVN_MODE_SCAN)
         return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 0;
     if (!tool_top) {
         tool_top = clv_scan_tool_top_new();
         gtk_widget_set_name(tool_top, "ClvKvnTop.ClvScanTool");
         scan_tool = clv_scan_tool_top_get_scan_tool_win(tool_top);
         clv_scan_tool_set_hotkey_file(scan_tool, gen_path({job->files, "tool-hotkeys"}));
-        clv_scan_tool_set_save_func(scan_tool, [this](const script_signal_call &call) {
-            return scan({.is_of_last_scan = true}, call);
-        });
+        clv_scan_tool_set_save_func(scan_tool, [this] { return scan({.is_of_last_scan = true}); });
         show_scan_tool_scanner();
         use_settings_files(clv_scan_tool_get_settings(scan_tool));
         set_tool(tool);

@@ -81,7 +81,7 @@ void index_form::build(const index_form_look &look)
         if (!is_sending_ && refresh)
             refresh();
     };
-    kvn_script_signal_listen(form_, {{signals + "changed", edited}, {signals + "refresh", outdated}},
+    kvn_script_signal_follow(form_, {{signals + "changed", edited}, {signals + "refresh", outdated}},
                              {.owner = script_.get()});
 }
 

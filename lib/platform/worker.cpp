@@ -12,13 +12,21 @@ worker::~worker()
 
 void worker::stop() { std::exchange(given_up_, std::stop_source()).request_stop(); }
 
+void worker::wait()
+{
+    gui_call_while([this] {
+        std::unique_lock lock(mutex_);
+        changed_.wait(lock, [this] { return waiting_.empty() && !works_; });
+    });
+}
+
 void worker::add(piece next)
 {
     {
         std::lock_guard lock(mutex_);
         waiting_.push_back(std::move(next));
     }
-    changed_.notify_one();
+    changed_.notify_all();
     if (!thread_.joinable())
         thread_ = std::jthread([this](const std::stop_token &end) { serve(end); });
 }
@@ -29,10 +37,13 @@ void worker::serve(const std::stop_token &end)
     while (changed_.wait(lock, end, [this] { return !waiting_.empty(); })) {
         piece next = std::move(waiting_.front());
         waiting_.pop_front();
+        works_ = true;
         lock.unlock();
         next.work(next.stop);
         next = {}; // whatever it holds goes now, not with the next piece
         lock.lock();
+        works_ = false;
+        changed_.notify_all();
     }
 }
 

@@ -35,6 +35,7 @@ public:
     // Gives up what runs and what waits, and does not wait itself: nothing of it is shown any more. What is
     // run from now on comes after the running piece has noticed.
     void stop();
+    void wait(); // until nothing runs; calls of other threads are served meanwhile
 
 private:
     struct piece {
@@ -48,6 +49,7 @@ private:
     std::mutex mutex_;
     std::condition_variable_any changed_;
     std::deque<piece> waiting_;
+    bool works_ = false;
     std::jthread thread_; // from the first piece on; the last member: it uses the others
 };
 

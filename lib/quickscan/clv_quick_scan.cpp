@@ -74,7 +74,8 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     build_views(1, 1);
     follow_engine();
     for (auto commands : {&clv_quick_scan::scan_commands, &clv_quick_scan::other_commands})
-        kvn_script_signal_listen(self, (this->*commands)());
+        kvn_script_signal_listen(self, (this->*commands)(),
+                                 {.refuse = [this](const char *why) { tell_info(why); }});
     on_event(top, "delete-event", [this](GdkEvent *) {
         exit(true);
         return true;
@@ -150,6 +151,8 @@ bool clv_quick_scan::exit(bool asks)
                    : tell(lang_get_string("common", "Close Quick Scan Y/N ?"),
                           CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) == ANSWER_YES;
     };
+    if (asks && activities() & ACTIVE_QUICK_SCAN)
+        return tell_info(lang_get_string("scan_status", "Scan active")), is_gone;
     if (asks && !agrees()) {
         if (!is_gone)
             tell_ready();

@@ -6,41 +6,36 @@
 #include "windows/clv_about.h"
 #include "windows/kvn_debug.h"
 
-signal_guard clv_quick_scan::when_free()
-{
-    return signal_when_free([this] { return is_scanning; }, [this](const char *why) { tell_info(why); });
-}
-
 std::vector<signal_command> clv_quick_scan::other_commands()
 {
     using call = const script_signal_call &;
-    const signal_guard free = when_free();
     const auto open_settings = [this] { clv_settings_parbox(settings, nullptr, true); };
     const auto view = [this] { return focus < 0 ? nullptr : views[static_cast<size_t>(focus)]; };
     std::vector<signal_command> all = {
-        {"signal-pad-save-image", free, [this] { return save_images(); }},
-        {"signal-pad-external-viewer", free, [this] { return view_outside(); }},
-        {"signal-pad-setup", free, [this] { choose_session(); }},
-        {"signal-pad-properties", free, open_settings},
-        {"signal-pad-settings", free, open_settings},
-        {"signal-pad-about", [this] { clv_about(self); }},
-        {"signal-pad-help", [this] { return clv_manual(self); }},
-        {"signal-pad-fullscreen", [view] { return view() && clv_view_fullscreen_open(view()) ? 0 : 1; }},
-        {"signal-pad-save-log",
+        {"signal-pad-save-image", [this] { return save_images(); }},
+        {"signal-pad-external-viewer", [this] { return view_outside(); }},
+        {"signal-pad-setup", [this] { choose_session(); }},
+        {"signal-pad-properties", open_settings},
+        {"signal-pad-settings", open_settings},
+        {"signal-pad-about", BESIDE_ANYTHING, [this] { clv_about(self); }},
+        {"signal-pad-help", BESIDE_ANYTHING, [this] { return clv_manual(self); }},
+        {"signal-pad-fullscreen", BESIDE_ANYTHING,
+         [view] { return view() && clv_view_fullscreen_open(view()) ? 0 : 1; }},
+        {"signal-pad-save-log", BESIDE_ANYTHING,
          [this] {
              const char *const log = is_standalone ? "QUICK_SCAN_LOG_FILE" : "KVN_LOG_FILE";
              kvn_debug_save_log_files(self, kvn_env_log_file(log).c_str(), nullptr);
          }},
         {"signal-script-scanner-changed", [this] { scanner_changed(); }},
-        {"signal-pad-exit", free, [this] { return !exit(true); }},
-        {"signal-exit", [this] { return !exit(false); }},
+        {"signal-pad-exit", [this] { return !exit(true); }},
+        {"signal-exit", BESIDE_ANYTHING, [this] { return !exit(false); }},
     };
     for (signal_command &command : view_commands("signal-pad", view))
         all.push_back(std::move(command));
     if (is_standalone) { // else the main window does these
-        all.push_back({"signal-pad-save-images-to-kvn", free, [this] { return save_images(); }});
-        all.push_back({"signal-hotkey-edit", free, [this](call now) { edit_hotkeys(now.message); }});
-        all.push_back({"signal-kvn-exit", [this](call now) {
+        all.push_back({"signal-pad-save-images-to-kvn", [this] { return save_images(); }});
+        all.push_back({"signal-hotkey-edit", [this](call now) { edit_hotkeys(now.message); }});
+        all.push_back({"signal-kvn-exit", BESIDE_ANYTHING, [this](call now) {
                            const std::string_view how = now.message ? now.message : "";
                            return !exit(how != "now" && how != "quick");
                        }});

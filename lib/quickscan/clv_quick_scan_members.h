@@ -47,7 +47,8 @@ struct clv_quick_scan {
 
     // ---- scans ----
     void follow_engine();
-    int scan(bool is_batch, const script_signal_call &call);
+    int scan(bool is_batch);
+    void show_activity();
     void scan_ended(const std::vector<pad_save_file> &saved);
     void stop();
     void set_rescan(bool on);
@@ -67,7 +68,6 @@ struct clv_quick_scan {
     void tell_failures(const std::vector<pad_save_file> &files) const;
     int view_outside();
 
-    signal_guard when_free();
     std::vector<signal_command> scan_commands(), other_commands();
 
     GtkWidget *const self;
@@ -85,8 +85,8 @@ struct clv_quick_scan {
     pad_session session;
 
     std::unique_ptr<drx_scan_engine> engine;
-    bool is_scanning = false; // until nothing of the last scan is under way any more
-    bool is_saving = false;   // the user is being asked about the pages
+    bool shows_scan = false; // one runs, and the window shows it
+    bool is_saving = false;  // the user is being asked about the pages
     bool is_rescan = false, named_by_time = false;
 
     pad_list pages;

@@ -36,7 +36,7 @@ std::string list_of(const char *text, const std::vector<std::string> &paths)
 // Back sides and halves of a page have a view each.
 void clv_quick_scan::follow_settings()
 {
-    if (is_scanning) // its pages are on their way into these
+    if (activities() & ACTIVE_QUICK_SCAN) // its pages are on their way into these
         return;
     const auto held = par();
     const bool has_back = held && drx_par_is_set(*held, "duplex", "on"),

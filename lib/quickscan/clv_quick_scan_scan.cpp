@@ -1,5 +1,3 @@
-#include "config/global_prop.h"
-#include "config/misc_check_scan_hotkey_active.h"
 #include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
@@ -130,15 +128,12 @@ void clv_quick_scan::follow_engine()
 
 // ---- a scan ----
 
-int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
+int clv_quick_scan::scan(bool is_batch)
 {
     constexpr int ENDLESS = 100000;
     constexpr unsigned BESIDE_THE_IMAGE =
         DRX_SCAN_KIND_PREVIEW | DRX_SCAN_KIND_THUMBNAIL | DRX_SCAN_KIND_INFO;
     const widget_hold held = hold_widget(self);
-    const std::string why = misc_check_scan_hotkey_active(is_scanning, static_cast<unsigned>(call.origin));
-    if (!why.empty())
-        return tell_info(why.c_str()), 0;
     if (!par())
         return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
     if (is_saving)
@@ -152,7 +147,6 @@ int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
     }
 
     drx_scan_set_capture_dir(*engine, capture_path.c_str(), BESIDE_THE_IMAGE);
-    is_scanning = true;
     const int result = scan_start(
         *engine, {.settings = clv_settings_get_par_str(settings),
                   .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW |
@@ -165,16 +159,22 @@ int clv_quick_scan::scan(bool is_batch, const script_signal_call &call)
                   .user = modes_get_user(),
                   .activity = ACTIVE_QUICK_SCAN});
     if (result != DRX_SCAN_OK) {
-        is_scanning = false;
         const scan_message message = scan_message_refused(result);
         clv_status_put(status, message.text.c_str(), message.flags);
         return 1;
     }
-    gtk_widget_set_sensitive(settings, FALSE);
-    clv_scan_ctrl_set_scan_active(scan_ctrl, true);
-    kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
-    clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_ON);
     return 0;
+}
+
+// The settings of the scan that runs stay as they are.
+void clv_quick_scan::show_activity()
+{
+    const bool scans = activities() & ACTIVE_QUICK_SCAN;
+    if (is_gone || std::exchange(shows_scan, scans) == scans)
+        return;
+    gtk_widget_set_sensitive(settings, !scans);
+    clv_scan_ctrl_set_scan_active(scan_ctrl, scans);
+    clv_status_put(status, nullptr, scans ? CLV_STATUS_ANIMATE_ON : CLV_STATUS_ANIMATE_OFF);
 }
 
 // `saved`: what became of the pages by itself.
@@ -183,11 +183,7 @@ void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
     pad_list_saved(pages, saved, session.captures_there);
     if (is_gone)
         return;
-    is_scanning = false;
-    gtk_widget_set_sensitive(settings, TRUE);
-    clv_scan_ctrl_set_scan_active(scan_ctrl, false);
-    clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
-    kvn_script_change_state(nullptr, script_signal_get_default_state());
+    drx_scan_over(*engine);
     follow_settings(); // which may have changed meanwhile
     if (session.captures_there && !saved.empty())
         show_pages(); // their files have other names now
@@ -218,17 +214,17 @@ void clv_quick_scan::set_rescan(bool on)
 
 std::vector<signal_command> clv_quick_scan::scan_commands()
 {
-    using call = const script_signal_call &;
     return {
-        {"signal-pad-single-scan", [this](call now) { return scan(false, now); }},
-        {"signal-pad-batch-scan", [this](call now) { return scan(true, now); }},
-        {"signal-pad-scan-stop",
+        {"signal-pad-single-scan", [this] { return scan(false); }},
+        {"signal-pad-batch-scan", [this] { return scan(true); }},
+        {"signal-script-state-changed", BESIDE_ANYTHING, [this] { show_activity(); }},
+        {"signal-pad-scan-stop", BESIDE_ANYTHING,
          [this] {
              signal_hotkey_set_stop();
              drx_scan_soft_stop(*engine);
          }},
-        {"signal-stop", [this] { stop(); }},
+        {"signal-stop", BESIDE_ANYTHING, [this] { stop(); }},
         {"signal-pad-toggle-rescan",
-         [this](call now) { set_rescan(script_signal_check_on_off(now.message)); }},
+         [this](const script_signal_call &now) { set_rescan(script_signal_check_on_off(now.message)); }},
     };
 }

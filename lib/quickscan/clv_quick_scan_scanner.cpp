@@ -84,10 +84,8 @@ void clv_quick_scan::show_scanner(std::shared_ptr<drx_par> next)
     if (next)
         drx_par_set_update_func(*next, this, [this](drx_par &) { follow_settings(); });
     follow_settings();
-    if (!is_standalone)
-        return;
-    script_signal_set_default_state(next ? STATE_SCAN_READY : STATE_VIEWER);
-    kvn_script_change_state(nullptr, script_signal_get_default_state());
+    if (is_standalone)
+        script_signal_set_default_state(next ? STATE_SCAN_READY : STATE_VIEWER);
 }
 
 void clv_quick_scan::scanner_changed()

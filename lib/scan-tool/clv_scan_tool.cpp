@@ -37,7 +37,7 @@ clv_scan_tool::clv_scan_tool(GtkWidget *its_self) : self(its_self), engine(drx_s
 {
     build();
     follow_engine();
-    kvn_script_signal_listen(self, commands());
+    kvn_script_signal_listen(self, commands(), {.refuse = [this](const char *why) { tell_info(why); }});
     tool_signals_listen(self, {clv_view_get_draw_widget(front), clv_view_get_draw_widget(back)},
                         [this] { return clv_view_get_draw_widget(active); });
     hold(script_module_get_drx_par(SLOT_MAIN));
@@ -296,7 +296,7 @@ void clv_scan_tool::follow_engine()
             lang_get_string("scantool", "The images are in the folder") + (' ' + now.config.tmp_dir);
         const bool has_files = scans_regions && now.image_count > 0;
         gui_call([&] {
-            scan_ended();
+            drx_scan_over(now);
             if (has_files && !is_gone)
                 tell(place.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
         });
@@ -309,8 +309,6 @@ void clv_scan_tool::follow_engine()
 int clv_scan_tool::scan(bool of_regions)
 {
     const std::shared_ptr<drx_par> &par = binding.par();
-    if (global_flags & (ACTIVE_SCAN | ACTIVE_QUICK_SCAN) || drx_scan_busy(*engine))
-        return tell_info(lang_get_string("scan_status", "Scan active")), 0;
     scan_request request = {.host = host,
                             .proxy = proxy,
                             .settings = clv_settings_get_par_str(settings),
@@ -331,31 +329,25 @@ int clv_scan_tool::scan(bool of_regions)
     scans_regions = of_regions;
     if (!of_regions && !is_duplex)
         clv_view_put_none(back); // that of an earlier document
-    set_scan_active(lang_get_string("scan_status", "Working"));
-    kvn_script_change_state_by_id(nullptr, STATE_SCAN_ACTIVE);
     const int result = scan_start(*engine, request);
     if (result == DRX_SCAN_OK)
         return 0;
-    scan_ended();
     const scan_message refused = scan_message_refused(result);
     return tell(refused.text.c_str(), refused.flags), 1;
 }
 
-void clv_scan_tool::scan_ended()
+void clv_scan_tool::show_activity()
 {
-    set_scan_active(nullptr);
-    kvn_script_change_state(nullptr, script_signal_get_default_state());
-}
-
-void clv_scan_tool::set_scan_active(const char *text)
-{
-    if (is_gone)
+    const unsigned scans = activities() & ACTIVE_ANY_SCAN;
+    if (is_gone || std::exchange(shown_scans, scans) == scans)
         return;
-    gtk_widget_set_sensitive(settings, !text);
-    clv_tool_ctrl_set_scan_active(ctrl, text != nullptr);
-    tell(nullptr, text ? CLV_STATUS_ANIMATE_ON : CLV_STATUS_ANIMATE_OFF);
-    tell(text ? text : lang_get_string("scan_status", "Ready"),
-         CLV_STATUS_DISPLAY | (text ? CLV_STATUS_WORK : CLV_STATUS_IDLE));
+    gtk_widget_set_sensitive(settings, !scans);
+    clv_tool_ctrl_set_scan_active(ctrl, scans != 0);
+    tell(scans & ACTIVE_SCAN ? lang_get_string("scan_status", "Save image/s")
+         : scans             ? lang_get_string("scan_status", "Working")
+                             : lang_get_string("scan_status", "Ready"),
+         CLV_STATUS_DISPLAY |
+             (scans ? CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON : CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF));
 }
 
 int clv_scan_tool::tell(const char *text, uint32_t flags) const
@@ -390,7 +382,7 @@ void clv_scan_tool_set_hotkey_file(GtkWidget *tool, const std::string &file)
 
 void clv_scan_tool::show_hotkeys() { hotkey_box = init_hotkey_box(hotkey_row, hotkey_box, *hotkeys); }
 
-void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int(const script_signal_call &call)> save)
+void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int()> save)
 {
     tool_of(tool).save_into_job = std::move(save);
 }
@@ -416,8 +408,6 @@ bool clv_scan_tool_if_image_present(GtkWidget *tool)
     return clv_view_if_image_present(self.front) &&
            (!self.shows_both() || clv_view_if_image_present(self.back));
 }
-
-void clv_scan_tool_set_scan_active(GtkWidget *tool, const char *text) { tool_of(tool).set_scan_active(text); }
 
 int clv_scan_tool_tell(GtkWidget *tool, const char *text) { return tool_of(tool).tell_info(text); }
 

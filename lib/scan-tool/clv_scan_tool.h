@@ -18,7 +18,7 @@ GtkWidget *clv_scan_tool_new(GtkWindow *top); // of which it writes the title
 void clv_scan_tool_set_host(GtkWidget *tool, const char *host, const char *proxy); // both may be empty
 void clv_scan_tool_set_hotkey_file(GtkWidget *tool, const std::string &file);
 // Scans the regions into the open job: what "Save image to KVN" does.
-void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int(const script_signal_call &call)> save);
+void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int()> save);
 GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool); // the ClvSettings in it
 // What "splitting" will be again without the tool; empty: the scanner has no such setting.
 const std::string &clv_scan_tool_get_splitting(GtkWidget *tool);
@@ -28,8 +28,7 @@ bool clv_scan_tool_exit(GtkWidget *tool); // asks whether to close its window. F
 
 bool clv_scan_tool_if_image_present(GtkWidget *tool); // of each side on show
 void clv_scan_tool_add_regions(GtkWidget *tool, scan_request &request);
-void clv_scan_tool_set_scan_active(GtkWidget *tool, const char *text); // what runs; null: nothing any more
-int clv_scan_tool_tell(GtkWidget *tool, const char *text);             // in a box above its window
+int clv_scan_tool_tell(GtkWidget *tool, const char *text); // in a box above its window
 
 // ---- the regions, as masks hold them ----
 

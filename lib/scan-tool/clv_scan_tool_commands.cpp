@@ -38,17 +38,11 @@ constexpr struct {
 
 } // namespace
 
-signal_guard clv_scan_tool::when_free()
-{
-    return signal_when_free([this] { return drx_scan_busy(*engine); },
-                            [this](const char *why) { tell_info(why); });
-}
-
-int clv_scan_tool::save(const script_signal_call &call)
+int clv_scan_tool::save()
 {
     if (!clv_scan_tool_if_image_present(self))
         return tell_info(lang_get_string("scan_status", "No images available")), 0;
-    return save_into_job ? save_into_job(call) : scan(true);
+    return save_into_job ? save_into_job() : scan(true);
 }
 
 void clv_scan_tool::edit_hotkeys(const char *message)
@@ -61,17 +55,18 @@ void clv_scan_tool::edit_hotkeys(const char *message)
 std::vector<signal_command> clv_scan_tool::commands()
 {
     using call = const script_signal_call &;
-    const signal_guard free = when_free();
     std::vector<signal_command> all = {
-        {"signal-script-settings-init", [this] { hold(script_module_get_drx_par(SLOT_MAIN)); }},
-        {"signal-tool-single-scan", free, [this] { return scan(false); }},
-        {"signal-tool-save-images-to-kvn", free, [this](call now) { return save(now); }},
-        {"signal-tool-scan-stop",
+        {"signal-script-settings-init", BESIDE_ANYTHING,
+         [this] { hold(script_module_get_drx_par(SLOT_MAIN)); }},
+        {"signal-tool-single-scan", [this] { return scan(false); }},
+        {"signal-tool-save-images-to-kvn", [this] { return save(); }},
+        {"signal-script-state-changed", BESIDE_ANYTHING, [this] { show_activity(); }},
+        {"signal-tool-scan-stop", BESIDE_ANYTHING,
          [this] {
              signal_hotkey_set_stop();
              drx_scan_soft_stop(*engine);
          }},
-        {"signal-stop",
+        {"signal-stop", BESIDE_ANYTHING,
          [this] {
              signal_hotkey_set_stop();
              drx_scan_stop(*engine);
@@ -81,16 +76,16 @@ std::vector<signal_command> clv_scan_tool::commands()
              if (now.message)
                  set_duplex_view(*now.message == '1');
          }},
-        {"signal-tool-settings", free, [this] { clv_settings_parbox(settings, nullptr, true); }},
-        {"signal-tool-edit-hotkey", free, [this](call now) { edit_hotkeys(now.message); }},
-        {"signal-tool-about", [this] { clv_about(self); }},
-        {"signal-tool-help", [this] { return clv_manual(self); }},
-        {"signal-tool-save-log",
+        {"signal-tool-settings", [this] { clv_settings_parbox(settings, nullptr, true); }},
+        {"signal-tool-edit-hotkey", [this](call now) { edit_hotkeys(now.message); }},
+        {"signal-tool-about", BESIDE_ANYTHING, [this] { clv_about(self); }},
+        {"signal-tool-help", BESIDE_ANYTHING, [this] { return clv_manual(self); }},
+        {"signal-tool-save-log", BESIDE_ANYTHING,
          [this] {
              kvn_debug_save_log_files(self, kvn_env_log_file("KVN_LOG_FILE").c_str(), "\nSaved by user\n");
          }},
         {"signal-tool-fullscreen", [this] { return !clv_view_fullscreen_open(active); }},
-        {"signal-tool-exit", free, [this] { clv_scan_tool_exit(self); }},
+        {"signal-tool-exit", [this] { clv_scan_tool_exit(self); }},
     };
     for (const auto &row : TOOLS)
         all.emplace_back(row.signal, [this, &row](call now) {

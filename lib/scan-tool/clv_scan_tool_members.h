@@ -37,15 +37,13 @@ struct clv_scan_tool {
     // ---- scans ----
     void follow_engine();
     int scan(bool of_regions);
-    void scan_ended();
-    void set_scan_active(const char *text);
+    void show_activity(); // nothing can be set while a scan runs
     int tell(const char *text, uint32_t flags) const;
     int tell_info(const char *text) const;
 
     // ---- commands ----
     std::vector<signal_command> commands();
-    signal_guard when_free();
-    int save(const script_signal_call &call);
+    int save();
     void edit_hotkeys(const char *message);
     void show_hotkeys();
 
@@ -56,7 +54,7 @@ struct clv_scan_tool {
     GtkWidget *page_size;                  // of the active view
     std::unique_ptr<hotkey_table> hotkeys; // with a window
     std::string hotkey_file, host, proxy;
-    std::function<int(const script_signal_call &)> save_into_job; // null: there is no main window
+    std::function<int()> save_into_job; // null: there is no main window
 
     par_binding binding{[this] { settings_changed(); }};
     std::string splitting; // as it was before the tool; empty: no such setting
@@ -64,5 +62,6 @@ struct clv_scan_tool {
 
     std::unique_ptr<drx_scan_engine> engine;
     std::atomic<bool> scans_regions = false; // itself, into files
+    unsigned shown_scans = 0;                // that run, of activity_kind
     bool is_gone = false;
 };

@@ -1,6 +1,5 @@
 #include "scan/drx_scan.h"
 
-#include "config/global_prop.h"
 #include "foundation/clv_dir.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -186,7 +185,7 @@ int drx_scan_start(drx_scan_engine &engine, int image_number, unsigned mode)
             },
             std::move(engine.thread));
         engine.is_running = true;
-        global_flags |= engine.config.activity;
+        engine.active = running(engine.config.activity, engine.config.job);
     } catch (const std::system_error &fault) {
         LogPrint(LOG_TIME, "drx_scan_start: create thread FAILED %s\n", fault.what());
         engine.busy = false;
@@ -221,6 +220,14 @@ void drx_scan_soft_stop(drx_scan_engine &engine)
 }
 
 void drx_scan_batch_stop(drx_scan_engine &engine) { engine.batch_stop = true; }
+
+void drx_scan_over(drx_scan_engine &engine)
+{
+    running over; // outside the lock
+    std::lock_guard lock(engine.stopping);
+    if (!engine.is_running) // else the next run goes on with it
+        over = std::move(engine.active);
+}
 
 std::stop_token drx_scan_stop_token(drx_scan_engine &engine)
 {
@@ -305,9 +312,10 @@ int drx_scan_set_http_verbose(drx_scan_engine &engine, bool on)
     return store(engine, engine.config.http_verbose, on);
 }
 
-int drx_scan_set_activity(drx_scan_engine &engine, uint32_t activity)
+int drx_scan_set_activity(drx_scan_engine &engine, activity_kind activity, const std::string &job)
 {
-    return store(engine, engine.config.activity, activity);
+    const int result = store(engine, engine.config.activity, activity);
+    return result == DRX_SCAN_OK ? store(engine, engine.config.job, job) : result;
 }
 
 int drx_scan_set_capture_dir(drx_scan_engine &engine, const char *directory, unsigned kinds)

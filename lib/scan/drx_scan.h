@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/activity.h"
 #include "image/img_type.h"
 #include "scanner/drx_req.h"
 #include "scanner/drx_scan_par.h"
@@ -162,7 +163,8 @@ struct drx_scan_engine {
         unsigned capture_kinds = 0;
         int image_wait = 0, batch_wait = 0, batch_start_wait = 0; // seconds
         unsigned flags = 0;
-        uint32_t activity = 0;
+        activity_kind activity = ACTIVE_SCAN;
+        std::string job;
         bool pedantic = false, check_settings = true, check_w_h = false, http_verbose = false;
         std::vector<std::pair<std::string, std::variant<int, std::string>>> info_lines;
         drx_scan_par scan_list, list_list, image_list, front_list, back_list;
@@ -176,6 +178,7 @@ struct drx_scan_engine {
     std::mutex stopping; // guards the stops, and that the connection is stopped for no other reason
     std::stop_source stop;
     bool is_running = false, is_scanning = false, is_closing = false;
+    running active;
     std::atomic<bool> soft_stop = false, batch_stop = false;
     std::jthread thread;
 };
@@ -198,6 +201,9 @@ void drx_scan_stop(drx_scan_engine &engine);       // ends the run, whatever it 
 void drx_scan_soft_stop(drx_scan_engine &engine);  // ends the scan that the scanner is at; the run goes on
 void drx_scan_batch_stop(drx_scan_engine &engine); // the scan that is at work is the last one
 
+// For a stop callback that has done all: the next command may come now, not when the callback has returned.
+void drx_scan_over(drx_scan_engine &engine);
+
 // For what callbacks wait for: a stop ends that too.
 std::stop_token drx_scan_stop_token(drx_scan_engine &engine);
 
@@ -215,8 +221,8 @@ int drx_scan_change_host(drx_scan_engine &engine, int index);
 int drx_scan_set_drx(drx_scan_engine &engine, std::shared_ptr<drx_req> connection);
 int drx_scan_set_customer_flags(drx_scan_engine &engine, unsigned flags); // more of drx_customer_flags
 int drx_scan_set_http_verbose(drx_scan_engine &engine, bool on);
-// What the program is doing (global_activity) from a start until its stop callback has returned.
-int drx_scan_set_activity(drx_scan_engine &engine, uint32_t activity);
+// What the program is doing from a start until its stop callback has returned, and for which job (`running`).
+int drx_scan_set_activity(drx_scan_engine &engine, activity_kind activity, const std::string &job);
 
 // Files of these kinds (drx_scan_kind) go there, all others into the temporary directory. "": all do.
 int drx_scan_set_capture_dir(drx_scan_engine &engine, const char *directory, unsigned kinds);

@@ -1,6 +1,5 @@
 #include "scan/drx_scan_run.h"
 
-#include "config/global_prop.h"
 #include "foundation/log.h"
 #include "platform/stop.h"
 #include "scanner/drx_command.h"
@@ -371,10 +370,7 @@ void drx_scan_thread(drx_scan_engine &engine)
     engine.drx->progress = progress;
     // Once the engine is free, its owner may change the table.
     drx_scan_callback stopped = engine.callbacks[DRX_STOP_FUNC];
-    uint32_t activity = engine.config.activity;
     end_run(engine);
     drx_scan_call(engine, DRX_STOP_FUNC, stopped);
-    std::lock_guard lock(engine.stopping);
-    if (!engine.is_running) // else the next run goes on with it
-        global_flags &= ~activity;
+    drx_scan_over(engine);
 }

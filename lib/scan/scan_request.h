@@ -37,9 +37,10 @@ struct scan_request {
     std::string application = {}, user = {};
     std::vector<std::pair<std::string, std::variant<int, std::string>>> info = {};
 
-    bool check_settings = true; // an image that was scanned with other settings ends the run
-    bool refresh_viewer = true; // of the scanner, if the model has one
-    uint32_t activity = 0;      // global_activity, until the stop callback has returned
+    bool check_settings = true;           // an image that was scanned with other settings ends the run
+    bool refresh_viewer = true;           // of the scanner, if the model has one
+    activity_kind activity = ACTIVE_SCAN; // until the stop callback has returned, or drx_scan_over
+    std::string job = {};                 // the capture directory of the one whose pages they become
 };
 
 // A drx_scan_result. While a run is active it is refused, and changes nothing.

@@ -47,7 +47,7 @@ void listen(drx_req &req, const clv_events::callback &scan_request, const std::s
             continue;
         drx_close(req); // whoever scans now needs a session
         tell(scan_request, stop);
-        while (!stop_wait(stop, PAUSE) && global_flags & ACTIVE_HOTKEY)
+        while (!stop_wait(stop, PAUSE) && activities() & ACTIVE_HOTKEY)
             ;
     } while (!stop_wait(stop, PAUSE));
 }

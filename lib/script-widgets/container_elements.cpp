@@ -80,7 +80,7 @@ void load_page(GtkWidget *notebook)
 scr_notebook::scr_notebook(GtkWidget *self)
 {
     const auto load = [self] { load_page(self); };
-    kvn_script_signal_listen(self, {{"signal-workspace-save", [self] { save_page(self); }},
+    kvn_script_signal_follow(self, {{"signal-workspace-save", [self] { save_page(self); }},
                                     {"signal-workspace-load", load},
                                     {"signal-kvn-properties-changed", load}});
 }
@@ -189,7 +189,7 @@ struct scr_img_mng_dbg {
         gtk_box_pack_start(GTK_BOX(box), buttons, FALSE, FALSE, 2);
         add_button(buttons, lang_get_string("common", "Clear"), [this] { text.clear(); });
         gtk_widget_show_all(box);
-        kvn_script_signal_listen(self, {{"signal-intern-img-mng-changed",
+        kvn_script_signal_follow(self, {{"signal-intern-img-mng-changed",
                                          [this](const script_signal_call &call) { changed(call); }},
                                         {"signal-kvn-job-changed", [this] { last_list = -1; }}});
     }
@@ -230,7 +230,7 @@ struct scr_view_dbg {
           gray((add_separator(box), scr_panel_add_row(box, "Gray", 60)))
     {
         gtk_widget_show_all(box);
-        kvn_script_signal_listen(
+        kvn_script_signal_follow(
             self, {{"signal-view-dbg-changed", [this](const script_signal_call &call) { changed(call); }}});
     }
 
@@ -259,7 +259,7 @@ struct scr_dbg {
         add_button(buttons, lang_get_string("common", "Clear"), [this] { text.clear(); });
         add_button(buttons, lang_get_string("common", "Save"), [this, self] { save(self); });
         gtk_widget_show_all(box);
-        kvn_script_signal_listen(
+        kvn_script_signal_follow(
             self, {{"signal-intern-dbg-msg", [this](const script_signal_call &call) { told(call); }}});
     }
 

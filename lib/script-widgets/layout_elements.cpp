@@ -70,7 +70,7 @@ GtkWidget *clv_top_script(kvn_script &script, kvn_script_item &item, GtkWidget *
     g_signal_connect(top, "delete-event", G_CALLBACK(misc_delete_event_ask), nullptr);
     if (kvn_script_get_int(item, "default_destroy", 0))
         on_signal(top, "destroy", misc_destroy);
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         top,
         {{kvn_script_get_str(item, "signal_destroy", ""), [top] { gtk_widget_destroy(top); }},
          {kvn_script_get_str(item, "signal_setup", "signal-setup"), [] { return 1; }}},

@@ -62,7 +62,6 @@ void scr_scan_thread::follow_engine()
         });
     };
     on(DRX_START_FUNC, [this](auto &) {
-        change_state("state-scan-active");
         img_put nothing{};
         send(signal_abort, &nothing); // what an earlier run has left open
         return 0;
@@ -96,7 +95,10 @@ void scr_scan_thread::follow_engine()
         img_put nothing{};
         return send(signal_commit, &nothing);
     });
-    on(DRX_STOP_FUNC, [](auto &) { return change_state("state-scan-ready"), 0; });
+    on(DRX_STOP_FUNC, [](drx_scan_engine &now) {
+        drx_scan_over(now);
+        return change_state("state-scan-ready"), 0;
+    });
     scan_message_follow(*engine, [this](const scan_message &message) {
         tell(message);
         if (message.scan == scan_message::ENDS) {
@@ -161,8 +163,9 @@ GtkWidget *clv_scan_thread_script(kvn_script &script, kvn_script_item &item, Gtk
     kvn_script_signal_listen(
         widget, {{text("signal_single_scan", "signal-single-scan"), [&self] { self.scan(1); }},
                  {text("signal_batch_scan", "signal-batch-scan"), [&self] { self.scan(WHOLE_BATCH); }},
-                 {text("signal_scan_stop", "signal-scan-stop"), [&self] { drx_scan_stop(*self.engine); }},
-                 {text("signal_setup", "signal-setup"), [&self] { self.setup(); }}});
+                 {text("signal_scan_stop", "signal-scan-stop"), BESIDE_ANYTHING,
+                  [&self] { drx_scan_stop(*self.engine); }},
+                 {text("signal_setup", "signal-setup"), BESIDE_ANYTHING, [&self] { self.setup(); }}});
     return scr_pack(script, item, parent, widget);
 }
 

@@ -179,7 +179,7 @@ void follow_right(GtkWidget *widget, scr_binding &binding)
         now.permitted = modes_check(now.signal.c_str()) != 0;
         update_sensitive(widget, now);
     };
-    kvn_script_signal_listen(widget, {{"signal-script-user-changed", check}},
+    kvn_script_signal_follow(widget, {{"signal-script-user-changed", check}},
                              {.owner = binding.script.get()});
     check();
 }

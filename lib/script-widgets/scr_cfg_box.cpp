@@ -172,7 +172,7 @@ void listen(GtkWidget *box, const kvn_script_item &item)
         return self_of(box).locked ? std::optional(1) : std::nullopt;
     };
     const auto load = [box] { scr_cfg_box_cfg_get(box, file_of(self_of(box)).get()); };
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         box,
         {{named("signal_confirm"), unlocked, [box] { confirm_all(box); }},
          {named("signal_set_cfg", "cfg-box-signal-set-cfg"), unlocked, [box] { return store(box); }},

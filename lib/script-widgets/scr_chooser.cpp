@@ -119,7 +119,7 @@ void keep_template(const std::string &id, GtkWidget *sender)
 struct scr_templ_combo : chooser {
     explicit scr_templ_combo(GtkWidget *its_self) : chooser(its_self, 120)
     {
-        kvn_script_signal_listen(self, {{"signal-script-templ-list-changed", [this] { list(); }},
+        kvn_script_signal_follow(self, {{"signal-script-templ-list-changed", [this] { list(); }},
                                         {TEMPLATE_CHANGED, [this] { show_current(); }},
                                         {"signal-script-user-changed", [this] { update(); }},
                                         {SET_TEMPLATE, [this](const script_signal_call &call) {
@@ -164,7 +164,7 @@ constexpr char SCANNER_CHANGED[] = "signal-script-scanner-changed";
 struct scr_scanner_combo : chooser {
     explicit scr_scanner_combo(GtkWidget *its_self) : chooser(its_self, 180)
     {
-        kvn_script_signal_listen(self, {{"signal-script-scanner-list-changed", [this] { list(); }},
+        kvn_script_signal_follow(self, {{"signal-script-scanner-list-changed", [this] { list(); }},
                                         {SCANNER_CHANGED, [this] { show(kvn_scanner_cfg_get_chosen()); }}});
         list();
         follow(SCANNER_CHANGED);
@@ -192,7 +192,7 @@ constexpr char LOAD_VIEW[] = "signal-kvn-load-user-view";
 struct scr_view_combo : chooser {
     explicit scr_view_combo(GtkWidget *its_self) : chooser(its_self, 180)
     {
-        kvn_script_signal_listen(self, {{LOAD_VIEW, [this] { show(kvn_env_get_view()); }}});
+        kvn_script_signal_follow(self, {{LOAD_VIEW, [this] { show(kvn_env_get_view()); }}});
         std::vector<choice> all;
         if (KVN_ENV)
             for (const share_entry &one : share_list(KVN_ENV->view))
@@ -215,7 +215,7 @@ constexpr char SELECT_FORMAT[] = "SelectUserFormat", ADD_FORMAT[] = "AddUserForm
 struct scr_user_format_combo : chooser {
     explicit scr_user_format_combo(GtkWidget *its_self) : chooser(its_self, 120)
     {
-        kvn_script_signal_listen(self, {{"signal-kvn-job-changed", [this] { list(); }},
+        kvn_script_signal_follow(self, {{"signal-kvn-job-changed", [this] { list(); }},
                                         {"signal-script-user-format-list-changed", [this] { list(); }},
                                         {"signal-script-settings-init", [this] { set_slot(slot); }}});
         on_signal(self, "destroy", [this] { binding.hold(nullptr); });

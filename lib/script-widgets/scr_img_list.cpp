@@ -37,7 +37,7 @@ scr_img_list::scr_img_list(GtkWidget *self)
         }
     };
     const auto follow_images = [this](const script_signal_call &call) { changed(call); };
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         self, {{"signal-intern-img-mng-changed", follow_images}, {"signal-kvn-job-changed", follow_job}});
 }
 

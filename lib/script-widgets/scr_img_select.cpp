@@ -114,7 +114,7 @@ scr_img_select::scr_img_select(GtkWidget *self_) : self(self_), box(scr_panel_bo
         if (const auto news = img_news_read(call))
             changed_outside(*news);
     };
-    kvn_script_signal_listen(self, {{"signal-kvn-job-changed", [this] { clear(); }},
+    kvn_script_signal_follow(self, {{"signal-kvn-job-changed", [this] { clear(); }},
                                     {"signal-intern-img-mng-changed", follow_images}});
 }
 

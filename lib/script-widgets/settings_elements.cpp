@@ -83,7 +83,7 @@ GtkWidget *clv_settings_script(kvn_script &script, kvn_script_item &item, GtkWid
     if (slot == SLOT_MAIN)
         clv_user_format_listen(settings);
     const auto bind = [settings, slot] { clv_settings_set_slot(settings, slot); };
-    kvn_script_signal_listen(settings, {{kvn_script_get_str(item, "signal_setup", ""), bind}});
+    kvn_script_signal_follow(settings, {{kvn_script_get_str(item, "signal_setup", ""), bind}});
     bind();
     return settings;
 }
@@ -99,7 +99,7 @@ GtkWidget *clv_setbox_script(kvn_script &script, kvn_script_item &item, GtkWidge
             clv_setbox_set_drx_par(setbox, kvn_script_var_as<drx_par>(*alive, "drx-par-t", variable.c_str()));
         return 1;
     };
-    kvn_script_signal_listen(setbox, {{kvn_script_get_str(item, "signal_setup", "settings-setup"), bind}});
+    kvn_script_signal_follow(setbox, {{kvn_script_get_str(item, "signal_setup", "settings-setup"), bind}});
     bind();
     return setbox;
 }

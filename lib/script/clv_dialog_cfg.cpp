@@ -31,7 +31,7 @@ GtkWidget *new_from_script(kvn_script_ptr script, const char *name)
     self.script = script;
     if (script)
         kvn_script_exec(*script, ("script-" + self.name).c_str(), clv_dialog_get_user_area(dialog));
-    kvn_script_signal_listen(dialog,
+    kvn_script_signal_follow(dialog,
                              {{self.signal("-changed"), [dialog] { clv_dialog_set_changed(dialog, true); }}},
                              {.owner = script.get()});
     on_signal(dialog, "show", [dialog] {

@@ -37,5 +37,5 @@ void clv_status_follow_signal(GtkWidget *status, const char *signal)
             return clv_status_put(status, record->text, record->flags);
         return put_message(status, call);
     };
-    kvn_script_signal_listen(status, {{signal, show}});
+    kvn_script_signal_follow(status, {{signal, show}});
 }

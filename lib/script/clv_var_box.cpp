@@ -55,7 +55,7 @@ clv_var_box::clv_var_box(GtkWidget *self)
         on_signal(self, shown, [self] { clv_var_box_workspace_load(self); });
 
     const auto load = [self] { clv_var_box_workspace_load(self); };
-    kvn_script_signal_listen(self, {{"signal-workspace-save", [self] { clv_var_box_workspace_save(self); }},
+    kvn_script_signal_follow(self, {{"signal-workspace-save", [self] { clv_var_box_workspace_save(self); }},
                                     {"signal-workspace-load", load},
                                     {"signal-kvn-properties-changed", load}});
 }

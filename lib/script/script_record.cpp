@@ -139,7 +139,7 @@ void script_record_init()
             return change_workspace(name.c_str(), then);
         };
     };
-    kvn_script_signal_listen(nullptr,
+    kvn_script_signal_follow(nullptr,
                              {{"signal-script-record", record},
                               {"signal-script-record-save", record_save},
                               {"signal-script-record-repeat", record_repeat},

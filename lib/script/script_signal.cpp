@@ -1,6 +1,8 @@
 #include "script/script_signal.h"
 
 #include "config/global_prop.h"
+#include "dialog/clv_status.h"
+#include "dialog/wait_for.h"
 #include "dialog/widget_class.h"
 #include "foundation/app_stop.h"
 #include "foundation/clv_lex.h"
@@ -36,6 +38,7 @@ struct entry {
     const void *owner;
     void *object;
     std::shared_ptr<const kvn_script_signal_func> handler; // null: none. Shared with a call that runs it
+    signal_moment moment;
     const signal_properties *properties;
     bool sensitive;
     std::vector<attachment> widgets;
@@ -92,8 +95,8 @@ entry &new_entry(const std::string &group, const std::string &name, const signal
         slot = *free_slots.begin();
         free_slots.erase(free_slots.begin());
     }
-    slots[slot] = std::make_unique<entry>(
-        entry{name, group, nullptr, nullptr, nullptr, &properties, properties.default_sensitive != 0, {}});
+    slots[slot] = std::make_unique<entry>(entry{
+        name, group, nullptr, nullptr, nullptr, {}, &properties, properties.default_sensitive != 0, {}});
     slots_of[name].insert(slot);
     return *slots[slot];
 }
@@ -212,6 +215,42 @@ bool is_in_loop(const std::string &name)
     return running.size() > loop;
 }
 
+// ---- the right moment ----
+
+// Of the commands whose handlers run: what they send on the way is theirs, too.
+int origins = SIGNAL_FROM_PROGRAM;
+
+unsigned own_kinds(int origin)
+{
+    const int all = origin | origins;
+    return (all & SIGNAL_FROM_OUTSIDE ? unsigned{ACTIVE_HOTKEY} : 0u) |
+           (all & ~SIGNAL_FROM_OUTSIDE & SIGNAL_FROM_SCRIPT ? unsigned{ACTIVE_LUA} : 0u);
+}
+
+// The handler may go while it waits.
+bool is_there(const std::string &name, const std::shared_ptr<const kvn_script_signal_func> &handler)
+{
+    const std::set<size_t> &named = slots_named(name);
+    return std::ranges::any_of(named, [&](size_t slot) { return slots[slot]->handler == handler; });
+}
+
+bool refuses(const std::string &name, const entry &listener, unsigned own)
+{
+    const auto handler = listener.handler;
+    const signal_moment moment = listener.moment;
+    const std::string why = signal_wait_for_turn(moment.beside | own);
+    if (!is_there(name, handler))
+        return true;
+    if (why.empty())
+        return false;
+    LogPrint(LOG_TIME, "Signal >%s< refused: %s\n", name.c_str(), why.c_str());
+    if (moment.refuse)
+        moment.refuse(why.c_str());
+    else
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    return true;
+}
+
 int send(const script_signal &signal, bool from_thread = false)
 {
     // Copies: a handler may end the button whose texts these are.
@@ -235,15 +274,24 @@ int send(const script_signal &signal, bool from_thread = false)
     each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
             return;
-        if (!recorded && kvn_script_signal_get_record() && listener.properties->flags & SIGNAL_RECORD) {
+        // A refusal may take a while, and the listener may go.
+        const script_signal_call call{copy, listener.owner, listener.object, from_thread,
+                                      own_kinds(signal.origin)};
+        const auto handler = listener.handler;
+        const signal_properties &properties = *listener.properties;
+        if (refuses(name, listener, call.own)) {
+            result = 1;
+            return;
+        }
+        if (!recorded && kvn_script_signal_get_record() && properties.flags & SIGNAL_RECORD) {
             recorded = true;
             kvn_script_signal_record_add(copy.name, copy.message);
-            if (listener.properties->flags & SIGNAL_WAIT_READY)
+            if (properties.flags & SIGNAL_WAIT_READY)
                 kvn_script_signal_record_add_command("wait scan_ready");
         }
-        const script_signal_call call{copy, listener.owner, listener.object, from_thread};
-        const auto handler = listener.handler;
+        const int before = std::exchange(origins, origins | signal.origin);
         result = (*handler)(call);
+        origins = before;
         if (result != 0)
             LogPrint(LOG_TIME, "Signal >%s< failed: %d\n", name.c_str(), result);
     });
@@ -306,8 +354,20 @@ int kvn_script_signal_send(const char *name, const char *message)
     return kvn_script_signal_send({.name = name, .message = message});
 }
 
+std::string kvn_script_signal_refusal(const char *name, int origin)
+{
+    std::string why;
+    gui_call([&] {
+        for (size_t slot : slots_named(text_or_empty(name)))
+            if (slots[slot]->handler && why.empty())
+                why = activity_refusal(slots[slot]->moment.beside | own_kinds(origin));
+    });
+    return why;
+}
+
 int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
-                          kvn_script_signal_func handler, const signal_properties *properties)
+                          kvn_script_signal_func handler, const signal_properties *properties,
+                          signal_moment moment)
 {
     kvn_script_signal_init();
     if (!name || !*name) {
@@ -326,6 +386,7 @@ int kvn_script_signal_add(const void *owner, void *object, const char *group, co
     signal->owner = owner;
     signal->object = object;
     signal->handler = std::make_shared<const kvn_script_signal_func>(std::move(handler));
+    signal->moment = std::move(moment);
     set_sensitive(signal->group, name, true);
     return 0;
 }
@@ -502,7 +563,7 @@ void kvn_script_signal_init()
                      [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; }});
 
     const auto done = [] {};
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         nullptr, {{"signal-state-ready-viewer", done},
                   {"signal-state-job-ready-viewer", done},
                   {"signal-state-none-ready-viewer", done},
@@ -517,6 +578,7 @@ void kvn_script_signal_init()
                    }},
                   {"signal-script-print-added-signals", print_added}});
     script_record_init();
+    script_state_init();
 }
 
 void kvn_script_signal_deinit()

@@ -62,6 +62,7 @@ struct script_signal_call : script_signal {
     const void *handler_owner;
     void *object;
     bool from_thread = false; // its sender waits on another one than the GUI's
+    unsigned own = 0;         // of activity_kind: the program or script whose command it is
 };
 using kvn_script_signal_func = std::function<int(const script_signal_call &call)>; // 0: done
 
@@ -71,12 +72,22 @@ int kvn_script_signal_send(const char *name, const char *message = nullptr);
 
 struct signal_properties;
 
+// When a handler may be called.
+struct signal_moment {
+    unsigned beside = ~0u; // of activity_kind: what may run then
+    std::function<void(const char *why)> refuse = {};
+};
+// Why one who listens to this signal would refuse it now, for the user; empty: nobody would. `origin`: a
+// command of a hotkey program or a script runs beside its own.
+std::string kvn_script_signal_refusal(const char *name, int origin = SIGNAL_FROM_PROGRAM);
+
 // Windows and widgets register their commands as a table: signal_command.h.
 // `owner` is the script or window that registers; `object` is what the handler acts on, whose registrations
 // go with it (kvn_script_signal_rem_obj on "destroy"). 1: there is one already; without an object, anybody's
 // of that name and group.
 int kvn_script_signal_add(const void *owner, void *object, const char *group, const char *name,
-                          kvn_script_signal_func handler, const signal_properties *properties = nullptr);
+                          kvn_script_signal_func handler, const signal_properties *properties = nullptr,
+                          signal_moment moment = {});
 void kvn_script_signal_rem(void *object, const char *name);
 void kvn_script_signal_rem_obj(void *object);       // handlers and attached widgets
 void kvn_script_signal_end_with(GtkWidget *widget); // what it has on the bus goes with it
@@ -129,8 +140,9 @@ unsigned kvn_script_get_state_mask(const char *name); // "state-scan-ready"; unk
 void kvn_script_change_state(const void *owner, const char *name);
 void kvn_script_change_state_by_id(const void *owner, unsigned state);
 unsigned kvn_script_signal_get_current_state();
+// While work runs (ACTIVE_WORK) the state is STATE_SCAN_ACTIVE, by itself; else it is this one, from now on.
 void script_signal_set_default_state(unsigned state);
-const char *script_signal_get_default_state(); // its name
+void script_state_init(); // the bus does
 void kvn_script_signal_set_hotkey_active(bool on);
 bool kvn_script_signal_get_hotkey_active();
 

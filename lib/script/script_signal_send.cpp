@@ -1,7 +1,6 @@
 #include "script/script_signal_send.h"
 
 #include "config/global_prop.h"
-#include "platform/stop.h"
 #include "script/script_signal.h"
 
 std::string ScriptSignalSend(const char *group, const char *name, const char *message,
@@ -17,9 +16,6 @@ std::string ScriptSignalSend(const char *group, const char *name, const char *me
 
 int embedded_wait_for_scan_ready(const std::stop_token &stop)
 {
-    using namespace std::chrono_literals;
-    while (global_flags & ACTIVE_ANY_SCAN || global_prop.image_thread_active)
-        if (global_prop.exiting || stop_wait(stop, 100ms))
-            return 1;
-    return 0;
+    const auto is_over = [] { return !(activities() & (ACTIVE_WORK | ACTIVE_LOADING)); };
+    return !activity_wait([&is_over] { return is_over() || global_prop.exiting; }, stop) || !is_over();
 }

@@ -1,9 +1,11 @@
+#include "config/activity.h"
 #include "foundation/clv_str.h"
 #include "platform/gui_call.h"
 #include "script/script_signal.h"
 
 #include <atomic>
 #include <strings.h>
+#include <utility>
 
 namespace
 {
@@ -23,8 +25,11 @@ constexpr state_row script_states[] = {
 };
 
 // Changed on the GUI thread, read by all.
-std::atomic<unsigned> current_state = STATE_NONE, default_state = STATE_NONE;
+std::atomic<unsigned> current_state = STATE_NONE;
 std::atomic<bool> hotkey_active = false;
+// Of the GUI thread.
+unsigned default_state = STATE_NONE;
+unsigned working = 0; // the kinds of work that the windows know of
 
 void change(const void *owner, unsigned state)
 {
@@ -35,7 +40,30 @@ void change(const void *owner, unsigned state)
     });
 }
 
+void follow_activity()
+{
+    static unsigned before = STATE_NONE; // of a layout that has set its state itself
+    const unsigned now = activities() & ACTIVE_WORK, last = std::exchange(working, now);
+    if (now == last)
+        return;
+    if (!last)
+        before = current_state;
+    if (now)
+        change(nullptr, STATE_SCAN_ACTIVE);
+    else if (default_state != STATE_NONE)
+        change(nullptr, default_state);
+    else if (current_state == STATE_SCAN_ACTIVE)
+        change(nullptr, before);
+}
+
 } // namespace
+
+void script_state_init()
+{
+    static bool is_following = false;
+    if (!std::exchange(is_following, true))
+        activity_listen([] { gui_post(follow_activity, G_PRIORITY_HIGH); }); // before the next click
+}
 
 unsigned kvn_script_get_state_mask(const char *name)
 {
@@ -54,14 +82,11 @@ void kvn_script_change_state_by_id(const void *owner, unsigned state) { change(o
 
 unsigned kvn_script_signal_get_current_state() { return current_state; }
 
-void script_signal_set_default_state(unsigned state) { default_state = state; }
-
-const char *script_signal_get_default_state()
+void script_signal_set_default_state(unsigned state)
 {
-    for (const state_row &row : script_states)
-        if (row.state == default_state)
-            return row.name;
-    return "state-none";
+    default_state = state;
+    working = activities() & ACTIVE_WORK;
+    change(nullptr, working ? unsigned{STATE_SCAN_ACTIVE} : state);
 }
 
 void kvn_script_signal_set_hotkey_active(bool on) { hotkey_active = on; }

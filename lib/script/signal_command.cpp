@@ -1,6 +1,7 @@
 #include "script/signal_command.h"
 
-#include "config/misc_check_scan_hotkey_active.h"
+#include "config/activity.h"
+#include "dialog/wait_for.h"
 
 #include <cstring>
 
@@ -9,25 +10,34 @@ void kvn_script_signal_listen(GtkWidget *widget, std::vector<signal_command> com
 {
     if (widget)
         kvn_script_signal_end_with(widget);
-    const auto listen = [&](const std::string &signal, const kvn_script_signal_func &handler) {
-        kvn_script_signal_add(scope.owner, widget, scope.group, signal.c_str(), handler);
-    };
     for (const signal_command &command : commands) {
+        const auto listen = [&](const std::string &signal) {
+            kvn_script_signal_add(scope.owner, widget, scope.group, signal.c_str(), command.handler, nullptr,
+                                  {command.beside, scope.refuse});
+        };
         if (!command.signal.empty())
-            listen(command.signal, command.handler);
+            listen(command.signal);
         if (const size_t at = command.signal.find("placeholder"); at != std::string::npos)
-            listen(std::string(command.signal).insert(at + strlen("place"), "-"), command.handler);
+            listen(std::string(command.signal).insert(at + strlen("place"), "-"));
     }
 }
 
-signal_guard signal_when_free(std::function<bool()> scans, std::function<void(const char *why)> tell)
+void kvn_script_signal_follow(GtkWidget *widget, std::vector<signal_command> news, const signal_scope &scope)
 {
-    return [scans = std::move(scans),
-            tell = std::move(tell)](const script_signal_call &call) -> std::optional<int> {
-        const std::string why = misc_check_scan_hotkey_active(scans(), static_cast<unsigned>(call.origin));
-        if (why.empty())
-            return {};
-        tell(why.c_str());
-        return 0;
-    };
+    for (signal_command &each : news)
+        each.beside = BESIDE_ANYTHING;
+    kvn_script_signal_listen(widget, std::move(news), scope);
+}
+
+std::string signal_wait_for_turn(unsigned beside)
+{
+    constexpr std::chrono::milliseconds MOMENT{1000};
+    constexpr unsigned MAY_BE_BRIEF = ACTIVE_PAGES | ACTIVE_LOADING;
+    std::string why = activity_refusal(beside);
+    if (why.empty() || !activity_refusal(beside | MAY_BE_BRIEF).empty())
+        return why;
+    wait_for([beside, MOMENT](const std::stop_token &stop) {
+        activity_wait([beside] { return activity_refusal(beside).empty(); }, stop, MOMENT);
+    });
+    return activity_refusal(beside);
 }

@@ -8,43 +8,45 @@
 #include <utility>
 #include <vector>
 
-// What a window does for others, as a table: the signal, a guard where not every moment is right, and the
-// function. It takes the call or nothing, and gives a result or nothing, which is 0.
+// What a window does for others, as a table: the signal, what may run beside it (activity_kind), and the
+// function, which takes the call or nothing, and gives a result or nothing, which is 0. Who names nothing
+// that may run beside it is refused while anything does, and the user is told: nobody changes a job in the
+// middle of a scan because a row was forgotten. A command of a hotkey program or a script runs beside its
+// own.
 //
-//     const signal_guard idle = [this](const script_signal_call &call) -> std::optional<int> {
-//         if (refuses(call.origin)) // and tells the user
-//             return 0;
-//         return {};
-//     };
-//     kvn_script_signal_listen(self, {{"signal-kvn-about", [this] { about(); }},
-//                                     {"signal-kvn-help", idle, [this] { help(); }},
-//                                     {"signal-kvn-job-load", idle, [this](const script_signal_call &call) {
+//     kvn_script_signal_listen(self, {{"signal-kvn-job-load", [this](const script_signal_call &call) {
 //                                          return load(call.message);
-//                                      }}});
+//                                      }},
+//                                     {"signal-kvn-about", BESIDE_ANYTHING, [this] { about(); }}});
 
-// Empty: go on. Else the command does not run, and that is its result.
+inline constexpr unsigned BESIDE_ANYTHING = ~0u;
+
 using signal_guard = std::function<std::optional<int>(const script_signal_call &call)>;
-
-// For commands that nothing may run beside: a hotkey program, or a scan. `tell` says why not.
-signal_guard signal_when_free(std::function<bool()> scans, std::function<void(const char *why)> tell);
 
 struct signal_command {
     template <class Act>
-    signal_command(std::string name, Act act) : signal(std::move(name)), handler(to_handler(std::move(act)))
+    signal_command(std::string name, Act act) : signal_command(std::move(name), 0, std::move(act))
     {
     }
     template <class Act>
+    signal_command(std::string name, unsigned may_run, Act act)
+        : signal(std::move(name)), beside(may_run), handler(to_handler(std::move(act)))
+    {
+    }
+
+    // With a condition of its own: nothing, or the result in place of the command's.
+    template <class Act>
     signal_command(std::string name, signal_guard guard, Act act)
-        : signal(std::move(name)),
-          handler(
-              [guard = std::move(guard), run = to_handler(std::move(act))](const script_signal_call &call) {
-                  const std::optional<int> refused = guard(call);
-                  return refused ? *refused : run(call);
-              })
+        : signal_command(std::move(name), [guard = std::move(guard),
+                                           run = to_handler(std::move(act))](const script_signal_call &call) {
+              const std::optional<int> refused = guard(call);
+              return refused ? *refused : run(call);
+          })
     {
     }
 
     std::string signal; // empty: a layout that leaves it out
+    unsigned beside;
     kvn_script_signal_func handler;
 
 private:
@@ -66,11 +68,19 @@ private:
     }
 };
 
+// Why a command cannot run now; empty: it can. What ends within a moment, such as a page that is being
+// turned, is waited for, while the windows live on: look again whether yours is still there.
+std::string signal_wait_for_turn(unsigned beside);
+
 struct signal_scope {
     const void *owner = nullptr; // the layout script whose own sends are meant
     const char *group = nullptr;
+    std::function<void(const char *why)> refuse = {}; // tells the user; else the newest status line does
 };
 // The commands go with the widget. Without one they stay as long as the program. Those for a "placeholder"
 // can also be sent as "place-holder".
 void kvn_script_signal_listen(GtkWidget *widget, std::vector<signal_command> commands,
+                              const signal_scope &scope = {});
+// The same for news, such as "signal-kvn-job-changed": they are heard whatever runs.
+void kvn_script_signal_follow(GtkWidget *widget, std::vector<signal_command> news,
                               const signal_scope &scope = {});

@@ -24,7 +24,7 @@ void ask(const char *text)
         stopped = true;
         gtk_widget_destroy(popup);
     };
-    kvn_script_signal_listen(popup, {{"signal-stop", stop}});
+    kvn_script_signal_follow(popup, {{"signal-stop", stop}});
     const int answer = clv_popup_run(popup, nullptr);
     if (answer != GO_ON && !stopped)
         kvn_script_signal_send("signal-stop");

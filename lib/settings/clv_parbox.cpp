@@ -81,7 +81,7 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
         if (slot)
             bind(script_module_get_drx_par(*slot));
     };
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         self, {{"signal-script-user-changed", follow_user}, {"signal-script-settings-init", follow_scanner}});
 }
 

@@ -401,7 +401,7 @@ void clv_set_signal_settings_init(GtkWidget *set, bool follow, int slot)
     if (!follow)
         return kvn_script_signal_rem(set, SIGNAL);
     const auto bind = [set] { clv_set_drx_par(set, script_module_get_drx_par(self_of(set).slot)); };
-    kvn_script_signal_listen(set, {{SIGNAL, bind}});
+    kvn_script_signal_follow(set, {{SIGNAL, bind}});
     bind(); // a scanner may be connected already
 }
 

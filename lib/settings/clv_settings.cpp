@@ -141,7 +141,7 @@ void clv_settings::listen()
         if (par())
             recorded = clv_settings_get_par_str(self);
     };
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         self, {{"signal-script-user-changed", [this] { update(); }}, // who may have other rights
                {"signal-script-settings-set", set},
                {"signal-script-settings-file", set_file},

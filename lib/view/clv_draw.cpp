@@ -107,7 +107,7 @@ clv_draw::clv_draw(GtkWidget *its_self) : self(its_self)
     });
     on_signal(self, "destroy", [this] { destroy(); });
 
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         self,
         {{"signal-draw-cmd",
           [this](const script_signal_call &call) { call.read({msg_request::on("synchron", synchron)}); }},

@@ -88,7 +88,7 @@ clv_rot_dialog::clv_rot_dialog(GtkWidget *its_self) : self(its_self)
 
     if (kvn_script_signal_get_current_state() & STATE_SCAN_ACTIVE)
         follow_state();
-    kvn_script_signal_listen(self, {{"signal-script-state-changed", [this] { follow_state(); }}});
+    kvn_script_signal_follow(self, {{"signal-script-state-changed", [this] { follow_state(); }}});
     on_signal(self, "destroy", [this] { clv_rot_dialog_set_view(self, nullptr); });
 }
 

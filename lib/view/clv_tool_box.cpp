@@ -310,7 +310,7 @@ void clv_tool_box_set_signal_group(GtkWidget *box, const char *group)
         if (clv_str_same(cmd, "tooldown"))
             self.move(1);
     };
-    kvn_script_signal_listen(box, {{SIGNAL, command}}, {.group = group});
+    kvn_script_signal_follow(box, {{SIGNAL, command}}, {.group = group});
 }
 
 void clv_tool_box_set_kvn_script(GtkWidget *box, bool is_text, const char *script, const char *group)

@@ -126,7 +126,7 @@ void clv_user_format::listen()
         });
         return 0;
     });
-    kvn_script_signal_listen(self, {{"signal-kvn-job-changed", [this] { show_state(); }},
+    kvn_script_signal_follow(self, {{"signal-kvn-job-changed", [this] { show_state(); }},
                                     {"signal-script-settings-init", [this] {
                                          if (auto now = script_module_get_drx_par(SLOT_MAIN); now != par)
                                              clv_user_format_set_drx_par(self, std::move(now));
@@ -168,6 +168,10 @@ void clv_user_format::scan()
 {
     if (!par || is_scanning)
         return;
+    if (const std::string why = activity_refusal(0); !why.empty()) { // the scanner serves one at a time
+        clv_status_put(status, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        return;
+    }
     // All that the scanner sees, as the format is measured. The bars show it, too; what is done to pages is
     // only left out of this scan.
     drx_par_merge_par_str(*par, "docsize:maxl+user_unit:mil+dpi:300+rotation:0");
@@ -187,7 +191,8 @@ void clv_user_format::scan()
                              .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
                              .prefix = "user-format-",
                              .first_number = 0,
-                             .refresh_viewer = false});
+                             .refresh_viewer = false,
+                             .activity = ACTIVE_SCAN_TOOL});
     if (result != DRX_SCAN_OK) {
         const scan_message refused = scan_message_refused(result);
         clv_status_put(status, refused.text.c_str(), refused.flags);

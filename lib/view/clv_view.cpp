@@ -73,7 +73,7 @@ clv_view::clv_view(GtkWidget *its_self)
     page.changed = [this](view_page_event event) { page_changed(event); };
 
     listen_to_group();
-    kvn_script_signal_listen(self, {{"signal-kvn-properties-changed", [this] { read_settings(); }},
+    kvn_script_signal_follow(self, {{"signal-kvn-properties-changed", [this] { read_settings(); }},
                                     {"signal-view-destroy-fullscreen", [this] { close_fullscreen(); }},
                                     {"signal-kvn-load-user-view", [this] { load_user_view(); }}});
     on_signal(self, "show", [this] { read_settings(); });

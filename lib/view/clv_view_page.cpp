@@ -165,7 +165,7 @@ void clv_view::set_busy(bool on)
         return;
     clv_draw_set_busy(draw, on && is_other_page);
     show_name();
-    if (classic || !tell_status || global_flags & ACTIVE_ANY) // a scan has more to say
+    if (classic || !tell_status || activities()) // a scan has more to say
         return;
     if (on)
         clv_status_func_call(tell_status, lang_get_string("scan_status", "Working"),

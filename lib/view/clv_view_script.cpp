@@ -10,7 +10,7 @@
 
 void clv_view::listen_to_group()
 {
-    kvn_script_signal_listen(
+    kvn_script_signal_follow(
         self,
         {{"signal-view-set-tool", [this](const script_signal_call &call) { return command(call.message); }},
          {"signal-view-cmd", [this](const script_signal_call &call) { return file_command(call); }}},

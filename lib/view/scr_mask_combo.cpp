@@ -51,7 +51,7 @@ void scr_mask_combo::listen(const char *group)
 {
     for (const char *signal : {JOB_CHANGED, LIST_CHANGED})
         kvn_script_signal_rem(self, signal);
-    kvn_script_signal_listen(self, {{JOB_CHANGED, [this] { fill(); }}, {LIST_CHANGED, [this] { fill(); }}},
+    kvn_script_signal_follow(self, {{JOB_CHANGED, [this] { fill(); }}, {LIST_CHANGED, [this] { fill(); }}},
                              {.group = group});
 }
 

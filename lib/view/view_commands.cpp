@@ -23,14 +23,11 @@ constexpr struct {
 
 } // namespace
 
-std::vector<signal_command> view_commands(const std::string &prefix, std::function<GtkWidget *()> view,
-                                          const signal_guard &guard)
+std::vector<signal_command> view_commands(const std::string &prefix, std::function<GtkWidget *()> view)
 {
     std::vector<signal_command> all;
     for (const auto &row : COMMANDS)
-        all.emplace_back(prefix + row.name, [view, guard, &row](const script_signal_call &call) {
-            if (const std::optional<int> refused = guard ? guard(call) : std::nullopt)
-                return *refused;
+        all.emplace_back(prefix + row.name, BESIDE_ANYTHING, [view, &row] {
             GtkWidget *const now = view();
             return now && row.act(now) ? 0 : 1;
         });

@@ -3,6 +3,5 @@
 #include "script/signal_command.h"
 
 // What the windows with pages offer for the one that their user works in: "<prefix>-zomm-plus", "-image-left"
-// and their like. `view` gives null when there is none.
-std::vector<signal_command> view_commands(const std::string &prefix, std::function<GtkWidget *()> view,
-                                          const signal_guard &guard = {});
+// and their like. They only look, whatever else runs. `view` gives null when there is none.
+std::vector<signal_command> view_commands(const std::string &prefix, std::function<GtkWidget *()> view);

@@ -433,7 +433,7 @@ void clv_finalize::listen()
         queue->read_properties();
         clear_status();
     };
-    kvn_script_signal_listen(self, {{"signal-finalize-present", ready, [this] { present(); }},
+    kvn_script_signal_follow(self, {{"signal-finalize-present", ready, [this] { present(); }},
                                     {SHUT_DOWN, ready, set_power(POWER_SHUT_DOWN)},
                                     {HIBERNATE, ready, set_power(POWER_HIBERNATE)},
                                     {"signal-finalize-start", ready, start},

@@ -62,7 +62,8 @@ void clv_job_mask::listen(const char *group)
 {
     kvn_script_signal_rem(self, "signal-job-mask-scan");
     if (group)
-        kvn_script_signal_listen(self, {{"signal-job-mask-scan", [this] { scan(); }}}, {.group = group});
+        kvn_script_signal_listen(self, {{"signal-job-mask-scan", ACTIVE_SCAN_TOOL, [this] { scan(); }}},
+                                 {.group = group});
 }
 
 void clv_job_mask::scan()
@@ -74,7 +75,8 @@ void clv_job_mask::scan()
                                             .mode = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_PROGRESS,
                                             .directory = directory,
                                             .prefix = "job-mask-",
-                                            .first_number = 0});
+                                            .first_number = 0,
+                                            .activity = ACTIVE_SCAN_TOOL});
     if (result == DRX_SCAN_RUNNING)
         return LogPrint(LOG_TIME, "clv_job_mask: scan active\n"), void();
     if (result != DRX_SCAN_OK) {

@@ -204,7 +204,7 @@ clv_setup::clv_setup(GtkWidget *self)
     language = clv_script_from_mem(LANGUAGE, nullptr, "script-kvn-setup", nullptr);
     gtk_box_pack_start(GTK_BOX(area), language, FALSE, FALSE, 0);
     gtk_widget_show(language);
-    kvn_script_signal_listen(self,
+    kvn_script_signal_follow(self,
                              {{"signal-kvn-setup-changed", [self] { clv_dialog_set_changed(self, true); }}},
                              {.owner = clv_script_get_script(language).get()});
 

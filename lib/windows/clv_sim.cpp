@@ -290,5 +290,5 @@ void clv_sim_set_signal_group(GtkWidget *sim, const char *group)
         if (call.message && !drx_get_host(*self.scanner).address.empty())
             self.send(call.message);
     };
-    kvn_script_signal_listen(sim, {{SIGNAL, set}}, {.group = group});
+    kvn_script_signal_follow(sim, {{SIGNAL, set}}, {.group = group});
 }

@@ -188,7 +188,7 @@ void script_signal_check_permission(const script_signal_call &call)
 
 void common_debug_init(GtkWidget *toplevel)
 {
-    kvn_script_signal_listen(toplevel, {{"signal-debug-cmd", signal_debug_cmd},
+    kvn_script_signal_follow(toplevel, {{"signal-debug-cmd", signal_debug_cmd},
                                         {"signal-check-permission", script_signal_check_permission}});
     background = std::make_unique<worker>();
     on_signal(toplevel, "destroy", [] { background = nullptr; });

@@ -123,7 +123,7 @@ classic_window::classic_window(const classic_options &options) : options_(option
         const bool is_setting = focus && gtk_widget_is_ancestor(const_cast<GtkWidget *>(focus), settings_);
         return !is_setting && clv_disp_key(disp_, event->key.keyval);
     });
-    kvn_script_signal_listen(window_, {{"signal-kvn-exit", [] { misc_destroy(); }}});
+    kvn_script_signal_follow(window_, {{"signal-kvn-exit", [] { misc_destroy(); }}});
     gtk_window_set_title(GTK_WINDOW(window_), (std::string("Korvane Classic ") + KVN_VERSION).c_str());
     gtk_widget_show_all(window_);
     gtk_window_set_focus(GTK_WINDOW(window_), nullptr); // else Return would press the first button

@@ -87,7 +87,7 @@ void run_window(bool hibernate)
         else
             close();
     };
-    kvn_script_signal_listen(top, {{"signal-kvn-exit", exit}});
+    kvn_script_signal_follow(top, {{"signal-kvn-exit", exit}});
     set_app_running_widget(top);
     common_debug_init(top);
     gtk_widget_show(top);

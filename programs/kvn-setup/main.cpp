@@ -28,7 +28,7 @@ int main(int argc, char **argv)
         return 1;
     // The settings of the main program stay closed: the dialog writes into them.
     GtkWidget *const setup = clv_setup_new(false);
-    kvn_script_signal_listen(setup, {{"signal-kvn-exit", [] { misc_destroy(); }}});
+    kvn_script_signal_follow(setup, {{"signal-kvn-exit", [] { misc_destroy(); }}});
     gtk_window_set_position(GTK_WINDOW(setup), GTK_WIN_POS_CENTER);
     set_app_running_widget(setup);
     clv_dialog_run(setup);

@@ -65,7 +65,7 @@ int main_img_mng(int argc, char **argv)
     kvn_script_signal_init();
     script_signal_set_default_state(STATE_SCAN_READY); // or many buttons would wait for it
     kvn_script_change_state_by_id(nullptr, STATE_SCAN_READY);
-    kvn_script_signal_listen(window, {{"signal-kvn-exit", [window] { gtk_widget_destroy(window); }}});
+    kvn_script_signal_follow(window, {{"signal-kvn-exit", [window] { gtk_widget_destroy(window); }}});
     if (!app_running("ClvKorvane", false))
         app_running_set_raise([window] { gtk_window_present(GTK_WINDOW(window)); });
     if (argc > 1) {

@@ -1,6 +1,5 @@
 #include "config/app_running.h"
 #include "config/global_prop.h"
-#include "config/misc_check_scan_hotkey_active.h"
 #include "config/signal_hook.h"
 
 #include "temp_folder.h"
@@ -132,25 +131,5 @@ TEST_F(app_running_test, the_end_of_the_session_closes_the_program)
         while (heard.empty())
             g_main_context_iteration(nullptr, TRUE);
         EXPECT_THAT(heard, ElementsAre("0 signal-kvn-exit >quick<"));
-    }
-}
-
-TEST(misc_check_scan_hotkey_active, names_what_runs)
-{
-    constexpr struct {
-        uint32_t active;
-        bool scan;
-        unsigned flags;
-        const char *text;
-    } CASES[] = {
-        {ACTIVE_HOTKEY | ACTIVE_LUA, true, 0, "Hotkey script active"},
-        {ACTIVE_HOTKEY | ACTIVE_LUA, true, MISC_HOTKEY_MAY_RUN, "Scan active"},
-        {ACTIVE_HOTKEY | ACTIVE_LUA, false, MISC_HOTKEY_MAY_RUN, "Lua script active"},
-        {ACTIVE_HOTKEY | ACTIVE_LUA, false, MISC_HOTKEY_MAY_RUN | MISC_LUA_MAY_RUN, ""},
-        {ACTIVE_SCAN, false, 0, ""},
-    };
-    for (const auto &[active, scan, flags, text] : CASES) {
-        global_flags = active;
-        EXPECT_EQ(misc_check_scan_hotkey_active(scan, flags), text);
     }
 }

@@ -90,14 +90,13 @@ TEST(clv_status, question_of_a_worker)
 TEST(clv_status, what_is_under_way_is_told_again_after_a_message)
 {
     status_window main;
-    global_flags |= ACTIVE_LUA;
+    const running script(ACTIVE_LUA);
     clv_status_put(nullptr, "Lua script active", CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
     {
         user acts([](GtkWidget *message) { press(message, GDK_KEY_Return); });
         clv_status_put(nullptr, "Not now", CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
     }
     EXPECT_EQ(main.text(), "Lua script active");
-    global_flags &= ~uint32_t{ACTIVE_LUA};
 }
 
 TEST(clv_status, window_that_goes_answers_no)

@@ -200,6 +200,6 @@ TEST_F(embedded_scripts, an_entry_runs_its_program_after_each_edit)
     EXPECT_TRUE(wait_until([&] { return said == "x"; }));
     for (const char *text : {"13", "14", "15"}) // while it runs
         gtk_entry_set_text(entry, text);
-    EXPECT_TRUE(wait_until([&] { return said.size() > 1 && !(global_flags & ACTIVE_LUA); }));
+    EXPECT_TRUE(wait_until([&] { return said.size() > 1 && !(activities() & ACTIVE_LUA); }));
     EXPECT_LE(said.size(), 3U) << "once for all that came while it ran";
 }

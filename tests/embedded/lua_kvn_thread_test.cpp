@@ -135,10 +135,10 @@ TEST(lua_kvn_thread, a_stop_does_not_reach_the_next_start)
     EXPECT_EQ(run(*runner, "job"), "");
     EXPECT_EQ(lua_kvn_thread_exec(*runner, "ever"), LUA_STARTED);
     EXPECT_EQ(lua_kvn_thread_exec(*runner, "job"), LUA_BUSY);
-    EXPECT_TRUE(global_flags & ACTIVE_LUA);
+    EXPECT_TRUE(activities() & ACTIVE_LUA);
     kvn_script_signal_send("signal-stop");
     lua_kvn_thread_wait(*runner);
-    EXPECT_FALSE(global_flags & ACTIVE_LUA);
+    EXPECT_FALSE(activities() & ACTIVE_LUA);
     kvn_script_signal_send("signal-stop");
     EXPECT_EQ(run(*runner, "job"), "");
 }

@@ -120,7 +120,7 @@ TEST(clv_hotkey_box, presses_hotkeys_without_a_key)
         });
     ASSERT_EQ(find_all(bar, GTK_TYPE_BUTTON).size(), 2u);
     gtk_button_clicked(GTK_BUTTON(find_button(bar, "  two")));
-    EXPECT_TRUE(wait_until([] { return !(global_flags & ACTIVE_HOTKEY) && !heard.empty(); }));
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_HOTKEY) && !heard.empty(); }));
     EXPECT_EQ(heard, "signal-two");
     kvn_script_signal_rem_obj(&heard);
     gtk_widget_destroy(window);
@@ -139,6 +139,6 @@ TEST(hotkey_table, tells_why_a_hotkey_cannot_run)
     });
     table.press(table.file().keys[0]);
     EXPECT_TRUE(wait_until([&] { return told; }));
-    EXPECT_FALSE(global_flags & ACTIVE_HOTKEY);
+    EXPECT_FALSE(activities() & ACTIVE_HOTKEY);
     gtk_widget_destroy(window);
 }

@@ -66,7 +66,7 @@ struct shown {
 std::vector<std::string> press(const char *id)
 {
     EXPECT_TRUE(kvn_script_remote_id_call(id)) << id;
-    while (global_flags & ACTIVE_HOTKEY || g_main_context_pending(nullptr))
+    while (activities() & ACTIVE_HOTKEY || g_main_context_pending(nullptr))
         g_main_context_iteration(nullptr, FALSE);
     return std::exchange(heard, {});
 }

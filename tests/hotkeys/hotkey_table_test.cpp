@@ -33,7 +33,7 @@ void listen(const char *name, std::function<void()> act = {})
 
 std::vector<std::string> finish()
 {
-    while (global_flags & ACTIVE_HOTKEY || g_main_context_pending(nullptr))
+    while (activities() & ACTIVE_HOTKEY || g_main_context_pending(nullptr))
         g_main_context_iteration(nullptr, FALSE);
     return std::exchange(heard, {});
 }
@@ -147,7 +147,7 @@ TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
     std::vector<bool> title;
     hotkey_set_title_func([&](bool on) { title.push_back(on); });
 
-    global_flags |= ACTIVE_SCAN;
+    running scan(ACTIVE_SCAN);
     press(window, GDK_KEY_F8);
     serve();
     EXPECT_THAT(heard, IsEmpty()); // a key that is not bound stops nothing
@@ -157,7 +157,7 @@ TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
     serve();
     EXPECT_THAT(heard, ElementsAre("signal-stop"));
     EXPECT_THAT(title, ElementsAre(true));
-    global_flags &= ~uint32_t{ACTIVE_SCAN};
+    scan = {};
     EXPECT_THAT(finish(), ElementsAre("signal-stop", "a"));
     while (title.size() < 2) // it says so a moment later
         g_main_context_iteration(nullptr, FALSE);
@@ -165,13 +165,13 @@ TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
 
     // Escape forgets what waits, and so does the end of the window.
     for (const bool closes : {false, true}) {
-        global_flags |= ACTIVE_SCAN;
+        scan = running(ACTIVE_SCAN);
         press(window, GDK_KEY_F5);
         if (closes)
             gtk_widget_destroy(window);
         else
             press(window, GDK_KEY_Escape);
-        global_flags &= ~uint32_t{ACTIVE_SCAN};
+        scan = {};
         EXPECT_THAT(finish(), testing::Each("signal-stop"));
     }
 }

@@ -29,7 +29,7 @@ void listen(const char *name, handler act = {})
 
 std::vector<std::string> finish()
 {
-    while (global_flags & ACTIVE_HOTKEY || g_main_context_pending(nullptr))
+    while (activities() & ACTIVE_HOTKEY || g_main_context_pending(nullptr))
         g_main_context_iteration(nullptr, FALSE);
     return std::exchange(heard, {});
 }
@@ -105,16 +105,17 @@ TEST(signal_hotkey, goes_on_behind_the_catch_when_it_is_stopped)
     };
     for (const auto &one : cases)
         EXPECT_EQ(run(one.program), one.sent) << one.program;
-    EXPECT_EQ(global_flags, 0u);
+    EXPECT_EQ(activities(), 0u);
     EXPECT_EQ(signal_hotkey_get_interuptable(), -1);
 }
 
 TEST(signal_hotkey, waits_for_the_end_of_a_scan)
 {
-    uint32_t window = 0;
-    listen("scan", [&window] { global_flags |= window; });
+    activity_kind window = ACTIVE_SCAN;
+    running scan;
+    listen("scan", [&] { scan = running(window); });
     listen("next");
-    for (const uint32_t each : {ACTIVE_SCAN, ACTIVE_QUICK_SCAN, ACTIVE_SCAN_TOOL}) {
+    for (const activity_kind each : {ACTIVE_SCAN, ACTIVE_QUICK_SCAN, ACTIVE_SCAN_TOOL, ACTIVE_PAGES}) {
         window = each;
         heard.clear();
         ASSERT_EQ(signal_hotkey_execute_str("signal \"scan\" signal \"next\""), 0);
@@ -122,7 +123,7 @@ TEST(signal_hotkey, waits_for_the_end_of_a_scan)
             g_main_context_iteration(nullptr, TRUE);
         gui_call_while([] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
         EXPECT_THAT(heard, ElementsAre("scan"));
-        global_flags &= ~window;
+        scan = {};
         EXPECT_THAT(finish(), ElementsAre("scan", "next"));
     }
 }
@@ -141,7 +142,7 @@ TEST(signal_hotkey, a_new_program_follows_the_old_one)
         signal_program_stop();
     });
     EXPECT_THAT(run("signal \"start and stop\" signal \"old\""), ElementsAre("start and stop"));
-    EXPECT_EQ(global_flags, 0u);
+    EXPECT_EQ(activities(), 0u);
 }
 
 TEST(signal_hotkey, a_stop_does_not_wait_for_the_user)

@@ -187,7 +187,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
 TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
 {
     type(name_entry(5), "-An");
-    clv_img_mng_set_lock(manager, true);
+    clv_img_mng_expect_page(manager);
     std::jthread scanner([this] { import(store(), 8); });
     EXPECT_TRUE(wait_until([this] { return at() == 8; }));
     EXPECT_EQ(focus(), name_entry(8));
@@ -195,7 +195,7 @@ TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
 
 TEST_F(image_manager, who_draws_on_a_page_stays_there_while_others_arrive)
 {
-    clv_img_mng_set_lock(manager, true);
+    const running scan(ACTIVE_SCAN, store()->paths.capture);
     GtkWidget *const draw = clv_view_get_draw_widget(clv_img_view_get_view(page_of(7)));
     GdkEvent *const click = gdk_event_new(GDK_BUTTON_PRESS);
     click->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(draw)));
@@ -296,13 +296,11 @@ TEST_F(image_manager, puts_place_holders_and_finds_them)
 
 TEST_F(image_manager, a_scan_keeps_others_out)
 {
+    running scan(ACTIVE_SCAN, store()->paths.capture);
     {
-        const auto scan = img_transaction::begin(store(), PUT_APPEND);
-        ASSERT_TRUE(scan);
         user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
         EXPECT_FALSE(clv_img_mng_del(manager, false));
     }
-    clv_img_mng_set_lock(manager, true); // between two of its pages
     for (const auto &[slot, modifiers] : {std::pair(5, 0u), {7, unsigned{GDK_SHIFT_MASK}}}) {
         GtkWidget *const star =
             find_all(find_all(page_of(slot), clv_img_status_get_type()).at(0), GTK_TYPE_BUTTON).at(0);
@@ -316,7 +314,7 @@ TEST_F(image_manager, a_scan_keeps_others_out)
     EXPECT_TRUE(wait_until([this] {
         return store()->entry(5).mark && store()->entry(6).mark && store()->entry(7).mark;
     })) << "marks are made all the same";
-    clv_img_mng_set_lock(manager, false);
+    scan = {};
     EXPECT_EQ(clv_img_mng_images_avail(manager), 7);
     clv_img_mng_set_capture_path(manager, nullptr);
     EXPECT_EQ(at(), 0);
@@ -330,7 +328,7 @@ TEST_F(image_manager, turns_a_page_and_takes_it_back)
     EXPECT_TRUE(wait_until([this] { return clv_view_if_image_present(clv_img_view_get_view(page_of(3))); }));
     kvn_script_signal_send("signal-stop"); // of something else, which is over
     {
-        const auto scan = img_transaction::begin(store(), PUT_APPEND);
+        const running import(ACTIVE_PAGES, store()->paths.capture);
         user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
         clv_view_rotate(clv_img_view_get_view(page_of(3)), 90, 1);
     }
@@ -512,7 +510,7 @@ TEST_F(image_manager, names_pages_as_the_settings_say)
     EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
     const auto name = [this] { return clv_img_view_get_shown(page_of(7)).name.name; };
     EXPECT_EQ(name(), "deed.jpg");
-    clv_img_mng_set_lock(manager, true); // a scan runs
+    const running scan(ACTIVE_SCAN, store()->paths.capture);
     kvn_env_cfg_set_int("KvnProperties.DisplayImageExtensions", 0);
     kvn_script_signal_send("signal-kvn-properties-changed");
     EXPECT_EQ(name(), "deed");

@@ -22,7 +22,7 @@ TEST_F(main_window, takes_the_pages_of_quick_scan)
     send("signal-pad-batch-scan");
     EXPECT_TRUE(wait_until([&] { return scanned() >= 3; }));
     send("signal-stop");
-    EXPECT_TRUE(wait_until([] { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }));
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
     const int all = static_cast<int>(scanned());
     EXPECT_EQ(send("signal-pad-save-images-to-kvn"), 0);
     EXPECT_EQ(count(), 1 + all);

@@ -38,7 +38,7 @@ protected:
         EXPECT_EQ(send("signal-tool-single-scan"), 0);
         EXPECT_TRUE(wait_until([this] { return clv_scan_tool_if_image_present(tool) && is_free(); }));
     }
-    bool is_free() const { return !(global_flags & ACTIVE_ANY_SCAN) && !clv_view_busy(view()); }
+    bool is_free() const { return !(activities() & ACTIVE_ANY_SCAN) && !clv_view_busy(view()); }
     GtkWidget *view(int side = DRX_FRONT) const
     {
         return find_all(tool, clv_view_get_type()).at(side == DRX_BACK ? 1 : 0);
@@ -189,7 +189,7 @@ TEST_F(scan_tool, can_be_closed_at_any_moment_of_a_scan)
         const gint64 end = g_get_monotonic_time() + wait * 1000;
         EXPECT_TRUE(wait_until([end] { return g_get_monotonic_time() > end; }));
         close();
-        EXPECT_FALSE(global_flags & ACTIVE_ANY_SCAN);
+        EXPECT_FALSE(activities() & ACTIVE_ANY_SCAN);
         open();
     }
 }

@@ -26,7 +26,7 @@ protected:
     void scan(const char *signal = "signal-pad-single-scan") const
     {
         EXPECT_EQ(send(signal), 0);
-        EXPECT_TRUE(wait_until([] { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }));
+        EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
     }
     size_t pages() const { return clv_quick_scan_get_img_list(window).size(); }
     std::vector<GtkWidget *> views() const { return find_all(window, clv_view_get_type()); }
@@ -131,7 +131,7 @@ TEST_F(quick_scan, does_what_its_hotkeys_say)
         gtk_button_clicked(GTK_BUTTON(button));
     };
     press("F5  Scan");
-    EXPECT_TRUE(wait_until([this] { return pages() == 1 && (global_flags & ACTIVE_ANY) == 0; }));
+    EXPECT_TRUE(wait_until([this] { return pages() == 1 && !activities(); }));
     const answers agrees(*this, {"Ok"});
     press("F6  Save");
     EXPECT_TRUE(wait_until([this] { return pages() == 0; }));
@@ -143,7 +143,7 @@ TEST_F(quick_scan, tells_at_the_end_that_a_batch_is_not_saved)
     send("signal-pad-batch-scan");
     EXPECT_TRUE(wait_until([this] { return pages() >= 5; }));
     send("signal-stop");
-    EXPECT_TRUE(wait_until([] { return (global_flags & ACTIVE_QUICK_SCAN) == 0; }));
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
     const size_t all = pages();
     const answers agrees(*this, {"Ok", "No"});
     send("signal-pad-save-image");
@@ -197,7 +197,7 @@ TEST_F(quick_scan, scans_at_the_panel_at_the_port_of_its_session)
         clv_inet key("127.0.0.1", panel.port);
         ASSERT_TRUE(wait_until([&] { return clv_inet_connect(key) == CLV_INET_OK; }));
         clv_inet_snd(key, "set button \"page\";");
-        EXPECT_TRUE(wait_until([this] { return pages() == 1 && !(global_flags & ACTIVE_QUICK_SCAN); }));
+        EXPECT_TRUE(wait_until([this] { return pages() == 1 && !(activities() & ACTIVE_QUICK_SCAN); }));
         clv_quick_scan_give_images(window, [](const pad_list &all) { return all.size(); });
     }
     close();
@@ -233,7 +233,7 @@ TEST_F(quick_scan, can_be_closed_at_any_moment_of_a_scan)
         EXPECT_TRUE(wait_until([end] { return g_get_monotonic_time() > end; }));
         close();
         EXPECT_EQ(top, nullptr);
-        EXPECT_FALSE(global_flags & ACTIVE_ANY_SCAN);
+        EXPECT_FALSE(activities() & ACTIVE_ANY_SCAN);
         open();
     }
 }

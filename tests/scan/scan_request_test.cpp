@@ -231,7 +231,7 @@ TEST_F(scan_window, is_busy_until_its_stop_callback_has_returned)
     });
     std::binary_semaphore stopping(0), next(0);
     on(DRX_STOP_FUNC, [&](drx_scan_engine &) {
-        EXPECT_EQ(global_flags, ACTIVE_QUICK_SCAN);
+        EXPECT_EQ(activities(), ACTIVE_QUICK_SCAN);
         stopping.release();
         next.acquire();
         return 0;
@@ -241,10 +241,10 @@ TEST_F(scan_window, is_busy_until_its_stop_callback_has_returned)
     ASSERT_EQ(scan_start(*engine, request), 0); // before the window has done with the last run
     next.release();
     stopping.acquire();
-    EXPECT_EQ(global_flags, ACTIVE_QUICK_SCAN);
+    EXPECT_EQ(activities(), ACTIVE_QUICK_SCAN);
     next.release();
     engine.reset();
-    EXPECT_EQ(global_flags, 0u);
+    EXPECT_EQ(activities(), 0u);
     EXPECT_EQ(files().size(), 6u);
     EXPECT_EQ(scan_message_refused(DRX_SCAN_RUNNING).text, "Scan active");
 }

@@ -59,10 +59,11 @@ TEST(clv_events, leave_the_scanner_to_the_scan_that_somebody_starts_at_it)
     scanner_sim sim;
     counter scans;
     long closed = 0;
+    running program;
     clv_events events;
     clv_events_set_callback(events, [&](const std::stop_token &) {
         closed = count_of(sim, "drxclose");
-        global_flags |= ACTIVE_HOTKEY;
+        program = running(ACTIVE_HOTKEY);
         scans.count();
     });
     clv_events_start(events, sim.address().c_str(), nullptr);
@@ -74,7 +75,7 @@ TEST(clv_events, leave_the_scanner_to_the_scan_that_somebody_starts_at_it)
     // While the hotkey program runs, the listener keeps away; then it listens again.
     std::this_thread::sleep_for(1200ms);
     EXPECT_EQ(count_of(sim, "drxopen"), 1);
-    global_flags &= ~ACTIVE_HOTKEY;
+    program = {};
     ASSERT_TRUE(soon([&] { return count_of(sim, "drxopen") == 2; }));
     sim.press("start");
     EXPECT_TRUE(scans.reaches(2));

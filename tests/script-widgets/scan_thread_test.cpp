@@ -25,7 +25,7 @@ TEST(scan_thread, each_page_is_begun_delivered_and_committed)
     std::string heard, errors;
     bool has_ended = false, is_full = false;
     const auto hear = [&heard](const char *what) { return [&heard, what] { heard += what; }; };
-    kvn_script_signal_listen(window.window, {{"begin", hear("b")},
+    kvn_script_signal_follow(window.window, {{"begin", hear("b")},
                                              {"new", hear("n")},
                                              {"data",
                                               [&heard](const script_signal_call &call) {
