@@ -57,6 +57,14 @@ std::string take_text(clv_lex &lex, bool or_word)
     return next == LEX_STRING || (or_word && next == LEX_ID) ? clv_next_token(lex).text : std::string();
 }
 
+// Recordings of before have a catch behind each page that was scanned, although nobody had stopped anything:
+// whoever ends such a program does not want the rest of it, which may delete a page.
+bool is_recorded_end(const cmd &scan)
+{
+    const auto says = [&scan](const char *word) { return scan.text.find(word) != std::string::npos; };
+    return scan.cmd == cmd::SIGNAL && says("scan") && !says("batch") && !says("stop");
+}
+
 // Loops and protected blocks: who belongs to whom.
 bool pair_blocks(std::vector<cmd> &cmds)
 {
@@ -75,7 +83,8 @@ bool pair_blocks(std::vector<cmd> &cmds)
         } else if (now.cmd == cmd::TRY) {
             now.value = static_cast<int>(cmds.size()) - 2; // the last catch, unless it has one of its own
             tries.push_back(i);
-        } else if (now.cmd == cmd::CATCH && !tries.empty()) {
+        } else if (now.cmd == cmd::CATCH && !tries.empty() &&
+                   !(tries.size() == 1 && is_recorded_end(cmds[static_cast<size_t>(i - 1)]))) {
             cmds[static_cast<size_t>(tries.back())].value = i;
             tries.pop_back();
         }

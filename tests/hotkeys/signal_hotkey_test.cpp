@@ -83,7 +83,8 @@ TEST(signal_hotkey, goes_on_behind_the_catch_when_it_is_stopped)
 {
     for (const char *name : {"a", "b", "save"})
         listen(name);
-    listen("stop", stop);
+    for (const char *const stops : {"stop", "signal-kvn-single-scan", "signal-kvn-batch-scan"})
+        listen(stops, stop);
     struct {
         const char *program;
         std::vector<std::string> sent;
@@ -101,6 +102,9 @@ TEST(signal_hotkey, goes_on_behind_the_catch_when_it_is_stopped)
          {"stop", "a", "save"}},
         // A block that has ended does not catch any more.
         {"try signal \"a\" catch signal \"stop\" signal \"b\"", {"a", "stop"}},
+        // A recorded page, and a scan that goes on until somebody stops it.
+        {"signal \"signal-kvn-single-scan\"; catch; signal \"a\";", {"signal-kvn-single-scan"}},
+        {"signal \"signal-kvn-batch-scan\"; catch; signal \"a\";", {"signal-kvn-batch-scan", "a"}},
         {"try signal \"a\" catch_break signal \"b\" catch signal \"save\"", {"a", "save"}},
     };
     for (const auto &one : cases)

@@ -1,0 +1,119 @@
+#include "main_window.h"
+
+#include "config/activity.h"
+#include "imgmng/img_import.h"
+#include "script/kvn_script.h"
+
+#include <set>
+#include <thread>
+
+namespace
+{
+
+std::set<std::string> commands_with_a_listener()
+{
+    const temp_folder folder;
+    FILE *const out = fopen((folder / "signals").c_str(), "w");
+    kvn_script_print_signals(out);
+    fclose(out);
+    std::set<std::string> all;
+    std::istringstream lines(read_text(folder / "signals"));
+    for (std::string line, word, name; std::getline(lines, line);)
+        if (!line.ends_with("nobody listens") && std::istringstream(line) >> word >> name)
+            all.insert(name);
+    return all;
+}
+
+// What is offered only while nothing runs, and yet does no harm: it looks, it arranges windows, or it asks
+// itself whether its moment has come. Whoever adds a command that this test finds decides where it belongs.
+constexpr const char *HARMLESS[] = {"-zomm-",
+                                    "-image-left",
+                                    "-image-right",
+                                    "-image-up",
+                                    "-image-down",
+                                    "-fullscreen",
+                                    "signal-img-mng-display-",
+                                    "signal-img-mng-show-view-page",
+                                    "signal-workspace-",
+                                    "signal-script-record",
+                                    "signal-script-settings-record",
+                                    "signal-script-print-added-signals",
+                                    "signal-state-",
+                                    "signal-prg-vr-",
+                                    "signal-kvn-virtual-rescan",
+                                    "signal-kvn-lua-load",
+                                    "signal-kvn-embedded-",
+                                    "signal-kvn-login",
+                                    "signal-check-permission"};
+
+} // namespace
+
+TEST_F(main_window, refuses_every_command_that_would_disturb_what_runs)
+{
+    send("signal-kvn-scantool");
+    send("signal-kvn-quickscan");
+    const std::set<std::string> commands = commands_with_a_listener();
+    EXPECT_GT(commands.size(), 150u);
+    for (const activity_kind kind :
+         {ACTIVE_SCAN, ACTIVE_QUICK_SCAN, ACTIVE_SCAN_TOOL, ACTIVE_PAGES, ACTIVE_HOTKEY, ACTIVE_LUA}) {
+        const running work(kind);
+        std::vector<std::string> goes_on;
+        for (const signal_properties &each : script_signal_get_properties_table()) {
+            const std::string name = each.name;
+            const auto is_part = [&name](const char *part) { return name.find(part) != name.npos; };
+            if (!(each.states & STATE_SCAN_ACTIVE) && commands.contains(name) &&
+                kvn_script_signal_refusal(each.name).empty() && std::ranges::none_of(HARMLESS, is_part))
+                goes_on.push_back(name);
+        }
+        using testing::Each, testing::HasSubstr, testing::AnyOf;
+        if (kind == ACTIVE_SCAN) // one scan at a time: the second press is no fault
+            EXPECT_THAT(goes_on, Each(AnyOf(HasSubstr("-scan"))));
+        else if (kind == ACTIVE_PAGES)
+            EXPECT_THAT(goes_on, Each(HasSubstr("scanner"))) << "which has nothing to do with pages";
+        else if (kind == ACTIVE_HOTKEY || kind == ACTIVE_LUA)
+            EXPECT_THAT(goes_on, Each(HasSubstr("signal-img-mng-"))) << "their own commands wait for these";
+        else
+            EXPECT_THAT(goes_on, testing::IsEmpty()) << kind;
+    }
+}
+
+TEST_F(main_window, keeps_the_job_open_while_something_works_on_it)
+{
+    scan("signal-kvn-single-scan");
+    const std::string capture = clv_img_mng_get_store(pages)->paths.capture;
+    for (const activity_kind kind : {ACTIVE_SCAN, ACTIVE_QUICK_SCAN, ACTIVE_SCAN_TOOL, ACTIVE_PAGES})
+        for (const char *const leaves :
+             {"signal-kvn-finalize", "signal-kvn-job-create", "signal-kvn-job-load", "signal-kvn-global-vars",
+              "signal-scanner-shutdown", "signal-kvn-exit"}) {
+            const running work(kind, capture);
+            std::string told;
+            const user reads([&told](GtkWidget *message) {
+                for (GtkWidget *const each : find_all(message, GTK_TYPE_LABEL))
+                    told += gtk_label_get_text(GTK_LABEL(each));
+                press(message, GDK_KEY_Return);
+            });
+            send(leaves);
+            EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << leaves;
+            EXPECT_THAT(told, testing::AnyOf(testing::HasSubstr("Scan active"),
+                                             testing::HasSubstr("Image manager busy")))
+                << leaves;
+        }
+}
+
+// Whoever is faster than the program gets a whole document, or is told why not.
+TEST_F(main_window, an_import_is_not_cut_off_by_finalize)
+{
+    std::vector<std::string> files;
+    for (int i = 0; i < 200; ++i)
+        files.push_back(home.file("page-" + std::to_string(i) + ".pgm", "P5 2 2 255 aaaa"));
+    const auto store = clv_img_mng_get_store(pages);
+    std::jthread script([&] { img_import(store, {.files = files}); });
+    ASSERT_TRUE(wait_until([&store] { return file_list_used(*store->list) > 0; }));
+    {
+        const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        send("signal-kvn-finalize");
+    }
+    EXPECT_TRUE(clv_kvn_if_job_open(kvn) || file_list_used(*store->list) == 200);
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_PAGES); }));
+    EXPECT_EQ(file_list_used(*store->list), 200);
+}
