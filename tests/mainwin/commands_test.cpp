@@ -117,3 +117,28 @@ TEST_F(main_window, an_import_is_not_cut_off_by_finalize)
     EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_PAGES); }));
     EXPECT_EQ(file_list_used(*store->list), 200);
 }
+
+// The next document would go into the old one.
+TEST_F(main_window, is_done_with_its_job_when_another_one_was_deleted)
+{
+    make("default", "Old ones"); // the newest, which is selected
+    const auto press_button = [](GtkWidget *window, const char *label) {
+        GtkWidget *button = nullptr;
+        EXPECT_TRUE(wait_until([&] {
+            button = find_button(window, label);
+            return button && gtk_widget_is_sensitive(button);
+        })) << label;
+        gtk_button_clicked(GTK_BUTTON(button));
+    };
+    for (const bool deletes : {false, true}) {
+        const user looks([&](GtkWidget *browser) {
+            const user agrees([](GtkWidget *question) { press(question, GDK_KEY_y); });
+            if (deletes)
+                press_button(browser, "Delete");
+            press_button(browser, "Close");
+        });
+        send("signal-kvn-job-select");
+        EXPECT_EQ(clv_kvn_if_job_open(kvn), !deletes);
+        EXPECT_EQ(kvn_env_cfg_get_str("LastJob", ""), deletes ? "" : letters);
+    }
+}

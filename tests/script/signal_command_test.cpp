@@ -1,8 +1,12 @@
 #include "script/signal_command.h"
 
+#include "config/activity.h"
 #include "dialog/widget_class.h"
+#include "platform/gui_call.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 TEST(signal_command, runs_unless_its_guard_refuses_and_ends_with_its_window)
 {
@@ -42,4 +46,57 @@ TEST(signal_command, runs_unless_its_guard_refuses_and_ends_with_its_window)
     gtk_widget_destroy(window);
     EXPECT_EQ(send("signal-about"), 0);
     EXPECT_EQ(done, "");
+}
+
+// A command of a hotkey program runs beside it, and so does what that command sends on the way.
+TEST(signal_command, runs_only_beside_what_it_names)
+{
+    std::string done, refused;
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    kvn_script_signal_listen(
+        window,
+        {{"signal-load", [&] { done += "load "; }},
+         {"signal-about", BESIDE_ANYTHING, [&] { done += "about "; }},
+         {"signal-next", BESIDE_ANYTHING, [] { kvn_script_signal_send("signal-load"); }}},
+        {.refuse = [&refused](const char *why) { refused = why; }});
+    struct {
+        activity_kind runs;
+        int origin;
+        const char *signal, *done, *refused;
+    } const cases[] = {
+        {ACTIVE_SCAN, SIGNAL_FROM_PROGRAM, "signal-load", "", "Scan active"},
+        {ACTIVE_SCAN, SIGNAL_FROM_PROGRAM, "signal-about", "about ", ""},
+        {ACTIVE_FINISHING, SIGNAL_FROM_PROGRAM, "signal-load", "load ", ""},
+        {ACTIVE_HOTKEY, SIGNAL_FROM_PROGRAM, "signal-load", "", "Hotkey script active"},
+        {ACTIVE_HOTKEY, SIGNAL_FROM_OUTSIDE, "signal-load", "load ", ""},
+        {ACTIVE_HOTKEY, SIGNAL_FROM_OUTSIDE, "signal-next", "load ", ""},
+        {ACTIVE_LUA, SIGNAL_FROM_OUTSIDE, "signal-load", "", "Lua script active"},
+        {ACTIVE_LUA, SIGNAL_FROM_SCRIPT, "signal-load", "load ", ""},
+    };
+    for (const auto &one : cases) {
+        const running work(one.runs);
+        refused = done = "";
+        EXPECT_EQ(kvn_script_signal_send({.name = one.signal, .origin = one.origin}), *one.refused != 0);
+        EXPECT_EQ(done + refused, std::string(one.done) + one.refused) << one.signal << one.runs;
+    }
+    gtk_widget_destroy(window);
+}
+
+// A page that is being turned is there in a moment: nobody has to press twice.
+TEST(signal_command, waits_for_what_ends_soon)
+{
+    std::string done;
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    kvn_script_signal_listen(window, {{"signal-next", [&] { done += "next "; }}});
+    for (const bool closes : {false, true}) {
+        const auto turn = std::make_shared<running>(ACTIVE_PAGES);
+        std::jthread ends([turn, closes, window] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            if (closes)
+                gui_call([window] { gtk_widget_destroy(window); });
+            *turn = {};
+        });
+        kvn_script_signal_send("signal-next");
+        EXPECT_EQ(done, "next ") << "not in a window that has gone meanwhile";
+    }
 }
