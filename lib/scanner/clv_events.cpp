@@ -5,6 +5,7 @@
 #include "platform/gui_call.h"
 #include "platform/stop.h"
 #include "scanner/drx_command.h"
+#include "scanner/drx_turn.h"
 
 #include <exception>
 #include <utility>
@@ -38,6 +39,15 @@ void tell(const clv_events::callback &scan_request, const std::stop_token &stop)
     }
 }
 
+// Between two questions. True: no more of them.
+bool pause(drx_req &req, const std::stop_token &stop)
+{
+    if (const auto turn = drx_get_host(req).turn; turn && !turn->ends_within(PAUSE, stop))
+        return stop.stop_requested();
+    drx_close(req); // somebody else of this program needs the scanner
+    return stop_wait(stop, PAUSE);
+}
+
 void listen(drx_req &req, const clv_events::callback &scan_request, const std::stop_token &stop)
 {
     const drx_stop_with stopped(req, stop);
@@ -49,7 +59,7 @@ void listen(drx_req &req, const clv_events::callback &scan_request, const std::s
         tell(scan_request, stop);
         while (!stop_wait(stop, PAUSE) && activities() & ACTIVE_HOTKEY)
             ;
-    } while (!stop_wait(stop, PAUSE));
+    } while (!pause(req, stop));
 }
 
 } // namespace
@@ -70,7 +80,7 @@ void clv_events_start(clv_events &events, const char *address, const char *proxy
 {
     events.thread.request_stop();
     auto req = drx_new_req();
-    req->silent = true;
+    req->silent = req->listens = true;
     drx_set_host(*req, address);
     drx_set_proxy(*req, proxy);
     // The new thread waits for the last one: here that could take as long as a scan.

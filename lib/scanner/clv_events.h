@@ -6,7 +6,8 @@
 #include <thread>
 
 // An operator can start a scan with the scanner's own button. The listener keeps a session on the scanner,
-// asks it twice a second whether somebody did, and calls back.
+// asks it twice a second whether somebody did, and calls back. Nobody needs to stop it before a scan: it
+// gives way to every other session of this program, and listens on when that is closed (drx_turn.h).
 struct clv_events {
     // On the listener's thread, which listens no further until it returns and no hotkey program runs any
     // more. The session is closed by then. `stop` ends what the call waits for: hand it to gui_call.

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <stop_token>
@@ -55,6 +56,8 @@ struct clv_http_req {
     // When the whole reply must be there. None: a scan takes as long as it takes.
     std::optional<std::chrono::steady_clock::time_point> deadline;
     std::stop_token stop;
+    // Called when the server has been reached, before it is asked anything. False: it is not asked.
+    std::function<bool()> reached;
     bool use_curl = false;
     bool verbose = false, silent = false; // as in clv_inet
     std::atomic<int64_t> *sent = nullptr; // counts the bytes of files as they go

@@ -34,6 +34,7 @@ int http_error(CURLcode code)
         {CURLE_WEIRD_SERVER_REPLY, HTTP_ERR_INVALID_HEAD},
         {CURLE_UNSUPPORTED_PROTOCOL, HTTP_ERR_INVALID_HEAD}, // also a reply that is not HTTP
         {CURLE_URL_MALFORMAT, HTTP_ERR_PARSE_URL},
+        {CURLE_ABORTED_BY_CALLBACK, HTTP_ERR_INTERUPTED},
     };
     auto found =
         std::find_if(std::begin(ERRORS), std::end(ERRORS), [&](auto &row) { return row.curl == code; });
@@ -109,6 +110,10 @@ public:
         set(CURLOPT_WRITEDATA, static_cast<void *>(&block_));
         set(CURLOPT_HEADERFUNCTION, take_header);
         set(CURLOPT_HEADERDATA, static_cast<void *>(&is_head_whole_));
+        if (req.reached) {
+            set(CURLOPT_PREREQFUNCTION, reached);
+            set(CURLOPT_PREREQDATA, static_cast<const void *>(&req.reached));
+        }
         curl_.multi_add_handle(multi_.get(), easy_.get());
     }
     ~curl_response() override { curl_.multi_remove_handle(multi_.get(), easy_.get()); }
@@ -150,6 +155,12 @@ private:
     {
         *static_cast<bool *>(is_whole) = *line == '\r' || *line == '\n';
         return count;
+    }
+
+    static int reached(void *asks, char *, char *, int, int)
+    {
+        return (*static_cast<const std::function<bool()> *>(asks))() ? CURL_PREREQFUNC_OK
+                                                                     : CURL_PREREQFUNC_ABORT;
     }
 
     std::string header(const char *name)

@@ -54,6 +54,8 @@ public:
             return;
         }
         error = http_error(clv_inet_connect(inet_));
+        if (error == HTTP_ERR_NONE && req.reached && !req.reached())
+            error = HTTP_ERR_INTERUPTED;
         if (error == HTTP_ERR_NONE)
             error = send(req);
         if (error == HTTP_ERR_NONE)

@@ -57,6 +57,8 @@ bool device_task::at_each_address(const std::function<bool()> &ask)
         const std::string &address = which ? scanner.ip2 : scanner.host;
         if (address.empty())
             continue;
+        if (stop_.stop_requested()) // the session that it has interrupted is closed where it is open
+            return false;
         drx_add_host(req_, address.c_str(), scanner.proxy.c_str(), which);
         drx_change_host(req_, which);
         all &= ask();

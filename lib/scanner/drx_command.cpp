@@ -7,7 +7,7 @@ namespace
 int closes_session(drx_req &req, int result)
 {
     if (result == DRX_OK)
-        req.hosts[size_t(req.current_host)].is_open = false;
+        req.hosts[size_t(req.current_host)].session_ended();
     return result;
 }
 } // namespace

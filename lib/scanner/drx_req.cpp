@@ -5,6 +5,7 @@
 #include "foundation/name_table.h"
 #include "platform/stop.h"
 #include "scanner/drx_status.h"
+#include "scanner/drx_turn.h"
 
 #include <algorithm>
 #include <thread>
@@ -292,6 +293,73 @@ int drx_request(drx_req &req, const drx_call &call)
 
 // ---- sessions ----
 
+void drx_host::session_ended()
+{
+    is_open = false;
+    turn.reset();
+}
+
+namespace
+{
+// The stop of a request that opens a session. Once the scanner has been asked, it comes a second late.
+class late_stop
+{
+public:
+    explicit late_stop(const std::stop_token &stop) : at_stop_(stop, [this] { end(); }) {}
+
+    std::stop_token token() const { return source_.get_token(); }
+    bool begins() // false: stopped before
+    {
+        std::lock_guard lock(mutex_);
+        return is_late_ = !source_.stop_requested();
+    }
+
+private:
+    void end()
+    {
+        std::lock_guard lock(mutex_);
+        if (!is_late_)
+            source_.request_stop();
+        else
+            timer_ = std::jthread([this](const std::stop_token &answered) {
+                if (!stop_wait(answered, std::chrono::seconds(1)))
+                    source_.request_stop();
+            });
+    }
+
+    std::mutex mutex_;
+    bool is_late_ = false;
+    std::stop_source source_;
+    std::jthread timer_;
+    std::stop_callback<std::function<void()>> at_stop_;
+};
+
+int open_in_turn(drx_req &req, const std::string &address)
+{
+    drx_host &host = current(req);
+    host.session_ended();
+    const auto turn = std::make_shared<drx_turn>(address, req.listens ? drx_turn::LISTENER : drx_turn::OTHER);
+    const std::stop_token stopped = drx_stop_token(req);
+    if (!turn->comes(stopped))
+        return req.result = stopped.stop_requested() ? DRX_API_ERR_INTERUPTED : DRX_ERR_IN_USE;
+    late_stop stop(stopped);
+    const int result =
+        drx_request_locked(req, {.name = "drx_open",
+                                 .kind = DRX_FUNCTION_OPEN,
+                                 .target = "/cgi/drxopen",
+                                 .record = "open",
+                                 .prepare = [&](clv_http_req &request) {
+                                     request.stop = stop.token();
+                                     request.reached = [&] { return turn->begins() && stop.begins(); };
+                                 }});
+    if (result == DRX_OK) {
+        host.is_open = true;
+        host.turn = turn;
+    }
+    return result;
+}
+} // namespace
+
 int drx_open(drx_req &req)
 {
     drx_lock lock(req);
@@ -302,16 +370,14 @@ int drx_open(drx_req &req)
 
 int drx_open_locked(drx_req &req)
 {
-    int result = drx_request_locked(
-        req, {.name = "drx_open", .kind = DRX_FUNCTION_OPEN, .target = "/cgi/drxopen", .record = "open"});
-    if (result == DRX_OK)
-        current(req).is_open = true;
-    return result;
+    const bool has_listener = !req.listens && drx_turn::can_wait(); // it may know the scanner by another name
+    const int result = open_in_turn(req, drx_get_host(req).address);
+    return result == DRX_ERR_IN_USE && has_listener ? open_in_turn(req, drx_turn::EVERYWHERE) : result;
 }
 
 int drx_close(drx_req &req)
 {
-    return drx_request_all(req, "drx_close", [&]() -> int {
+    const auto close = [&]() -> int {
         drx_host &host = current(req);
         if (!host.is_open)
             return DRX_OK;
@@ -319,12 +385,17 @@ int drx_close(drx_req &req)
                                               .kind = DRX_FUNCTION_CLOSE,
                                               .target = "/cgi/drxclose?$ID",
                                               .record = "close"});
+        if (result == DRX_ERR_SESSION_ID) // it is closed
+            result = req.result = DRX_OK;
         if (result != DRX_API_ERR_INTERUPTED) { // then the scanner may still have it
             host.session_id.clear();
-            host.is_open = false;
+            host.session_ended();
+        } else if (!req.listens) { // and if nobody tries again, the listener finds out when it is free
+            host.turn.reset();
         }
         return result;
-    });
+    };
+    return drx_request_all(req, "drx_close", close, false);
 }
 
 void drx_set_id(drx_req &req, const char *id) { current(req).session_id = text_of(id); }

@@ -66,10 +66,15 @@ enum drx_policy : unsigned { DRX_POLICY_NO_WATERMARK = 1 };
 enum drx_customer_flags : unsigned { DRX_CUSTOMER_IGNORE_148 = 1 }; // the scanner's warning 148
 enum drx_err_typ : int { DRX_NO_ERROR = 0, DRX_IS_ERROR = 1, DRX_IS_WARNING = 2 };
 
+class drx_turn;
+
 struct drx_host {
     std::string address, proxy; // "192.0.2.10:8080"; empty: none
     std::string session_id;     // empty: none
     bool is_open = false;
+    std::shared_ptr<drx_turn> turn; // of the session
+
+    void session_ended();
 };
 
 // The last image or preview.
@@ -84,6 +89,7 @@ struct drx_req {
     // ---- settings; change them while no request runs ----
     bool use_curl, use_https; // https needs libcurl. New connections take the defaults below
     bool reopen = true;       // when the scanner has forgotten the session, open another one and go on
+    bool listens = false;     // its session gives way to those of other connections
     bool http_verbose = false;
     bool silent = false;         // leaves nothing in the log: for one that asks the same again and again
     unsigned policy = 0;         // drx_policy
@@ -157,15 +163,17 @@ const char *drx_get_http_protocol(const drx_req &req);
 
 // ---- sessions ----
 
-int drx_open(drx_req &req);        // at once 0 when one is open
+// Waits for its turn: drx_turn.h. At once 0 when one is open.
+int drx_open(drx_req &req);
 int drx_open_locked(drx_req &req); // always a new one; the caller holds the request lock
-int drx_close(drx_req &req);
+int drx_close(drx_req &req);       // also 0 when the scanner has closed it by itself
 void drx_set_id(drx_req &req, const char *id);
 
 // ---- stops ----
 
 // Ends the running request within milliseconds (DRX_API_ERR_INTERUPTED) and those that wait for their turn
-// (DRX_API_ERR_LOCK_FAILED). Further requests are refused until drx_set_stop(req, false).
+// (DRX_API_ERR_LOCK_FAILED). Further requests are refused until drx_set_stop(req, false). Only a scanner that
+// is opening a session has another second to name it: else nobody could close it.
 void drx_stop(drx_req &req);
 void drx_set_stop(drx_req &req, bool stop);
 bool drx_get_stop(drx_req &req);

@@ -250,7 +250,7 @@ void read_status(drx_req &req, reader &line)
     if (std::find(std::begin(RESULTS), std::end(RESULTS), code) != std::end(RESULTS))
         req.result = code;
     if (code == DRX_ERR_SESSION_ID)
-        req.hosts[size_t(req.current_host)].is_open = false;
+        req.hosts[size_t(req.current_host)].session_ended();
     req.status1 = line.word();
     req.status2 = line.word();
 }

@@ -158,7 +158,7 @@ http_reply scanner::answer(const http_request &request)
         booting.end = http_reply::GONE;
         return booting;
     }
-    call now{request.path, request.query, false, request, lock};
+    call now{request.path, request.query, false, request, lock, is_in_use()};
     if (now.name == "/")
         return show(now);
     if (now.name.starts_with("/cgi/"))
@@ -174,6 +174,9 @@ http_reply scanner::run(const command &found, call &now)
 {
     // The simulation's own controls work whatever is wrong with the scanner.
     bool controlling = now.argument.find("+DrxSim+") != now.argument.npos;
+    if (!controlling)
+        changed_.wait_for(now.lock, std::chrono::milliseconds(controls_.number("answer_time")),
+                          [this] { return ending_; });
     const scanner_fault &fault = controlling ? SCANNER_FAULTS[0] : strike(now.name);
     if (fault.http != 200 || fault.end == http_reply::SILENT)
         return wrong_answer(fault, now.request);
@@ -215,11 +218,17 @@ const scanner_fault &scanner::strike(const std::string &name)
     return strikes > 0 && (count == 0 || strikes <= count) ? fault : SCANNER_FAULTS[0];
 }
 
-http_reply scanner::open(call &)
+bool scanner::is_in_use() const
 {
-    // One that only listens for events does not keep others from scanning.
-    bool in_use = !session_.empty() && reserved_ && clock::now() - last_use_ < IDLE_SESSION;
-    if (in_use)
+    // One that only listens for events does not keep others from scanning, unless the scanner is strict.
+    const bool is_kept =
+        controls_["sessions"] == "strict" || (reserved_ && clock::now() - last_use_ < IDLE_SESSION);
+    return !session_.empty() && is_kept;
+}
+
+http_reply scanner::open(call &now)
+{
+    if (now.finds_in_use || is_in_use())
         return status("ERROR 1 The%20scanner%20is%20in%20use");
     std::random_device random;
     session_ = clv_strdup_printf("%010u", 1 + random() % 0xfffffffeu);

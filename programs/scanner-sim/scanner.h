@@ -30,6 +30,7 @@ private:
         bool back;                  // the other side of the sheet
         const http_request &request;
         std::unique_lock<std::mutex> &lock; // held, unless a command lets go of it
+        bool finds_in_use;                  // when it comes in: a session that is closing still counts
     };
     struct command {
         const char *name;
@@ -42,6 +43,7 @@ private:
     const struct scanner_fault &strike(const std::string &command);
     value_pairs set_controls(const value_pairs &pairs);
     bool press_locked(std::string_view what);
+    bool is_in_use() const; // for those who want a session
 
     http_reply open(call &), close(call &), info(call &), scan(call &), image(call &), set(call &),
         get(call &), check(call &), events(call &), send_command(call &), shut_down(call &), reboot(call &),

@@ -195,6 +195,22 @@ TEST(scanner_sim, serves_one_session_at_a_time)
     EXPECT_THAT(sim.get("/cgi/drxopen").body, StartsWith("ID: "));
 }
 
+// Whoever comes before the answer to "drxclose" comes too early.
+TEST(scanner_sim, can_keep_a_listeners_session_until_it_has_answered_its_end)
+{
+    scanner_sim sim({"-sessions", "strict", "-answer_time", "200"});
+    client listener(sim);
+    EXPECT_EQ(listener.ask("events", "poll"), OK);
+    EXPECT_THAT(sim.get("/cgi/drxopen").body, StartsWith("Status: ERROR 1 "));
+    const int closing = sim.begin("GET /cgi/drxclose?" + listener.session + " HTTP/1.0\r\n\r\n");
+    EXPECT_THAT(sim.get("/cgi/drxopen").body, StartsWith("Status: ERROR 1 "));
+    char answer[1000];
+    while (recv(closing, answer, sizeof answer, 0) > 0)
+        ;
+    close(closing);
+    EXPECT_THAT(sim.get("/cgi/drxopen").body, StartsWith("ID: "));
+}
+
 TEST(scanner_sim, a_split_scan_gives_its_halves_and_a_tray_its_sheets)
 {
     scanner_sim sim({"-sheets", "2"});

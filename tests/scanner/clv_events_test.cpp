@@ -2,6 +2,9 @@
 
 #include "config/global_prop.h"
 #include "platform/stop.h"
+#include "scanner/drx_command.h"
+#include "scanner/drx_image.h"
+#include "scanner/drx_par_req.h"
 #include "scanner_sim.h"
 
 #include <algorithm>
@@ -121,4 +124,33 @@ TEST(clv_events, stop_at_once_whatever_they_wait_for)
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 1min);
     EXPECT_EQ(count_of(sim, "drxopen"), 2);
     EXPECT_EQ(count_of(sim, "drxclose"), 2);
+}
+
+// On a scanner that has one session for all: whether or not a window stops the listener before a scan, and
+// under whatever name either of them knows the scanner.
+TEST(clv_events, give_way_to_every_scan_of_this_program)
+{
+    constexpr int SCANS = 6;
+    scanner_sim sim({"-sessions", "strict", "-answer_time", "50"});
+    temp_folder folder;
+    clv_events events;
+    int pages = 0;
+    for (int scan = 0; scan < SCANS; ++scan) {
+        SCOPED_TRACE(scan);
+        const long heard = count_of(sim, "events");
+        if (scan % 2 == 0)
+            clv_events_start(events, sim.address().c_str(), nullptr);
+        ASSERT_TRUE(soon([&] { return count_of(sim, "events") > heard; }));
+        if (scan % 2 == 1)
+            clv_events_stop(events);
+        drx_req req;
+        drx_set_host(req,
+                     ((scan % 3 == 0 ? "localhost:" : "127.0.0.1:") + std::to_string(sim.port())).c_str());
+        EXPECT_EQ(drx_open(req), DRX_OK);
+        EXPECT_EQ(drx_par_set(req, "dpi:75+colormode:lineart"), DRX_OK);
+        EXPECT_EQ(drx_scan(req), DRX_OK);
+        pages += drx_image_to_file(req, (folder / std::to_string(scan)).c_str()) == DRX_OK;
+        EXPECT_EQ(drx_close(req), DRX_OK);
+    }
+    EXPECT_EQ(pages, SCANS);
 }

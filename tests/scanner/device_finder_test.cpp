@@ -193,6 +193,25 @@ TEST_F(finder, works_on_both_addresses_and_says_what_became_of_it)
     EXPECT_EQ(found.devices()[0].power, found_device::OFF);
 }
 
+TEST_F(finder, leaves_no_session_behind_when_it_is_stopped)
+{
+    device_task *running = nullptr;
+    reply_server scanner([&](const std::string &request) {
+        if (request.find("shutdown") != request.npos)
+            running->stop();
+        return reply("ID: 1\nStatus: OK\n");
+    });
+    for (const bool has_two : {false, true}) {
+        kvn_scanner_cfg cfg;
+        cfg.host = has_two ? "127.0.0.1:1" : scanner.address();
+        cfg.ip2 = has_two ? scanner.address() : "";
+        device_task task(DEVICE_SHUTDOWN, cfg, "");
+        running = &task;
+        task.run();
+        EXPECT_EQ(scanner.requests().back(), "GET /cgi/drxclose?1 HTTP/1.0") << has_two;
+    }
+}
+
 TEST_F(finder, wakes_a_scanner_and_waits_for_it)
 {
     int port;

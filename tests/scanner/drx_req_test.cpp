@@ -113,6 +113,38 @@ TEST_P(drx_requests, a_forgotten_session_is_opened_again_once)
     EXPECT_EQ(scanner.requests().size(), 5u);
 }
 
+TEST_P(drx_requests, close_a_forgotten_session_without_opening_another)
+{
+    scanner_sim scanner;
+    connect(scanner.address());
+    ASSERT_EQ(drx_open(req), 0);
+    scanner.press("forget");
+    EXPECT_EQ(drx_close(req), 0);
+    EXPECT_FALSE(drx_get_host(req).is_open);
+    EXPECT_EQ(scanner.requests().size(), 2u);
+}
+
+// Else the scanner would have one that nobody knows, and serve nobody.
+TEST_P(drx_requests, close_a_session_that_is_opened_while_they_are_stopped)
+{
+    std::stop_source stop;
+    reply_server scanner([&](const std::string &request) {
+        if (request.find("drxopen") == request.npos)
+            return reply("Status: OK\n");
+        stop.request_stop();
+        std::this_thread::sleep_for(50ms);
+        return reply("ID: 4711\nStatus: OK\n");
+    });
+    connect(scanner.address());
+    {
+        const drx_stop_with stopped(req, stop.get_token());
+        drx_open(req);
+        EXPECT_EQ(drx_scan(req), DRX_API_ERR_INTERUPTED);
+    }
+    EXPECT_THAT(scanner.requests(),
+                ElementsAre("GET /cgi/drxopen HTTP/1.0", "GET /cgi/drxclose?4711 HTTP/1.0"));
+}
+
 TEST_P(drx_requests, are_refused_without_what_they_need)
 {
     reply_server scanner([](const std::string &) { return reply("Status: OK\n"); });
@@ -147,7 +179,8 @@ TEST_P(drx_requests, end_at_once_when_stopped)
         });
         connect("127.0.0.1:" + std::to_string(server.port));
         drx_set_stop(req, false);
-        auto running = std::async([&] { return drx_open(req); });
+        drx_set_id(req, "1");
+        auto running = std::async([&] { return drx_scan(req); });
         asked.get_future().wait();
         auto waiting = std::async([&] { return drx_reboot(req); });
         std::this_thread::sleep_for(20ms);
