@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <execinfo.h>
 #include <string>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -53,15 +54,46 @@ private:
     pid_t server_;
 };
 
-// A window that waits for an answer which no test gives would wait for ever.
+// A window that waits for an answer which no test gives would wait for ever. Its end names it.
 class patience : public testing::EmptyTestEventListener
 {
     void OnTestStart(const testing::TestInfo &) override
     {
         gui_call_begin(); // the test before may have ended its program
+        signal(SIGALRM, [](int) {
+            void *calls[64];
+            backtrace_symbols_fd(calls, backtrace(calls, 64), STDERR_FILENO);
+            signal(SIGALRM, SIG_DFL);
+            raise(SIGALRM);
+        });
         alarm(120);
+        timer_ = g_timeout_add_seconds(110, name_windows, nullptr);
     }
-    void OnTestEnd(const testing::TestInfo &) override { alarm(0); }
+    void OnTestEnd(const testing::TestInfo &) override
+    {
+        alarm(0);
+        g_source_remove(timer_);
+    }
+    static gboolean name_windows(gpointer)
+    {
+        g_autoptr(GList) windows = gtk_window_list_toplevels();
+        for (GList *each = windows; each; each = each->next)
+            if (gtk_widget_get_mapped(GTK_WIDGET(each->data))) {
+                fprintf(stderr, "Open: >%s<\n", gtk_window_get_title(GTK_WINDOW(each->data)));
+                print_labels(GTK_WIDGET(each->data));
+            }
+        return TRUE;
+    }
+    static void print_labels(GtkWidget *widget)
+    {
+        if (GTK_IS_LABEL(widget) && gtk_widget_get_mapped(widget))
+            fprintf(stderr, "    %s\n", gtk_label_get_text(GTK_LABEL(widget)));
+        if (GTK_IS_CONTAINER(widget))
+            gtk_container_foreach(
+                GTK_CONTAINER(widget), [](GtkWidget *child, gpointer) { print_labels(child); }, nullptr);
+    }
+
+    guint timer_ = 0;
 };
 
 // What GTK complains of here may crash in front of a user. Others warn of what a machine lacks.

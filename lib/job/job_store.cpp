@@ -338,6 +338,12 @@ std::string job_store_save_template(const job_files &files, const job_record &re
     return "";
 }
 
+void job_store_forget_last()
+{
+    kvn_env_cfg_set_str("LastJob", "");
+    kvn_env_cfg_write();
+}
+
 // ---- to other machines ----
 
 std::string job_store_export(const job_place &job, const std::string &directory, const job_copy &copy)

@@ -47,6 +47,9 @@ std::string job_store_save_template(const job_files &files, const job_record &re
 // No two files of a job may come from, or go to, the same folder.
 bool job_store_same_directory(const std::string &one, const std::string &other);
 
+// The next start opens none: the user is done with the last one.
+void job_store_forget_last();
+
 // ---- to other machines ----
 
 struct job_copy {

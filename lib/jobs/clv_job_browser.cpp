@@ -373,7 +373,7 @@ bool clv_job_browser::act_on(unsigned action, const listed_job &row)
     chosen = row.job.place;
     const auto forget_last = [](int result) {
         if (result == FINALIZE_JOB_QUEUED)
-            kvn_env_cfg_set_str("LastJob", "");
+            job_store_forget_last();
     };
     switch (action) {
     case OPEN:
@@ -404,7 +404,7 @@ void clv_job_browser::remove(const listed_job &row)
 {
     if (row.job.state != JOB_NO_CAPTURE) {
         if (clv_delete_job2(row.job.place.pointer.c_str()) == FINALIZE_JOB_QUEUED)
-            kvn_env_cfg_set_str("LastJob", "");
+            job_store_forget_last();
         return;
     }
     if (clv_unlink(row.job.place.pointer.c_str()) != 0) { // there is nothing else of it

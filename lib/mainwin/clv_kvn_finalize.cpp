@@ -3,6 +3,7 @@
 #include "config/kvn_env.h"
 #include "finalize/clv_finalize_job.h"
 #include "foundation/lang.h"
+#include "job/job_store.h"
 #include "jobs/clv_job.h"
 #include "jobs/clv_job_browser.h"
 #include "windows/finalize_window.h"
@@ -58,7 +59,7 @@ int clv_kvn::end_finalize(const finalize_row &row, const std::string &file, int 
         return run_job_window(file, row.page);
     if (result != FINALIZE_JOB_QUEUED)
         return return_to(file);
-    kvn_env_cfg_set_str("LastJob", "");
+    job_store_forget_last();
     if (row.is_done)
         choose_next_job();
     return 0;

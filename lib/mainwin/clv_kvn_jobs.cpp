@@ -125,7 +125,7 @@ int clv_kvn::run_job_window(std::string file, int page)
         if (is_gone)
             return 0;
         if (done == FINALIZE_JOB_QUEUED)
-            return kvn_env_cfg_set_str("LastJob", ""), 0;
+            return job_store_forget_last(), 0;
         if (done != FINALIZE_JOB_EDIT)
             return return_to(before);
         page = JOB_PAGE_IMAGE_FILES;
@@ -185,7 +185,7 @@ int clv_kvn::delete_job(bool with_browser)
         return 1;
     if (clv_delete_job(file.c_str()) != 0)
         return is_gone ? 0 : return_to(file);
-    kvn_env_cfg_set_str("LastJob", "");
+    job_store_forget_last();
     choose_next_job();
     return 0;
 }

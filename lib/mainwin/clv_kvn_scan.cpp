@@ -193,7 +193,6 @@ int clv_kvn::scan(const scan_order &order)
                                  .ended = [this](scan_to_job_end end) { // after this the window may be gone
                                      gui_call([this, end] { scan_ended(end); });
                                  }});
-    hear_scanner(false); // it serves one at a time
     scan_begins();
     const int result = scan_start(*engine, request);
     if (result == DRX_SCAN_OK)
@@ -251,8 +250,6 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     if (is_stopped) // a recording goes on behind its scan when that is stopped again
         kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
-    if (job)
-        hear_scanner(true);
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
         gui_post([this, held = hold_widget(self), end] { tell_end(status, end); });
 }

@@ -1,5 +1,6 @@
 #include "script-widgets/scr_binding.h"
 
+#include "dialog/clv_status.h"
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_lex.h"
@@ -199,6 +200,18 @@ void follow(GtkWidget *widget, scr_binding &binding, unsigned flags)
         follow_right(widget, binding);
 }
 
+// A button shows that its command has to wait; who presses its key may not even see it.
+gboolean tell_refusal(GtkWidget *widget, guint, gpointer)
+{
+    static guint32 told = 0; // the press: several widgets may have that key
+    const std::string why = gtk_widget_is_sensitive(widget)
+                                ? ""
+                                : kvn_script_signal_refusal(scr_binding_get(widget).signal.c_str());
+    if (!why.empty() && std::exchange(told, gtk_get_current_event_time()) != gtk_get_current_event_time())
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    return gtk_widget_is_sensitive(widget);
+}
+
 void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget *widget,
                 const scr_binding &binding)
 {
@@ -213,11 +226,13 @@ void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget
                               : binding.properties ? binding.properties->modifier
                                                    : 0;
     constexpr unsigned alt_gr = 16; // in files; to X11 that is Num Lock
-    if (key)
-        gtk_widget_add_accelerator(
-            widget, "activate", script.accel_group, key,
-            GdkModifierType(modifier & alt_gr ? (modifier & ~alt_gr) | GDK_MOD5_MASK : modifier),
-            GTK_ACCEL_VISIBLE);
+    if (!key)
+        return;
+    gtk_widget_add_accelerator(
+        widget, "activate", script.accel_group, key,
+        GdkModifierType(modifier & alt_gr ? (modifier & ~alt_gr) | GDK_MOD5_MASK : modifier),
+        GTK_ACCEL_VISIBLE);
+    g_signal_connect(widget, "can-activate-accel", G_CALLBACK(tell_refusal), nullptr);
 }
 
 // ---- what comes from outside ----
