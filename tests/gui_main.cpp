@@ -115,6 +115,7 @@ int main(int argc, char **argv)
         return RUN_ALL_TESTS();
     const temp_folder home; // choosers look around there, and notes of GTK stay out of the developer's own
     setenv("HOME", home.path().c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", home.path().c_str(), 1); // what it starts meets no program of his
     const display own;
     if (!kvn_gtk_init(&argc, &argv)) {
         fprintf(stderr, "There is no display. Is Xvfb installed?\n");

@@ -2,8 +2,10 @@
 
 #include <string>
 
-inline constexpr char KVN_VERSION[] = "6.02.43";
+#define KVN_VERSION_TEXT "6.02.43" // within longer texts: "Korvane " KVN_VERSION_TEXT
+inline constexpr char KVN_VERSION[] = KVN_VERSION_TEXT;
 inline constexpr int KVN_VERSION_ID = 602043;
+inline constexpr int KVN_RELEASE = 600; // whose jobs are alike
 // Of the jobs and of the scripts' functions that this release writes and understands.
 inline constexpr int KVN_JOB_VERSION_ID = 600243, KVN_EMBEDDED_VERSION_ID = 600243;
 

@@ -29,7 +29,7 @@
 namespace
 {
 
-constexpr char PROGRAM[] = "Korvane 64Bit 6.02.43";
+constexpr char PROGRAM[] = "Korvane 64Bit " KVN_VERSION_TEXT;
 constexpr int USUAL_DPI = 300; // of files that do not tell
 
 struct picture {

@@ -336,7 +336,7 @@ void convert_one_job(const std::string &path, const convert_job_options &options
     old.files["job"] = settings_text([&](kvn_cfg_item &root) {
         kvn_cfg_id_set_int(root, "Job.CreateTime", old.get_int("JOB_CREATE_TIME"));
         kvn_cfg_id_set_int(root, "Job.JobModificationTime", old.get_int("JOB_MOD_TIME"));
-        kvn_cfg_id_set_int(root, "Job.KvnVersionId", 600);
+        kvn_cfg_id_set_int(root, "Job.KvnVersionId", KVN_RELEASE);
         kvn_cfg_id_set_int(root, "Job.KvnMinVersionId", KVN_JOB_VERSION_ID);
         kvn_cfg_id_set_int(root, "Job.ImageCount", old.get_int("IMAGE_COUNT"));
         kvn_cfg_id_set_str(root, "Job.JobId", name.c_str());

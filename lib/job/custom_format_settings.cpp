@@ -1,5 +1,6 @@
 #include "job/custom_format_settings.h"
 
+#include "config/kvn_version.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
@@ -208,7 +209,7 @@ constexpr custom_setting SETTINGS[] = {
 
 // Only in files.
 constexpr custom_setting FILE_SETTINGS[] = {
-    tag("tifftag_software", "Korvane 6.02.43"),
+    tag("tifftag_software", "Korvane " KVN_VERSION_TEXT),
     tag("tifftag_model", "%s(scanner_device_name)"),
     tag("tifftag_make", "%s(vendor_name)"),
     tag("tifftag_hostcomputer", "Hostcomputer"),

@@ -29,7 +29,6 @@ namespace
 {
 
 constexpr char EXTENSION[] = ".kvn-job";
-constexpr int RELEASE = 600; // the releases whose jobs are alike
 
 // Settings that are changed and come back as their text.
 template <class Change>
@@ -91,7 +90,7 @@ bool write_pointer(const job_place &job)
     const auto pointer = kvn_sym_open(job.pointer.c_str(), LOCK_MODE_NONE);
     if (!pointer || pointer->error)
         return false;
-    kvn_sym_set(*pointer, SYM_STRING, "JOB_VERSION", std::to_string(RELEASE).c_str());
+    kvn_sym_set(*pointer, SYM_STRING, "JOB_VERSION", std::to_string(KVN_RELEASE).c_str());
     kvn_sym_set(*pointer, SYM_PATH, "JOB_PATH", job.capture.c_str());
     kvn_sym_set(*pointer, SYM_STRING, "JOB_FINALIZE_STATUS", "0");
     return kvn_sym_write(*pointer) == 0;
@@ -245,7 +244,7 @@ std::string job_store_create(const job_files &files, const job_record &record, c
     change_file(texts, "job", [&](kvn_cfg_item &root) {
         const std::pair<const char *, int> numbers[] = {{"Job.CreateTime", now},
                                                         {"Job.JobModificationTime", now},
-                                                        {"Job.KvnVersionId", RELEASE},
+                                                        {"Job.KvnVersionId", KVN_RELEASE},
                                                         {"Job.KvnMinVersionId", KVN_JOB_VERSION_ID},
                                                         {"Job.JobVersionId", KVN_JOB_VERSION_ID},
                                                         {"Job.EmbeddedVersionId", KVN_EMBEDDED_VERSION_ID},
@@ -489,7 +488,7 @@ void read_state(job_row &row)
     }
 }
 
-int release_of(int version) { return version > 6000000 ? RELEASE : version; }
+int release_of(int version) { return version > 6000000 ? KVN_RELEASE : version; }
 
 } // namespace
 
@@ -536,7 +535,7 @@ job_row job_store_read(const std::string &pointer, int version)
     if (const std::string list = kvn_gen_file_list_path(row.place.capture.c_str()); clv_exists(list.c_str()))
         if (const auto pages = file_list_open(list.c_str()))
             row.images = file_list_used(*pages);
-    if (row.version > RELEASE && !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
+    if (row.version > KVN_RELEASE && !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
         explain(row, JOB_NEWER, lang_get_string("job-browser", "Created with a newer KVN version."));
     return row;
 }

@@ -22,7 +22,7 @@ namespace
 
 struct clv_custom_format {
     explicit clv_custom_format(GtkWidget *self);
-    void open(custom_format_file its_format);
+    void open(edited_format its_format);
     void build(const std::string &values);
     std::string path_of(const std::string &file) const;
     std::string read(const std::string &file, const char *key, const char *otherwise) const;
@@ -35,7 +35,7 @@ struct clv_custom_format {
     void import(const char *title, const file_filter &filter, const std::string &folder);
 
     GtkWidget *self, *parbox, *save_button = nullptr;
-    custom_format_file format;
+    edited_format format;
     std::string prefix;
 };
 
@@ -107,7 +107,7 @@ std::string clv_custom_format::read(const std::string &file, const char *key, co
                                     otherwise);
 }
 
-void clv_custom_format::open(custom_format_file its_format)
+void clv_custom_format::open(edited_format its_format)
 {
     format = std::move(its_format);
     prefix = read(format.file, "prefix", "custom_format_prefix");
@@ -217,7 +217,7 @@ GType clv_custom_format_get_type()
     return type;
 }
 
-GtkWidget *clv_custom_format_new(custom_format_file file)
+GtkWidget *clv_custom_format_new(edited_format file)
 {
     GtkWidget *dialog = widget_new(clv_custom_format_get_type());
     clv_custom_format_set_title(dialog, "");

@@ -13,13 +13,13 @@
 GType clv_custom_format_get_type();
 #define CLV_IS_CUSTOM_FORMAT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_custom_format_get_type())
 
-struct custom_format_file {
+struct edited_format {
     std::string job_path; // the job's files
     std::string file;     // its name, such as "shipyard_01.image-format"; empty: a new format of the job
     int location;         // of image_format_location
     custom_intermediates sources;
 };
-GtkWidget *clv_custom_format_new(custom_format_file file);
+GtkWidget *clv_custom_format_new(edited_format file);
 void clv_custom_format_set_title(GtkWidget *dialog, const char *title);
 void clv_custom_format_set_index_list(GtkWidget *dialog, std::shared_ptr<const clv_index_list> variables);
 void clv_custom_format_set_par(GtkWidget *dialog, const char *name, const char *value);

@@ -173,7 +173,7 @@ void clv_kvn::write_statistics(const kvn_job &closed) const
     }
     kvn_cfg_id_set_int(file->root, "Job.ImageCount", clv_img_mng_images_avail(img_mng));
     kvn_cfg_id_set_int(file->root, "Job.JobModificationTime", static_cast<int>(time(nullptr)));
-    kvn_cfg_id_set_int(file->root, "Job.KvnVersionId", 600);
+    kvn_cfg_id_set_int(file->root, "Job.KvnVersionId", KVN_RELEASE);
     kvn_cfg_id_set_str(file->root, "Job.ModifiedWithKvnVersion", KVN_VERSION);
     kvn_cfg_write(*file);
 }

@@ -15,6 +15,7 @@ namespace
 // whichever the GUI thread serves first runs it.
 struct waiting_call {
     std::function<void()> work;
+    std::stop_token stop;
     enum { WAITING, RUNNING, DONE, GIVEN_UP } state = WAITING;
     std::exception_ptr thrown;
 };
@@ -36,7 +37,7 @@ void run_call(const std::shared_ptr<waiting_call> &call)
         std::erase(waiting, call);
         if (call->state != waiting_call::WAITING) // it has given up
             return;
-        if (ended) { // it is about to
+        if (ended || call->stop.stop_requested()) { // it is about to
             dropped.swap(call->work);
             return;
         }
@@ -80,6 +81,7 @@ bool run_on_gui_thread(std::function<void()> work, const std::stop_token &stop, 
 
     auto call = std::make_shared<waiting_call>();
     call->work = std::move(work);
+    call->stop = stop;
     waiting.push_back(call);
     changed.notify_all();
     g_main_context_invoke_full(nullptr, G_PRIORITY_DEFAULT, serve_call, new std::shared_ptr(call),

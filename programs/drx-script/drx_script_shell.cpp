@@ -7,14 +7,12 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <editline/readline.h>
 #include <functional>
 #include <poll.h>
 #include <termios.h>
 #include <thread>
 #include <unistd.h>
-
-#include <readline/history.h>
-#include <readline/readline.h> // needs stdio.h before it
 
 namespace
 {
@@ -51,16 +49,15 @@ bool is_pressed(int milliseconds)
     return poll(&input, 1, milliseconds) > 0;
 }
 
-// Readline's way to a key has no room for anything else.
+// The line editor's way to a key has no room for anything else.
 std::stop_token the_end;
-int next_key(FILE *input)
+int next_key(FILE *)
 {
-    while (!is_pressed(100)) {
+    while (!is_pressed(100))
         if (the_end.stop_requested())
             return EOF;
-        rl_check_signals(); // another window size, Ctrl-Z
-    }
-    return rl_getc(input);
+    unsigned char key = 0;
+    return read(STDIN_FILENO, &key, 1) == 1 ? key : EOF; // past the buffer, which is_pressed does not see
 }
 
 // Gives keys to the program one by one, and stops the run at the first.

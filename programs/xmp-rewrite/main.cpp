@@ -1,3 +1,4 @@
+#include "config/kvn_version.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "platform/descriptor.h"
@@ -59,7 +60,7 @@ options:
   -copyright     string
   -creator       string
   -mac           string
-  -producer      string  - Creation tool default Korvane - 6.02.43
+  -producer      string  - Creation tool default Korvane - )" KVN_VERSION_TEXT R"(
   -marked        True|False
   -devicename    string
   -fw-version    string  -  Firmware version

@@ -1,5 +1,6 @@
 #include "xmp_packet.h"
 
+#include "config/kvn_version.h"
 #include "foundation/meta.h"
 #include "foundation/meta_data.h"
 
@@ -25,7 +26,7 @@ constexpr value VALUES[] = {
     {"-copyright", "copyright", "Unknown"},
     {"-creator", "creator", "Korvane"},
     {"-devicename", "devicename", "Dravex Device"},
-    {"-producer", "producer", "Korvane - 6.02.43"},
+    {"-producer", "producer", "Korvane - " KVN_VERSION_TEXT},
     {"-marked", "marked", "False"},
     {"-fw-version", "fw_version", "1.01"},
     {"-mac", "mac", "001122334455"},

@@ -115,3 +115,23 @@ TEST(gui_call, what_a_question_holds_on_to_is_let_go_on_the_gui_thread)
         ASSERT_EQ(let_go, gui) << i;
     }
 }
+
+// A window that ends stops its worker, and waits for it: a question of that worker would open in its end.
+TEST(gui_call, does_not_begin_once_its_stop_has_been_asked_for)
+{
+    gui_call_begin();
+    for (int i = 0; i < 200; ++i) {
+        std::atomic<bool> asks = false, has_begun = false;
+        std::jthread worker([&](const std::stop_token &stop) {
+            asks = true;
+            gui_call([&] { has_begun = true; }, stop);
+        });
+        while (!asks || !g_main_context_pending(nullptr))
+            std::this_thread::yield();
+        worker.request_stop();
+        gui_call_while([&] { worker.join(); });
+        ASSERT_FALSE(has_begun) << i;
+        while (g_main_context_iteration(nullptr, FALSE)) {
+        }
+    }
+}
