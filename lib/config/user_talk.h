@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <string>
+#include <vector>
 
 // How code without windows speaks to the user and waits for the answer. Programs with windows put theirs in
 // place once GTK runs. Until then, and in console programs, a message goes to standard error, and a question
@@ -13,5 +15,22 @@ struct user_talk_hooks {
 void user_talk_set(user_talk_hooks hooks);
 
 void user_message(const char *text);
+
+// As long as one lives, what its thread has to tell the user stays here: whoever called tells it himself, or
+// shows it where the user looks.
+class user_messages_kept
+{
+public:
+    user_messages_kept();
+    ~user_messages_kept();
+    user_messages_kept(const user_messages_kept &) = delete;
+    user_messages_kept &operator=(const user_messages_kept &) = delete;
+
+    std::vector<std::string> texts;
+
+private:
+    user_messages_kept *const outer_;
+};
+
 bool user_ask(const char *text, bool otherwise);
 void user_look_changed();

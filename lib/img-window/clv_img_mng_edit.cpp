@@ -216,21 +216,26 @@ int clv_img_mng::apply_tools()
     for (const std::string &text :
          clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
         drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
-    if (is_rescan)
+    const auto run = [this, rescan] {
         begin_rescan();
+        start([rescan](const std::shared_ptr<img_store> &job,
+                       const std::stop_token &stop) { return virtual_rescan_run(job, rescan, stop); },
+              [this](const auto &) { end_rescan(); }); // it tells of errors itself
+    };
+    if (to_read.empty())
+        return run(), 0;
     start(
-        [rescan, to_read, is_rescan](const std::shared_ptr<img_store> &job, const std::stop_token &stop) {
-            std::vector<after_scan_zone> read;
-            if (!to_read.empty())
-                read = clv_do_after_scan(*job, rescan.slot, to_read, stop);
-            if (is_rescan) // it tells of errors itself
-                virtual_rescan_run(job, rescan, stop);
-            return read;
+        [rescan, to_read](const std::shared_ptr<img_store> &job, const std::stop_token &stop) {
+            return clv_do_after_scan(*job, rescan.slot, to_read, stop);
         },
-        [this, slot = page.slot, is_rescan](const std::vector<after_scan_zone> &read) {
-            if (is_rescan)
-                end_rescan();
+        [this, job = store, slot = page.slot, is_rescan, run, // for scripts that wait it is one work
+         at_work =
+             std::make_shared<running>(is_rescan ? ACTIVE_PAGES : ACTIVE_FINISHING, store->paths.capture)](
+            const std::vector<after_scan_zone> &read) {
+            const widget_hold held = hold_widget(self);
             store_zones(slot, read);
+            if (is_rescan && !is_gone && store == job && !work_stop.stop_requested())
+                run(); // the parts of a page go on from what was read
         });
     return 0;
 }

@@ -188,7 +188,8 @@ void clv_img_mng::build_pages()
         on_signal(page, "img-cmd-changed",
                   [this, page] { index_changed = clv_img_view_get_shown(page).slot; });
         on_signal(page, "img-cmd-refresh", [this, page] {
-            if (!is_refreshing && clv_img_view_leave(page))
+            if (GtkWidget *const form = clv_img_view_cmd_get_form(page);
+                !is_refreshing && form && clv_img_cmd_write(form))
                 refresh();
         });
         // From right to left, the rows go upwards, too.

@@ -11,6 +11,7 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_check.h"
+#include "masks/mask_file.h"
 #include "pages/clv_img_cmd.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
@@ -46,10 +47,21 @@ bool clv_img_mng::open_job(const std::string &capture)
             const int scanned = scans - std::exchange(before, scans);
             const int now = its ? file_list_used(*its->list) : pages;
             const bool is_new = now > std::exchange(pages, now);
-            gui_post([this, there, job, slot, scanned, is_new] {
+            // Who leaves the job waits for what is to be read, also while the news are on their way.
+            const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
+            const auto at_work = std::make_shared<running>(
+                is_unread ? running(ACTIVE_FINISHING, its->paths.capture) : running());
+            gui_post([this, there, job, slot, scanned, is_new, at_work] {
                 if (there.lock() && store && job.lock() == store)
                     heard(slot, scanned, is_new);
             });
+        };
+        store->new_page_mask = [job = std::weak_ptr(store)] {
+            const auto its = job.lock();
+            const std::string name = its ? img_job_get_after_scan_mask(*its) : "";
+            return name.empty() ? ""
+                                : tool_misc_load_mask(its->paths.capture.c_str(), name.c_str(), MASK_MAIN)
+                                      .value_or("");
         };
         if (const std::string error = names->load(store, store->job_name); !error.empty())
             tell_error(error.c_str());
@@ -84,12 +96,15 @@ bool clv_img_mng::finish_pages()
     const auto is_done = [&job] { return !(activities(job) & ACTIVE_FINISHING); };
     if (is_done())
         return true;
-    tell(lang_get_string("img_mng", "Bar codes and texts are being read (Abort ESC)"),
-         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    is_finishing = true;
+    tell_unread();
     const bool done = wait_for([&is_done](const std::stop_token &stop) { activity_wait(is_done, stop); });
+    is_finishing = false;
     if (!is_gone)
         tell(lang_get_string("scan_status", "Ready"),
              CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+    if (!done && !is_gone && store)
+        give_up_unread();
     return done && !is_gone;
 }
 
@@ -101,6 +116,7 @@ void clv_img_mng::close_job()
     loader.stop();
     tasks.stop();
     zones.stop();
+    clear_unread();
     for (guint *const timer : {&store_timer, &follow_timer, &list_idle})
         if (*timer)
             g_source_remove(std::exchange(*timer, 0));
@@ -111,7 +127,13 @@ void clv_img_mng::close_job()
     std::ranges::fill(found, 0);
     missing.clear();
     told_missing.clear();
-    arrived = put_beside = index_changed = 0;
+    arrived = put_beside = index_changed = read_position = 0;
+    awaited.clear();
+    unread.clear();
+    reading.clear();
+    finishing.reset();
+    were_read.clear();
+    knows_unread = false;
     names = nullptr;
     store = nullptr;
     if (is_gone)
@@ -129,8 +151,16 @@ void clv_img_mng::set_index_forms()
     const std::string group = store ? clv_split_path_file(store->job_files).file : "";
     for (const view_place &view : views)
         clv_img_view_cmd_set_script(view.page, has_index ? script.c_str() : nullptr, group.c_str());
-    clv_img_cmd_set_script(index_form, has_index ? script.c_str() : nullptr, group.c_str());
+    const bool is_whole =
+        clv_img_cmd_set_script(index_form, has_index ? script.c_str() : nullptr, group.c_str());
     show_index_box();
+    // Told once for all pages, and when none of them is being made: a command may change them meanwhile.
+    const std::string error = is_whole ? "" : clv_img_cmd_get_error(index_form);
+    if (std::exchange(told_form, error) != error && !error.empty())
+        gui_post([this, error, there = std::weak_ptr(alive)] {
+            if (there.lock())
+                tell_error(error.c_str());
+        });
 }
 
 // The order in which a job numbers its pages may ask for settings that nobody changes then.
@@ -154,6 +184,8 @@ void clv_img_mng::take_settings(std::shared_ptr<drx_par> next)
 void clv_img_mng::load_list()
 {
     is_loading = true;
+    if (store->head().flags & PAGES_UNREAD) // who leaves the job already waits for them
+        finishing.emplace(ACTIVE_FINISHING, store->paths.capture);
     const auto at_work = std::make_shared<running>(ACTIVE_LOADING, store->paths.capture);
     loader.run([job = store, at_work](
                    const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
@@ -163,6 +195,7 @@ void clv_img_mng::load_list()
                    arrived = 0;
                    go_to(img_position_near(count(), count()));
                    tell_list();
+                   find_unread();
                    if (KVN_ENV && KVN_ENV->check_file_list)
                        check_files();
                });
@@ -224,18 +257,20 @@ void clv_img_mng::tell_list()
 // have come from the scanner, the last one into this slot.
 void clv_img_mng::heard(int slot, int scanned, bool is_new)
 {
-    constexpr guint TOGETHER = 20; // ms
     if (slot && (is_new || scanned > 0)) {
         // Behind one that was replaced comes the next to be replaced.
         const int next = is_new ? 0 : file_list_next(*store->list, slot);
         arrived = put_beside = next > 0 ? next : slot;
     }
-    for (int page = slot; scanned > 0 && page > 0; page = file_list_prev(*store->list, page)) {
-        const uint32_t flags = store->entry(page).flags;
-        scanned -= !(flags & PLACEHOLDER_PRESENT); // which came along
-        if (flags & SCANNED_IMAGE_PRESENT)
-            mask_new_page(page);
-    }
+    for (int page = slot; page > 0 && await_page(page);) // others may have come along with it
+        page = file_list_prev(*store->list, page);
+    read_zones();
+    follow_soon();
+}
+
+void clv_img_mng::follow_soon()
+{
+    constexpr guint TOGETHER = 20; // ms
     if (!follow_timer && !is_loading)
         follow_timer = g_timeout_add(
             TOGETHER,
@@ -252,7 +287,8 @@ void clv_img_mng::follow_job()
 {
     constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
     if (is_refreshing)                           // the user is being asked about a page
-        return heard(0, 0, false);
+        return follow_soon();
+    const widget_hold held = hold_widget(self);
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.
@@ -260,4 +296,5 @@ void clv_img_mng::follow_job()
         go_to(there);
     else
         refresh();
+    read_zones();
 }

@@ -8,10 +8,12 @@
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
+#include "imgmng/img_zones.h"
 #include "platform/worker.h"
 #include "scanner/drx_par.h"
 #include "script/signal_command.h"
 
+#include <map>
 #include <set>
 #include <vector>
 
@@ -23,7 +25,8 @@
 //     clv_img_mng_show.cpp     what the pages show, and what was typed at them
 //     clv_img_mng_edit.cpp     what the operator does with pages
 //     clv_img_mng_files.cpp    files that become pages, and pages that become files
-//     clv_img_mng_masks.cpp    tools under a name, and what they read from new pages
+//     clv_img_mng_masks.cpp    tools under a name, for later pages
+//     clv_img_mng_zones.cpp    what is read from new pages
 //     clv_img_mng_put.cpp      scripts, and the scanner of a layout, put pages here
 //     clv_img_mng_signals.cpp  all commands, as one table
 //     embedded_....cpp         what users' scripts can do
@@ -60,6 +63,7 @@ struct clv_img_mng {
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void heard(int slot, int scanned, bool is_new);
+    void follow_soon();
     void follow_job();
 
     // ---- what is on show ----
@@ -123,8 +127,20 @@ struct clv_img_mng {
     bool set_mode(int mode);
     int toggle_mode(int mode);
     void show_modes() const;
-    void mask_new_page(int slot);
-    void store_zones(int slot, const std::vector<after_scan_zone> &read, bool is_new = false);
+    struct read_page {
+        int slot = 0, since = 0; // as img_unread has it
+        std::vector<after_scan_zone> zones = {};
+    };
+    void find_unread();
+    bool await_page(int slot);
+    void read_zones();
+    void write_forms_of(int slot);
+    void store_read(const read_page &page);
+    void store_zones(int slot, const std::vector<after_scan_zone> &read);
+    void tell_failed(const std::vector<after_scan_zone> &read) const;
+    void tell_unread() const;
+    void clear_unread();
+    void give_up_unread();
     int begin();
     int end(bool commit);
     std::vector<signal_command> commands(), page_mask_commands(), put_commands();
@@ -168,13 +184,22 @@ struct clv_img_mng {
     int found[4] = {};                         // by each img_search_kind, the position of the last match
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     running producing;                         // as long as they do
-    int last_put = 0;                          // the slot of its last page
     clv_status_func status;
     guint key_snooper = 0;
     // When the last key went into a name, a text, a note or an index value; in a scan, also the last click.
     gint64 typed = 0;
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to
+
+    std::map<int, int> awaited;       // slots, each since which change of the job
+    std::set<int> unread;             // of these, those whose turn has not come
+    std::vector<int> reading;         // is being read, in the order of the pages
+    std::optional<running> finishing; // as long as there are such pages
+    std::set<int> were_read;          // whose flag still says otherwise
+    bool knows_unread = false;        // no others are unread
+    int read_position = 0;            // of the last one that was read
+    bool is_finishing = false;        // the job is being left
+    std::string told_form;            // what is wrong with the form for index values
 
     std::shared_ptr<bool> alive = std::make_shared<bool>(true); // what others post looks at it first
     std::stop_source work_stop;

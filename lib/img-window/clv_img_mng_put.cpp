@@ -24,7 +24,6 @@ int clv_img_mng::end(bool commit)
 {
     const std::unique_ptr<img_transaction> done = std::move(producer);
     const int error = done && commit ? done->commit() : 0;
-    last_put = done && commit && !error ? done->slot() : 0;
     producing = {};
     return error;
 }
@@ -40,7 +39,8 @@ int new_image(const clv_img_mng &self, call now)
     if (now.message)
         now.read({msg_request::integer("format", format), msg_request::integer("scanned", scanned),
                   msg_request::integer("imported", imported)});
-    const uint32_t flags = (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
+    const uint32_t flags =
+        ZONES_UNREAD | (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
     return self.producer ? self.producer->new_image(format, flags) : 1;
 }
 
@@ -82,7 +82,7 @@ int take_step(clv_img_mng &self, call now, bool is_new)
     const auto *const step = now.record.get<img_put>();
     if (!step || !self.producer)
         return 1;
-    return is_new ? self.producer->new_image(step->format) : self.producer->put_data(*step);
+    return is_new ? self.producer->new_image(step->format, ZONES_UNREAD) : self.producer->put_data(*step);
 }
 
 // By radio buttons, each of which also tells when it goes off.
@@ -163,11 +163,6 @@ std::vector<signal_command> clv_img_mng::put_commands()
         {"signal-img-mng-image-start", BESIDE_ANYTHING,
          [] { LogPrint(LOG_TIME, "signal-img-mng-image-start\n"); }},
         {"signal-img-mng-image-ready", BESIDE_ANYTHING,
-         [this] {
-             // Pages of a scanner have been looked at as they came.
-             if (store && last_put && !(store->entry(last_put).flags & SCANNED_IMAGE_PRESENT))
-                 mask_new_page(last_put);
-             last_put = 0;
-         }},
+         [] { LogPrint(LOG_TIME, "signal-img-mng-image-ready\n"); }}, // it was looked at as it came
     };
 }

@@ -230,6 +230,11 @@ const img_shown &clv_img_view_get_shown(GtkWidget *page) { return self_of(page).
 void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::string &mask)
 {
     clv_img_view &self = self_of(page);
+    const bool is_other =
+        shown.slot != self.shown.slot || shown.capture != self.shown.capture || shown.id != self.shown.id;
+    if (GtkWidget *const form = clv_img_view_cmd_get_form(page);
+        form && (is_other || !clv_img_cmd_is_changed(form)))
+        clv_img_cmd_set_index_file(form, shown.index, shown.slot);
     if (shown == self.shown && clv_img_view_get_mark(page) == shown.is_marked)
         return;
     // What the disk has not taken yet stays until it does.
@@ -255,13 +260,9 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     gtk_widget_set_sensitive(self.footer, shown.slot != 0);
     gtk_widget_set_sensitive(self.text, shown.slot != 0);
 
-    const bool is_other =
-        shown.slot != self.shown.slot || shown.capture != self.shown.capture || shown.id != self.shown.id;
     if (!is_unstored(&img_page_texts::user_text) &&
         (is_other || clv_img_text_get_text(self.text) != shown.texts.user_text))
         clv_img_text_set_text(self.text, shown.texts.user_text.c_str());
-    if (GtkWidget *const form = clv_img_view_cmd_get_form(page); is_other && form)
-        clv_img_cmd_set_index_file(form, shown.index, shown.slot);
     if (self.messages && is_other)
         clv_img_msg_set_file(self.messages, shown.capture, shown.id);
     else if (self.messages && shown.sign != self.shown.sign)

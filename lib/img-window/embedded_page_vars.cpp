@@ -148,7 +148,6 @@ int set_index(const std::stop_token &stop, const char *variable,
             return refuse(self, name, stop);
         if (kvn_cfg_write(*cfg) != 0)
             return 1;
-        std::ranges::for_each(self.index_forms_of(slot), clv_img_cmd_read);
         file_list_set_nth_by_pos(*self.store->list, slot); // later pages may go on from this value
         self.refresh();
         return 0;

@@ -136,9 +136,15 @@ std::vector<after_scan_zone> clv_do_after_scan(const img_store &store, int slot,
                                                const std::vector<std::string> &parlist,
                                                const std::stop_token &stop)
 {
+    return after_scan_read(store.paths.file(IMAGE_FILE, img_page_id(slot, store.entry(slot))), parlist, stop);
+}
+
+std::vector<after_scan_zone> after_scan_read(const std::string &image,
+                                             const std::vector<std::string> &parlist,
+                                             const std::stop_token &stop)
+{
     tell(1);
-    const std::string file = store.paths.file(IMAGE_FILE, img_page_id(slot, store.entry(slot)));
-    const img_ptr page = parlist.empty() ? nullptr : clv_load_image(file.c_str(), {.stop = stop}).image;
+    const img_ptr page = parlist.empty() ? nullptr : clv_load_image(image.c_str(), {.stop = stop}).image;
     std::vector<after_scan_zone> zones;
     for (const std::string &entry : parlist) {
         if (stop.stop_requested())

@@ -28,6 +28,11 @@ std::vector<after_scan_zone> clv_do_after_scan(const img_store &store, int slot,
                                                const std::vector<std::string> &parlist,
                                                const std::stop_token &stop = {});
 
+// The same from any picture.
+std::vector<after_scan_zone> after_scan_read(const std::string &image,
+                                             const std::vector<std::string> &parlist,
+                                             const std::stop_token &stop);
+
 // What was found, for img_page_set_results.
 std::vector<std::pair<std::string, std::string>>
 after_scan_results(const std::vector<after_scan_zone> &zones);

@@ -127,6 +127,7 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
     img_list_set_id(entry, id);
     entry.version = exists(work->paths.file(IMAGE_FILE, id, 0)) ? 1 : 0;
     img_list_head &head = work->head;
+    head.flags |= entry.flags & ZONES_UNREAD ? uint32_t{PAGES_UNREAD} : 0;
     ++(entry.flags & PLACEHOLDER_PRESENT ? head.cnt_insert_deleted_placeholder
        : entry.side                      ? head.cnt_insert_deleted_back
                                          : head.cnt_insert_deleted_front);

@@ -145,7 +145,7 @@ private:
     int new_page(img_transaction &pages, int format)
     {
         const bool before = job_.before && result.pages == 0 && pages.slot() == 0; // the others go behind it
-        return pages.new_image(format, IMPORTED_IMAGE_PRESENT, before);
+        return pages.new_image(format, IMPORTED_IMAGE_PRESENT | ZONES_UNREAD, before);
     }
     bool finish(img_transaction &pages, int count = 1)
     {

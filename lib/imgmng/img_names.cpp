@@ -90,11 +90,10 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
     max_images_ = 10000;
     user_name_copy_ = img_job_get_property(*store, "JobProperties.CopyUserName");
     const std::string error = compile(store);
-    if (!naming_->script || !has_page_index_)
-        file_list_set_nth_func(*store->list, {});
-    else
-        file_list_set_nth_func(*store->list, [naming = naming_, its = std::weak_ptr(naming_->script),
-                                              job_id](file_list &list, int previous, int slot, int position) {
+    chain_ = {};
+    if (naming_->script && has_page_index_)
+        chain_ = [naming = naming_, its = std::weak_ptr(naming_->script),
+                  job_id](file_list &list, int previous, int slot, int position) {
             if (naming->is_closed)
                 return;
             std::lock_guard its_turn(naming->mutex);
@@ -104,7 +103,8 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
             if (previous == 0) // the first page goes on from no other
                 kvn_cfg_values_to_symtab(*naming->declared, nullptr, *script, OF_PAGES);
             img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
-        });
+        };
+    file_list_set_nth_func(*store->list, chain_);
     if (!naming_->script)
         return error;
     for (const char *const function : // as finalize begins
@@ -151,6 +151,12 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
     result.page_number = number_of(*naming_->script, "page_number", 0);
     result.page_number_reverse = number_of(*naming_->script, "page_number_reverse", 0);
     return result;
+}
+
+void img_names::work_out(int slot, int position)
+{
+    if (const auto store = store_.lock(); store && chain_)
+        chain_(*store->list, file_list_prev(*store->list, slot), slot, position);
 }
 
 std::string img_names::fixed_settings() const

@@ -35,6 +35,10 @@ public:
     std::atomic<bool> shows_extensions = true; // a setting of the user's
     page_name name(int position, const img_list_entry &entry, const char *user_name);
 
+    // The index values of a page have changed: what the script makes of them, on the thread that changed
+    // them.
+    void work_out(int slot, int position);
+
     void set_counters(const img_list_head &head); // after each commit
 
     bool has_page_index() const { return has_page_index_; }
@@ -55,6 +59,7 @@ private:
     };
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;
+    file_list_nth_func chain_; // works out the index values of a page; empty: there are none
     bool has_page_index_ = false;
     int max_images_ = 10000, user_name_copy_ = 0;
 };

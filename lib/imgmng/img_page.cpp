@@ -44,8 +44,6 @@ int write(const std::string &file, const std::vector<std::pair<std::string, std:
     return changed && kvn_cfg_write(*cfg) != 0;
 }
 
-std::string mask_id(int version) { return clv_strdup_printf("RedoList.%02d.masking", version); }
-
 std::string job_settings(const img_store &store) { return gen_path({store.job_files, "img-mng"}); }
 
 } // namespace
@@ -89,14 +87,16 @@ int img_page_get_sign(const img_store &store, int slot)
                                 : img_msg_check(store.paths.capture, id).level;
 }
 
+std::string img_page_mask_id(int version) { return clv_strdup_printf("RedoList.%02d.masking", version); }
+
 std::string img_page_get_mask(const img_store &store, int slot, int version)
 {
-    return read(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), mask_id(version));
+    return read(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), img_page_mask_id(version));
 }
 
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask)
 {
-    return write(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), {{mask_id(version), mask}});
+    return write(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), {{img_page_mask_id(version), mask}});
 }
 
 int img_page_set_results(const img_store &store, int slot,
@@ -113,28 +113,6 @@ int img_page_set_results(const img_store &store, int slot,
                 if (!name.empty() && !value.empty())
                     kvn_cfg_id_set_str(*group, name, value.c_str());
     return kvn_cfg_write(*cfg) != 0;
-}
-
-std::vector<int> img_page_followers(const img_store &store, int slot,
-                                    const std::vector<std::pair<std::string, std::string>> &results)
-{
-    const std::string group = clv_split_path_file(store.job_files).file + ".persistent.";
-    const auto values_of = [&](int page) {
-        std::string values;
-        const std::string file = file_of(store, page, PUT_CMD);
-        const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
-        for (const auto &[name, value] : results)
-            if (cfg && kvn_cfg_search_item(cfg->root, group + name))
-                values += kvn_cfg_id_get_str(cfg->root, group + name, "") + '\n';
-        return values;
-    };
-    const std::string values = values_of(slot);
-    std::vector<int> pages;
-    for (int next = file_list_next(*store.list, slot);
-         next > slot && !values.empty() && values_of(next) == values;
-         next = file_list_next(*store.list, next))
-        pages.push_back(next);
-    return pages;
 }
 
 int img_job_get_property(const img_store &store, const char *id)

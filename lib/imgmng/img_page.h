@@ -25,7 +25,8 @@ std::string img_page_next_user_name(const img_store &store, int mode, int curren
 // 0: nothing.
 int img_page_get_sign(const img_store &store, int slot);
 
-// The tools that lay on an earlier version of the page, as masks are saved.
+// The tools that lay on an earlier version of the page, as masks are saved. The id is that of its ".vr" file.
+std::string img_page_mask_id(int version);
 std::string img_page_get_mask(const img_store &store, int slot, int version);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
 
@@ -33,9 +34,6 @@ int img_page_set_mask(const img_store &store, int slot, int version, const std::
 // none yet.
 int img_page_set_results(const img_store &store, int slot,
                          const std::vector<std::pair<std::string, std::string>> &results);
-// The pages that came while a new one was read, and go on from the values that it had until then.
-std::vector<int> img_page_followers(const img_store &store, int slot,
-                                    const std::vector<std::pair<std::string, std::string>> &results);
 
 // Of the whole job: the mask that is put on each new page, and all that programs had to say about its pages.
 int img_job_get_property(const img_store &store, const char *id); // of its "job-properties"; 0: it has none

@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 #include "image/img_type.h"
 #include "imgmng/img_files.h"
+#include "imgmng/img_transaction.h"
 #include "platform/file_lock.h"
 #include "platform/replace_file.h"
 #include "scan/clv_log_file.h"
@@ -49,6 +50,8 @@ img_list_entry entry_of(const img_paths &paths, const std::string &id)
         if (kind.flag == IMAGE_PRESENT)
             entry.format = std::max(clv_read_img_format(file.c_str()), 0);
     }
+    if (img_zones_read(img_put_place(paths, PUT_VIRTUAL_RESCAN_FILE, id)).since)
+        entry.flags |= ZONES_UNREAD;
     for (int version = 0; version < IMG_VERSIONS; ++version)
         if (clv_exists(paths.file(IMAGE_FILE, id, version).c_str()))
             entry.version = version + 1;

@@ -19,6 +19,9 @@ public:
 
     // Hears of pages that were added or changed, on the thread that did it, after the commit; slot 0: many.
     std::function<void(int slot)> changed;
+    // The tools that lie on each new page, as masks are saved, on the thread that brings it. Without it:
+    // none.
+    std::function<std::string()> new_page_mask;
 
     bool idle() const { return !busy_; } // nothing of this program changes pages
     img_list_head head() const;

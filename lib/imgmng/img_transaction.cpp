@@ -6,7 +6,9 @@
 #include "image/img_type.h"
 #include "scan/img_msg.h"
 
+#include <algorithm>
 #include <cstring>
+#include <fstream>
 
 namespace
 {
@@ -108,6 +110,7 @@ bool img_transaction::replace(int slot)
                     version < 0 || clv_exists(file.c_str()))
                     old.push_back(file);
     entry_.flags = work_->entry(slot).flags & OF_THE_PAGE;
+    unread_ = img_zones_unread(*work_->store, slot);
     if (!work_->files.save(old))
         return false;
     for (const std::string &file : old)
@@ -143,14 +146,51 @@ bool img_transaction::new_version()
             info_before_ = old;
     }
     entry_.version = version + 1;
-    entry_.flags = (entry_.flags & OF_THE_PAGE) | VIRTUAL_RESCAN_PRESENT;
+    entry_.flags = (entry_.flags & (OF_THE_PAGE | ZONES_UNREAD)) | VIRTUAL_RESCAN_PRESENT;
     return true;
+}
+
+// What is read from the page later goes into its index values.
+bool img_transaction::await_zones(bool has_zones)
+{
+    const img_store &store = *work_->store;
+    mask_ = has_zones && store.new_page_mask ? store.new_page_mask() : "";
+    const auto add = [this](const std::string &field) {
+        if (std::ranges::find(unread_.fields, field, [](const auto &each) { return each.first; }) ==
+            unread_.fields.end())
+            unread_.fields.emplace_back(field, "");
+    };
+    std::ranges::for_each(img_zones_fields(mask_), add);
+    if (is_new_) // it goes on from the page before, which may wait itself
+        for (const auto &[field, before] :
+             img_zones_unread(store, std::max(file_list_prev(work_->list, slot_), 0)).fields)
+            add(field);
+    unread_.since = mask_.empty() && unread_.fields.empty() ? 0 : work_->head.trans_count;
+    if (!unread_.since)
+        return true;
+    entry_.flags |= ZONES_UNREAD;
+    work_->head.flags |= PAGES_UNREAD;
+    if (const std::string values = place(PUT_CMD); !is_new_ && clv_exists(values.c_str())) {
+        const std::string text = img_zones_empty(store, values, unread_); // empty: of a damaged one
+        if (!text.empty() && !(work_->files.save({values}) && work_->files.write(text, values)))
+            return false;
+    }
+    return write_unread();
+}
+
+bool img_transaction::write_unread()
+{
+    const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE), file = work_->files.work_file("unread");
+    std::ofstream out(file, std::ios::binary); // to be synced with the page
+    return !(out << img_zones_write(vr, unread_, mask_) << std::flush).fail() && work_->files.take(file, vr);
 }
 
 int img_transaction::new_image(int format, uint32_t flags, bool before)
 {
     if (!work_)
         return 1;
+    const bool has_zones = flags & (SCANNED_IMAGE_PRESENT | ZONES_UNREAD);
+    flags &= ~uint32_t{ZONES_UNREAD};
     if (mode_ == PUT_VIRTUAL_RESCAN && images_ == 0) {
         if (current_ == 0 || !new_version())
             return 1;
@@ -161,6 +201,7 @@ int img_transaction::new_image(int format, uint32_t flags, bool before)
         }
         const int side = mode_ == PUT_VIRTUAL_RESCAN ? entry_.side : 0;
         entry_ = {};
+        unread_ = {};
         const int slot = find_place(before);
         if (slot <= 0) {
             LogPrint(LOG_TIME, "img_transaction: ERROR no place for a page behind %d\n", current_);
@@ -171,10 +212,16 @@ int img_transaction::new_image(int format, uint32_t flags, bool before)
         entry_.format = format;
         entry_.side = side;
         current_ = slot;
+        if (!await_zones(has_zones))
+            return 1;
     }
     ++images_;
     entry_.flags |= flags;
-    return work_->set_entry(slot_, entry_) ? 0 : 1;
+    if (!work_->set_entry(slot_, entry_))
+        return 1;
+    if (is_new_)
+        file_list_set_nth_by_pos(work_->list, slot_); // who passed it a moment ago saw no page yet
+    return 0;
 }
 
 // ---- its files ----
@@ -260,9 +307,11 @@ int img_transaction::put_data(const img_put &put)
             return 1;
         }
         entry_.flags |= kind->flag;
+        if (put.typ == PUT_VIRTUAL_RESCAN_FILE && unread_.since && !write_unread())
+            return 1;
     }
     if (put.typ == PUT_PLACEHOLDER)
-        entry_.flags = PLACEHOLDER_PRESENT;
+        entry_.flags = PLACEHOLDER_PRESENT | (entry_.flags & ZONES_UNREAD);
     entry_.disp = 1;
     if (put.typ == PUT_PREVIEW || put.typ == PUT_PLACEHOLDER)
         count(put.typ == PUT_PLACEHOLDER);

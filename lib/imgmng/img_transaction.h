@@ -2,6 +2,7 @@
 
 #include "image/img_type.h"
 #include "imgmng/img_work.h"
+#include "imgmng/img_zones.h"
 
 #include <memory>
 #include <optional>
@@ -58,7 +59,8 @@ public:
                                                   const std::optional<std::stop_token> &wait = {});
 
     // These return 0, or 1 with the reason in the log; then the producer ends, or goes on without that file.
-    // `flags` are added to the entry's; `before`: an inserted page goes before the current one.
+    // `flags` are added to the entry's; `before`: an inserted page goes before the current one. The job's
+    // tools for new pages lie on those with SCANNED_IMAGE_PRESENT or ZONES_UNREAD, and what they read waits.
     int new_image(int format, uint32_t flags = 0, bool before = false);
     int put_data(const img_put &put);
     // 1: the disk did not take it, and the job is as it was.
@@ -77,6 +79,8 @@ private:
     int find_place(bool before);
     bool replace(int slot);
     bool new_version();
+    bool await_zones(bool has_zones);
+    bool write_unread();
     bool place_file(const img_put &put, const std::string &place);
     bool take_over(const std::string &info_file) const;
     void count(bool placeholder);
@@ -88,6 +92,8 @@ private:
     std::string id_;                   // of the slot's files
     bool is_new_ = false;              // nobody had a file there
     img_list_entry entry_ = {};        // of the slot
+    img_unread unread_;                // of that page
+    std::string mask_;                 // the tools that lie on it; empty: none
     std::vector<std::string> renewed_; // pages that have other pictures now, by their ids
     std::string info_before_;          // a rescan: where the new info file takes the user's texts from
 };

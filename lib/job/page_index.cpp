@@ -23,6 +23,24 @@ std::string image_of(file_list &list, int slot) // empty: none
     return img_list_is_id(id) ? id : "";
 }
 
+// A value of the page before would look as if it had been read here.
+void clear_unread(name_script &script, file_list &list, int slot, const std::string &image)
+{
+    if (!(img_list_record<img_list_entry>(file_list_get_data(list, slot)).flags & ZONES_UNREAD))
+        return;
+    const auto head = img_list_record<img_list_head>(file_list_get_head_data(list));
+    const std::string file = gen_path({script.capture_path, img_list_text(head.info_dir), image + ".vr"});
+    const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
+    if (cfg)
+        kvn_cfg_var_foreach(cfg->root, PAGE_INDEX_UNREAD, [&script](const kvn_cfg_item &field) {
+            if (name_sym *const sym = name_symtab_get(script.symtab, field.name());
+                sym && sym->value.type == NAME_STRING)
+                name_symtab_set(script.symtab, *sym, "");
+            else if (sym && sym->value.type == NAME_INT)
+                name_symtab_set(script.symtab, *sym, 0);
+        });
+}
+
 // Empty settings when there is no such file. Null: it is damaged.
 std::shared_ptr<kvn_cfg> read(const std::string &path)
 {
@@ -59,6 +77,7 @@ int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, f
     if (is_new) {
         load(*first, NAME_LOCAL | NAME_PREVIOUS);
         load(*before, NAME_PERSISTENT);
+        clear_unread(script, list, slot, image);
     } else {
         load(*own, NAME_PERSISTENT | NAME_LOCAL);
         load(*before, NAME_PREVIOUS);

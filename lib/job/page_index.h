@@ -2,6 +2,10 @@
 
 #include <string>
 
+// The fields of a page that wait for what is read from it are empty. They stand in this group of the ".vr"
+// file beside its info file, as long as its entry has the flag ZONES_UNREAD.
+inline constexpr char PAGE_INDEX_UNREAD[] = "AfterScan.Fields";
+
 struct file_list;
 struct name_script;
 

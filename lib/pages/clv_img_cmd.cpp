@@ -5,6 +5,8 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 
+#include <utility>
+
 namespace
 {
 
@@ -31,6 +33,8 @@ clv_img_cmd::clv_img_cmd(GtkWidget *self)
             g_signal_emit_by_name(self, "img-cmd-refresh");
     };
 }
+
+bool is_there(const std::string &file) { return !file.empty() && clv_exists(file.c_str()); }
 
 // Who leafs while typing goes on in the same field, and replaces what stands there.
 void select_text(GtkWidget *form)
@@ -67,13 +71,21 @@ bool clv_img_cmd_set_script(GtkWidget *form, const char *path, const char *group
     return loaded;
 }
 
+std::string clv_img_cmd_get_error(GtkWidget *form) { return self_of(form).form.error(); }
+
 bool clv_img_cmd_set_index_file(GtkWidget *form, const std::string &file, int position)
 {
     clv_img_cmd &self = self_of(form);
     if (!clv_img_cmd_write(form))
         return false;
-    self.file = position > 0 ? file : "";
+    const std::string before = std::exchange(self.file, position > 0 ? file : "");
     self.position = self.file.empty() ? 0 : position;
+    if (!before.empty() && self.file == before && gtk_widget_get_sensitive(form) && is_there(self.file)) {
+        if (auto values = kvn_cfg_read(self.file.c_str())) {
+            self.form.renew(std::move(values));
+            return true;
+        }
+    }
     // A file that cannot be read will not be written over: nobody types in vain.
     gtk_widget_set_sensitive(form, clv_img_cmd_read(form) && !self.file.empty());
     return true;
@@ -85,15 +97,18 @@ bool clv_img_cmd_write(GtkWidget *form)
     if (self.file.empty() || !self.changed)
         return true;
     cre_dir(nullptr, clv_split_path_file(self.file).directory.c_str());
-    self.changed = !clv_img_cmd_set_cfg(form, kvn_cfg_new(self.file.c_str(), LOCK_MODE_NONE));
+    const auto values = kvn_cfg_new(self.file.c_str(), LOCK_MODE_NONE);
+    if (values && !values->read_error &&
+        is_there(self.file)) // the other fields keep what others stored there
+        self.form.renew(values);
+    self.changed = !clv_img_cmd_set_cfg(form, values);
     return !self.changed;
 }
 
 bool clv_img_cmd_read(GtkWidget *form)
 {
     const clv_img_cmd &self = self_of(form);
-    const bool is_there = !self.file.empty() && clv_exists(self.file.c_str());
-    const auto values = is_there ? kvn_cfg_read(self.file.c_str()) : kvn_cfg_from_mem("");
+    const auto values = is_there(self.file) ? kvn_cfg_read(self.file.c_str()) : kvn_cfg_from_mem("");
     if (!values)
         LogPrint(LOG_TIME, "clv_img_cmd: ERROR cannot read >%s<\n", self.file.c_str());
     clv_img_cmd_get_cfg(form, values);

@@ -17,9 +17,12 @@ GtkWidget *clv_img_cmd_new();
 bool clv_img_cmd_set_script(GtkWidget *form, const char *path, const char *group,
                             const index_form_look &look = {});
 
+std::string clv_img_cmd_get_error(GtkWidget *form); // what is wrong with it, for the user
+
 // Goes to another page, whose values lie in that file; with an empty one, or a position below 1, to none.
 // Edited values are stored first. False: they could not be, which was told; the form stays with them and
-// their page, until they can be stored or clv_img_cmd_set_changed gives them up.
+// their page, until they can be stored or clv_img_cmd_set_changed gives them up. With the page that it shows
+// already, values that others have stored meanwhile appear, but in the field that the user is typing in.
 bool clv_img_cmd_set_index_file(GtkWidget *form, const std::string &file, int position);
 bool clv_img_cmd_write(GtkWidget *form); // stores edited values now; false: as above
 bool clv_img_cmd_read(

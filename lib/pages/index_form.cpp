@@ -1,5 +1,6 @@
 #include "pages/index_form.h"
 
+#include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "script/signal_command.h"
 
@@ -38,14 +39,16 @@ bool index_form::set_text(std::string_view script, const char *source, const ind
 
 bool index_form::show_script(const char *source, std::vector<std::string> errors, const index_form_look &look)
 {
+    const user_messages_kept messages; // the form's place tells them, and whoever shows many such forms
     if (script_ && !kvn_script_search_item(script_->root, kind_.item))
         errors = {std::string("ERROR: no item >") + kind_.item + '<'};
     else if (script_)
         build(look);
     if (script_ && !form_ && errors.empty())
-        errors = script_->errors;
+        errors = messages.texts.empty() ? script_->errors : messages.texts;
+    error_ = errors.empty() ? "" : source + ("\n" + errors.back());
     if (!errors.empty()) {
-        GtkWidget *message = gtk_label_new((source + ("\n" + errors.back())).c_str());
+        GtkWidget *message = gtk_label_new(error_.c_str());
         gtk_label_set_line_wrap(GTK_LABEL(message), TRUE);
         gtk_container_add(GTK_CONTAINER(widget), message);
         gtk_widget_show(message);
@@ -109,6 +112,14 @@ void index_form::show(std::shared_ptr<kvn_cfg> values)
         return;
     kvn_script_var_set(*script_, "kvn-cfg-t", kind_.settings, std::move(values));
     send("get-cfg");
+}
+
+void index_form::renew(std::shared_ptr<kvn_cfg> values)
+{
+    if (!form_)
+        return;
+    kvn_script_var_set(*script_, "kvn-cfg-t", kind_.settings, std::move(values));
+    send("get-cfg", "renew");
 }
 
 bool index_form::store(std::shared_ptr<kvn_cfg> values)

@@ -47,7 +47,11 @@ public:
     bool is_there() const { return form_ != nullptr; }
     int get_int(const char *attribute) const; // of the form; 0: it has none
 
+    const std::string &error() const { return error_; } // why there is none, for the user
+
     void show(std::shared_ptr<kvn_cfg> values); // null: none
+    // Others may have changed them. What the user is editing stays as it is.
+    void renew(std::shared_ptr<kvn_cfg> values);
     // Writes the file, too. False: it does not hold all values, and the user has been told.
     bool store(std::shared_ptr<kvn_cfg> values);
     // One of the script's signals, such as "focus". The result is the form's.
@@ -66,4 +70,5 @@ private:
     kvn_script_ptr script_;
     GtkWidget *form_ = nullptr; // the built one
     bool is_sending_ = false;
+    std::string error_;
 };

@@ -14,6 +14,7 @@ enum img_list_head_flags : uint32_t {
     FINALIZE_RUNNING = 0x2,
     ABORT_LOCK = 0x4,
     VIRTUAL_RESCAN_RUNNING = 0x8, // seen when a list is opened: it needs a check
+    PAGES_UNREAD = 0x10,          // some may have ZONES_UNREAD
 };
 
 struct img_list_head {
@@ -73,6 +74,7 @@ enum img_list_entry_flags : uint32_t {
     SCANNED_IMAGE_PRESENT = 0x8000,
     IMPORTED_IMAGE_PRESENT = 0x10000,
     MASKED_IMAGE_PRESENT = 0x20000,
+    ZONES_UNREAD = 0x40000, // its index values wait for what is read from it (lib/imgmng/img_zones.h)
 };
 
 struct img_list_entry {

@@ -306,6 +306,8 @@ void scr_cfg_edited(GtkWidget *row, const char *value)
     scr_cfg &cfg = scr_cfg_get(row);
     cfg.value = value;
     check_value(cfg);
+    if (!cfg.showing)
+        cfg.unstored = cfg.typed_in = true;
     tell_remote(cfg, value);
     if (!cfg.showing)
         tell_form(cfg, still_choosing() ? nullptr : row);
@@ -318,6 +320,7 @@ void scr_cfg_set_val(GtkWidget *row, const char *value)
     show_value(cfg);
     if (value)
         tell_remote(cfg, value);
+    cfg.unstored = cfg.unstored || cfg.value != before;
     if (cfg.value != before)
         tell_form(cfg, nullptr);
 }
@@ -339,11 +342,29 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
         return false;
     const std::string value = load_value(cfg, file->root);
     cfg.value = cfg.value_loaded = value.empty() ? cfg.value_default : value;
-    cfg.number_taken = false;
+    cfg.number_taken = cfg.unstored = cfg.typed_in = false;
     show_value(cfg);
     if (cfg.focus)
         scr_cfg_set_focus(row);
     return true;
+}
+
+void scr_cfg_cfg_renew(GtkWidget *row, kvn_cfg &file)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    const bool has_focus = scr_cfg_has_focus(row);
+    cfg.typed_in = cfg.typed_in && has_focus;
+    if (cfg.unstored || cfg.typed_in || cfg.env_var || cfg.typ == CFG_SEPARATOR ||
+        cfg.typ == CFG_JOB_COUNTER || keys_of(cfg).value.empty())
+        return;
+    const std::string on = cfg.value_on, start = cfg.value_start, stored = load_value(cfg, file.root),
+                      &value = stored.empty() ? cfg.value_default : stored;
+    if (value == cfg.value && on == cfg.value_on && start == cfg.value_start)
+        return;
+    cfg.value = cfg.value_loaded = value;
+    show_value(cfg);
+    if (has_focus && GTK_IS_EDITABLE(cfg.entry)) // who begins to type now replaces it
+        gtk_editable_select_region(GTK_EDITABLE(cfg.entry), 0, -1);
 }
 
 bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *file)

@@ -57,6 +57,8 @@ struct scr_cfg {
     int length_min = 0, length_max = 0, length = 0; // 0: no limit
     bool length_ok = true;
     bool unchanged = true;
+    bool unstored = false;     // the user has edited it, and nobody has stored that yet
+    bool typed_in = false;     // ... since the keyboard came to it
     bool showing = false;      // what the widgets report now is not by the user
     bool number_taken = false; // a job counter: this job has its number
     int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1; // -1: natural
@@ -75,6 +77,8 @@ void scr_cfg_edited(GtkWidget *row, const char *value); // by the user
 void scr_cfg_set_val(GtkWidget *row, const char *value); // by the program: shows it too
 const std::string &scr_cfg_get_val(GtkWidget *row);      // without blanks around it
 bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *cfg);      // null: only what the environment holds
+// The same, when others may have changed the settings meanwhile: what the user is editing stays.
+void scr_cfg_cfg_renew(GtkWidget *row, kvn_cfg &cfg);
 // Into the settings in memory; the form writes the file. False: it cannot be kept there.
 bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *cfg);
 void scr_cfg_default(GtkWidget *row);
@@ -87,6 +91,6 @@ bool scr_cfg_has_focus(GtkWidget *row);
 bool scr_cfg_set_focus(GtkWidget *row);
 std::string scr_cfg_get_data(GtkWidget *row);
 
-// What starts the function "job" of a program: a Lua file for kind 1, its text for kind 2. An entry of the type
-// "exec" does so after each edit of the right length. Whoever runs scripts sets this.
+// What starts the function "job" of a program: a Lua file for kind 1, its text for kind 2. An entry of the
+// type "exec" does so after each edit of the right length. Whoever runs scripts sets this.
 extern std::function<std::function<void()>(int kind, const std::string &program)> scr_cfg_exec_new;

@@ -171,7 +171,13 @@ void listen(GtkWidget *box, const kvn_script_item &item)
     const auto unlocked = [box](const auto &) {
         return self_of(box).locked ? std::optional(1) : std::nullopt;
     };
-    const auto load = [box] { scr_cfg_box_cfg_get(box, file_of(self_of(box)).get()); };
+    const auto load = [box](const auto &call) {
+        const auto cfg = file_of(self_of(box));
+        if (cfg && call.message && clv_str_same(call.message, "renew"))
+            scr_cfg_box_cfg_renew(box, *cfg);
+        else
+            scr_cfg_box_cfg_get(box, cfg.get());
+    };
     kvn_script_signal_follow(
         box,
         {{named("signal_confirm"), unlocked, [box] { confirm_all(box); }},
@@ -237,6 +243,12 @@ void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg)
         scr_cfg_cfg_get(row, cfg);
 }
 
+void scr_cfg_box_cfg_renew(GtkWidget *box, kvn_cfg &cfg)
+{
+    for (GtkWidget *row : rows_of(box))
+        scr_cfg_cfg_renew(row, cfg);
+}
+
 bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
 {
     bool stored = true, has_variables = false;
@@ -251,6 +263,9 @@ bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
         stored = kvn_write_env() == 0 && stored;
     if (cfg && cfg->file) // else they live in memory only
         stored = kvn_cfg_write(*cfg) == CFG_OK && stored;
+    if (stored)
+        for (GtkWidget *row : rows_of(box))
+            scr_cfg_get(row).unstored = false;
     return stored;
 }
 

@@ -13,6 +13,8 @@ GtkWidget *scr_cfg_box_new();
 GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent); // the element
 
 void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg); // null: only what the environment holds
+void scr_cfg_box_cfg_renew(GtkWidget *box,
+                           kvn_cfg &cfg); // but what the user is editing; "renew" with the signal
 bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg); // writes the file too; false: not all is kept
 // Binds the settings to the form's variable and has them loaded, as the dialog around it does.
 void scr_cfg_box_read(GtkWidget *box, std::shared_ptr<kvn_cfg> cfg);

@@ -6,6 +6,7 @@
 #include "../imgmng/job_folder.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "config/user_talk.h"
 #include "image/img_bmp.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
@@ -13,6 +14,7 @@
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
+#include "imgmng/scan_to_job.h"
 #include "masks/mask_file.h"
 #include "pages/clv_img_cmd.h"
 #include "pages/clv_img_msg.h"
@@ -372,6 +374,7 @@ item vbox "img_event_vbox" { top = 1;
         signal_set_cfg = "signal-img-event-set-cfg"; signal_get_cfg = "signal-img-event-get-cfg";
         signal_changed = "signal-img-event-changed"; signal_length_ok = "signal-img-event-length-ok";
         signal_focus = "signal-img-event-focus"; signal_set_group0 = "signal-img-event-set-group0";
+        signal_refresh = "signal-img-event-refresh";
         item cfg_entry "code" { var = "barcode_3"; label = "Code"; group = "persistent"; typ = "string"; }
     }
 })";
@@ -405,6 +408,58 @@ protected:
             kvn_cfg_read(store()->paths.file(IMG_FILE_KINDS[9], img_mng_gen_file_id(slot)).c_str());
         return values ? kvn_cfg_id_get_str(values->root, "default.persistent.barcode_3", "") : "none";
     }
+    std::vector<std::string> values_of(std::initializer_list<int> slots) const
+    {
+        std::vector<std::string> all;
+        for (const int slot : slots)
+            all.push_back(value_of(slot));
+        return all;
+    }
+    // Each new page has such a zone, "barcode" or "ocr".
+    void read_from_new_pages(const std::string &kind) const
+    {
+        EXPECT_EQ(tool_misc_save_mask((folder / "job").c_str(), "codes",
+                                      ("size fit=2 w=1200 h=120;tool " + kind +
+                                       " variable=\"barcode_3\" x=0 y=0 w=1000 h=60;")
+                                          .c_str(),
+                                      MASK_MAIN),
+                  0);
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-after-scan-mask", "name=codes"), 0);
+    }
+    // A page for each bar code; an empty one has none.
+    void scan(const std::vector<std::string> &codes) const
+    {
+        std::vector<scanned_page> pages;
+        for (const std::string &code : codes) {
+            const std::string number = std::to_string(pages.size()),
+                              text = page_with(code.empty() ? std::vector<std::string>() : std::vector{code});
+            pages.push_back({{.typ = PUT_PREVIEW,
+                              .file = folder.file(number + "-preview", text),
+                              .format = IMG_TYPE_PNM_P5},
+                             {.typ = PUT_IMAGE,
+                              .file = folder.file(number + "-image", text),
+                              .format = IMG_TYPE_PNM_P5}});
+        }
+        EXPECT_EQ(scan_to_job_put(store(), PUT_APPEND, 0, pages), codes.size());
+    }
+};
+
+// A text recognition that reads "letter" once it may.
+class slow_reader
+{
+public:
+    slow_reader()
+    {
+        const std::string tool = folder_.file("tesseract", "#!/bin/sh\nwhile [ ! -e " + (folder_ / "go") +
+                                                               " ]; do sleep 0.01; done\n"
+                                                               "echo letter > \"$2.txt\"\n");
+        std::filesystem::permissions(tool, std::filesystem::perms::owner_all);
+        setenv("PATH", (folder_.path() + ':' + getenv("PATH")).c_str(), 1);
+    }
+    void go_on() const { folder_.file("go", ""); }
+
+private:
+    const temp_folder folder_;
 };
 
 } // namespace
@@ -468,6 +523,116 @@ TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
     EXPECT_TRUE(wait_until([this] { return value_of(9) == "CHR-0002"; })) << "read once more";
     EXPECT_EQ(store()->entry(9).version, 0) << "reading leaves the picture alone";
+}
+
+TEST_F(indexed_pages, each_page_has_its_own_bar_code_when_the_job_is_left)
+{
+    read_from_new_pages("barcode");
+    scan({"CHR-0001", "CHR-0002", "", "CHR-0004"});
+    EXPECT_TRUE(clv_img_mng_leave(manager));
+    EXPECT_THAT(values_of({7, 8, 9, 10, 11}),
+                ElementsAre("", "CHR-0001", "CHR-0002", "CHR-0002", "CHR-0004"));
+}
+
+TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
+{
+    for (const int columns : {2, 3}) { // with a form at each page, and with one for all
+        const slow_reader reader;
+        read_from_new_pages("ocr");
+        EXPECT_TRUE(clv_img_mng_set_x_y(manager, columns, 1));
+        clv_img_mng_expect_page(manager);
+        scan({"", ""});
+        const int last = clv_img_mng_images_avail(manager);
+        ASSERT_TRUE(wait_until([&] { return at() == last && page_of(last); }));
+        GtkWidget *const entry = GTK_WIDGET(
+            columns == 2 ? find_all(page_of(last), clv_img_cmd_get_type()).at(0)
+                         : gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_img_cmd_get_type()));
+        GtkWidget *const code = find_all(entry, GTK_TYPE_ENTRY).at(0);
+        clv_var_box_set_close(gtk_widget_get_ancestor(entry, clv_var_box_get_type()), false);
+        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(code)), "");
+        type(code, "Hann");
+        reader.go_on();
+        EXPECT_TRUE(wait_until([&] { return value_of(last - 1) == "letter" && !clv_img_mng_busy(manager); }));
+        for (const char letter : std::string("over Linden")) {
+            press(window, static_cast<guint>(letter));
+            EXPECT_EQ(kvn_script_signal_send("signal-img-mng-delete-message"), 0); // shows the pages again
+        }
+        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(code)), "Hannover Linden");
+        EXPECT_TRUE(clv_img_mng_leave(manager));
+        EXPECT_THAT(values_of({last - 1, last}), ElementsAre("letter", "Hannover Linden"));
+    }
+}
+
+TEST_F(indexed_pages, zones_that_were_not_read_are_read_when_the_job_is_opened_again)
+{
+    const slow_reader reader;
+    read_from_new_pages("ocr");
+    scan({"", ""});
+    EXPECT_TRUE(wait_until([this] { return at() == 9; }));
+    EXPECT_THAT(values_of({8, 9}), ElementsAre("", ""));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr)); // as a kill leaves it
+    reader.go_on();
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return store() && value_of(8) == "letter" && value_of(9) == "letter"; }));
+}
+
+TEST_F(indexed_pages, who_does_not_wait_for_zones_is_told_their_pages)
+{
+    const slow_reader reader;
+    read_from_new_pages("ocr");
+    scan({"", "", ""});
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&](const char *text, uint32_t flags) {
+        told += flags & CLV_STATUS_POPUP_OK ? text : "";
+        return 0;
+    });
+    g_timeout_add(
+        10,
+        [](gpointer focus) -> gboolean {
+            const bool waits = gtk_grab_get_current() != nullptr;
+            if (waits)
+                press(GTK_WIDGET(focus), GDK_KEY_Escape);
+            return !waits;
+        },
+        window);
+    EXPECT_FALSE(clv_img_mng_leave(manager));
+    EXPECT_THAT(told, testing::EndsWith("\n8-10"));
+    EXPECT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
+    EXPECT_THAT(clv_view_get_save_str(clv_img_view_get_view(page_of(9))), testing::HasSubstr("ocr"));
+    EXPECT_TRUE(clv_img_mng_leave(manager)) << "the second time he means it";
+    EXPECT_THAT(values_of({8, 9, 10}), ElementsAre("", "", ""));
+
+    reader.go_on();
+    EXPECT_TRUE(clv_img_mng_move_goto(manager, 9));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_views_busy(manager); }));
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    EXPECT_TRUE(wait_until([this] { return value_of(9) == "letter"; }));
+    EXPECT_EQ(value_of(8), "");
+}
+
+TEST_F(indexed_pages, a_broken_form_is_told_once)
+{
+    int told = 0;
+    const auto tell = [&] { // a pedal changes the pages while the message stands there
+        if (++told == 1 && wait_until([this] { return !clv_img_mng_busy(manager); }))
+            clv_img_mng_set_x_y(manager, 2, 1);
+    };
+    user_talk_set({.message = [&](const char *) { tell(); }, .ask = {}});
+    clv_img_mng_set_status_func(manager, [&](const char *, uint32_t flags) {
+        if (flags & CLV_STATUS_POPUP_OK)
+            tell();
+        return 0;
+    });
+    std::string form = FORM;
+    folder.file("job/job/default/page-index-script", form.replace(form.find("cfg_entry"), 9, "cfg_nothing"));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    EXPECT_TRUE(wait_until([&] { return told > 0; }));
+    while (g_main_context_iteration(nullptr, FALSE))
+        ;
+    EXPECT_EQ(told, 1);
+    EXPECT_EQ(views().size(), 2u);
 }
 
 TEST_F(image_manager, a_job_without_index_values_says_what_it_has_read)

@@ -126,6 +126,8 @@ protected:
         if (program == 0) {
             disk_steps_begin(folder / "job", fault, at, steps);
             const img_store_result opened = img_store_open(folder / "job");
+            if (opened.store) // the zones of new pages are still to be read
+                opened.store->new_page_mask = [] { return "tool barcode variable=code x=0 y=0 w=9 h=9;"; };
             _exit(opened.store && GetParam().act(opened.store) ? 0 : 1);
         }
         int status = 0;

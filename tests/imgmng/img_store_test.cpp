@@ -305,16 +305,6 @@ TEST_F(img_job, keeps_what_is_written_at_a_page)
     EXPECT_EQ(img_page_set_results(*store, last, {{"code", "4711"}, {"", "x"}}), 0);
     EXPECT_THAT(read_text(values), testing::HasSubstr("4711"));
 
-    // Whole sheets may come before the bar code of the first one is read.
-    const auto set_code = [&](int page, const char *code) {
-        std::ofstream(store->paths.folder(FOLDER_CMD) + "/" + img_mng_gen_file_id(page))
-            << "version=1\ngroup \"default\" { group \"persistent\" { string code \"" << code << "\" } }\n";
-    };
-    for (const char *const code : {"", "", "", "next"})
-        set_code(put(PUT_APPEND, 0, "more"), code);
-    EXPECT_THAT(img_page_followers(*store, last + 1, {{"code", "4711"}}),
-                testing::ElementsAre(last + 2, last + 3));
-
     const std::string message = img_put_place(store->paths, PUT_MESSAGE, img_mng_gen_file_id(last));
     std::ofstream(message) << "version=1\n";
     img_job_delete_messages(*store);
