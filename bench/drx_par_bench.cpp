@@ -1,5 +1,5 @@
 #include "foundation/log.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,7 +1,7 @@
+#include "parameters/drx_par_req.h"
 #include "scan/drx_scan.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
-#include "scanner/drx_par_req.h"
 #include "scanner_sim.h"
 
 #include <benchmark/benchmark.h>

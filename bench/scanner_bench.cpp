@@ -1,4 +1,4 @@
-#include "scanner/clv_inet.h"
+#include "net/clv_inet.h"
 #include "scanner/drx_image.h"
 #include "temp_folder.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dialog/widget_class.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 
 #include <memory>
 

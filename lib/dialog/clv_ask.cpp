@@ -7,7 +7,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "remote/kvn_remote_ctrl.h"
 
 #include <cerrno>
 #include <cstring>

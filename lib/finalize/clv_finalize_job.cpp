@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
@@ -15,7 +16,6 @@
 #include "foundation/log.h"
 #include "job/job_store.h"
 #include "naming/name_job.h"
-#include "naming/name_settings.h"
 #include "users/modes.h"
 
 #include <algorithm>
@@ -64,7 +64,7 @@ void check_paths(const std::vector<std::string> &paths, const std::string *empti
 std::string job_name_of(const std::string &job_files_path)
 {
     std::shared_ptr<kvn_cfg> index;
-    if (name_settings_read(gen_path({job_files_path, "job-index"}), index) == 0)
+    if (kvn_cfg_read_whole(gen_path({job_files_path, "job-index"}), index) == 0)
         for (const char *id : {"NameVariables.job_name", "job_name"})
             if (kvn_cfg_search_item(index->root, id))
                 return kvn_cfg_id_get_str(index->root, id, "");
@@ -242,7 +242,7 @@ private:
     {
         const std::string path = gen_path({job_files_, "jsign-pdf"});
         std::shared_ptr<kvn_cfg> settings;
-        if (talk.signing && name_settings_read(path, settings) == 0 &&
+        if (talk.signing && kvn_cfg_read_whole(path, settings) == 0 &&
             kvn_cfg_id_get_int(settings->root, "JSignPDF.jsign_pdf_active", 0) && !talk.signing(path))
             throw refused{FINALIZE_JOB_FAILED};
     }

@@ -1,6 +1,7 @@
 #include "finalize/finalize_create_job_file.h"
 
 #include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
 #include "finalize/finalize_cmd_file.h"
@@ -20,7 +21,6 @@
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_path.h"
-#include "naming/name_settings.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
@@ -309,7 +309,7 @@ private:
         head.kvn_tmp_dir = KVN_ENV->path_drx_tmp;
         std::shared_ptr<kvn_cfg> settings;
         const std::string path = gen_path({job_files_, "kvn-finalize"});
-        if (name_settings_read(path, settings) > 1)
+        if (kvn_cfg_read_whole(path, settings) > 1)
             fail(FINALIZE_ERR_KVN_FINALIZE, "Unable to open ->%s<-", path.c_str());
         if (settings)
             head.batch_file = kvn_cfg_id_get_str(settings->root, "Finalize.FinalizeBatch", "");
@@ -490,7 +490,7 @@ private:
 
         // What a job may bring along, such as a program that shows its trace log
         std::shared_ptr<kvn_cfg> add_ons;
-        if (name_settings_read(gen_path({job_files_, "add-ons-list"}), add_ons) != 0)
+        if (kvn_cfg_read_whole(gen_path({job_files_, "add-ons-list"}), add_ons) != 0)
             return;
         const std::string directory = kvn_cfg_id_get_str(add_ons->root, "TestAddOnsList.AddOnDir", "");
         if (!directory.empty() && name_path_valid(directory))

@@ -1,10 +1,10 @@
 #include "finalize/finalize_job_request.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_whole.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_str.h"
-#include "naming/name_settings.h"
 
 #include <sys/stat.h>
 #include <utility>
@@ -104,7 +104,7 @@ int finalize_request_write(const std::string &path, const finalize_job_request &
     for (size_t i = 0; i < request.dst_paths.size(); ++i)
         kvn_cfg_id_set_str(cfg->root, clv_strdup_printf("%s.DstPath%03zu", DST_PATH_LIST, i),
                            request.dst_paths[i].c_str());
-    return name_settings_write(*cfg, path);
+    return kvn_cfg_write_whole(*cfg, path);
 }
 
 bool finalize_request_is_older(const finalize_job_request &request, const std::string &file)

@@ -8,10 +8,10 @@
 #include "naming/name_image_info.h"
 #include "naming/name_script.h"
 #include "naming/name_sym_cfg.h"
+#include "parameters/drx_par_str.h"
 #include "scan/file_list.h"
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
-#include "scanner/drx_par_str.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 #include "finalize/finalize_queue_file.h"
 
 #include "config/kvn_cfg_text.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
-#include "naming/name_settings.h"
 #include "platform/replace_file.h"
 
 #include <cerrno>
@@ -47,7 +47,7 @@ finalize_status kept_status(int status)
 int finalize_queue_read(std::vector<finalize_row> &rows)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    if (const int error = name_settings_read(queue_file(), cfg))
+    if (const int error = kvn_cfg_read_whole(queue_file(), cfg))
         return error > 1;
     kvn_cfg_group_foreach(cfg->root, "JobList", [&](kvn_cfg_item &item) {
         finalize_row row;

@@ -3,8 +3,8 @@
 #include "foundation/clv_lex.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "net/clv_inet.h"
 #include "platform/replace_file.h"
-#include "scanner/clv_inet.h"
 
 #include <cerrno>
 #include <cstring>

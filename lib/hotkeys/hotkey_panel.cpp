@@ -4,10 +4,10 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "net/clv_inet.h"
 #include "platform/replace_file.h"
-#include "scanner/clv_inet.h"
+#include "remote/kvn_remote_ctrl.h"
 #include "scanner/drx_transfer.h"
-#include "scanner/kvn_remote_ctrl.h"
 
 #include <algorithm>
 #include <cerrno>

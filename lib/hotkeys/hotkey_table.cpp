@@ -5,7 +5,7 @@
 #include "hotkeys/hotkey_translate.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "remote/kvn_remote_ctrl.h"
 
 #include <algorithm>
 #include <utility>

@@ -13,9 +13,9 @@
 #include "imgmng/img_check.h"
 #include "masks/mask_file.h"
 #include "pages/clv_img_cmd.h"
+#include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
-#include "scanner/drx_par_update.h"
 #include "view/clv_view.h"
 
 namespace

@@ -9,8 +9,8 @@
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
 #include "imgmng/img_zones.h"
+#include "parameters/drx_par.h"
 #include "platform/worker.h"
-#include "scanner/drx_par.h"
 #include "script/signal_command.h"
 
 #include <map>

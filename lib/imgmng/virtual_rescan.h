@@ -2,7 +2,7 @@
 
 #include "imgmng/drx_set.h"
 #include "imgmng/img_store.h"
-#include "scanner/drx_scan_par.h"
+#include "parameters/drx_scan_par.h"
 
 #include <functional>
 #include <memory>

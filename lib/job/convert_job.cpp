@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_text.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
 #include "config/kvn_version.h"
@@ -13,7 +14,6 @@
 #include "foundation/name_table.h"
 #include "job/job_files.h"
 #include "naming/clv_index_list.h"
-#include "naming/name_settings.h"
 #include "platform/replace_file.h"
 
 #include <cstdio>
@@ -324,7 +324,7 @@ void convert_one_job(const std::string &path, const convert_job_options &options
     if (!clv_is_dir(capture.c_str())) // a drive of another system, perhaps: it is not made here
         throw not_converted("ERROR: convert job: no directory >" + capture + '<');
     std::shared_ptr<kvn_cfg> converted; // once before
-    if (name_settings_read(gen_path({capture, "job", "job-info"}), converted) == 0 &&
+    if (kvn_cfg_read_whole(gen_path({capture, "job", "job-info"}), converted) == 0 &&
         kvn_cfg_id_get_str(converted->root, "job_id", "") != name)
         throw not_converted("ERROR: convert job: another job lies in >" + capture + '<');
 
@@ -345,7 +345,7 @@ void convert_one_job(const std::string &path, const convert_job_options &options
     old.files["job-index"] = settings_text([&](kvn_cfg_item &root) {
         kvn_cfg_id_set_str(root, "job_name", name.c_str());
         std::shared_ptr<kvn_cfg> info;
-        if (name_settings_read(gen_path({capture, "job.info"}), info) != 0)
+        if (kvn_cfg_read_whole(gen_path({capture, "job.info"}), info) != 0)
             return;
         if (kvn_cfg_item *variables = kvn_cfg_search_item(info->root, "NameVariables"))
             kvn_cfg_foreach(*variables, [&](kvn_cfg_item &item) {

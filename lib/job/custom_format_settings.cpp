@@ -8,8 +8,8 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "naming/clv_index_string.h"
+#include "parameters/drx_par_str.h"
 #include "platform/data_path.h"
-#include "scanner/drx_par_str.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,5 +1,6 @@
 #include "job/image_files.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -9,7 +10,6 @@
 #include "job/convert_image_vars.h"
 #include "job/custom_format_settings.h"
 #include "naming/clv_index_string.h"
-#include "naming/name_settings.h"
 
 #include <algorithm>
 #include <variant>
@@ -93,7 +93,7 @@ std::shared_ptr<kvn_cfg> read_choices(const std::string &path)
     if (!clv_exists(path.c_str()))
         return kvn_cfg_from_mem("");
     std::shared_ptr<kvn_cfg> cfg;
-    return name_settings_read(path, cfg) == 0 ? cfg : nullptr;
+    return kvn_cfg_read_whole(path, cfg) == 0 ? cfg : nullptr;
 }
 
 // Custom formats can be a step on the way to others, or only make texts.
@@ -149,7 +149,7 @@ void clv_image_files_read_dir(image_files &files, const std::string &directory, 
     std::ranges::sort(names); // the same order on every computer
     for (const std::string &name : names) {
         std::shared_ptr<kvn_cfg> cfg;
-        if (name_settings_read(gen_path({directory, name}), cfg) != 0)
+        if (kvn_cfg_read_whole(gen_path({directory, name}), cfg) != 0)
             continue;
         kvn_cfg_group_foreach(cfg->root, "ImageFormats", [&](kvn_cfg_item &group) {
             image_files_entry entry = read_format(group);
@@ -195,7 +195,7 @@ int clv_image_files_save(const image_files &files, const std::string &directory)
                 kvn_cfg_id_set_int(choices->root, choice_id(entry, "active"), entry.active);
                 kvn_cfg_id_set_str(choices->root, choice_id(entry, "name"), entry.name.c_str());
             }
-    if (choices && name_settings_write(*choices, path) == 0)
+    if (choices && kvn_cfg_write_whole(*choices, path) == 0)
         return 0;
     LogPrint(LOG_TIME, "%s: ERROR write >%s<\n", __func__, path.c_str());
     return 1;

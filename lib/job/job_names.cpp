@@ -1,5 +1,6 @@
 #include "job/job_names.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -11,7 +12,6 @@
 #include "naming/function_file.h"
 #include "naming/name_job.h"
 #include "naming/name_numbering.h"
-#include "naming/name_settings.h"
 
 #include <algorithm>
 
@@ -24,7 +24,7 @@ constexpr char NORMAL[] = "__numbering_order_normal__";
 std::shared_ptr<kvn_cfg> read_settings(const std::string &directory, const char *name)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    return name_settings_read(gen_path({directory, name}), cfg) == 0 ? cfg : kvn_cfg_from_mem("");
+    return kvn_cfg_read_whole(gen_path({directory, name}), cfg) == 0 ? cfg : kvn_cfg_from_mem("");
 }
 
 clv_index_entry no_meta_data(const char *name, int call_typ)
@@ -103,7 +103,7 @@ std::string job_names_write(const std::string &directory, const job_index_fields
         return lang_get_string("job", "ERROR: open functions file"); // names would lack what they say
     for (const char *name : {STRINGS, "kvn-finalize", "image-names"}) {
         std::shared_ptr<kvn_cfg> damaged; // written anew, it would lose what the user has chosen
-        if (name_settings_read(gen_path({directory, name}), damaged) == 2)
+        if (kvn_cfg_read_whole(gen_path({directory, name}), damaged) == 2)
             return std::string(lang_get_string("job", "ERROR: open job file")) + " >" + name + '<';
     }
     image_files files = load_formats(directory, list);

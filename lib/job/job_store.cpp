@@ -4,6 +4,7 @@
 #include "config/job_id.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_text.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
 #include "config/kvn_version.h"
@@ -13,7 +14,6 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "naming/name_settings.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
@@ -445,7 +445,7 @@ int clv_job_check_version(const std::string &capture)
     // The program that has worked on the job keeps what it needs in a file of its own.
     for (const std::string &path : {files, gen_path({capture, "job", "job"})}) {
         std::shared_ptr<kvn_cfg> cfg;
-        if (path.empty() || name_settings_read(path, cfg) != 0)
+        if (path.empty() || kvn_cfg_read_whole(path, cfg) != 0)
             continue;
         result &= ~1;
         if (kvn_cfg_id_get_int(cfg->root, "Job.KvnMinVersionId", 0) >
@@ -501,7 +501,7 @@ job_row job_store_read(const std::string &pointer, int version)
     const std::string folder = gen_path({row.place.capture, "job"});
     std::shared_ptr<kvn_cfg> info, job;
     const auto read = [](const std::string &path, std::shared_ptr<kvn_cfg> &cfg) {
-        return name_settings_read(path, cfg) == 0;
+        return kvn_cfg_read_whole(path, cfg) == 0;
     };
     if (row.place.capture.empty() || !read(gen_path({folder, "job-dir-info"}), info)) {
         read_state(row);

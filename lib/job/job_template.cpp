@@ -1,12 +1,12 @@
 #include "job/job_template.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "naming/name_settings.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -24,9 +24,9 @@ job_template read_template(const std::string &id)
     job_template found;
     found.id = found.name = id;
     std::shared_ptr<kvn_cfg> cfg;
-    if (name_settings_read(gen_path({found.path(), "job-local"}), cfg) == 0)
+    if (kvn_cfg_read_whole(gen_path({found.path(), "job-local"}), cfg) == 0)
         found.quick_select = kvn_cfg_id_get_int(cfg->root, QUICK_SELECT, 1) != 0;
-    if (name_settings_read(gen_path({found.path(), "job"}), cfg) != 0) {
+    if (kvn_cfg_read_whole(gen_path({found.path(), "job"}), cfg) != 0) {
         found.info = lang_get_string("job-browser", "ERROR: Empty template directory");
         found.quick_select = false;
         return found;
@@ -58,10 +58,10 @@ bool job_template_set_quick_select(const job_template &which, bool on)
 {
     const std::string path = gen_path({which.path(), "job-local"});
     std::shared_ptr<kvn_cfg> cfg;
-    if (name_settings_read(path, cfg) != 0)
+    if (kvn_cfg_read_whole(path, cfg) != 0)
         cfg = kvn_cfg_from_mem("");
     kvn_cfg_id_set_int(cfg->root, QUICK_SELECT, on);
-    return name_settings_write(*cfg, path) == 0;
+    return kvn_cfg_write_whole(*cfg, path) == 0;
 }
 
 bool job_template_remove(const job_template &which)

@@ -1,7 +1,7 @@
 #include "job/meta_data_pdf.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_file.h"
-#include "naming/name_settings.h"
 
 namespace
 {
@@ -79,7 +79,7 @@ std::shared_ptr<kvn_cfg> read_sets(const std::string &path)
     if (!clv_exists(path.c_str()))
         return kvn_cfg_from_mem("");
     std::shared_ptr<kvn_cfg> cfg;
-    return name_settings_read(path, cfg) == 0 ? cfg : nullptr;
+    return kvn_cfg_read_whole(path, cfg) == 0 ? cfg : nullptr;
 }
 
 clv_index_entry string_function(const std::string &function, const std::string &variable,
@@ -116,7 +116,7 @@ int clv_meta_data_pdf_save(const meta_data_pdf &set, const std::string &path)
     for (int i = 0; i < META_DATA_TEXTS; ++i)
         if (i != META_DATA_MARKER) // no editor shows it
             put(KEYS[i], set.text[i]);
-    return name_settings_write(*cfg, path);
+    return kvn_cfg_write_whole(*cfg, path);
 }
 
 int clv_meta_data_pdf_read(meta_data_pdf &set, const std::string &path, const std::string &name)

@@ -2,13 +2,13 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
-#include "naming/name_settings.h"
 #include "naming/name_sym_cfg.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
@@ -45,7 +45,7 @@ void clear_unread(name_script &script, file_list &list, int slot, const std::str
 std::shared_ptr<kvn_cfg> read(const std::string &path)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    const int error = name_settings_read(path, cfg);
+    const int error = kvn_cfg_read_whole(path, cfg);
     return error == 1 ? kvn_cfg_from_mem("") : error ? nullptr : cfg;
 }
 
@@ -94,7 +94,7 @@ int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, f
     if (clv_same_text(path.c_str(), kvn_cfg_write_text(*values)))
         return 0;
     cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
-    if (name_settings_write(*values, path) == 0)
+    if (kvn_cfg_write_whole(*values, path) == 0)
         return 0;
     LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
     return 1;

@@ -1,6 +1,7 @@
 #include "jobs/clv_custom_format.h"
 
 #include "config/global_prop.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
@@ -12,7 +13,6 @@
 #include "job/custom_format.h"
 #include "job/image_files.h"
 #include "job/image_files_misc.h"
-#include "naming/name_settings.h"
 #include "settings/clv_parbox.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -101,7 +101,7 @@ std::string clv_custom_format::path_of(const std::string &file) const
 std::string clv_custom_format::read(const std::string &file, const char *key, const char *otherwise) const
 {
     std::shared_ptr<kvn_cfg> cfg;
-    return name_settings_read(path_of(file), cfg) != 0
+    return kvn_cfg_read_whole(path_of(file), cfg) != 0
                ? otherwise
                : kvn_cfg_id_get_str(cfg->root, kvn_cfg_build_name({"ImageFormats", "NewFormat", key}),
                                     otherwise);

@@ -1,5 +1,6 @@
 #include "jobs/clv_image_files.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "dialog/check_tesseract.h"
 #include "dialog/clv_ask.h"
@@ -13,7 +14,6 @@
 #include "job/image_files_misc.h"
 #include "jobs/clv_custom_format.h"
 #include "jobs/clv_meta_data_combo.h"
-#include "naming/name_settings.h"
 #include "pages/index_form.h"
 
 #include <algorithm>
@@ -384,7 +384,7 @@ int clv_image_files::load(const std::string &directory)
 {
     const std::string path = gen_path({directory, "image-names-parameter"});
     std::shared_ptr<kvn_cfg> values;
-    const int damaged = name_settings_read(path, values) == 2;
+    const int damaged = kvn_cfg_read_whole(path, values) == 2;
     if (damaged || clv_image_files_load(files, directory) != 0) {
         tell(lang_get_string("job", "ERROR: open job file"),
              damaged ? "image-names-parameter" : "image-names");
@@ -405,7 +405,7 @@ int clv_image_files::save(const std::string &directory)
     for (const format_row &row : rows)
         if (row.options)
             saved = row.options->store(parameters) && saved;
-    saved = saved && name_settings_write(*parameters, gen_path({directory, "image-names-parameter"})) == 0 &&
+    saved = saved && kvn_cfg_write_whole(*parameters, gen_path({directory, "image-names-parameter"})) == 0 &&
             clv_image_files_save(files, directory) == 0;
     if (!saved) {
         tell(lang_get_string("job", "ERROR: write job file"), "image-names");

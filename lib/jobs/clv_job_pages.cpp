@@ -1,4 +1,5 @@
 #include "config/global_prop.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/scrolled.h"
@@ -14,7 +15,6 @@
 #include "jobs/clv_trace_log.h"
 #include "jobs/job_directories.h"
 #include "jobs/numbering_orders.h"
-#include "naming/name_settings.h"
 #include "pages/clv_img_cmd.h"
 #include "platform/replace_file.h"
 #include "settings/clv_device_finder.h"
@@ -107,7 +107,7 @@ GtkWidget *add_numbering_start(GtkWidget *dialog, GtkWidget *box)
 std::shared_ptr<kvn_cfg> clv_job::read(const char *name) const
 {
     std::shared_ptr<kvn_cfg> cfg;
-    if (name_settings_read(files.file(name), cfg) == 2)
+    if (kvn_cfg_read_whole(files.file(name), cfg) == 2)
         tell((lang_get_string("job", "ERROR: open job file") + (std::string(" >") + name + '<')).c_str());
     return cfg ? cfg : kvn_cfg_from_mem("");
 }

@@ -1,7 +1,7 @@
 #include "jobs/format_options.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_path.h"
-#include "naming/name_settings.h"
 #include "script/kvn_script.h"
 
 #include <algorithm>
@@ -51,7 +51,7 @@ std::string format_options_get_code(const image_files_entry &format, const std::
             ? kvn_script_load_from_file(format.par_file.c_str())
             : kvn_script_load_from_mem("item cfg_box {\n" + format.par_scr + "}\n", format.prefix.c_str());
     std::shared_ptr<kvn_cfg> values;
-    if (name_settings_read(gen_path({job_path, "image-names-parameter"}), values) != 0)
+    if (kvn_cfg_read_whole(gen_path({job_path, "image-names-parameter"}), values) != 0)
         values = kvn_cfg_from_mem("");
     return script ? code_of(script->root, *values) : "";
 }

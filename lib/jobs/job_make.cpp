@@ -2,11 +2,11 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "jobs/index_script.h"
-#include "naming/name_settings.h"
 #include "platform/replace_file.h"
 #include "users/modes.h"
 
@@ -18,13 +18,13 @@ job_record read_record(const job_files &files)
 {
     job_record record;
     std::shared_ptr<kvn_cfg> job, index;
-    if (name_settings_read(files.file("job"), job) == 0) {
+    if (kvn_cfg_read_whole(files.file("job"), job) == 0) {
         record.name = kvn_cfg_id_get_str(job->root, "Job.JobName", "");
         record.info = kvn_cfg_id_get_str(job->root, "Job.ShortInfo", "");
         record.template_id = kvn_cfg_id_get_str(job->root, "Job.JobTemplateId", "");
         record.template_name = kvn_cfg_id_get_str(job->root, "Job.JobTemplateName", "");
     }
-    if (name_settings_read(files.file("job-index"), index) == 0)
+    if (kvn_cfg_read_whole(files.file("job-index"), index) == 0)
         if (const kvn_cfg_item *name = index->root.child("job_name"))
             record.name = name->type == KVN_CFG_TYP_INT
                               ? std::to_string(kvn_cfg_id_get_int(index->root, "job_name", 0))
@@ -82,7 +82,7 @@ std::string job_make_end(const job_files &files, job_place &made)
     if (capture.empty())
         return lang_get_string("job", "ERROR: get job capture path");
     std::shared_ptr<kvn_cfg> index;
-    if (name_settings_read(files.file("job-index"), index) == 0 &&
+    if (kvn_cfg_read_whole(files.file("job-index"), index) == 0 &&
         job_store_same_directory(capture, kvn_cfg_id_get_str(index->root, "finalize_path", "")))
         return lang_get_string("job", "ERROR: capture and finalize dir must be different");
     if (std::string error = job_make_names(files); !error.empty())

@@ -13,7 +13,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "platform/gui_call.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "remote/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"

@@ -6,9 +6,9 @@
 #include "dialog/icon.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
+#include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
-#include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 

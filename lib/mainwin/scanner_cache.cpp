@@ -1,7 +1,7 @@
 #include "mainwin/scanner_cache.h"
 
 #include "foundation/log.h"
-#include "scanner/drx_par_entry.h"
+#include "parameters/drx_par_entry.h"
 #include "scanner/drx_req.h"
 #include "script/script_signal.h"
 #include "settings/clv_drx_connect.h"

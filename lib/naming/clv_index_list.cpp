@@ -1,9 +1,9 @@
 #include "naming/clv_index_list.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "naming/name_settings.h"
 
 #include <algorithm>
 #include <variant>
@@ -142,13 +142,13 @@ int clv_index_list_write_file(clv_index_list &list, const std::string &path, con
         for (const stored_field &row : STORED)
             std::visit([&](auto field) { write_field(item, row.key, entry.*field); }, row.field);
     }
-    return name_settings_write(*cfg, path);
+    return kvn_cfg_write_whole(*cfg, path);
 }
 
 int clv_index_list_read_file(clv_index_list &list, const std::string &path, const char *group)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    if (name_settings_read(path, cfg)) {
+    if (kvn_cfg_read_whole(path, cfg)) {
         LogPrint(LOG_TIME, "%s: ERROR open >%s<\n", __func__, path.c_str());
         return 1;
     }

@@ -1,10 +1,10 @@
 #include "naming/clv_index_script.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "naming/name_settings.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -120,7 +120,7 @@ int write_used_variables(const std::vector<clv_index_part> &parts, const clv_ind
     for (const clv_index_entry &entry : list)
         if (is_chosen(entry))
             add(entry.var);
-    return name_settings_write(*cfg, path);
+    return kvn_cfg_write_whole(*cfg, path);
 }
 
 } // namespace

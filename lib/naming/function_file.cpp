@@ -1,7 +1,7 @@
 #include "naming/function_file.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "foundation/log.h"
-#include "naming/name_settings.h"
 
 namespace
 {
@@ -68,7 +68,7 @@ clv_index_entry function_new(const std::string &name)
 int function_file_read(clv_index_list &functions, const std::string &path)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    if (const int error = name_settings_read(path, cfg))
+    if (const int error = kvn_cfg_read_whole(path, cfg))
         return error;
     const kvn_cfg_item *list = cfg->root.child(FUNCTION_LIST);
     if (!list)
@@ -90,13 +90,13 @@ int function_file_write(const clv_index_list &functions, const std::string &path
             write_function(list.append(std::make_unique<kvn_cfg_item>(KVN_CFG_TYP_GROUP, function.func)),
                            function);
     }
-    return name_settings_write(*cfg, path);
+    return kvn_cfg_write_whole(*cfg, path);
 }
 
 int function_file_read_used(std::map<std::string, int> &used, const std::string &path)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    if (const int error = name_settings_read(path, cfg))
+    if (const int error = kvn_cfg_read_whole(path, cfg))
         return error;
     kvn_cfg_group_foreach(cfg->root, "UsedVariables", [&used](kvn_cfg_item &variable) {
         used[variable.name()] = kvn_cfg_id_get_int(variable, "used", 0);

@@ -1,10 +1,10 @@
 #include "naming/index_test.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
-#include "naming/name_settings.h"
 #include "naming/name_sym_cfg.h"
 
 #include <set>
@@ -188,7 +188,7 @@ index_test index_test_run(const std::string &directory, int images)
     if (name_symtab_get(script->symtab, "init_script"))
         name_exec_script(*script, "init_script"); // again: it may use the path
     std::shared_ptr<kvn_cfg> fields;
-    name_settings_read(gen_path({directory, "page-index"}), fields);
+    kvn_cfg_read_whole(gen_path({directory, "page-index"}), fields);
     tester(*script, fields, images, result).run();
     if (!result.double_name.empty())
         LogPrint(LOG_TIME, "index_test: ERROR: Double filename: >%s<\n", result.double_name.c_str());

@@ -1,15 +1,15 @@
 #include "naming/name_image_info.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/sprintf_date.h"
 #include "naming/name_script.h"
-#include "naming/name_settings.h"
 #include "naming/name_sym_cfg.h"
-#include "scanner/drx_par_str.h"
-#include "scanner/drx_par_xmp.h"
+#include "parameters/drx_par_str.h"
+#include "parameters/drx_par_xmp.h"
 
 #include <ctime>
 
@@ -151,12 +151,12 @@ std::shared_ptr<kvn_cfg> read_info(const std::string &path)
     if (!clv_exists(path.c_str()))
         return std::make_shared<kvn_cfg>();
     std::shared_ptr<kvn_cfg> info;
-    if (name_settings_read(path, info) != 0 || info->version >= VERSION)
+    if (kvn_cfg_read_whole(path, info) != 0 || info->version >= VERSION)
         return info;
     for (const char *old : {"date", "time"})
         kvn_cfg_unlink_item_by_id(info->root, old);
     info->version = VERSION;
-    name_settings_write(*info, path);
+    kvn_cfg_write_whole(*info, path);
     return info;
 }
 

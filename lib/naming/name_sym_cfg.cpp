@@ -1,10 +1,10 @@
 #include "naming/name_sym_cfg.h"
 
 #include "config/global_symbols.h"
+#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/name_table.h"
-#include "naming/name_settings.h"
 
 namespace
 {
@@ -125,7 +125,7 @@ void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &sc
 int name_get_vars(name_script &script, const std::string &path, const char *group)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    int error = name_settings_read(path, cfg);
+    int error = kvn_cfg_read_whole(path, cfg);
     if (!error)
         add_group(script, *cfg, group);
     return error;
@@ -134,7 +134,7 @@ int name_get_vars(name_script &script, const std::string &path, const char *grou
 int name_get_job_indexe(name_script &script, const std::string &path)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    int error = name_settings_read(path, cfg);
+    int error = kvn_cfg_read_whole(path, cfg);
     if (!error)
         for (const char *group : {"NameVariables", ""})
             add_group(script, *cfg, group);
@@ -154,7 +154,7 @@ int name_read_var_file(name_script &script, const std::string &path, const char 
 int name_page_indexe_read_result(name_script &script, const std::string &image)
 {
     std::shared_ptr<kvn_cfg> cfg;
-    int error = script.cmd_path.empty() ? 1 : name_settings_read(gen_path({script.cmd_path, image}), cfg);
+    int error = script.cmd_path.empty() ? 1 : kvn_cfg_read_whole(gen_path({script.cmd_path, image}), cfg);
     if (error)
         return error;
     const char *group = script.caller_text.empty() ? nullptr : script.caller_text.c_str();

@@ -8,8 +8,8 @@
 #include "naming/name_numbering.h"
 #include "naming/name_print.h"
 #include "naming/name_words.h"
+#include "parameters/drx_par_str.h"
 #include "platform/replace_file.h"
-#include "scanner/drx_par_str.h"
 
 #include <algorithm>
 #include <atomic>

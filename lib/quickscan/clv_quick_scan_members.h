@@ -3,10 +3,10 @@
 #include "control-bars/ctrl_bar.h"
 #include "dialog/clv_status.h"
 #include "hotkeys/hotkey_table.h"
+#include "parameters/drx_par.h"
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_save.h"
 #include "scan/drx_scan.h"
-#include "scanner/drx_par.h"
 #include "script/signal_command.h"
 
 // The inside of the quick-scan window, for its own files:

@@ -8,10 +8,10 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "image/img_type.h"
+#include "parameters/drx_par_entry.h"
 #include "platform/process.h"
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
-#include "scanner/drx_par_entry.h"
 #include "view/clv_view.h"
 
 #include <algorithm>

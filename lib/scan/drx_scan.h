@@ -2,8 +2,8 @@
 
 #include "config/activity.h"
 #include "image/img_type.h"
+#include "parameters/drx_scan_par.h"
 #include "scanner/drx_req.h"
-#include "scanner/drx_scan_par.h"
 
 #include <thread>
 #include <variant>

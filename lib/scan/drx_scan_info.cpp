@@ -4,8 +4,8 @@
 #include "foundation/lex_name.h"
 #include "foundation/meta_data.h"
 #include "foundation/sprintf_date.h"
+#include "parameters/drx_par_xmp.h"
 #include "scan/drx_scan_run.h"
-#include "scanner/drx_par_xmp.h"
 #include "scanner/drx_receive.h"
 
 #include <ctime>

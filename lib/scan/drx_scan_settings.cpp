@@ -1,6 +1,6 @@
 #include "scan/drx_scan_settings.h"
 
-#include "scanner/drx_par_str.h"
+#include "parameters/drx_par_str.h"
 
 namespace
 {

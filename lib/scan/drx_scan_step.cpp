@@ -3,12 +3,12 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "parameters/drx_par_req.h"
+#include "parameters/drx_par_str.h"
 #include "platform/stop.h"
 #include "scan/drx_scan_run.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
-#include "scanner/drx_par_req.h"
-#include "scanner/drx_par_str.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
-#include "scanner/drx_par_str.h"
+#include "parameters/drx_par_str.h"
 
 #include <cstring>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "image/img_bmp.h"
-#include "scanner/clv_http.h"
+#include "net/clv_http.h"
 #include "scanner/drx_receive.h"
 
 #include <optional>

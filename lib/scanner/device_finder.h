@@ -1,8 +1,8 @@
 #pragma once
 
+#include "net/ip_range.h"
 #include "platform/worker_pool.h"
 #include "scanner/device_task.h"
-#include "scanner/ip_range.h"
 
 #include <functional>
 #include <memory>

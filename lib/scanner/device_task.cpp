@@ -1,9 +1,9 @@
 #include "scanner/device_task.h"
 
 #include "foundation/lang.h"
+#include "net/wake_on_lan.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_transfer.h"
-#include "scanner/wake_on_lan.h"
 
 std::string device_task::status() const
 {

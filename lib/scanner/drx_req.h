@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scanner/clv_http.h"
+#include "net/clv_http.h"
 #include "scanner/drx_err.h"
 #include "scanner/drx_info.h"
 

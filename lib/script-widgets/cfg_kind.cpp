@@ -1,7 +1,7 @@
 #include "script-widgets/cfg_kind.h"
 
 #include "config/global_prop.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "remote/kvn_remote_ctrl.h"
 
 #include <cstdlib>
 

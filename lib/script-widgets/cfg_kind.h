@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scanner/remote_ctrl.h"
+#include "remote/remote_ctrl.h"
 #include "script-widgets/scr_cfg.h"
 
 #include <string>

@@ -5,7 +5,7 @@
 #include "dialog/widget_class.h"
 #include "foundation/clv_lex.h"
 #include "platform/gui_call.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "remote/kvn_remote_ctrl.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "script/signal_program.h"

@@ -6,7 +6,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_cfg_box.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "config/user_talk.h"
 #include "dialog/clv_dialog.h"
 #include "foundation/log.h"
-#include "scanner/drx_par_check.h"
+#include "parameters/drx_par_check.h"
 #include "script/elements.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"

@@ -2,8 +2,8 @@
 
 #include "dialog/widget_class.h"
 #include "foundation/log.h"
+#include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
-#include "scanner/drx_par_update.h"
 #include "script/script_signal.h"
 
 #include <array>

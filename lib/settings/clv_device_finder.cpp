@@ -12,10 +12,10 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/tool_path.h"
+#include "parameters/drx_info_show.h"
 #include "platform/process.h"
 #include "platform/worker.h"
 #include "scanner/device_finder.h"
-#include "scanner/drx_info_show.h"
 #include "script/script_signal.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/clv_ip_range.h"
@@ -618,7 +618,7 @@ void clv_device_finder_save_scanner_list(GtkWidget *finder)
         kvn_script_signal_send("signal-script-scanner-list-changed");
 }
 
-void kvn_script_init_module(const void *owner)
+void clv_device_finder_listen(const void *owner)
 {
     kvn_script_signal_add(owner, nullptr, nullptr, "signal-kvn-setup-scanner", setup_scanner);
 }

@@ -30,4 +30,4 @@ kvn_scanner_cfg clv_device_finder_get_scanner_cfg(GtkWidget *finder); // without
 void clv_device_finder_save_scanner_list(GtkWidget *finder);
 
 // Answers "signal-kvn-setup-scanner" for the scripts of this owner.
-void kvn_script_init_module(const void *owner);
+void clv_device_finder_listen(const void *owner);

@@ -6,10 +6,10 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/status_text.h"
+#include "net/wake_on_lan.h"
 #include "platform/stop.h"
 #include "platform/worker.h"
 #include "scanner/ask_scanner.h"
-#include "scanner/wake_on_lan.h"
 
 #include <array>
 

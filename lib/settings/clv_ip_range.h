@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dialog/clv_dialog.h"
-#include "scanner/ip_range.h"
+#include "net/ip_range.h"
 
 // The dialog in which the user says where to look for scanners: a row for each range of addresses.
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dialog/widget_class.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 
 // An item of a tool bar for a setting that is changed all day: a button for every value that the scanner
 // offers, the present one pressed. Where a value has settings of its own, its button also opens them in a

@@ -2,7 +2,7 @@
 
 #include "dialog/widget_class.h"
 #include "naming/clv_index_list.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 #include "settings/settings_lang.h"
 
 #include <functional>

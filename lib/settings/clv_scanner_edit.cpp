@@ -11,9 +11,9 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "net/wake_on_lan.h"
 #include "scanner/ask_scanner.h"
 #include "scanner/kvn_scanner_cfg.h"
-#include "scanner/wake_on_lan.h"
 #include "settings/clv_device_finder.h"
 #include "settings/clv_drx_connect.h"
 

@@ -2,7 +2,7 @@
 
 #include "dialog/widget_class.h"
 #include "naming/clv_index_list.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 #include "settings/settings_lang.h"
 
 // One setting of a scanner, or of a window with settings of its own. Shows the value in the editor that suits

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dialog/widget_class.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 
 // A column of widgets that show one set of settings. The caller packs them, usually each in a row with a
 // label, and appends them here as well:

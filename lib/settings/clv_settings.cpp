@@ -4,7 +4,7 @@
 #include "dialog/clv_top.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/signal_command.h"

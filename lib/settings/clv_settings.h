@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dialog/widget_class.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 
 // The settings bar of every window that scans. Two bars show what is changed all day, a click each; a window
 // has all the rest. The set of settings that it holds is what the next scan gets.

@@ -2,9 +2,9 @@
 
 #include "dialog/clv_status.h"
 #include "dialog/wait_for.h"
+#include "parameters/drx_fetch_par.h"
+#include "parameters/drx_par_entry.h"
 #include "platform/gui_call.h"
-#include "scanner/drx_fetch_par.h"
-#include "scanner/drx_par_entry.h"
 #include "script/script_record.h"
 #include "script/script_signal.h"
 

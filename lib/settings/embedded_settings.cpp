@@ -1,8 +1,8 @@
 #include "settings/embedded_settings.h"
 
 #include "foundation/log.h"
+#include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
-#include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 #include "settings/saved_settings.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 
 #include <functional>
 

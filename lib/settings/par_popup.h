@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 
 #include <gtk/gtk.h>
 

@@ -3,7 +3,7 @@
 #include "config/global_prop.h"
 #include "dialog/search_table.h"
 #include "foundation/lang.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "settings/clv_set.h"
 #include "users/modes.h"
 

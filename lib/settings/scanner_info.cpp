@@ -4,7 +4,7 @@
 #include "dialog/clv_show_file.h"
 #include "dialog/icon.h"
 #include "foundation/lang.h"
-#include "scanner/drx_info_show.h"
+#include "parameters/drx_info_show.h"
 
 void scanner_info_show(worker &background, GtkWidget *parent, const std::string &path,
                        const std::string &host, const std::string &proxy, const std::function<void()> &done)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/calc_unit.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 #include "settings/clv_set.h"
 
 // The numbers that a range shows on its slider, and the values that they stand for.

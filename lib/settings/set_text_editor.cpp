@@ -2,7 +2,7 @@
 
 #include "masks/mask_file.h"
 #include "naming/clv_index_list.h"
-#include "scanner/drx_par_entry.h"
+#include "parameters/drx_par_entry.h"
 #include "settings/set_editors.h"
 
 #include <span>

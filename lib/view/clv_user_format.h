@@ -1,7 +1,7 @@
 #pragma once
 
 #include "config/named_texts.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 
 #include <gtk/gtk.h>
 

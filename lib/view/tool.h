@@ -1,7 +1,7 @@
 #pragma once
 
 #include "image/clv_img.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 #include "view/tool_element.h"
 #include "view/tool_kind.h"
 

@@ -1,7 +1,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
-#include "scanner/drx_par_str.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_str.h"
+#include "parameters/drx_par_update.h"
 #include "view/tool_kinds.h"
 
 #include <algorithm>

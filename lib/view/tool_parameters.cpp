@@ -5,7 +5,7 @@
 #include "dialog/widget_class.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 #include "settings/clv_set.h"
 #include "settings/set_slider.h"
 

@@ -1,6 +1,6 @@
 #include "foundation/calc_unit.h"
 #include "foundation/clv_str.h"
-#include "scanner/drx_par_entry.h"
+#include "parameters/drx_par_entry.h"
 #include "view/region_search.h"
 #include "view/tool_kinds.h"
 

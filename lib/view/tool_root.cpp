@@ -1,7 +1,7 @@
 #include "foundation/calc_unit.h"
 #include "foundation/clv_str.h"
-#include "scanner/drx_par_entry.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_entry.h"
+#include "parameters/drx_par_update.h"
 #include "view/tool.h"
 #include "view/tool_kinds.h"
 

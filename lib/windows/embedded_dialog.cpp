@@ -4,8 +4,8 @@
 #include "dialog/thread_signal_emit.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "parameters/drx_par_str.h"
 #include "platform/gui_call.h"
-#include "scanner/drx_par_str.h"
 #include "windows/clv_dialog_parbox.h"
 
 #include <condition_variable>

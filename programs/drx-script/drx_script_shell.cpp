@@ -2,7 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
-#include "scanner/drx_script.h"
+#include "parameters/drx_script.h"
 
 #include <cerrno>
 #include <cstdlib>

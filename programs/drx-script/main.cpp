@@ -2,7 +2,7 @@
 
 #include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
-#include "scanner/drx_script.h"
+#include "parameters/drx_script.h"
 
 #include <cstdio>
 

@@ -26,8 +26,8 @@
 #include "mainwin/clv_kvn.h"
 #include "mainwin/scanner_cache.h"
 #include "naming/clv_index_print.h"
+#include "remote/kvn_remote_ctrl.h"
 #include "scanner/drx_req.h"
-#include "scanner/kvn_remote_ctrl.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/signal_command.h"
@@ -107,7 +107,7 @@ GtkWidget *open_window()
         clv_kvn_exit(kvn);
         return true; // the end of the main loop takes it away
     });
-    kvn_script_init_module(kvn);
+    clv_device_finder_listen(kvn);
     kvn_script_signal_listen(top, {{"signal-kvn-import-previous-templates",
                                     [] {
                                         import_previous_templates(true);

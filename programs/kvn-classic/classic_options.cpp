@@ -2,7 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
-#include "scanner/clv_url.h"
+#include "net/clv_url.h"
 
 #include <algorithm>
 #include <string_view>

@@ -1,8 +1,8 @@
 #include "classic_par.h"
 
 #include "foundation/log.h"
-#include "scanner/drx_par_entry.h"
-#include "scanner/drx_par_req.h"
+#include "parameters/drx_par_entry.h"
+#include "parameters/drx_par_req.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "classic_job.h"
 
-#include "scanner/drx_par.h"
+#include "parameters/drx_par.h"
 
 #include <functional>
 #include <stop_token>

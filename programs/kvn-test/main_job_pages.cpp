@@ -1,5 +1,6 @@
 #include "test_row.h"
 
+#include "config/kvn_cfg_whole.h"
 #include "dialog/dialog_rows.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -16,7 +17,6 @@
 #include "jobs/index_script.h"
 #include "naming/clv_index_script.h"
 #include "naming/function_file.h"
-#include "naming/name_settings.h"
 
 // Each with the job files of the working folder, where it needs some.
 
@@ -64,7 +64,7 @@ int main_dialog_trace_log(int, char **)
     const widget_hold held = hold_widget(page);
     clv_trace_log_set_index_list(page, variables());
     std::shared_ptr<kvn_cfg> strings;
-    if (name_settings_read("index-strings", strings) == 0)
+    if (kvn_cfg_read_whole("index-strings", strings) == 0)
         clv_trace_log_set(page, clv_trace_log_read_index_strings(*strings));
     run_page(page);
     clv_index_list list;

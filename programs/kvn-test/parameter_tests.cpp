@@ -3,8 +3,8 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "job/custom_format_settings.h"
-#include "scanner/drx_par_check.h"
-#include "scanner/drx_par_entry.h"
+#include "parameters/drx_par_check.h"
+#include "parameters/drx_par_entry.h"
 #include "settings/settings_lang.h"
 
 // Scanner settings: their value strings, and the sets that describe them.

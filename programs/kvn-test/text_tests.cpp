@@ -6,8 +6,8 @@
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
+#include "net/str_base64.h"
 #include "scanner/drx_encode.h"
-#include "scanner/str_base64.h"
 
 #include <algorithm>
 #include <cstdlib>

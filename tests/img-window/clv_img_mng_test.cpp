@@ -19,7 +19,7 @@
 #include "pages/clv_img_cmd.h"
 #include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/clv_var_box.h"
 #include "script/kvn_script.h"

@@ -1,6 +1,6 @@
 #include "job/custom_format_settings.h"
 
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

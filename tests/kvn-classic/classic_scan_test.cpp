@@ -1,7 +1,7 @@
 #include "scanning_window.h"
 
 #include "dialog/user.h"
-#include "scanner/drx_par_entry.h"
+#include "parameters/drx_par_entry.h"
 
 #include <gmock/gmock.h>
 

@@ -4,7 +4,7 @@
 #include "clv_disp.h"
 
 #include "dialog/clv_status.h"
-#include "scanner/drx_par_req.h"
+#include "parameters/drx_par_req.h"
 #include "scanner_sim.h"
 #include "settings/clv_settings.h"
 

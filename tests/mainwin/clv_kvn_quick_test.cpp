@@ -1,8 +1,8 @@
 #include "config/global_prop.h"
 #include "main_window.h"
+#include "parameters/drx_par_entry.h"
+#include "parameters/drx_par_update.h"
 #include "quickscan/clv_quick_scan.h"
-#include "scanner/drx_par_entry.h"
-#include "scanner/drx_par_update.h"
 #include "script/script_module.h"
 
 TEST_F(main_window, takes_the_pages_of_quick_scan)

@@ -1,6 +1,6 @@
 #include "bin_path.h"
+#include "net/reply_server.h"
 #include "program_test.h"
-#include "scanner/reply_server.h"
 #include "scanner_sim.h"
 
 #include <latch>

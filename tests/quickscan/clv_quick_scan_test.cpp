@@ -1,9 +1,9 @@
 #include "../dialog/user.h"
 #include "config/global_prop.h"
 #include "hotkeys/hotkey_file.h"
+#include "net/clv_inet.h"
 #include "quickscan/pad_session.h"
 #include "quickscan/quick_scan_program.h"
-#include "scanner/clv_inet.h"
 #include "start/kvn_start.h"
 #include "view/clv_view.h"
 

@@ -3,9 +3,9 @@
 #include "config/model_cfg.h"
 #include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"
+#include "net/reply_server.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
-#include "scanner/reply_server.h"
 #include "scanner_sim.h"
 
 #include <gmock/gmock.h>

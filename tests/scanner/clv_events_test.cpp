@@ -1,10 +1,10 @@
 #include "scanner/clv_events.h"
 
 #include "config/global_prop.h"
+#include "parameters/drx_par_req.h"
 #include "platform/stop.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
-#include "scanner/drx_par_req.h"
 #include "scanner_sim.h"
 
 #include <algorithm>

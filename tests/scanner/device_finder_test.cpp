@@ -1,8 +1,8 @@
 #include "scanner/device_finder.h"
 
+#include "net/reply_server.h"
+#include "net/wake_on_lan.h"
 #include "platform/gui_call.h"
-#include "scanner/reply_server.h"
-#include "scanner/wake_on_lan.h"
 #include "scanner_sim.h"
 
 #include <glib.h>

@@ -1,5 +1,5 @@
 #include "foundation/log.h"
-#include "reply_server.h"
+#include "net/reply_server.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
 #include "scanner_sim.h"

@@ -1,4 +1,4 @@
-#include "reply_server.h"
+#include "net/reply_server.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
 #include "scanner/drx_status.h"

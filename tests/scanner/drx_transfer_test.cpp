@@ -1,6 +1,6 @@
 #include "image/img_bmp.h"
 #include "image/img_type.h"
-#include "reply_server.h"
+#include "net/reply_server.h"
 #include "scanner/drx_image.h"
 #include "scanner/drx_receive.h"
 #include "scanner/drx_transfer.h"

@@ -2,7 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
-#include "scanner/drx_info_show.h"
+#include "parameters/drx_info_show.h"
 #include "scanner_sim.h"
 
 #include <gmock/gmock.h>

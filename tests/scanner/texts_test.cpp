@@ -1,7 +1,7 @@
-#include "scanner/clv_url.h"
+#include "net/clv_url.h"
+#include "net/str_base64.h"
+#include "parameters/drx_scan_par.h"
 #include "scanner/drx_encode.h"
-#include "scanner/drx_scan_par.h"
-#include "scanner/str_base64.h"
 
 #include <gmock/gmock.h>
 

@@ -1,8 +1,8 @@
 #include "cfg_form.h"
 #include "config/user_talk.h"
 #include "dialog/user.h"
-#include "scanner/clv_inet.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "net/clv_inet.h"
+#include "remote/kvn_remote_ctrl.h"
 
 #include <atomic>
 #include <thread>

@@ -1,8 +1,8 @@
 #include "script/script_module.h"
 
+#include "parameters/drx_par_entry.h"
+#include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
-#include "scanner/drx_par_entry.h"
-#include "scanner/drx_par_update.h"
 #include "script/hotkey_cmd_list.h"
 #include "script/script_signal.h"
 

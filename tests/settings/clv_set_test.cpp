@@ -1,7 +1,7 @@
 #include "settings/clv_set.h"
 
 #include "dialog/user.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
 #include "settings/set_range.h"

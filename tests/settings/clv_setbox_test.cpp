@@ -3,7 +3,7 @@
 #include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "script-widgets/layout.h"
 #include "settings/clv_barbox.h"
 #include "settings/clv_set.h"

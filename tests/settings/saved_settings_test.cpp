@@ -2,7 +2,7 @@
 
 #include "dialog/user.h"
 #include "masks/mask_job.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
 #include "settings/embedded_settings.h"

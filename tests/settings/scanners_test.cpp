@@ -1,7 +1,7 @@
 #include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
-#include "scanner/reply_server.h"
+#include "net/reply_server.h"
 #include "scanner_sim.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
@@ -161,7 +161,7 @@ TEST_F(scanner_dialogs, choose_a_scanner_for_everybody)
     int changed = 0;
     kvn_script_signal_listen(top, {{"signal-script-scanner-changed", [&changed] { ++changed; }}},
                              {.owner = &program});
-    kvn_script_init_module(&program);
+    clv_device_finder_listen(&program);
     const user chooses([](GtkWidget *window) {
         GtkTreeView *table = table_of(window);
         EXPECT_THAT(table_column(table, 0), ElementsAre("a", "b"));

@@ -8,9 +8,9 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "naming/name_predefined.h"
+#include "net/clv_inet.h"
 #include "platform/process.h"
-#include "scanner/clv_inet.h"
-#include "scanner/kvn_remote_ctrl.h"
+#include "remote/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "users/modes.h"
 

@@ -4,7 +4,7 @@
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "imgmng/virtual_rescan.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "temp_folder.h"
 #include "tools_on_page.h"
 

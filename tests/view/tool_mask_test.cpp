@@ -1,4 +1,4 @@
-#include "scanner/drx_par_entry.h"
+#include "parameters/drx_par_entry.h"
 #include "tools_on_page.h"
 #include "view/tool.h"
 

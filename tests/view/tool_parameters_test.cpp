@@ -1,7 +1,7 @@
 #include "view/tool_parameters.h"
 
 #include "dialog/user.h"
-#include "scanner/drx_par_update.h"
+#include "parameters/drx_par_update.h"
 #include "tools_on_page.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 #include "windows/clv_sim.h"
 
 #include "dialog/user.h"
+#include "parameters/drx_par_req.h"
 #include "scanner/drx_command.h"
-#include "scanner/drx_par_req.h"
 #include "scanner/drx_transfer.h"
 #include "scanner_sim.h"
 #include "settings/clv_parbox.h"
