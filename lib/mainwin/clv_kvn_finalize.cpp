@@ -10,7 +10,7 @@
 
 // What the commands differ in: what is asked of finalize, the page of the job window when the job's paths
 // have to be changed first, and whether the user is done with the job afterwards.
-struct finalize_command {
+struct finalize_order {
     const char *signal, *command; // as "signal-kvn-finalize" has it in "cmd"; null: only one of the two
     int (*start)(const char *job_file, int flags);
     int page = JOB_PAGE_JOB;
@@ -26,7 +26,7 @@ int with_checks(const char *job_file, int flags)
     return start(job_file, flags, false);
 }
 
-const finalize_command ROWS[] = {
+const finalize_order ROWS[] = {
     {"signal-kvn-finalize", "normal", with_checks<clv_finalize_job>, JOB_PAGE_IMAGE_FILES, true},
     {"signal-kvn-finalize-merge", "merge", clv_finalize_job_merge, JOB_PAGE_IMAGE_FILES, true},
     {"signal-kvn-finalize-and-delete", "finalize-and-delete-job", clv_finalize_delete_job, JOB_PAGE_JOB,
@@ -41,7 +41,7 @@ const finalize_command ROWS[] = {
 
 } // namespace
 
-int clv_kvn::finalize(const finalize_command &row)
+int clv_kvn::finalize(const finalize_order &row)
 {
     const widget_hold held = hold_widget(self);
     if (!job)
@@ -53,7 +53,7 @@ int clv_kvn::finalize(const finalize_command &row)
     return is_gone ? 0 : end_finalize(row, file, result);
 }
 
-int clv_kvn::end_finalize(const finalize_command &row, const std::string &file, int result)
+int clv_kvn::end_finalize(const finalize_order &row, const std::string &file, int result)
 {
     if (result == FINALIZE_JOB_EDIT)
         return run_job_window(file, row.page);
@@ -79,14 +79,14 @@ void clv_kvn::choose_next_job()
 std::vector<signal_command> clv_kvn::finalize_commands()
 {
     std::vector<signal_command> all = {{"signal-finalize-present", BESIDE_ANYTHING, finalize_present}};
-    for (const finalize_command &row : ROWS)
+    for (const finalize_order &row : ROWS)
         if (row.signal)
             all.push_back({row.signal, ACTIVE_LOADING, [this, &row](const script_signal_call &call) {
                                if (&row != ROWS || !call.message || !*call.message)
                                    return finalize(row);
                                std::string command;
                                call.read({msg_request::str("cmd", command)});
-                               for (const finalize_command &each : ROWS)
+                               for (const finalize_order &each : ROWS)
                                    if (each.command && command == each.command)
                                        return finalize(each);
                                return 0;

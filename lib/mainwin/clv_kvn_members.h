@@ -48,7 +48,7 @@ struct scan_order {
     bool is_of_last_scan = false; // the scanner sends it again: for the scan tool, which has shown it
 };
 
-struct finalize_command; // clv_kvn_finalize.cpp
+struct finalize_order; // clv_kvn_finalize.cpp
 
 struct clv_kvn {
     explicit clv_kvn(GtkWidget *its_self);
@@ -88,8 +88,8 @@ struct clv_kvn {
     int create_job(const std::string &template_id, bool direct);
     int save_as_template();
     int delete_job(bool with_browser);
-    int finalize(const finalize_command &row);
-    int end_finalize(const finalize_command &row, const std::string &file, int result);
+    int finalize(const finalize_order &row);
+    int end_finalize(const finalize_order &row, const std::string &file, int result);
     void choose_next_job();
 
     // ---- the scanner ----
