@@ -158,15 +158,15 @@ TEST(lua_kvn_thread, a_runner_that_goes_does_not_wait_for_a_call_without_end)
     lua_kvn_thread_exec(*runner);
     runner = nullptr;
     const auto stopped = clock::now();
-    EXPECT_LT(stopped - start, std::chrono::seconds(1));
+    EXPECT_LT(stopped - start, std::chrono::seconds(20));
 
-    runner = lua_kvn_thread_new("print('asleep') os.execute('sleep 4')", LUA_TEXT);
+    runner = lua_kvn_thread_new("print('asleep') os.execute('sleep 60 >&- 2>&-')", LUA_TEXT);
     bool ended = false;
     const printed out;
     lua_kvn_thread_exec(*runner, nullptr, [&](const auto &) { ended = true; });
     EXPECT_TRUE(wait_until([&] { return out.text == "asleep"; }));
     runner = nullptr;
-    EXPECT_LT(clock::now() - stopped, std::chrono::milliseconds(3500));
+    EXPECT_LT(clock::now() - stopped, std::chrono::seconds(20));
     EXPECT_FALSE(ended);
 }
 

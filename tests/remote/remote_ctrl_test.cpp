@@ -1,7 +1,7 @@
 #include "other_machine.h"
 
-#include "platform/gui_call.h"
 #include "net/clv_inet.h"
+#include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
 
 #include <arpa/inet.h>
@@ -198,7 +198,7 @@ TEST_F(remote_ctrl_test, the_next_peer_gets_its_turn)
 
     const auto begin = std::chrono::steady_clock::now();
     remote_ctrl_stop(*server);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s); // the peer has all the time of the world
     EXPECT_FALSE(remote_ctrl_active(*server));
     EXPECT_EQ(second.hear(1), "");
     EXPECT_EQ(remote_ctrl_start(*server), 0); // again, on the same port

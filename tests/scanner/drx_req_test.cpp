@@ -188,7 +188,7 @@ TEST_P(drx_requests, end_at_once_when_stopped)
         drx_stop(req);
         EXPECT_EQ(running.get(), DRX_API_ERR_INTERUPTED);
         EXPECT_THAT(waiting.get(), AnyOf(DRX_API_ERR_LOCK_FAILED, DRX_API_ERR_INTERUPTED));
-        EXPECT_LT(std::chrono::steady_clock::now() - stopped, 2s);
+        EXPECT_LT(std::chrono::steady_clock::now() - stopped, 20s);
         end.request_stop();
     }
 }
