@@ -11,6 +11,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <map>
 #include <utility>
 
 namespace
@@ -32,6 +33,19 @@ void save_log(GtkWidget *parent)
                        {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
     if (!path.empty() && clv_copy_file(log.c_str(), path.c_str()) != 0)
         clv_status_msg(parent, icon_get("dlg_error"), (path + "\n" + strerror(errno)).c_str());
+}
+
+// Told again, a message takes the place of the one that nobody has closed yet.
+void show_once(GtkWidget *popup, const std::string &text)
+{
+    static std::map<std::string, GtkWidget *> shown;
+    if (const auto before = shown.find(text); before != shown.end())
+        gtk_widget_destroy(before->second);
+    shown[text] = popup;
+    on_signal(popup, "destroy", [popup, text] {
+        if (const auto its = shown.find(text); its != shown.end() && its->second == popup)
+            shown.erase(its);
+    });
 }
 
 // The scanner's touch panel can close a message, too.
@@ -64,6 +78,7 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const 
     }
     clv_popup_add_button(popup, lang_get_string("common", "Ok"), ANSWER_OK, true);
     add_remote_ok(popup);
+    show_once(popup, text);
     const widget_hold held = hold_widget(popup);
     const std::stop_callback at_stop(options.stop, [popup] { destroy_from_thread(popup); });
     if (parent)
@@ -71,6 +86,8 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const 
     else
         gtk_window_present(GTK_WINDOW(popup));
 }
+
+bool clv_status_is_msg(GtkWidget *window) { return !strcmp(G_OBJECT_TYPE_NAME(window), "ClvMsg"); }
 
 int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise, const char *title)
 {

@@ -16,6 +16,7 @@ struct clv_msg_options {
 };
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
                     const clv_msg_options &options = {});
+bool clv_status_is_msg(GtkWidget *window); // one of these, which asks nothing
 
 // ANSWER_YES or ANSWER_NO. Return presses the button of `otherwise`. Without a parent it does not wait, and
 // gives `otherwise`.

@@ -1,7 +1,5 @@
 #include "dialog/modal_loop.h"
 
-#include <vector>
-
 namespace
 {
 
@@ -47,6 +45,14 @@ void modal_loop::quit()
 {
     done_ = true;
     g_main_loop_quit(loop_);
+}
+
+std::vector<GtkWidget *> modal_loop_windows()
+{
+    std::vector<GtkWidget *> windows;
+    for (const modal_loop *const loop : running)
+        windows.push_back(loop->window());
+    return windows;
 }
 
 void modal_loop_quit_all()

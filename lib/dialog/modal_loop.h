@@ -2,6 +2,8 @@
 
 #include <gtk/gtk.h>
 
+#include <vector>
+
 // Waits until a window has its answer, while the rest of the program goes on. It ends when the window, or the
 // one that it stands above, is destroyed, and at the end of the program. Loops may run in one another: each
 // returns when its own window is done.
@@ -18,6 +20,7 @@ public:
     void run();
     void quit();
     bool window_gone() const { return !window_; }
+    GtkWidget *window() const { return window_; } // null: gone
 
 private:
     GtkWidget *window_; // null: gone
@@ -25,6 +28,9 @@ private:
     GMainLoop *loop_;
     gulong destroyed_;
 };
+
+// What is waited for now, the outermost first. Null: its window has gone.
+std::vector<GtkWidget *> modal_loop_windows();
 
 // Ends every loop that runs, the newest first: the program ends.
 void modal_loop_quit_all();

@@ -19,6 +19,7 @@ std::string job_template_ask_name(GtkWidget *parent, const job_files &copy, cons
     clv_file_name_select_set_script(dialog, copy.file("job-index-script").c_str());
     clv_file_name_select_get_cfg(dialog, index);
     clv_file_name_select_set_short_comment(dialog, info.c_str());
+    clv_dialog_set_changed(dialog, false); // by the user: only that is a reason to ask
     std::string chosen;
     if (clv_dialog_run_with_toplevel(dialog, parent, false) == 0) {
         const replace_unsynced working_copy;

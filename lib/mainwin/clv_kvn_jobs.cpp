@@ -48,8 +48,11 @@ unsigned policy_of(const char *message)
 
 // ---- leaving the open job, and coming back ----
 
+// Unless another program has opened the next one meanwhile.
+int clv_kvn::return_to(const std::string &file) { return job ? 0 : open_last(file); }
+
 // Unless it is being finalized, or gone.
-int clv_kvn::return_to(const std::string &file)
+int clv_kvn::open_last(const std::string &file)
 {
     const std::string id = kvn_job_split_job_id(file);
     constexpr int AWAY = FINALIZE_STATUS_RUNNING | FINALIZE_STATUS_PAUSE | FINALIZE_STATUS_DELETED;
@@ -206,11 +209,11 @@ std::vector<signal_command> clv_kvn::job_commands()
          [this, kept] {
              const widget_hold held = hold_widget(self);
              const std::string last = kept("LastJob");
-             const bool done = clv_exists(last.c_str()) && return_to(last) == 0;
+             const bool done = clv_exists(last.c_str()) && open_last(last) == 0;
              return done || is_gone ? 0 : select_job(JOB_BROWSER_OPEN_ONE);
          }},
         {"signal-kvn-job-load-last-quick", ACTIVE_LOADING,
-         [this, kept] { return return_to(kept("LastJobQuick")); }},
+         [this, kept] { return open_last(kept("LastJobQuick")); }},
         {"signal-kvn-job-create-quick", ACTIVE_LOADING,
          [this] { return create_job(kvn_env_cfg_get_str("ClvJob.JobTemplateId", "default"), false); }},
         {"signal-kvn-job-create-with-template", ACTIVE_LOADING,

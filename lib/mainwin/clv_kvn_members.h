@@ -82,6 +82,7 @@ struct clv_kvn {
 
     // ---- jobs ----
     int return_to(const std::string &file); // which was left for a dialog
+    int open_last(const std::string &file);
     int return_from_browser(const std::string &file);
     int select_job(unsigned policy);
     int run_job_window(std::string file, int page);

@@ -1,7 +1,8 @@
 #include "script/script_signal.h"
 
 #include "config/global_prop.h"
-#include "dialog/clv_status.h"
+#include "dialog/clv_ask.h"
+#include "dialog/modal_loop.h"
 #include "dialog/wait_for.h"
 #include "dialog/widget_class.h"
 #include "foundation/app_stop.h"
@@ -199,7 +200,11 @@ void forget_widget(const GtkWidget *widget, const char *name)
 }
 
 // The signals whose handlers run, the outermost first.
-std::vector<std::string_view> running;
+struct sent {
+    std::string_view name, message;
+    size_t windows; // that waited for an answer before
+};
+std::vector<sent> running;
 // Layouts can name signals that set off one another without end. From the first of such a row on nothing more
 // is sent until that has ended.
 constexpr size_t NO_LOOP = SIZE_MAX;
@@ -208,11 +213,31 @@ size_t loop = NO_LOOP;
 bool is_in_loop(const std::string &name)
 {
     constexpr int most = 20; // a dialog may send the signal that has opened it
-    if (loop == NO_LOOP && std::count(running.begin(), running.end(), name) >= most) {
-        loop = static_cast<size_t>(std::find(running.begin(), running.end(), name) - running.begin());
+    if (loop == NO_LOOP && std::ranges::count(running, name, &sent::name) >= most) {
+        loop = static_cast<size_t>(std::ranges::find(running, name, &sent::name) - running.begin());
         LogPrint(LOG_TIME, "Signal >%s< ERROR: it sets off itself, and is stopped\n", name.c_str());
     }
     return running.size() > loop;
+}
+
+// Another program, a script or a hotkey asks again for what has its window open: that comes to the front.
+bool is_open(const std::string &name, const std::string &message, int origin)
+{
+    if (!(origin & (SIGNAL_FROM_OUTSIDE | SIGNAL_FROM_SCRIPT)))
+        return false;
+    const std::vector<GtkWidget *> windows = modal_loop_windows();
+    const auto is_shown = [](GtkWidget *window) { return window && gtk_widget_get_visible(window); };
+    const auto waits = [&](size_t at) {
+        return at < windows.size() && is_shown(windows[at]) && !clv_status_is_msg(windows[at]);
+    };
+    if (std::ranges::none_of(running, [&](const sent &each) {
+            return each.name == name && each.message == message && waits(each.windows);
+        }))
+        return false;
+    LogPrint(LOG_TIME, "Signal >%s< has its window open\n", name.c_str());
+    if (is_shown(windows.back()))
+        gtk_window_present(GTK_WINDOW(windows.back()));
+    return true;
 }
 
 // ---- the right moment ----
@@ -256,7 +281,7 @@ int send(const script_signal &signal, bool from_thread = false)
     // Copies: a handler may end the button whose texts these are.
     const std::string name = signal.name, group = text_or_empty(signal.group),
                       message = text_or_empty(signal.message);
-    if (is_in_loop(name))
+    if (is_in_loop(name) || is_open(name, message, signal.origin))
         return 1;
     script_signal copy = signal;
     copy.name = name.c_str();
@@ -270,7 +295,7 @@ int send(const script_signal &signal, bool from_thread = false)
 
     int result = 0;
     bool recorded = false;
-    running.push_back(name);
+    running.push_back({name, message, modal_loop_windows().size()});
     each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
             return;

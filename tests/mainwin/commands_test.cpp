@@ -142,3 +142,20 @@ TEST_F(main_window, is_done_with_its_job_when_another_one_was_deleted)
         EXPECT_EQ(kvn_env_cfg_get_str("LastJob", ""), deletes ? "" : letters);
     }
 }
+
+// The scans that it sends next are for that one.
+TEST_F(main_window, keeps_the_job_that_another_program_opens_beside_a_dialog)
+{
+    const std::string other = make("default", "Maps").pointer;
+    for (const char *const dialog :
+         {"signal-kvn-job-select", "signal-kvn-global-vars", "signal-kvn-job-edit"}) {
+        EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+        const user closes([&other](GtkWidget *window) {
+            send("signal-kvn-job-load", other.c_str());
+            press(window, GDK_KEY_Escape);
+        });
+        send(dialog);
+        EXPECT_TRUE(clv_kvn_if_job_open(kvn));
+        EXPECT_EQ(kvn_env_cfg_get_str("LastJob", ""), other) << dialog;
+    }
+}

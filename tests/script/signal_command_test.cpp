@@ -1,6 +1,9 @@
 #include "script/signal_command.h"
 
+#include "../dialog/user.h"
 #include "config/activity.h"
+#include "dialog/clv_ask.h"
+#include "dialog/modal_loop.h"
 #include "dialog/widget_class.h"
 #include "platform/gui_call.h"
 
@@ -99,4 +102,56 @@ TEST(signal_command, waits_for_what_ends_soon)
         kvn_script_signal_send("signal-next");
         EXPECT_EQ(done, "next ") << "not in a window that has gone meanwhile";
     }
+}
+
+// Whoever is in haste, or another program, gets the question that is there already, not a second one. Another
+// command of that name, such as "now", is none of its own.
+TEST(signal_command, asks_once)
+{
+    int asked = 0;
+    std::string told;
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    kvn_script_signal_listen(
+        window, {{"signal-leave", [&](const script_signal_call &call) {
+                      if (call.message)
+                          return void(told = call.message);
+                      GtkWidget *const question = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+                      gtk_widget_show(question);
+                      modal_loop loop(question, window);
+                      if (++asked < 3)
+                          kvn_script_signal_send({.name = "signal-leave", .origin = SIGNAL_FROM_OUTSIDE});
+                      kvn_script_signal_send(
+                          {.name = "signal-leave", .message = "now", .origin = SIGNAL_FROM_OUTSIDE});
+                      gtk_widget_destroy(question);
+                  }}});
+    for (const int times : {1, 2}) {
+        kvn_script_signal_send({.name = "signal-leave", .origin = SIGNAL_FROM_OUTSIDE});
+        EXPECT_EQ(asked, times);
+        EXPECT_EQ(std::exchange(told, {}), "now");
+    }
+    gtk_widget_destroy(window);
+}
+
+// Nobody has closed the message yet: the command runs all the same, and one message is enough.
+TEST(signal_command, is_not_held_up_by_an_old_message)
+{
+    int told = 0;
+    size_t open = 0;
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    const auto load = [] { kvn_script_signal_send({.name = "signal-load", .origin = SIGNAL_FROM_OUTSIDE}); };
+    kvn_script_signal_listen(
+        window, {{"signal-load", [&] {
+                      const user acts([&, is_last = ++told == 3](GtkWidget *message) {
+                          if (!is_last)
+                              return load();
+                          const auto windows = modal_loop_windows();
+                          open = windows.size() - static_cast<size_t>(std::ranges::count(windows, nullptr));
+                          gtk_widget_destroy(message);
+                      });
+                      clv_status_msg(window, nullptr, "Please load a job");
+                  }}});
+    load();
+    EXPECT_EQ(told, 3);
+    EXPECT_EQ(open, 1u);
+    gtk_widget_destroy(window);
 }
