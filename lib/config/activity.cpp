@@ -14,6 +14,7 @@ namespace
 struct work {
     unsigned kind;
     std::string job;
+    bool is_ending = false;
 };
 
 struct register_of_works {
@@ -88,10 +89,26 @@ running::~running()
         });
 }
 
+void running::ends_soon()
+{
+    std::lock_guard lock(all().mutex);
+    for (work &each : all().works)
+        each.is_ending |= each.kind == kind_ && each.job == job_;
+}
+
 unsigned activities(const std::string &job)
 {
     std::lock_guard lock(all().mutex);
     return kinds_of(all().works, job);
+}
+
+unsigned activities_ending()
+{
+    std::lock_guard lock(all().mutex);
+    unsigned ending = 0, going_on = 0;
+    for (const work &each : all().works)
+        (each.is_ending ? ending : going_on) |= each.kind;
+    return ending & ~going_on;
 }
 
 std::string activity_refusal(unsigned beside)

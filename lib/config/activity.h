@@ -38,6 +38,8 @@ public:
     running &operator=(running &&other) noexcept; // what it was has ended
     ~running();                                   // wakes who waits, and tells the listeners
 
+    void ends_soon(); // it was stopped: who wants its place may wait for it
+
 private:
     unsigned kind_ = 0;
     std::string job_;
@@ -45,6 +47,8 @@ private:
 
 // The kinds that run; with a job: on its pages.
 unsigned activities(const std::string &job = {});
+// Of these, what has been stopped and is about to end.
+unsigned activities_ending();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.
 std::string activity_refusal(unsigned beside);
 

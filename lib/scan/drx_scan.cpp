@@ -206,6 +206,7 @@ void drx_scan_stop(drx_scan_engine &engine)
     std::lock_guard lock(engine.stopping);
     if (!engine.is_running)
         return;
+    engine.active.ends_soon();
     engine.stop.request_stop();
     drx_stop(*engine.drx);
 }
@@ -215,11 +216,17 @@ void drx_scan_soft_stop(drx_scan_engine &engine)
     std::lock_guard lock(engine.stopping);
     if (!engine.is_scanning)
         return;
+    engine.active.ends_soon();
     engine.soft_stop = true;
     drx_stop(*engine.drx);
 }
 
-void drx_scan_batch_stop(drx_scan_engine &engine) { engine.batch_stop = true; }
+void drx_scan_batch_stop(drx_scan_engine &engine)
+{
+    std::lock_guard lock(engine.stopping);
+    engine.active.ends_soon();
+    engine.batch_stop = true;
+}
 
 void drx_scan_over(drx_scan_engine &engine)
 {

@@ -31,13 +31,14 @@ void kvn_script_signal_follow(GtkWidget *widget, std::vector<signal_command> new
 
 std::string signal_wait_for_turn(unsigned beside)
 {
-    constexpr std::chrono::milliseconds MOMENT{1000};
-    constexpr unsigned MAY_BE_BRIEF = ACTIVE_PAGES | ACTIVE_LOADING;
+    constexpr std::chrono::seconds MOMENT{1}, LAST_PAGE{20};
+    const unsigned ending = activities_ending(), may_be_brief = ending | ACTIVE_PAGES | ACTIVE_LOADING;
     std::string why = activity_refusal(beside);
-    if (why.empty() || !activity_refusal(beside | MAY_BE_BRIEF).empty())
+    if (why.empty() || !activity_refusal(beside | may_be_brief).empty())
         return why;
-    wait_for([beside, MOMENT](const std::stop_token &stop) {
-        activity_wait([beside] { return activity_refusal(beside).empty(); }, stop, MOMENT);
+    const std::chrono::seconds patience = activity_refusal(beside | ending).empty() ? LAST_PAGE : MOMENT;
+    wait_for([beside, patience](const std::stop_token &stop) {
+        activity_wait([beside] { return activity_refusal(beside).empty(); }, stop, patience);
     });
     return activity_refusal(beside);
 }

@@ -68,8 +68,9 @@ private:
     }
 };
 
-// Why a command cannot run now; empty: it can. What ends within a moment, such as a page that is being
-// turned, is waited for, while the windows live on: look again whether yours is still there.
+// Why a command cannot run now; empty: it can. What ends by itself soon, such as a page that is being
+// turned or a scan that was stopped, is waited for, while the windows live on: look again whether yours is
+// still there.
 std::string signal_wait_for_turn(unsigned beside);
 
 struct signal_scope {

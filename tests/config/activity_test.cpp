@@ -42,6 +42,16 @@ TEST(activity, wakes_who_waits_for_its_end)
     EXPECT_TRUE(activity_wait(is_over, {}));
 }
 
+TEST(activity, knows_what_was_stopped)
+{
+    running scan(ACTIVE_SCAN, "letters");
+    const running other(ACTIVE_PAGES);
+    scan.ends_soon();
+    EXPECT_EQ(activities_ending(), ACTIVE_SCAN);
+    const running next(ACTIVE_SCAN, "deeds");
+    EXPECT_EQ(activities_ending(), 0u) << "one of two goes on";
+}
+
 TEST(activity, says_what_stands_in_the_way)
 {
     constexpr struct {

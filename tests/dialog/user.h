@@ -188,19 +188,23 @@ inline void choose_file(GtkWidget *chooser, const std::filesystem::path &path)
         return now - wrong > settled;
     });
 
-    // What arrives later still may take the choice away again: then the chooser stays, and has none.
     g_object_ref(chooser);
     const auto has_choice = [files] {
         g_autofree gchar *chosen = gtk_file_chooser_get_filename(files);
         return chosen != nullptr;
     };
-    for (int tries = 0; tries < 10 && gtk_widget_get_mapped(chooser); ++tries) {
-        const bool had_choice = has_choice();
+    bool answered = false; // it looks at the disk first, which takes its time
+    const gulong handler = g_signal_connect_swapped(chooser, "response",
+                                                    G_CALLBACK(+[](bool *done) { *done = true; }), &answered);
+    do {
+        answered = false;
         gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_ACCEPT);
-        if (had_choice || !gtk_widget_get_mapped(chooser) || has_choice())
-            break;
-        ask();
-        wait_until(has_choice);
-    }
+        wait_until([&] { return answered; });
+        // What arrived later still may have taken the choice away again: then the chooser stays, and has
+        // none.
+    } while (answered && gtk_widget_get_mapped(chooser) && !has_choice() && (ask(), wait_until(has_choice)));
+    g_signal_handler_disconnect(chooser, handler);
+    if (!answered)
+        gtk_widget_destroy(chooser);
     g_object_unref(chooser);
 }

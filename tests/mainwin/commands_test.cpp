@@ -159,3 +159,15 @@ TEST_F(main_window, keeps_the_job_that_another_program_opens_beside_a_dialog)
         EXPECT_EQ(kvn_env_cfg_get_str("LastJob", ""), other) << dialog;
     }
 }
+
+TEST_F(main_window, a_command_behind_a_stop_waits_for_the_last_page)
+{
+    scanner.press("delay:20");
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
+    ASSERT_TRUE(wait_until([this] { return clv_img_mng_images_avail(pages) > 1; }));
+    send("signal-batch-stop");
+    const user uses_no_variables([](GtkWidget *window) { press(window, GDK_KEY_Escape); });
+    EXPECT_EQ(send("signal-kvn-global-vars"), 0);
+    EXPECT_FALSE(activities() & ACTIVE_SCAN);
+    EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << "it has come back";
+}
