@@ -1,6 +1,9 @@
 #include "finalize/finalize_job.h"
 
 #include "config/user_talk.h"
+#include "image/clv_img_check.h"
+#include "image/pdf_image.h"
+#include "image/tiff_rows.h"
 #include "platform/process.h"
 #include "scan/drx_scan.h"
 #include "scanner_sim.h"
@@ -82,6 +85,92 @@ TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
     EXPECT_EQ(read_text(home / "out/Deeds/Deeds.idx"), "begin\npage 1\npage 2\npage 3\nend\n");
     EXPECT_TRUE(std::filesystem::exists(home / "c/images/0000/0003"));
     EXPECT_FALSE(exists("c/info/0000/.0003.old") || exists("c/info/.info.main.old"));
+}
+
+// Corrections leave a BigTIFF file without compression, whatever the page was.
+TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_as)
+{
+    constexpr int RGB = 24, GREY = 8, BILEVEL = 1;
+    const struct {
+        const char *settings;
+        int bits; // of a pixel
+        const char *extension;
+        img_type format;
+        int compression = 0; // of a TIFF file
+    } cases[] = {
+        {"fileformat:jpeg+colormode:truecolor", RGB, "jpg", IMG_TYPE_JFIF},
+        {"fileformat:jpg+colormode:grayscale", GREY, "jpg", IMG_TYPE_JFIF},
+        {"fileformat:tiff+tiff_compr:g4+colormode:lineart", BILEVEL, "tif", IMG_TYPE_TIFF,
+         COMPRESSION_CCITTFAX4},
+        {"fileformat:tif+tiff_compr:g4+colormode:photo", BILEVEL, "tif", IMG_TYPE_TIFF,
+         COMPRESSION_CCITTFAX4},
+        {"fileformat:tiff+tiff_compr:jpeg+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF, COMPRESSION_JPEG},
+        {"fileformat:tiff+tiff_compr:lzw+colormode:grayscale", GREY, "tif", IMG_TYPE_TIFF, COMPRESSION_LZW},
+        {"fileformat:tif+tiff_compr:deflate+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF,
+         COMPRESSION_DEFLATE},
+        {"fileformat:tiff+tiff_compr:none+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF, COMPRESSION_NONE},
+        {"fileformat:tf8+tiff_compr:jpeg+colormode:grayscale", GREY, "tif", IMG_TYPE_TIFF64,
+         COMPRESSION_JPEG},
+        {"fileformat:tf8+tiff_compr:none+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF64, COMPRESSION_NONE},
+        {"fileformat:png+colormode:lineart", BILEVEL, "png", IMG_TYPE_PNG},
+        {"fileformat:tif+tiff_compr:none+colormode:none", 2 * GREY, "tif", IMG_TYPE_TIFF, COMPRESSION_NONE},
+        {"fileformat:bmp+colormode:truecolor", RGB, "bmp", IMG_TYPE_BMP},
+        {"fileformat:pnm+colormode:grayscale", GREY, "pgm", IMG_TYPE_PNM_P5},
+        {"fileformat:pbm+colormode:lineart", BILEVEL, "pbm", IMG_TYPE_PNM_P4},
+        {"fileformat:pdf+colormode:lineart", BILEVEL, "pdf", IMG_TYPE_PDF},
+        {"fileformat:pdf+colormode:truecolor", RGB, "pdf", IMG_TYPE_PDF},
+    };
+    constexpr int PAGES = std::size(cases);
+    make_pages(PAGES);
+    for (int page = 1; page <= PAGES; ++page) {
+        const auto &row = cases[page - 1];
+        const int channels = row.bits == RGB ? 3 : 1;
+        for (const char *directory : {"c/images/", "c/previews/"})
+            write_tiff(home / (directory + id_of(page)), {.width = 120, .height = 80},
+                       {.channels = channels,
+                        .bits = row.bits / channels,
+                        .photometric = channels == 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK,
+                        .dots = 150,
+                        .mode = "w8"});
+        home.file("c/info/" + id_of(page),
+                  std::string("version=2\nstring format \"jpg\"\nstring settings \"") + row.settings +
+                      "\"\n");
+    }
+    activate({"image", "preview", "pdf", "tif"});
+    format("tif").name = "tif/%04d(page_number)";
+    format("pdf").name = "pdf/%04d(page_number)";
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(count("out/Deeds/tif", ".tif"), size_t{PAGES});
+    EXPECT_EQ(count("out/Deeds/pdf", ".pdf"), size_t{PAGES});
+    for (int page = 1; page <= PAGES; ++page) {
+        const auto &row = cases[page - 1];
+        SCOPED_TRACE(row.settings);
+        for (const char *directory : {"out/Deeds/", "out/Deeds/preview/"}) {
+            const std::string file =
+                home / (directory + clv_strdup_printf("Deeds-%04d.%s", page, row.extension));
+            ASSERT_EQ(clv_read_img_format(file.c_str()), row.format) << file;
+            if (row.format == IMG_TYPE_PDF) {
+                const auto picture = image_via_pdfimages(file.c_str());
+                ASSERT_TRUE(picture);
+                EXPECT_EQ(picture->page.image_width, 120u);
+                EXPECT_NEAR(picture->x_dpi, 150, 2);
+                continue;
+            }
+            const clv_img_header header = clv_img_check_get_wh(file.c_str());
+            EXPECT_EQ(header.width, 120);
+            EXPECT_EQ(header.bits, row.bits);
+            if (row.format != IMG_TYPE_PNM_P5 && row.format != IMG_TYPE_PNM_P4) // which have none
+            {
+                EXPECT_EQ(header.x_dpi, 150);
+            }
+            if (row.compression) {
+                EXPECT_EQ(tiff_read_layout(clv_TIFFOpen(file.c_str(), "r").get()).compression,
+                          row.compression);
+            }
+        }
+    }
 }
 
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
