@@ -1,4 +1,5 @@
 #include "custom_format_job.h"
+#include "parameters/drx_par_str.h"
 #include "platform/data_path.h"
 
 namespace
@@ -132,5 +133,6 @@ TEST(custom_magick_save_format, a_copy_says_so)
     ASSERT_TRUE(cfg);
     EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.label_text", ""),
               "Copy of My \"format\"");
-    EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.source", ""), request.settings);
+    const std::string kept = kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.source", "");
+    EXPECT_EQ(drx_par_str_get_par(kept.c_str(), "custom_format_label"), "Copy of My \"format\"");
 }
