@@ -88,6 +88,8 @@ protected:
             const std::string file = string();
             run_program({"joinfiles", "-cmd-file", string()});
             EXPECT_TRUE(std::filesystem::exists(file)) << file;
+        } else if (name == "delete_file") {
+            std::filesystem::remove(string());
         } else {
             EXPECT_EQ(name, "single");
         }
@@ -226,10 +228,15 @@ TEST_F(custom_format_export, all_pages_in_one_file)
             continue;
         SCOPED_TRACE(searchable);
         export_pages("multi_page:yes+fileformat:pdf+xmp_metadata:on+pdf_metadata:on+"
-                     "xmp_title:%s(barcode)+pdf_searchable:" +
+                     "xmp_title:%s(barcode) %d(page_number)+pdf_searchable:" +
                          searchable,
                      2);
         EXPECT_EQ(run_program({"qpdf", "--show-npages", result("x.pdf")}), "2\n");
-        EXPECT_THAT(run_program({"exiftool", "-s3", "-PDF:Title", result("x.pdf")}), StartsWith("a\""));
+        const std::string title = run_program({"exiftool", "-s3", "-PDF:Title", result("x.pdf")});
+        EXPECT_THAT(title, StartsWith("a\""));
+        EXPECT_THAT(title, testing::EndsWith(" 1\n")); // the first page's
+        // What text recognition writes is no PDF/A.
+        EXPECT_EQ(run_program({"exiftool", "-s3", "-XMP-pdfaid:Part", result("x.pdf")}),
+                  searchable == "no" ? "1\n" : "");
     }
 }

@@ -4,6 +4,7 @@
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
 #include "image/tiff_rows.h"
+#include "job/custom_format.h"
 #include "platform/process.h"
 #include "scan/drx_scan.h"
 #include "scanner_sim.h"
@@ -136,7 +137,13 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
                   std::string("version=2\nstring format \"jpg\"\nstring settings \"") + row.settings +
                       "\"\n");
     }
-    activate({"image", "preview", "pdf", "tif"});
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/copy.image-format").c_str(),
+                                        {.settings = "fileformat:copy", .prefix = "copy"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"image", "preview", "pdf", "tif", "copy"});
+    format("copy").name = "copy/%04d(page_number)";
     format("tif").name = "tif/%04d(page_number)";
     format("pdf").name = "pdf/%04d(page_number)";
     build();
@@ -147,6 +154,8 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
     for (int page = 1; page <= PAGES; ++page) {
         const auto &row = cases[page - 1];
         SCOPED_TRACE(row.settings);
+        EXPECT_EQ(clv_read_img_format((home / clv_strdup_printf("out/Deeds/copy/%04d.jpg", page)).c_str()),
+                  row.format); // the info file calls each "jpg"
         for (const char *directory : {"out/Deeds/", "out/Deeds/preview/"}) {
             const std::string file =
                 home / (directory + clv_strdup_printf("Deeds-%04d.%s", page, row.extension));
@@ -171,6 +180,27 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
             }
         }
     }
+}
+
+TEST_F(finalize_job, a_document_of_all_pages_has_the_metadata_of_the_first)
+{
+    make_pages(2);
+    for (int page : {1, 2})
+        home.file("c/info/" + id_of(page),
+                  clv_strdup_printf("version=2\nstring user_name \"Deed %d\"\n", page));
+    clv_index_entry metadata;
+    metadata.func = metadata.var = "metadata";
+    metadata.wise = INDEX_COMBO_PDF_META_DATA_SET;
+    metadata.hide = 1;
+    metadata.body = "<title>%s(user_name), page %d(page_number)</title>";
+    clv_index_list_append(files.index_list, metadata);
+    activate({"pdf", "pdfassemble"});
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-multi-page.pdf"),
+                HasSubstr("<title>Deed 1, page 1</title>"));
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.pdf"), HasSubstr("<title>Deed 2, page 2</title>"));
 }
 
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
