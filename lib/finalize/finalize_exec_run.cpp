@@ -84,6 +84,11 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
 {
 }
 
+std::string run::work_directory() const
+{
+    return head_.kvn_tmp_dir.empty() ? "" : gen_path({head_.kvn_tmp_dir, job_.job_id});
+}
+
 // ---- reading ----
 
 int run::open(clv_lex &lex, finalize_head &head)

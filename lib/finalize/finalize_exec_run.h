@@ -36,6 +36,7 @@ public:
     bool gives_up_capture() const { return gives_up_capture_; }
     const std::string &logs_to() const { return logs_to_; }
     bool gives_up_pages() const { return gives_up_pages_; }
+    std::string work_directory() const; // the job's own, with copies of its pages; empty: none
 
 private:
     // Which path a command means: its text in that place, alone or below a directory.

@@ -98,6 +98,14 @@ TEST_F(custom_formats, formats_without_a_picture_share_their_name)
     EXPECT_THAT(script->file_check_list, testing::UnorderedElementsAre(name + ".jpg", name + ".tif"));
 }
 
+TEST_F(custom_formats, two_texts_of_one_name_are_told_before_anything_is_scanned)
+{
+    use("fileformat:jpeg+text_file:on+tess_text:on");
+    EXPECT_EQ(clv_image_files_check_error(files), "");
+    use("fileformat:jpeg+text_file:on+tess_text:on+tess_text_name:%s(job_name)-%04d(page_number).txt");
+    EXPECT_THAT(clv_image_files_check_error(files), testing::HasSubstr("Two text files have one name"));
+}
+
 TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
 {
     use("fileformat:jpeg+trace_log:on+trace_log_name:%s(barcode)");

@@ -149,6 +149,7 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
     build();
     ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
     ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_TRUE(std::filesystem::is_empty(home / "tmp/17")); // the copies went
     EXPECT_EQ(count("out/Deeds/tif", ".tif"), size_t{PAGES});
     EXPECT_EQ(count("out/Deeds/pdf", ".pdf"), size_t{PAGES});
     for (int page = 1; page <= PAGES; ++page) {
