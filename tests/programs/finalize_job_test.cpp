@@ -247,11 +247,14 @@ TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
     EXPECT_TRUE(exists("tmp/17/log/exec.log"));
 }
 
-TEST_F(finalize_job, a_job_that_makes_nothing_keeps_its_pages)
+TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
 {
     make_pages(2);
     activate({});
     build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("the job has no output format"));
     global_prop.no_ask = true;
     ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
     EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
