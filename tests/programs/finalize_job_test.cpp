@@ -187,20 +187,24 @@ TEST_F(finalize_job, a_document_of_all_pages_has_the_metadata_of_the_first)
 {
     make_pages(2);
     for (int page : {1, 2})
-        home.file("c/info/" + id_of(page),
-                  clv_strdup_printf("version=2\nstring user_name \"Deed %d\"\n", page));
+        home.file(
+            "c/info/" + id_of(page),
+            clv_strdup_printf("version=2\nstring format \"jpg\"\nstring user_name \"Deed %d\"\n", page));
+    // Corrections have left the second one as this.
+    write_tiff(home / ("c/images/" + id_of(2)), {}, {.mode = "w8"});
     clv_index_entry metadata;
     metadata.func = metadata.var = "metadata";
     metadata.wise = INDEX_COMBO_PDF_META_DATA_SET;
     metadata.hide = 1;
     metadata.body = "<title>%s(user_name), page %d(page_number)</title>";
     clv_index_list_append(files.index_list, metadata);
-    activate({"pdf", "pdfassemble"});
+    activate({"image", "pdf", "pdfassemble"});
     build();
     ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
     ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
     EXPECT_THAT(read_text(home / "out/Deeds/Deeds-multi-page.pdf"),
                 HasSubstr("<title>Deed 1, page 1</title>"));
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.jpg"), HasSubstr("<title>Deed 2, page 2</title>"));
     EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.pdf"), HasSubstr("<title>Deed 2, page 2</title>"));
 }
 
