@@ -106,7 +106,7 @@ bool writes_picture(const image_files_entry &entry)
 }
 
 // The texts that an active format writes beside each page, as index strings.
-std::vector<std::string> text_files(const image_files_entry &entry)
+std::vector<std::string> text_files(const image_files_entry &entry, const std::string &image_path)
 {
     if (!entry.active || entry.custom_format != FORMAT_IMAGE)
         return {};
@@ -119,7 +119,7 @@ std::vector<std::string> text_files(const image_files_entry &entry)
         const std::string &use = set[text + "_use_image_path"];
         const std::string directory = use == "custom" ? set["custom_image_path"]
                                       : use == "off"  ? set[text + "_path"]
-                                                      : "%s(image_path)";
+                                                      : image_path;
         files.push_back(directory + '/' + set[text + "_name"]);
     }
     return files;
@@ -240,9 +240,9 @@ std::string clv_image_files_check_error(const image_files &files, const image_fi
             if (first->name + first->ext == second->name + second->ext && writes_picture(*first) &&
                 writes_picture(*second))
                 return tell(*second, lang_get_string("common", "Image name double"));
-    std::set<std::string> texts;
+    std::set<std::string> texts = {files.text_file};
     for (const image_files_entry &entry : files.entries)
-        for (const std::string &file : text_files(entry))
+        for (const std::string &file : text_files(entry, files.image_path))
             if (!texts.insert(file).second)
                 return tell(entry, lang_get_string("common", "Two text files have one name"));
     for (const image_files_entry &entry : files.entries) {

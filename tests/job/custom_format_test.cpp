@@ -104,6 +104,11 @@ TEST_F(custom_formats, two_texts_of_one_name_are_told_before_anything_is_scanned
     EXPECT_EQ(clv_image_files_check_error(files), "");
     use("fileformat:jpeg+text_file:on+tess_text:on+tess_text_name:%s(job_name)-%04d(page_number).txt");
     EXPECT_THAT(clv_image_files_check_error(files), testing::HasSubstr("Two text files have one name"));
+
+    use("fileformat:jpeg+text_file:on");
+    EXPECT_EQ(clv_image_files_check_error(files), "");
+    files.text_file = files.image_path + "/%s(job_name)-%04d(page_number).txt"; // the job's own
+    EXPECT_THAT(clv_image_files_check_error(files), testing::HasSubstr("Two text files have one name"));
 }
 
 TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
