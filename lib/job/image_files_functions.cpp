@@ -197,6 +197,8 @@ private:
                 "  strcpy      (image_ext, image_ext_org);\n  strcpy      (%s_ext, image_ext_org);\n");
         else if (format.set_img_ext)
             name.body_pre = "  strcpy      (" + prefix + "_ext, \"" + lex_esc_str(format.ext) + "\");\n";
+        if (prefix == "preview") // see image_files_misc_get_revover_entry
+            name.body_pre += "  if(__vr_recover__) {\n    strcpy(preview_ext, \"jpg\");\n  }\n";
         if (format.repl_img_ext)
             name.body_post = "  repl_img_ext(" + prefix + "_name, " + prefix + "_ext, " +
                              std::to_string(format.repl_img_ext) + ");\n";

@@ -67,7 +67,11 @@ std::string clv_custom_format_new_prefix(const std::string &job_path, const std:
 
 std::string image_files_misc_get_revover_entry(const std::string &prefix)
 {
-    return replace_all(RECOVER, "<P>", prefix);
+    // A preview has shades, also where the page is black and white.
+    const std::string text =
+        prefix == "preview" ? replace_all(RECOVER, "__vr_recover_options__, magick_format", R"("", "jpg")")
+                            : RECOVER;
+    return replace_all(text, "<P>", prefix);
 }
 
 std::string image_files_fill(std::string_view text, std::string_view prefix)

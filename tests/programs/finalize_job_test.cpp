@@ -157,29 +157,27 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
         SCOPED_TRACE(row.settings);
         EXPECT_EQ(clv_read_img_format((home / clv_strdup_printf("out/Deeds/copy/%04d.jpg", page)).c_str()),
                   row.format); // the info file calls each "jpg"
-        for (const char *directory : {"out/Deeds/", "out/Deeds/preview/"}) {
-            const std::string file =
-                home / (directory + clv_strdup_printf("Deeds-%04d.%s", page, row.extension));
-            ASSERT_EQ(clv_read_img_format(file.c_str()), row.format) << file;
-            if (row.format == IMG_TYPE_PDF) {
-                const auto picture = image_via_pdfimages(file.c_str());
-                ASSERT_TRUE(picture);
-                EXPECT_EQ(picture->page.image_width, 120u);
-                EXPECT_NEAR(picture->x_dpi, 150, 2);
-                continue;
-            }
-            const clv_img_header header = clv_img_check_get_wh(file.c_str());
-            EXPECT_EQ(header.width, 120);
-            EXPECT_EQ(header.bits, row.bits);
-            if (row.format != IMG_TYPE_PNM_P5 && row.format != IMG_TYPE_PNM_P4) // which have none
-            {
-                EXPECT_EQ(header.x_dpi, 150);
-            }
-            if (row.compression) {
-                EXPECT_EQ(tiff_read_layout(clv_TIFFOpen(file.c_str(), "r").get()).compression,
-                          row.compression);
-            }
+        const bool is_as_it_was = row.format == IMG_TYPE_TIFF64 && row.compression == COMPRESSION_NONE;
+        const std::string preview =
+            home / clv_strdup_printf("out/Deeds/preview/Deeds-%04d.%s", page, is_as_it_was ? "tif" : "jpg");
+        EXPECT_EQ(clv_read_img_format(preview.c_str()), is_as_it_was ? IMG_TYPE_TIFF64 : IMG_TYPE_JFIF);
+        EXPECT_EQ(clv_img_check_get_wh(preview.c_str()).bits, row.bits == RGB ? RGB : GREY);
+        const std::string file = home / clv_strdup_printf("out/Deeds/Deeds-%04d.%s", page, row.extension);
+        ASSERT_EQ(clv_read_img_format(file.c_str()), row.format) << file;
+        if (row.format == IMG_TYPE_PDF) {
+            const auto picture = image_via_pdfimages(file.c_str());
+            ASSERT_TRUE(picture);
+            EXPECT_EQ(picture->page.image_width, 120u);
+            EXPECT_NEAR(picture->x_dpi, 150, 2);
+            continue;
         }
+        const clv_img_header header = clv_img_check_get_wh(file.c_str());
+        EXPECT_EQ(header.width, 120);
+        EXPECT_EQ(header.bits, row.bits);
+        const bool has_dpi = row.format != IMG_TYPE_PNM_P5 && row.format != IMG_TYPE_PNM_P4;
+        EXPECT_EQ(header.x_dpi, has_dpi ? 150 : 0);
+        const clv_tiff tiff = row.compression ? clv_TIFFOpen(file.c_str(), "r") : nullptr;
+        EXPECT_EQ(tiff ? tiff_read_layout(tiff.get()).compression : 0, row.compression);
     }
 }
 
