@@ -53,7 +53,7 @@ std::string compression_of(const std::string &setting, bool is_bilevel)
 {
     if (setting == "g4" || setting == "jpeg")
         return is_bilevel ? "group4" : "jpeg";
-    return setting == "deflate" ? "zip" : setting;
+    return setting == "deflate" ? "zip" : setting == "lzw" ? "lzw" : "none"; // nothing else: it is a command
 }
 
 // None: the page leaves as it is. `info_format` serves pages without scan settings.
