@@ -33,6 +33,7 @@ namespace
 
 constexpr long LONGEST_PATH = 259; // characters, so that other systems can read the files
 constexpr int AFTER_ALL_PAGES = 1'000'000'000;
+constexpr char MULTI_PAGE[] = "multi-page"; // the "file id" of what belongs to all pages
 
 bool too_long(const std::string &path) { return g_utf8_strlen(path.c_str(), -1) > LONGEST_PATH; }
 
@@ -367,8 +368,8 @@ private:
             file_list_set_nth_func(*pages_.list, nullptr);
         }
         set("images_processed", 0);
-        set("file_id", "multi-page");
-        set("__var_multi_page_name", "multi-page");
+        set("file_id", MULTI_PAGE);
+        set("__var_multi_page_name", MULTI_PAGE);
         exec("__func_generate_multi_page_names__", FINALIZE_ERR_EXECUTE);
         put(CMD_MULTI);
 
@@ -413,6 +414,8 @@ private:
               .split_page = entry.split_page,
               .split_count = entry.split_count,
               .split_group = entry.split_group});
+        if (present_ == 1)
+            write_metadata_of_all(image);
         beyond_limits_ |= script_->image_msg_count > 0;
         if (script_->has_image_msg && !(entry.flags & MESSAGE_PRESENT)) {
             entry.flags |= MESSAGE_PRESENT;
@@ -427,6 +430,16 @@ private:
         if (with_texts_)
             put(CMD_CREATE_TEXT_FILE, {text_file});
         check_stop(position);
+    }
+
+    // Documents of all pages have the values of the first one.
+    void write_metadata_of_all(const std::string &image)
+    {
+        set("file_id", MULTI_PAGE);
+        for (const char *function : {"__func_mpage_meta_data_set__", "__func_mpage_tag_data_set__",
+                                     "__func_mpage_tesseract_data_set__"})
+            exec(function, FINALIZE_ERR_EXECUTE);
+        set("file_id", image);
     }
 
     std::string name_text_file(int position)

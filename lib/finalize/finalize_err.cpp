@@ -109,6 +109,7 @@ const char *finalize_err_str(int code)
     case 105: return lang_get_string("finalize", "ERROR: File length 0. No content.");
     case 106: return lang_get_string("finalize", "ERROR: Create dir");
     case 107: return lang_get_string("finalize", "ERROR: No such file or directory");
+    case 108: return lang_get_string("finalize", "ERROR: Nothing to make: the job has no output format");
     default:
         LogPrint(LOG_TIME, "finalize_err_str: %d unknown ERROR\n", code);
         return lang_get_string("finalize", "Unknown ERROR");

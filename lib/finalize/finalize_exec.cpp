@@ -18,6 +18,7 @@ namespace
 // this is not repeated.
 constexpr char ENDED[] = "FinalizeJob.Ended";                         // the finalize_status
 constexpr char ENDED_CAPTURE_PATH[] = "FinalizeJob.EndedCapturePath"; // to be removed; empty: it stays
+constexpr char ENDED_WORK_PATH[] = "FinalizeJob.EndedWorkPath";       // copies of pages, and logs
 
 finalize_exec_result failed(int code) { return {code, FINALIZE_STATUS_ERROR}; }
 
@@ -54,11 +55,23 @@ bool copy_tree(const std::string &from, const std::string &to)
     return sync_files(copies);
 }
 
+// The logs are for the user.
+void remove_copies(const std::string &work_directory)
+{
+    for (const std::string &name : dir_list(work_directory.c_str()))
+        if (name != "log") {
+            std::error_code stays; // until the list is cleared
+            std::filesystem::remove_all(gen_path({work_directory, name}), stays);
+        }
+}
+
 // What remains to be done for a job that has ended. It may be cut off and done again.
 finalize_exec_result tidy(kvn_cfg &request, const std::string &capture_path)
 {
     const auto status = static_cast<finalize_status>(kvn_cfg_id_get_int(request.root, ENDED, 0));
     const std::string directory = kvn_cfg_id_get_str(request.root, ENDED_CAPTURE_PATH, "");
+    if (const std::string work = kvn_cfg_id_get_str(request.root, ENDED_WORK_PATH, ""); !work.empty())
+        remove_copies(work);
     if (directory.empty()) {
         put_away_command_file(capture_path);
     } else if (directory == capture_path) {
@@ -149,6 +162,7 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
     }
     kvn_cfg_id_set_int(request->root, ENDED, run.status());
     kvn_cfg_id_set_str(request->root, ENDED_CAPTURE_PATH, gives_up_capture ? job.capture_path.c_str() : "");
+    kvn_cfg_id_set_str(request->root, ENDED_WORK_PATH, run.work_directory().c_str());
     // On a full disk the files that were made still count: a run that is cut off from here on is repeated,
     // and finds all done. Pages that are to go stay, since they could not be.
     if (kvn_cfg_write(*request) != 0) {

@@ -37,6 +37,22 @@ std::string output_of(const std::string &log_file)
                : "";
 }
 
+// ImageMagick may not write PDF on every system. Where a picture only becomes such a file, our own program
+// does it.
+void use_own_pdf_writer(std::vector<std::string> &arguments)
+{
+    constexpr std::string_view PDF = "pdf:";
+    if (arguments.size() == 3 && arguments[2].starts_with(PDF))
+        arguments = {"pdfassemble",
+                     "-compr",
+                     "yes",
+                     "-image-magick",
+                     arguments[0],
+                     "-outfile",
+                     arguments[2].substr(PDF.size()),
+                     arguments[1]};
+}
+
 } // namespace
 
 void run::log_parameters(const finalize_call &call)
@@ -124,6 +140,7 @@ int run::call(finalize_command &command)
         return fail(FINALIZE_ERR_COPY, command, call.source_copy);
 
     log_parameters(call);
+    use_own_pdf_writer(call.arguments);
     call.arguments[0] = tool_path_of(call.arguments[0]);
     std::string line;
     for (const std::string &argument : call.arguments) {

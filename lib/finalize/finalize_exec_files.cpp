@@ -130,16 +130,16 @@ int run::create_dir(finalize_command &command)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
-    const bool makes_nothing = has_pages_ && !makes_files_;
-    const int error = errors_                  ? FINALIZE_ERR_COLLECTED
-                      : lost_ || makes_nothing ? FINALIZE_ERR_MISSING_FILES
-                      : unknown_               ? FINALIZE_ERR_PARSE
-                                               : 0;
+    const int error = errors_           ? FINALIZE_ERR_COLLECTED
+                      : makes_nothing() ? FINALIZE_ERR_NOTHING
+                      : lost_           ? FINALIZE_ERR_MISSING_FILES
+                      : unknown_        ? FINALIZE_ERR_PARSE
+                                        : 0;
     errno = 0;
     if (error)
         fail(error, command,
-             makes_nothing ? "the pages stay: the job makes no files"
-                           : "the pages stay: not all could be finalized");
+             makes_nothing() ? "the pages stay: the job makes no files"
+                             : "the pages stay: not all could be finalized");
     return error;
 }
 

@@ -84,6 +84,11 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
 {
 }
 
+std::string run::work_directory() const
+{
+    return head_.kvn_tmp_dir.empty() ? "" : gen_path({head_.kvn_tmp_dir, job_.job_id});
+}
+
 // ---- reading ----
 
 int run::open(clv_lex &lex, finalize_head &head)
@@ -438,11 +443,11 @@ int run::start(finalize_command &command)
     return set_list_flags(FINALIZE_RUNNING, 0) == 0 ? 0 : FINALIZE_ERR_READ_LIST;
 }
 
-int run::finish(finalize_command &)
+int run::finish(finalize_command &command)
 {
     const int error = set_list_flags(0, FINALIZE_RUNNING | ABORT_LOCK);
     images_ = nullptr;
-    return error;
+    return !error && makes_nothing() ? fail(FINALIZE_ERR_NOTHING, command, "the job makes no files") : error;
 }
 
 // Begins the end of a job whose pages go.

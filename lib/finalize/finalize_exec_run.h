@@ -36,6 +36,7 @@ public:
     bool gives_up_capture() const { return gives_up_capture_; }
     const std::string &logs_to() const { return logs_to_; }
     bool gives_up_pages() const { return gives_up_pages_; }
+    std::string work_directory() const; // the job's own, with copies of its pages; empty: none
 
 private:
     // Which path a command means: its text in that place, alone or below a directory.
@@ -153,6 +154,7 @@ private:
     bool gives_up_capture_ = false;
     bool gives_up_pages_ = false; // has begun to remove what belongs to them
     bool has_pages_ = false, makes_files_ = false;
+    bool makes_nothing() const { return has_pages_ && !makes_files_; }
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed

@@ -4,7 +4,9 @@
 #include "finalize/finalize_err.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "image/img_type.h"
+#include "image/tiff_rows.h"
 #include "naming/name_image_info.h"
 #include "naming/name_script.h"
 #include "naming/name_sym_cfg.h"
@@ -14,6 +16,7 @@
 #include "scan/usr_msg.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
@@ -34,49 +37,72 @@ bool select_page(img_list_entry &entry, int images)
     }
 }
 
-// The files of a virtually rescanned page hold more than the scanner would have written. These are the
-// arguments for ImageMagick that make the file that was asked for.
+// Corrections leave a page as a BigTIFF file without compression, which is exact but large. These are the
+// arguments for ImageMagick that make the kind of file again that the page came as.
 struct recovery {
     std::string options, format, extension;
 };
 
-recovery recovery_of(const std::string &settings)
+// Scanners and imports have different names for a format.
+constexpr name_text SAME_FORMATS[] = {
+    {"jpg", "jpeg"}, {"tif", "tiff"}, {"pbm", "pnm"}, {"pgm", "pnm"}, {"ppm", "pnm"},
+};
+
+// For the "-compress" of a TIFF page. Fax data is black and white, JPEG data is not.
+std::string compression_of(const std::string &setting, bool is_bilevel)
 {
-    auto setting = [&](const char *name, const char *otherwise) {
+    if (setting == "g4" || setting == "jpeg")
+        return is_bilevel ? "group4" : "jpeg";
+    return setting == "deflate" ? "zip" : setting == "lzw" ? "lzw" : "none"; // nothing else: it is a command
+}
+
+// None: the page leaves as it is. `info_format` serves pages without scan settings.
+std::optional<recovery> recovery_of(const std::string &picture, const std::string &settings,
+                                    const std::string &info_format)
+{
+    const clv_tiff tiff = clv_read_img_format(picture.c_str()) == IMG_TYPE_TIFF64
+                              ? clv_TIFFOpen(picture.c_str(), "r")
+                              : nullptr;
+    const tiff_layout layout = tiff ? tiff_read_layout(tiff.get()) : tiff_layout();
+    if (!tiff || layout.compression != COMPRESSION_NONE)
+        return {};
+    auto setting = [&](const char *name, const std::string &otherwise) {
         return drx_par_str_get_par(settings.c_str(), name).value_or(otherwise);
     };
-    const std::string compression = setting("tiff_compr", "none"), mode = setting("colormode", "truecolor"),
-                      format = setting("fileformat", "");
-    const bool is_tiff = format == "tiff" || format == "tf8", is_plain = is_tiff && compression == "none";
-    const bool is_deep = setting("color_depth", "8") == "16" && (format == "pnm" || is_plain);
+    const std::string name = setting("fileformat", info_format);
+    const std::string format = trans_str_str(SAME_FORMATS, name.c_str(), name.c_str());
 
-    std::string depth;
-    const char *pnm = "ppm";
-    if (mode == "grayscale") {
-        pnm = "pgm";
-        depth = is_deep ? "-colorspace gray -depth 16 " : "-colorspace gray -depth 8 ";
-    } else if (mode == "lineart") {
-        pnm = "pbm";
-        depth = "-monochrome -depth 1 ";
-    } else if (mode == "truecolor" && is_deep) {
-        depth = "-depth 16 ";
-    }
-
+    const std::string mode = setting("colormode", "");
+    const bool is_bilevel =
+        mode == "lineart" || (mode != "grayscale" && mode != "truecolor" && layout.bits == 1);
+    const bool is_grey = mode == "grayscale" || (mode != "truecolor" && layout.samples == 1);
+    const std::string compression = compression_of(setting("tiff_compr", "none"), is_bilevel);
+    const bool is_tiff = format == "tiff" || format == "tf8";
+    const bool is_deep = layout.bits == 16 && !(is_tiff && compression == "jpeg");
+    const std::string pixels = is_bilevel ? "-monochrome -depth 1 "
+                                          : std::string(is_grey ? "-colorspace gray " : "") +
+                                                (mode == "indexed8" ? "-type Palette " : "") +
+                                                (is_deep ? "-depth 16 " : "-depth 8 ");
+    if (format == "tf8" && compression == "none")
+        return {};
     if (is_tiff) {
-        const std::string name = compression == "g4" ? "group4" : compression;
-        const char *predictor = is_plain ? "" : "-define tiff:predictor=1 ";
-        return {" -format tiff -compress " + name + ' ' + depth + predictor,
-                format == "tf8" ? "tiff64" : "tif", "tif"};
+        const bool has_predictor = compression == "lzw" || compression == "zip";
+        return recovery{" -format tiff -compress " + compression + ' ' + pixels +
+                            (has_predictor ? "-define tiff:predictor=1 " : ""),
+                        format == "tf8" ? "tiff64" : "tif", "tif"};
     }
     if (format == "jpeg")
-        return {"", "jpg", "jpg"};
+        return recovery{"", "jpg", "jpg"};
     if (format == "pdf")
-        return {"", "pdf", "pdf"};
+        return recovery{"", "pdf", "pdf"};
     if (format == "png")
-        return {(mode == "lineart" ? "-format png -monochrome " : "") + depth, "png", "png"};
+        return recovery{"-format png " + pixels, "png", "png"};
     if (format == "bmp")
-        return {"-format bmp -compress none " + depth, "bmp", "bmp"};
-    return {depth, pnm, pnm};
+        return recovery{"-format bmp -compress none " + pixels, "bmp", "bmp"};
+    if (format != "pnm")
+        return {};
+    const char *pnm = is_bilevel ? "pbm" : is_grey ? "pgm" : "ppm";
+    return recovery{pixels, pnm, pnm};
 }
 
 } // namespace
@@ -153,15 +179,16 @@ int finalize_set_page(name_script &script, const finalize_page_place &place, con
     set("usr_msg_history", clv_usr_msg_read_history(capture, image).value_or("no-img-msg-available"));
     set("xml_usr_msg_history", clv_usr_msg_read_history_xml(capture, image));
 
-    const bool is_rescanned = entry.flags & (VIRTUAL_RESCAN_PRESENT | MASKED_IMAGE_PRESENT);
-    set("__vr_recover__", is_rescanned);
-    if (is_rescanned) {
-        const name_sym *settings = name_symtab_get(script.symtab, "settings");
-        const recovery how = recovery_of(settings ? settings->text : "");
-        set("__vr_recover_options__", how.options);
-        set("magick_format", how.format);
-        set("__vr_org_ext__", how.extension);
-        set("image_ext", how.extension);
+    const name_sym *settings = name_symtab_get(script.symtab, "settings"),
+                   *format = name_symtab_get(script.symtab, "fileformat");
+    const auto how = recovery_of(source, settings ? settings->text : "", format ? format->text : "");
+    set("__vr_recover__", how.has_value());
+    if (how) {
+        set("__vr_recover_options__", how->options);
+        set("magick_format", how->format);
+        set("__vr_org_ext__", how->extension);
+        set("image_ext", how->extension);
+        set("preview_ext", how->extension); // it goes the same way
     }
     return 0;
 }

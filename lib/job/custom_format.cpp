@@ -3,6 +3,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "job/custom_format_steps.h"
+#include "parameters/drx_par_str.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -51,8 +52,12 @@ public:
             set_.set("image_file_name", request.image_file_name);
         file_.source = request.settings ? request.settings : "";
         file_.label = set_["custom_format_label"];
-        if (request.copy)
+        if (request.copy) { // in its settings too: they are what is kept
             file_.label = lang_get_string("label;", "Copy of") + (' ' + file_.label);
+            std::string label;
+            drx_par_str_add(label, {"custom_format_label", file_.label});
+            file_.source = drx_par_str_merge_par_str(file_.source.c_str(), label.c_str());
+        }
         file_.image_src = set_["image_src"];
     }
 
@@ -116,12 +121,16 @@ private:
         file_.image_src = "image_src_org";
         has_texts_ = false;
         none();
+        // What corrections have left becomes the page's own kind of file first.
+        file_.recovers = true;
+        const std::string from = do_.script.variable(GEN_PAGE_VARS, "copy_src", "%s(" + source() + ")", "");
+        do_.script.line(P, "  if(__vr_recover__) {\n    strcpy(" + from + ", __vr_tmp_path__);\n  }");
         // A variable of the page: its name must be known.
         const std::string path =
             do_.script.variable(GEN_PAGE_VARS, "copy", "%s(" + name("full_path") + ").%s(image_ext_org)", "");
         do_.script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + path + ");");
         do_.script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(<P>_path);");
-        do_.copy(P, source(), path);
+        do_.copy(P, from, path);
     }
 
     void vips()

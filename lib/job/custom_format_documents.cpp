@@ -31,7 +31,7 @@ void custom_format_steps::make_pdf(const std::string &image, const std::string &
         file.text("-hasxmp\n");
     if (has_pdf_metadata())
         for (const std::string name : PDF_TAGS)
-            file.text('-' + name + ' ').value("%:arg:s", script.name("xmp_" + name)).text("\n");
+            file.text('-' + name + ' ').value("%:arg:s", xmp_variable(name)).text("\n");
     script.line(P, file.text("-outfile ").value("%:arg:s", pdf).text("\n").statement());
     script.line(P, custom_command("pdfassemble_cmd")
                        .program("pdfassemble")
@@ -88,8 +88,7 @@ void custom_format_steps::join_images_to_pdf(const std::string &page, const std:
         options.push_back("\"-haspdf\"");
     if (has_pdf_metadata())
         for (const std::string name : PDF_TAGS)
-            options.push_back("\"-" + name + " %:arg:s\", " +
-                              script.variable(GEN_PAGE_VARS, "xmp_" + name, set["xmp_" + name], ""));
+            options.push_back("\"-" + name + " %:arg:s\", " + add_xmp_variable(name));
     join_by_list("pdfassemble", "multi_page_pdf", options, page, "-outfile ", document);
 }
 

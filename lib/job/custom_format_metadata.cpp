@@ -121,11 +121,28 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
 
 // ---- PDF documents ----
 
+std::string custom_format_steps::xmp_variable(const std::string &name) const
+{
+    return script.name((multi_page_ ? "first_xmp_" : "xmp_") + name);
+}
+
+// A document of all pages has the values of its first one.
+std::string custom_format_steps::add_xmp_variable(const std::string &name)
+{
+    const std::string of_page = script.variable(GEN_PAGE_VARS, "xmp_" + name, set["xmp_" + name], "");
+    if (!multi_page_)
+        return of_page;
+    const std::string of_first = script.variable(GEN_PAGE_VARS, "first_xmp_" + name, "", "", INDEX_CALL_NONE);
+    script.line(GEN_PAGE_VARS,
+                "  if(images_processed == 1) {\n    strcpy(" + of_first + ", " + of_page + ");\n  }");
+    return of_first;
+}
+
 void custom_format_steps::add_xmp_variables()
 {
     for (const char *name : {"title", "author", "keywords", "marker", "rights", "subject", "webstatement",
                              "description", "copyright", "creator"})
-        script.variable(GEN_PAGE_VARS, "xmp_" + std::string(name), set["xmp_" + std::string(name)], "");
+        add_xmp_variable(name);
 }
 
 void custom_format_steps::write_pdf_tags(custom_function where, const std::string &pdf,
@@ -134,7 +151,7 @@ void custom_format_steps::write_pdf_tags(custom_function where, const std::strin
     script.line(where, "  /* exif par file ><P>< */");
     custom_printf file("printf_file(" + parameters + ", ");
     for (const std::string name : PDF_TAGS)
-        file.text('-' + name + '=').value("%:line:s", script.name("xmp_" + name)).text("\n");
+        file.text('-' + name + '=').value("%:line:s", xmp_variable(name)).text("\n");
     script.line(where, file.statement());
 
     script.line(where, "  /* write exif par ><P>< */");
@@ -155,8 +172,8 @@ void custom_format_steps::rewrite_xmp(custom_function where, const std::string &
     };
     add("pdf-file", pdf);
     for (const std::string name : PDF_TAGS)
-        add(name, script.name("xmp_" + name));
-    add("marked", script.name("xmp_marker"));
+        add(name, xmp_variable(name));
+    add("marked", xmp_variable("marker"));
     add("v-1-7", "__var_tesseract_patch_1_7__");
     script.line(where, file.statement());
 

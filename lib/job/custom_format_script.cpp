@@ -162,7 +162,7 @@ std::string custom_format_file_text(const custom_format_file &format, const cust
     if (!format.source.empty())
         text("source", format.source);
     number("custom_format", format.intermediate ? 2 : 1);
-    number("vr_recover", 0);
+    number("vr_recover", format.recovers);
     number("declare", 1);
     number("multipage", format.multi_page ? 3 : 0);
     number("repl_img_ext", format.has_ext);

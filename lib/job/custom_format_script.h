@@ -112,5 +112,6 @@ struct custom_format_file {
     bool intermediate = false, multi_page = false;
     bool has_ext = true;     // names end in `ext`
     bool has_picture = true; // the format writes one under its name
+    bool recovers = false;   // it takes corrected pages as what they were
 };
 std::string custom_format_file_text(const custom_format_file &format, const custom_format_script &script);

@@ -159,7 +159,7 @@ constexpr custom_setting SETTINGS[] = {
     on_off("tess_text"),
     use_path("tess_text_use_image_path"),
     text_path("tess_text_path"),
-    {"tess_text_name", STRING, "%s(job_name)-%04d(page_number).txt", INDEX_TEXT_FILE},
+    {"tess_text_name", STRING, "%s(job_name)-%04d(page_number)-ocr.txt", INDEX_TEXT_FILE},
     separator("tess_text_separator"),
     {"tess_lang_count", ENUM, "2", "1 2 3 4 5 6 7 8"},
     {"tess_lang_1", STRING, "eng", "tess_lang"},

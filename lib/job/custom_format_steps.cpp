@@ -111,7 +111,7 @@ void custom_format_steps::add_size_options(custom_command &command)
 {
     const std::string &dpi = set["dpi"], &keep = set["resize_preserve_ratio"];
     if (set.on("resample"))
-        command.options("-resample " + dpi + 'x' + dpi);
+        command.options("-units PixelsPerInch -resample " + dpi + 'x' + dpi); // many files count per cm
     if (set["resample"] == "resize")
         command.options("-resize " + set["resize_width"] + 'x' + set["resize_height"] +
                         (keep == "width"    ? ""
@@ -147,6 +147,7 @@ void custom_format_steps::add_texts(custom_command &command)
 
 void custom_format_steps::convert(const std::string &format, const std::string &from, const std::string &to)
 {
+    const bool adds_colours = set.on("insert_text") || set.on("append_text") || set["watermark"] != "off";
     script.line(P, "  /* convert to image */");
     custom_command command("image_magick_cmd");
     command.program_of("image_magick_exe").source(from).output(to).argument("", from);
@@ -159,13 +160,15 @@ void custom_format_steps::convert(const std::string &format, const std::string &
         command.options("-quality " + set["jpeg_quality"]);
     if (set["chroma_subsampling"] != "off")
         command.options("-sampling-factor " + set["chroma_subsampling"]);
+    if (adds_colours)
+        command.options("-colorspace sRGB"); // grey pages take none
     add_texts(command);
     if (set["watermark"] != "off")
         command.argument("", "job_files_path", '/' + set["watermark"])
             .options("-compose dissolve -define compose:args=" + set["watermark_opacity"] + " -gravity " +
                      set["watermark_gravity"] + " -composite");
-    if (set.on("insert_text") || set.on("append_text") || set["watermark"] != "off")
-        command.options("-type Optimize"); // a grey page would take their colours away
+    if (adds_colours) // black and white pages have one bit for each; what is still grey is written as grey
+        command.options("-depth 8 -type Optimize");
     script.line(P, command.argument(format + ':', to).statement());
 }
 

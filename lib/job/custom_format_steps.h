@@ -63,6 +63,9 @@ private:
     void add_path(const std::string &setting, const std::string &part);
     void add_page_file(const std::string &setting);
     void run_function(custom_function where, const std::string &function, const std::string &file);
+    // Names the variable of a value that the document's metadata has.
+    std::string xmp_variable(const std::string &name) const;
+    std::string add_xmp_variable(const std::string &name);
     void add_tiff_options(custom_command &command);
     void add_size_options(custom_command &command);
     void add_texts(custom_command &command);

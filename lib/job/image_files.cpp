@@ -12,6 +12,7 @@
 #include "naming/clv_index_string.h"
 
 #include <algorithm>
+#include <set>
 #include <variant>
 
 namespace
@@ -102,6 +103,26 @@ bool writes_picture(const image_files_entry &entry)
     return entry.active && !entry.name.empty() && entry.custom_format != FORMAT_INTERMEDIATE &&
            (entry.custom_format != FORMAT_IMAGE ||
             custom_settings(entry.source.c_str(), {})["fileformat"] != "none");
+}
+
+// The texts that an active format writes beside each page, as index strings.
+std::vector<std::string> text_files(const image_files_entry &entry, const std::string &image_path)
+{
+    if (!entry.active || entry.custom_format != FORMAT_IMAGE)
+        return {};
+    const custom_intermediates none;
+    const custom_settings set(entry.source.c_str(), none);
+    std::vector<std::string> files;
+    for (const std::string text : {"text_file", "tess_alto", "tess_hocr", "tess_tsv", "tess_text"}) {
+        if (!set.on(text) || (text == "text_file" && set["fileformat"] == "copy"))
+            continue;
+        const std::string &use = set[text + "_use_image_path"];
+        const std::string directory = use == "custom" ? set["custom_image_path"]
+                                      : use == "off"  ? set[text + "_path"]
+                                                      : image_path;
+        files.push_back(directory + '/' + set[text + "_name"]);
+    }
+    return files;
 }
 
 std::string choice_id(const image_files_entry &entry, const char *key)
@@ -219,6 +240,11 @@ std::string clv_image_files_check_error(const image_files &files, const image_fi
             if (first->name + first->ext == second->name + second->ext && writes_picture(*first) &&
                 writes_picture(*second))
                 return tell(*second, lang_get_string("common", "Image name double"));
+    std::set<std::string> texts = {files.text_file};
+    for (const image_files_entry &entry : files.entries)
+        for (const std::string &file : text_files(entry, files.image_path))
+            if (!texts.insert(file).second)
+                return tell(entry, lang_get_string("common", "Two text files have one name"));
     for (const image_files_entry &entry : files.entries) {
         clv_index_split split = clv_index_string_split(&files.index_list, entry.name.c_str(),
                                                        INDEX_FOR_IMAGE_NAME, INDEX_SPLIT_PATH);

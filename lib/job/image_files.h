@@ -68,6 +68,9 @@ struct image_files {
     clv_index_list index_list;          // what the names may use
     std::shared_ptr<kvn_cfg> finalize;  // the job's finalize settings, which keep the choice of metadata
     format_options_code options_code{}; // null: no options add anything
+
+    // Index strings: where the job's files go, and the text that the job itself writes beside each page.
+    std::string image_path = "%s(finalize_path)/%s(job_name)", text_file{}; // empty: none
 };
 
 // The choices in the files "image-names" of a directory, and the formats in its "image-formats", which is

@@ -116,13 +116,14 @@ std::string pdf_options(const std::string &pages, const char *dpi_remote)
 std::string ocr_options(const std::string &prefix, const char *first_language, const char *second_language)
 {
     const std::string id = "image_files_parameter_" + prefix;
-    auto language = [&](const char *label, const std::string &number) {
+    // As the format's command has them until somebody chooses.
+    auto language = [&](const char *label, const std::string &number, const char *otherwise) {
         std::string variable = prefix + "_language";
-        return item(
-            "cfg_tesseract", id + "_language" + number,
-            of_variable(label, variable + '_' + number, "eng", "TesseractImageFile." + variable + number));
+        return item("cfg_tesseract", id + "_language" + number,
+                    of_variable(label, variable + '_' + number, otherwise,
+                                "TesseractImageFile." + variable + number));
     };
-    return language(first_language, "1") + language(second_language, "2") +
+    return language(first_language, "1", "eng") + language(second_language, "2", "deu") +
            item("cfg_separator", id + "_separator", "  add = \"box\";\n  padding = 2;\n");
 }
 

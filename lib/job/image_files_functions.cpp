@@ -129,8 +129,8 @@ private:
                                                   list_);
         if (!format.custom_format)
             add_name_function(format);
-        else if (int error = add_custom_functions(format))
-            return error;
+        else
+            add_custom_functions(format);
         if (format.active) {
             ++active_;
             has_recovery_ |= format.vr_recover != 0;
@@ -148,21 +148,16 @@ private:
 
     // ---- formats with functions of their own ----
 
-    int add_custom_functions(const image_files_entry &format)
+    // Its file stays as it is: other jobs have the format too, each with names of its own.
+    void add_custom_functions(const image_files_entry &format)
     {
-        std::string path = create_custom_format_file(files_.job_path, files_.custom_formats_path, format.file,
-                                                     format.location);
-        if (path.empty())
-            return 0;
         custom_format_request request;
         request.settings = format.source.c_str();
         request.prefix = format.prefix;
         request.sources = intermediates_;
         request.image_file_name = format.name.c_str();
-        if (custom_magick_save_format(path.c_str(), request) != 0)
-            return 1;
         uses_image_path_ |= custom_settings(request.settings, intermediates_).yes("use_image_path");
-        return clv_index_list_read_file(list_, path, "FunctionList");
+        clv_index_list_read(list_, *kvn_cfg_from_mem(custom_format_create(request)), "FunctionList");
     }
 
     void call_custom_functions(const image_files_entry &format)
@@ -202,6 +197,8 @@ private:
                 "  strcpy      (image_ext, image_ext_org);\n  strcpy      (%s_ext, image_ext_org);\n");
         else if (format.set_img_ext)
             name.body_pre = "  strcpy      (" + prefix + "_ext, \"" + lex_esc_str(format.ext) + "\");\n";
+        if (prefix == "preview") // see image_files_misc_get_revover_entry
+            name.body_pre += "  if(__vr_recover__) {\n    strcpy(preview_ext, \"jpg\");\n  }\n";
         if (format.repl_img_ext)
             name.body_post = "  repl_img_ext(" + prefix + "_name, " + prefix + "_ext, " +
                              std::to_string(format.repl_img_ext) + ");\n";

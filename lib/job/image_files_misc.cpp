@@ -16,7 +16,8 @@ constexpr char RECOVER[] =
     R"(__vr_recover_options__, magick_format, __vr_tmp_path__);)"
     "\n"
     R"(    fprintf(__var_finalize_cmd_fp__, "  call unicode 0 0 \"%s\" \"kvn-copy -create-dir )"
-    R"(\\\"%s-2\\\" \\\"%s\\\"\"\n", <P>_full_path, __vr_tmp_path__, <P>_full_path);)"
+    R"(-xmp-file \\\"%s\\\" \\\"%s-2\\\" \\\"%s\\\"\"\n", <P>_full_path, meta_data_file, )"
+    R"(__vr_tmp_path__, <P>_full_path);)"
     "\n"
     R"(  })"
     "\n"
@@ -66,7 +67,11 @@ std::string clv_custom_format_new_prefix(const std::string &job_path, const std:
 
 std::string image_files_misc_get_revover_entry(const std::string &prefix)
 {
-    return replace_all(RECOVER, "<P>", prefix);
+    // A preview has shades, also where the page is black and white.
+    const std::string text =
+        prefix == "preview" ? replace_all(RECOVER, "__vr_recover_options__, magick_format", R"("", "jpg")")
+                            : RECOVER;
+    return replace_all(text, "<P>", prefix);
 }
 
 std::string image_files_fill(std::string_view text, std::string_view prefix)

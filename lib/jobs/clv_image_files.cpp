@@ -55,7 +55,8 @@ struct clv_image_files {
     void add_options(GtkWidget *box, size_t number);
     void show_options(size_t number);
     void show_active();
-    void check();
+    void find_error();
+    void check(); // the same after a change, of which others hear
     void make_known();
 
     void toggle(size_t number);
@@ -265,16 +266,21 @@ void clv_image_files::show_active()
     busy = false;
 }
 
-void clv_image_files::check()
+void clv_image_files::find_error()
 {
-    if (busy)
-        return;
     files.index_list = *variables;
     const image_files_entry *whose = nullptr;
     error = clv_image_files_check_error(files, &whose);
     for (size_t i = 0; i < rows.size(); ++i)
         if (rows[i].name)
             clv_index_entry_set_error(rows[i].name, &entry(i) == whose ? error : "");
+}
+
+void clv_image_files::check()
+{
+    if (busy)
+        return;
+    find_error();
     g_signal_emit_by_name(self, "image-files-check-error");
 }
 
@@ -446,6 +452,18 @@ void clv_image_files_set_index_list(GtkWidget *page, std::shared_ptr<clv_index_l
     self_of(page).variables = variables ? std::move(variables) : std::make_shared<clv_index_list>();
     self_of(page).make_known();
     self_of(page).check();
+}
+
+void clv_image_files_set_paths(GtkWidget *page, const job_paths &paths)
+{
+    clv_image_files &self = self_of(page);
+    const std::string text =
+        paths.text_files ? paths.text[JOB_TEXT_PATH] + '/' + paths.text[JOB_TEXT_FILE] : "";
+    if (self.files.text_file == text && self.files.image_path == paths.text[JOB_IMAGE_PATH])
+        return;
+    self.files.text_file = text;
+    self.files.image_path = paths.text[JOB_IMAGE_PATH];
+    self.find_error();
 }
 
 void clv_image_files_set_cfg_finalize(GtkWidget *page, std::shared_ptr<kvn_cfg> finalize)

@@ -2,6 +2,7 @@
 
 #include "dialog/widget_class.h"
 #include "job/image_files.h"
+#include "job/job_paths.h"
 
 #include <memory>
 
@@ -18,6 +19,9 @@ GtkWidget *clv_image_files_new();
 void clv_image_files_set_index_list(GtkWidget *page, std::shared_ptr<clv_index_list> variables);
 // The job's finalize settings, into which the choice of metadata goes at once. The owner writes their file.
 void clv_image_files_set_cfg_finalize(GtkWidget *page, std::shared_ptr<kvn_cfg> finalize);
+
+// Whose text files must not meet those of a format.
+void clv_image_files_set_paths(GtkWidget *page, const job_paths &paths);
 
 // A job's files. Formats are edited there, too: it is a copy to work on. 0, or 1, and the user has been told:
 // all is as before.

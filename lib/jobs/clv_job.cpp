@@ -268,6 +268,7 @@ void clv_job::show_state()
         gtk_widget_set_visible(page.widget, !is_update || page.id == JOB_PAGE_JOB);
         gtk_widget_set_sensitive(page.widget, !is_update && (!page.right || modes_check(page.right)));
     }
+    clv_image_files_set_paths(images, paths.get());
     std::string now = clv_image_files_check_error(images);
     if (now.empty())
         now = clv_trace_log_check_error(trace);

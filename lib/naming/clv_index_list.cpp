@@ -145,6 +145,14 @@ int clv_index_list_write_file(clv_index_list &list, const std::string &path, con
     return kvn_cfg_write_whole(*cfg, path);
 }
 
+void clv_index_list_read(clv_index_list &list, kvn_cfg &from, const char *group)
+{
+    const int version = kvn_cfg_id_get_int(from.root, "index_list_version", 0);
+    kvn_cfg_group_foreach(from.root, group, [&](kvn_cfg_item &item) {
+        clv_index_list_append(list, read_entry(item, version));
+    });
+}
+
 int clv_index_list_read_file(clv_index_list &list, const std::string &path, const char *group)
 {
     std::shared_ptr<kvn_cfg> cfg;
@@ -152,10 +160,7 @@ int clv_index_list_read_file(clv_index_list &list, const std::string &path, cons
         LogPrint(LOG_TIME, "%s: ERROR open >%s<\n", __func__, path.c_str());
         return 1;
     }
-    int version = kvn_cfg_id_get_int(cfg->root, "index_list_version", 0);
-    kvn_cfg_group_foreach(cfg->root, group, [&](kvn_cfg_item &item) {
-        clv_index_list_append(list, read_entry(item, version));
-    });
+    clv_index_list_read(list, *cfg, group);
     return 0;
 }
 

@@ -4,6 +4,8 @@
 #include <string_view>
 #include <vector>
 
+struct kvn_cfg;
+
 // The naming variables and name functions that a job offers its users: built-in ones such as job_name, the
 // index fields of the job and its pages, and functions that were written as an index string or as script
 // text. Editors show and change them, the job's files keep them, and clv_index_script.h makes the job's
@@ -108,6 +110,7 @@ std::string clv_index_trim_var(std::string_view text);
 // keeps the last. 0, or 1, logged, and the file or the list is as before.
 int clv_index_list_write_file(clv_index_list &list, const std::string &path, const char *group);
 int clv_index_list_read_file(clv_index_list &list, const std::string &path, const char *group); // appends
+void clv_index_list_read(clv_index_list &list, kvn_cfg &from, const char *group);               // the same
 
 // The variables, or the variables and functions, that come with the program in its scripts directory.
 void clv_index_get_predefined_index_list(clv_index_list &list, const std::string &directory);

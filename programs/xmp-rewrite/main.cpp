@@ -96,7 +96,7 @@ job read_arguments(arg_cursor arguments)
         switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
         case HELP: usage();
         case TEST: wanted.test = true; break;
-        case CHECK: wanted.packet.set_test_values(); throw finished{DONE, wanted.packet.text()};
+        case CHECK: wanted.packet.set_test_values(); throw finished{DONE, wanted.packet.text(true)};
         case TEST_DATA: wanted.packet.set_test_values(); break;
         case PDF_FILE: wanted.pdf_file = value(); break;
         case XMP_FILE: wanted.xmp_file = value(); break;
@@ -167,6 +167,13 @@ place find_packet(int pdf, const std::string &path)
     return {start, end - start};
 }
 
+bool claims_pdf_a(int pdf, const place &packet)
+{
+    std::string text(static_cast<size_t>(packet.size), '\0');
+    return pread(pdf, text.data(), text.size(), packet.start) == packet.size &&
+           text.find("pdfaid:part") != text.npos;
+}
+
 std::string read_xmp_file(const std::string &path)
 {
     auto text = clv_read_file(path.c_str());
@@ -196,8 +203,10 @@ void rewrite(const job &wanted)
     if (!wanted.patch)
         return;
     const place room = find_packet(pdf.fd, wanted.pdf_file);
-    std::string packet = from_file ? read_xmp_file(wanted.xmp_file) : wanted.packet.text();
-    const size_t length = packet.size(), size = static_cast<size_t>(room.size);
+    const size_t size = static_cast<size_t>(room.size);
+    std::string packet =
+        from_file ? read_xmp_file(wanted.xmp_file) : wanted.packet.text(claims_pdf_a(pdf.fd, room));
+    const size_t length = packet.size();
     if (length > size)
         throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
                        "file-find-str: error xmp file to big\n"};

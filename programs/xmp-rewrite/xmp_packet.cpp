@@ -82,12 +82,14 @@ constexpr std::string_view PACKET = "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0M
     <rdf:Description rdf:about="" xmlns:xmpMM="http://ns.adobe.com/xap/1.0/mm/">
       <xmpMM:DocumentID>uuid:$uuid$</xmpMM:DocumentID>
     </rdf:Description>
-    <rdf:Description rdf:about="" xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/">
+$pdf_a$  </rdf:RDF>
+</x:xmpmeta>
+)";
+constexpr const char *PDF_A =
+    R"(    <rdf:Description rdf:about="" xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/">
       <pdfaid:part>1</pdfaid:part>
       <pdfaid:conformance>B</pdfaid:conformance>
     </rdf:Description>
-  </rdf:RDF>
-</x:xmpmeta>
 )";
 
 } // namespace
@@ -109,7 +111,7 @@ void xmp_packet::set_test_values()
     values_["marked"] = "False";
 }
 
-std::string xmp_packet::text() const
+std::string xmp_packet::text(bool is_pdf_a) const
 {
     auto values = values_;
     for (const value &row : VALUES)
@@ -124,8 +126,12 @@ std::string xmp_packet::text() const
     std::string_view rest = PACKET;
     for (size_t begin; (begin = rest.find('$')) != rest.npos;) {
         const size_t end = rest.find('$', begin + 1);
-        text.append(rest.substr(0, begin)) +=
-            meta_data_xml_escape(values[rest.substr(begin + 1, end - begin - 1)]);
+        const std::string_view name = rest.substr(begin + 1, end - begin - 1);
+        text.append(rest.substr(0, begin));
+        if (name != "pdf_a")
+            text += meta_data_xml_escape(values[name]);
+        else if (is_pdf_a)
+            text += PDF_A;
         rest.remove_prefix(end + 1);
     }
     return text.append(rest);

@@ -1,4 +1,5 @@
 #include "custom_format_job.h"
+#include "parameters/drx_par_str.h"
 #include "platform/data_path.h"
 
 namespace
@@ -97,6 +98,19 @@ TEST_F(custom_formats, formats_without_a_picture_share_their_name)
     EXPECT_THAT(script->file_check_list, testing::UnorderedElementsAre(name + ".jpg", name + ".tif"));
 }
 
+TEST_F(custom_formats, two_texts_of_one_name_are_told_before_anything_is_scanned)
+{
+    use("fileformat:jpeg+text_file:on+tess_text:on");
+    EXPECT_EQ(clv_image_files_check_error(files), "");
+    use("fileformat:jpeg+text_file:on+tess_text:on+tess_text_name:%s(job_name)-%04d(page_number).txt");
+    EXPECT_THAT(clv_image_files_check_error(files), testing::HasSubstr("Two text files have one name"));
+
+    use("fileformat:jpeg+text_file:on");
+    EXPECT_EQ(clv_image_files_check_error(files), "");
+    files.text_file = files.image_path + "/%s(job_name)-%04d(page_number).txt"; // the job's own
+    EXPECT_THAT(clv_image_files_check_error(files), testing::HasSubstr("Two text files have one name"));
+}
+
 TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
 {
     use("fileformat:jpeg+trace_log:on+trace_log_name:%s(barcode)");
@@ -132,5 +146,6 @@ TEST(custom_magick_save_format, a_copy_says_so)
     ASSERT_TRUE(cfg);
     EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.label_text", ""),
               "Copy of My \"format\"");
-    EXPECT_EQ(kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.source", ""), request.settings);
+    const std::string kept = kvn_cfg_id_get_str(cfg->root, "ImageFormats.NewFormat.source", "");
+    EXPECT_EQ(drx_par_str_get_par(kept.c_str(), "custom_format_label"), "Copy of My \"format\"");
 }

@@ -5,6 +5,7 @@
 #include "naming/function_file.h"
 #include "naming/index_test.h"
 
+using testing::_;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -102,7 +103,8 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
     ASSERT_EQ(calls.size(), 4u);
     EXPECT_EQ(calls[0].output, folder / "recovered");
     EXPECT_EQ(calls[1].output, folder / "recovered-2");
-    EXPECT_THAT(calls[2].arguments, ElementsAre("kvn-copy", "-create-dir", calls[1].output, calls[2].output));
+    EXPECT_THAT(calls[2].arguments,
+                ElementsAre("kvn-copy", "-create-dir", "-xmp-file", _, calls[1].output, calls[2].output));
 }
 
 TEST_F(job_formats, the_index_test_shows_the_files_that_finalize_makes)
@@ -176,6 +178,20 @@ TEST_F(job_formats, choices_and_format_files_are_kept_with_the_job)
     EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
 }
 
+TEST_F(job_formats, a_job_leaves_the_formats_of_the_installation_as_they_are)
+{
+    std::filesystem::create_directories(folder / "custom");
+    const std::string text = format_file(
+        "shared", "int custom_format 1\nstring source \"fileformat:tiff\"\nstring cmd_entry \" \"\n");
+    const std::string path = folder.file("custom/a.image-format", text);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"shared"});
+    format("shared").name = "my-%04d(page_number)";
+    build();
+    EXPECT_EQ(read_text(path), text);
+    EXPECT_THAT(read_text(folder / "num-script"), HasSubstr("\"my-%04d\""));
+}
+
 TEST_F(job_formats, a_new_format_gets_a_name_of_its_own)
 {
     std::filesystem::create_directories(folder / "image-formats");
@@ -203,9 +219,6 @@ TEST_F(job_formats, custom_formats_bring_their_functions)
     EXPECT_THAT(
         body(list, "__func_generate_path_check_list__"),
         testing::StartsWith("  __x_gen_path_check_list__();\n  __append_path_check_list__(image_path);\n"));
-
-    std::filesystem::create_directory(folder / "image-formats/.x.image-format.tmp"); // it cannot be written
-    EXPECT_EQ(clv_image_files_get_function_list(files, list), 1);
 }
 
 TEST_F(job_formats, a_picture_on_the_way_to_others_is_no_file_of_the_page)

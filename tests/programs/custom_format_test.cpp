@@ -88,6 +88,8 @@ protected:
             const std::string file = string();
             run_program({"joinfiles", "-cmd-file", string()});
             EXPECT_TRUE(std::filesystem::exists(file)) << file;
+        } else if (name == "delete_file") {
+            std::filesystem::remove(string());
         } else {
             EXPECT_EQ(name, "single");
         }
@@ -152,6 +154,39 @@ TEST_F(custom_format_export, texts_leave_the_page_its_depth_and_no_transparency)
     }
 }
 
+TEST_F(custom_format_export, grey_and_fax_pages_take_colours)
+{
+    const std::string page = folder / "images/0000/0001";
+    for (const words &kind :
+         {words{"-colorspace", "gray", "jpeg:"}, {"-monochrome", "-compress", "zip", "tiff:"}})
+        for (const std::string colour : {"watermark:mark.png", "insert_text:on+insert_text_text:Deeds+"
+                                                               "insert_text_fg_color:#ff0000"}) {
+            words command = {"convert", "-size", "400x100", "xc:white",
+                             "-fill",   "black", "-draw",   "rectangle 0,0 20,20"};
+            command.insert(command.end(), kind.begin(), kind.end());
+            command.back() += page;
+            run_program(command);
+            for (const std::string format : {"tiff+tiff_compr:lzw", "jpeg"}) {
+                export_pages("fileformat:" + format + '+' + colour, 1);
+                EXPECT_EQ(run_program({"identify", "-format", "%z %[channels] %[colorspace]",
+                                       result(format == "jpeg" ? "x.jpg" : "x.tif")}),
+                          "8 srgb sRGB")
+                    << command.back() << format << colour;
+            }
+        }
+}
+
+TEST_F(custom_format_export, resampled_pages_have_the_size_that_was_asked_for)
+{
+    for (const std::string kind : {"png:", "jpeg:"}) { // PNG files count per centimetre
+        run_program({"convert", "-size", "400x100", "xc:white", "-units", "PixelsPerInch", "-density", "200",
+                     kind + (folder / "images/0000/0001")});
+        export_pages("fileformat:tiff+resample:on+dpi:100", 1);
+        EXPECT_EQ(run_program({"identify", "-format", "%w %x %U", result("x.tif")}), "200 100 PixelsPerInch")
+            << kind;
+    }
+}
+
 TEST_F(custom_format_export, every_kind_of_file)
 {
     const struct {
@@ -193,10 +228,15 @@ TEST_F(custom_format_export, all_pages_in_one_file)
             continue;
         SCOPED_TRACE(searchable);
         export_pages("multi_page:yes+fileformat:pdf+xmp_metadata:on+pdf_metadata:on+"
-                     "xmp_title:%s(barcode)+pdf_searchable:" +
+                     "xmp_title:%s(barcode) %d(page_number)+pdf_searchable:" +
                          searchable,
                      2);
         EXPECT_EQ(run_program({"qpdf", "--show-npages", result("x.pdf")}), "2\n");
-        EXPECT_THAT(run_program({"exiftool", "-s3", "-PDF:Title", result("x.pdf")}), StartsWith("a\""));
+        const std::string title = run_program({"exiftool", "-s3", "-PDF:Title", result("x.pdf")});
+        EXPECT_THAT(title, StartsWith("a\""));
+        EXPECT_THAT(title, testing::EndsWith(" 1\n")); // the first page's
+        // What text recognition writes is no PDF/A.
+        EXPECT_EQ(run_program({"exiftool", "-s3", "-XMP-pdfaid:Part", result("x.pdf")}),
+                  searchable == "no" ? "1\n" : "");
     }
 }

@@ -1,6 +1,10 @@
 #include "finalize/finalize_job.h"
 
 #include "config/user_talk.h"
+#include "image/clv_img_check.h"
+#include "image/pdf_image.h"
+#include "image/tiff_rows.h"
+#include "job/custom_format.h"
 #include "platform/process.h"
 #include "scan/drx_scan.h"
 #include "scanner_sim.h"
@@ -84,6 +88,124 @@ TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
     EXPECT_FALSE(exists("c/info/0000/.0003.old") || exists("c/info/.info.main.old"));
 }
 
+// Corrections leave a BigTIFF file without compression, whatever the page was.
+TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_as)
+{
+    constexpr int RGB = 24, GREY = 8, BILEVEL = 1;
+    const struct {
+        const char *settings;
+        int bits; // of a pixel
+        const char *extension;
+        img_type format;
+        int compression = 0; // of a TIFF file
+    } cases[] = {
+        {"fileformat:jpeg+colormode:truecolor", RGB, "jpg", IMG_TYPE_JFIF},
+        {"fileformat:jpg+colormode:grayscale", GREY, "jpg", IMG_TYPE_JFIF},
+        {"fileformat:tiff+tiff_compr:g4+colormode:lineart", BILEVEL, "tif", IMG_TYPE_TIFF,
+         COMPRESSION_CCITTFAX4},
+        {"fileformat:tif+tiff_compr:g4+colormode:photo", BILEVEL, "tif", IMG_TYPE_TIFF,
+         COMPRESSION_CCITTFAX4},
+        {"fileformat:tiff+tiff_compr:jpeg+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF, COMPRESSION_JPEG},
+        {"fileformat:tiff+tiff_compr:lzw+colormode:grayscale", GREY, "tif", IMG_TYPE_TIFF, COMPRESSION_LZW},
+        {"fileformat:tif+tiff_compr:deflate+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF,
+         COMPRESSION_DEFLATE},
+        {"fileformat:tiff+tiff_compr:none+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF, COMPRESSION_NONE},
+        {"fileformat:tf8+tiff_compr:jpeg+colormode:grayscale", GREY, "tif", IMG_TYPE_TIFF64,
+         COMPRESSION_JPEG},
+        {"fileformat:tf8+tiff_compr:none+colormode:truecolor", RGB, "tif", IMG_TYPE_TIFF64, COMPRESSION_NONE},
+        {"fileformat:png+colormode:lineart", BILEVEL, "png", IMG_TYPE_PNG},
+        {"fileformat:tif+tiff_compr:none+colormode:none", 2 * GREY, "tif", IMG_TYPE_TIFF, COMPRESSION_NONE},
+        {"fileformat:bmp+colormode:truecolor", RGB, "bmp", IMG_TYPE_BMP},
+        {"fileformat:pnm+colormode:grayscale", GREY, "pgm", IMG_TYPE_PNM_P5},
+        {"fileformat:pbm+colormode:lineart", BILEVEL, "pbm", IMG_TYPE_PNM_P4},
+        {"fileformat:pdf+colormode:lineart", BILEVEL, "pdf", IMG_TYPE_PDF},
+        {"fileformat:pdf+colormode:truecolor", RGB, "pdf", IMG_TYPE_PDF},
+    };
+    constexpr int PAGES = std::size(cases);
+    make_pages(PAGES);
+    for (int page = 1; page <= PAGES; ++page) {
+        const auto &row = cases[page - 1];
+        const int channels = row.bits == RGB ? 3 : 1;
+        for (const char *directory : {"c/images/", "c/previews/"})
+            write_tiff(home / (directory + id_of(page)), {.width = 120, .height = 80},
+                       {.channels = channels,
+                        .bits = row.bits / channels,
+                        .photometric = channels == 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK,
+                        .dots = 150,
+                        .mode = "w8"});
+        home.file("c/info/" + id_of(page),
+                  std::string("version=2\nstring format \"jpg\"\nstring settings \"") + row.settings +
+                      "\"\n");
+    }
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/copy.image-format").c_str(),
+                                        {.settings = "fileformat:copy", .prefix = "copy"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"image", "preview", "pdf", "tif", "copy"});
+    format("copy").name = "copy/%04d(page_number)";
+    format("tif").name = "tif/%04d(page_number)";
+    format("pdf").name = "pdf/%04d(page_number)";
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_TRUE(std::filesystem::is_empty(home / "tmp/17")); // the copies went
+    EXPECT_EQ(count("out/Deeds/tif", ".tif"), size_t{PAGES});
+    EXPECT_EQ(count("out/Deeds/pdf", ".pdf"), size_t{PAGES});
+    for (int page = 1; page <= PAGES; ++page) {
+        const auto &row = cases[page - 1];
+        SCOPED_TRACE(row.settings);
+        EXPECT_EQ(clv_read_img_format((home / clv_strdup_printf("out/Deeds/copy/%04d.jpg", page)).c_str()),
+                  row.format); // the info file calls each "jpg"
+        const bool is_as_it_was = row.format == IMG_TYPE_TIFF64 && row.compression == COMPRESSION_NONE;
+        const std::string preview =
+            home / clv_strdup_printf("out/Deeds/preview/Deeds-%04d.%s", page, is_as_it_was ? "tif" : "jpg");
+        EXPECT_EQ(clv_read_img_format(preview.c_str()), is_as_it_was ? IMG_TYPE_TIFF64 : IMG_TYPE_JFIF);
+        EXPECT_EQ(clv_img_check_get_wh(preview.c_str()).bits, row.bits == RGB ? RGB : GREY);
+        const std::string file = home / clv_strdup_printf("out/Deeds/Deeds-%04d.%s", page, row.extension);
+        ASSERT_EQ(clv_read_img_format(file.c_str()), row.format) << file;
+        if (row.format == IMG_TYPE_PDF) {
+            const auto picture = image_via_pdfimages(file.c_str());
+            ASSERT_TRUE(picture);
+            EXPECT_EQ(picture->page.image_width, 120u);
+            EXPECT_NEAR(picture->x_dpi, 150, 2);
+            continue;
+        }
+        const clv_img_header header = clv_img_check_get_wh(file.c_str());
+        EXPECT_EQ(header.width, 120);
+        EXPECT_EQ(header.bits, row.bits);
+        const bool has_dpi = row.format != IMG_TYPE_PNM_P5 && row.format != IMG_TYPE_PNM_P4;
+        EXPECT_EQ(header.x_dpi, has_dpi ? 150 : 0);
+        const clv_tiff tiff = row.compression ? clv_TIFFOpen(file.c_str(), "r") : nullptr;
+        EXPECT_EQ(tiff ? tiff_read_layout(tiff.get()).compression : 0, row.compression);
+    }
+}
+
+TEST_F(finalize_job, a_document_of_all_pages_has_the_metadata_of_the_first)
+{
+    make_pages(2);
+    for (int page : {1, 2})
+        home.file(
+            "c/info/" + id_of(page),
+            clv_strdup_printf("version=2\nstring format \"jpg\"\nstring user_name \"Deed %d\"\n", page));
+    // Corrections have left the second one as this.
+    write_tiff(home / ("c/images/" + id_of(2)), {}, {.mode = "w8"});
+    clv_index_entry metadata;
+    metadata.func = metadata.var = "metadata";
+    metadata.wise = INDEX_COMBO_PDF_META_DATA_SET;
+    metadata.hide = 1;
+    metadata.body = "<title>%s(user_name), page %d(page_number)</title>";
+    clv_index_list_append(files.index_list, metadata);
+    activate({"image", "pdf", "pdfassemble"});
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-multi-page.pdf"),
+                HasSubstr("<title>Deed 1, page 1</title>"));
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.jpg"), HasSubstr("<title>Deed 2, page 2</title>"));
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.pdf"), HasSubstr("<title>Deed 2, page 2</title>"));
+}
+
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
 {
     make_pages(3, 2);
@@ -127,11 +249,14 @@ TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
     EXPECT_TRUE(exists("tmp/17/log/exec.log"));
 }
 
-TEST_F(finalize_job, a_job_that_makes_nothing_keeps_its_pages)
+TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
 {
     make_pages(2);
     activate({});
     build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("the job has no output format"));
     global_prop.no_ask = true;
     ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
     EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
