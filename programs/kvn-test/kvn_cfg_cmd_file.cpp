@@ -1,4 +1,6 @@
-#include "config/kvn_cfg_cmd_file.h"
+#include "kvn_cfg_cmd_file.h"
+
+#include "config/kvn_cfg.h"
 
 namespace
 {
@@ -32,14 +34,6 @@ int convert(kvn_cfg &cfg)
 }
 
 } // namespace
-
-std::shared_ptr<kvn_cfg> kvn_cfg_cmd_file_new(const char *path, lock_mode lock)
-{
-    auto cfg = kvn_cfg_new(path, lock);
-    if (cfg)
-        convert(*cfg);
-    return cfg;
-}
 
 int convert_cmd_file(const char *path, lock_mode lock)
 {

@@ -1,4 +1,4 @@
-#include "config/kvn_cfg_cmd_file.h"
+#include "kvn_cfg_cmd_file.h"
 
 #include "temp_folder.h"
 
@@ -16,7 +16,6 @@ TEST(kvn_cfg_cmd_file, an_old_command_file_is_converted_once_and_keeps_everythin
               "/* do not edit */\nversion=1\ncontent_version=1\ngroup  \"T\" {\n  int own 4\n  int a 1\n"
               "  enable \"x\"\n  string b   \"x\"\n  group  \"deep\" {\n    int c 3\n  }  /*  \"deep\" */\n"
               "}  /*  \"T\" */\nint top 5\n");
-    auto cfg = kvn_cfg_cmd_file_new(path.c_str(), LOCK_MODE_WRITE);
-    EXPECT_EQ(kvn_cfg_write(*cfg), 0);
+    EXPECT_EQ(convert_cmd_file(path.c_str(), LOCK_MODE_WRITE), 0);
     EXPECT_EQ(read_text(path), converted);
 }

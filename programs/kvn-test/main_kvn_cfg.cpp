@@ -1,6 +1,6 @@
-#include "config/main_kvn_cfg.h"
+#include "main_kvn_cfg.h"
+#include "kvn_cfg_cmd_file.h"
 
-#include "config/kvn_cfg_cmd_file.h"
 #include "config/kvn_cfg_merge.h"
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_args.h"

@@ -1,4 +1,4 @@
-#include "config/main_kvn_cfg.h"
+#include "main_kvn_cfg.h"
 
 #include "temp_folder.h"
 
