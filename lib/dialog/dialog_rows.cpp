@@ -191,12 +191,6 @@ void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok)
                           [dialog] { clv_dialog_cancel(dialog); });
 }
 
-GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
-                                      const char *address, const char *tooltip)
-{
-    return add_to_row(buttons_of(dialog, box), gtk_link_button_new_with_label(address, label), tooltip);
-}
-
 // ---- files for entries ----
 
 void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,

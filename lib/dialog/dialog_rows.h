@@ -32,8 +32,6 @@ GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *
 void clv_dialog_set_default_button(GtkWidget *button); // Return presses it
 // "Ok", the default button, which ends the run with 0 unless `ok` does something else; and "Cancel".
 void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok = {});
-GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
-                                      const char *address, const char *tooltip);
 // The same in any box, outside dialogs.
 GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *tooltip,
                               std::function<void()> clicked);
