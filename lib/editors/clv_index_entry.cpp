@@ -103,8 +103,6 @@ void clv_index_entry_set_error(GtkWidget *widget, const std::string &message)
         gtk_entry_set_icon_tooltip_text(entry, GTK_ENTRY_ICON_SECONDARY, message.c_str());
 }
 
-bool clv_index_entry_check_error(GtkWidget *entry) { return !self_of(entry).error().empty(); }
-
 std::string clv_index_entry_changed(GtkWidget *entry, const clv_index_list *variables, unsigned wise,
                                     const char *label, unsigned flags)
 {

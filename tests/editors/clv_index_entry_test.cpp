@@ -70,14 +70,12 @@ TEST_F(clv_index_entry_widget, marks_an_error_while_it_is_typed)
 {
     clv_index_entry_set_index_list(entry, builtin());
     clv_index_entry_set_text(entry, "%s(job_nam");
-    EXPECT_TRUE(clv_index_entry_check_error(entry));
     EXPECT_FALSE(marked()) << "nobody asked for it";
     clv_index_entry_set_policy(entry, INDEX_ENTRY_CHECK);
     EXPECT_TRUE(marked());
     gint end = 10;
     gtk_editable_insert_text(GTK_EDITABLE(entry), "e)", 2, &end);
     EXPECT_FALSE(marked());
-    EXPECT_FALSE(clv_index_entry_check_error(entry));
 }
 
 TEST_F(clv_index_entry_widget, becomes_a_function_of_the_job)

@@ -1,4 +1,4 @@
-#include "editors/clv_wise_edit.h"
+#include "clv_wise_edit.h"
 
 #include "dialog/widget_class.h"
 #include "foundation/lang.h"

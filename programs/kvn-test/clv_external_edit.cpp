@@ -1,4 +1,4 @@
-#include "editors/clv_external_edit.h"
+#include "clv_external_edit.h"
 
 #include "dialog/dialog_rows.h"
 #include "foundation/lang.h"

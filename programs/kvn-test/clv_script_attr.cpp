@@ -1,4 +1,4 @@
-#include "editors/clv_script_attr.h"
+#include "clv_script_attr.h"
 
 #include "dialog/dialog_rows.h"
 #include "dialog/scrolled.h"

@@ -1,4 +1,5 @@
-#include "editors/clv_script_view.h"
+#include "clv_script_view.h"
+#include "clv_script_attr.h"
 
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -9,7 +10,6 @@
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/table_menu.h"
-#include "editors/clv_script_attr.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
