@@ -144,26 +144,6 @@ std::string min_lex_split_msg_get_str(const msg_list &list, std::string_view key
     return entry && entry->value ? *entry->value : or_empty(otherwise);
 }
 
-int min_lex_split_msg_get_int_free(msg_list &list, std::string_view key, int otherwise)
-{
-    auto value = take_entry(list, key);
-    return value ? atoi(value->c_str()) : otherwise;
-}
-
-std::string min_lex_split_msg_get_str_free(msg_list &list, std::string_view key, const char *otherwise)
-{
-    auto value = take_entry(list, key);
-    return value ? *value : or_empty(otherwise);
-}
-
-std::string min_lex_split_msg_get_str_free3(msg_list &list, std::string_view key, const char *otherwise)
-{
-    std::string text = or_empty(otherwise);
-    for (size_t at = 0; (at = text.find("%%", at)) != text.npos; ++at)
-        text.erase(at, 1);
-    return min_lex_split_msg_get_str_free(list, key, text.c_str());
-}
-
 msg_request msg_request::integer(const char *key, int &out, int otherwise)
 {
     return request(key, INT, out, otherwise);
@@ -385,22 +365,6 @@ std::optional<std::string> clv_min_lex_get_ip(const char *&cursor)
         address += '.';
     }
     return {};
-}
-
-char clv_min_lex_next_char(const char *&cursor) { return skip_blanks(cursor) ? *cursor++ : '\0'; }
-
-bool clv_min_lex_match_char(const char *&cursor, char character)
-{
-    const char text[] = {character, '\0'};
-    return character && clv_min_lex_match_str(cursor, text);
-}
-
-bool clv_min_lex_match_str(const char *&cursor, const char *text)
-{
-    const char *found = cursor && text ? strstr(cursor, text) : nullptr;
-    if (found)
-        cursor = found + strlen(text);
-    return found;
 }
 
 std::optional<std::string> clv_min_lex_fget_line(FILE *file)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <span>
-#include <string_view>
 
 // A constexpr table of names and their numbers: option tables, keyword tables, unit names and the like.
 struct name_id {
@@ -14,9 +13,6 @@ int trans_str_id(std::span<const name_id> table, const char *text, int none);
 
 // The name of the first row with that number, else `none`.
 const char *trans_id_str(std::span<const name_id> table, int id, const char *none);
-
-// All numbers of the comma-separated names, OR-ed together. Unknown names add nothing.
-unsigned trans_str_mask(std::span<const name_id> table, std::string_view names);
 
 // The same for a table of names and texts.
 struct name_text {

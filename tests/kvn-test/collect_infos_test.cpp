@@ -1,4 +1,4 @@
-#include "foundation/collect_infos.h"
+#include "collect_infos.h"
 
 #include "temp_folder.h"
 

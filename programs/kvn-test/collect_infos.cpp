@@ -1,4 +1,4 @@
-#include "foundation/collect_infos.h"
+#include "collect_infos.h"
 
 #include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
