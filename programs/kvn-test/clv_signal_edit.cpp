@@ -1,4 +1,4 @@
-#include "hotkeys/clv_signal_edit.h"
+#include "clv_signal_edit.h"
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_top.h"
