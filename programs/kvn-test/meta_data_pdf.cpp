@@ -1,4 +1,4 @@
-#include "job/meta_data_pdf.h"
+#include "meta_data_pdf.h"
 
 #include "config/kvn_cfg_whole.h"
 #include "foundation/clv_file.h"
