@@ -1,4 +1,4 @@
-#include "jobs/clv_date_edit.h"
+#include "clv_date_edit.h"
 
 #include "dialog/dialog_rows.h"
 #include "foundation/lang.h"

@@ -1,12 +1,10 @@
-#include "jobs/clv_meta_data_pdf.h"
+#include "clv_meta_data_pdf.h"
 
 #include "dialog/clv_ask.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "editors/clv_index_entry.h"
 #include "foundation/lang.h"
-
-#include <algorithm>
 
 namespace
 {
@@ -59,12 +57,6 @@ GType clv_meta_data_pdf_get_type()
 }
 
 GtkWidget *clv_meta_data_pdf_new() { return widget_new(clv_meta_data_pdf_get_type()); }
-
-bool clv_meta_data_pdf_check_error(GtkWidget *editor)
-{
-    return std::ranges::any_of(self_of(editor).texts,
-                               [](GtkWidget *text) { return text && clv_index_entry_check_error(text); });
-}
 
 int clv_meta_data_pdf_save(GtkWidget *editor, const std::string &path)
 {
