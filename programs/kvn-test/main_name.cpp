@@ -1,4 +1,4 @@
-#include "naming/main_name.h"
+#include "main_name.h"
 
 #include "foundation/clv_args.h"
 #include "foundation/clv_lex.h"
@@ -7,7 +7,6 @@
 #include "naming/name_builtin.h"
 #include "naming/name_compile.h"
 #include "naming/name_job.h"
-#include "naming/name_var_list.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "naming/main_name.h"
+#include "main_name.h"
 
 #include "temp_folder.h"
 
