@@ -1,4 +1,4 @@
-#include "net/str_base64.h"
+#include "str_base64.h"
 
 #include <cstdint>
 
