@@ -1,4 +1,4 @@
-#include "pages/clv_file_list.h"
+#include "clv_file_list.h"
 
 #include "dialog/clv_ask.h"
 #include "dialog/file_sel.h"

@@ -1,4 +1,4 @@
-#include "pages/clv_file_list.h"
+#include "clv_file_list.h"
 
 #include "../dialog/user.h"
 #include "imgmng/img_edit.h"
