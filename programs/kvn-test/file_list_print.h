@@ -14,5 +14,3 @@ void file_list_debug_list(file_list &list, FILE *out); // every slot, in file or
 void file_list_debug_links(file_list &list, FILE *out,
                            bool reverse);                         // the chain, from its first or last entry
 void file_list_debug_print_log(const file_list &list, FILE *out); // its journal
-void file_list_pos_array_print(file_list &list, FILE *out,
-                               int nth); // the positions known; null: standard output

@@ -1,11 +1,11 @@
-#include "scan/main_file_list.h"
+#include "main_file_list.h"
+#include "file_list_print.h"
 
 #include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "scan/clv_log_file.h"
-#include "scan/file_list_print.h"
 
 #include <chrono>
 #include <functional>

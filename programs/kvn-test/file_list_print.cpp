@@ -1,4 +1,4 @@
-#include "scan/file_list_print.h"
+#include "file_list_print.h"
 
 #include "foundation/clv_file.h"
 #include "foundation/name_table.h"
@@ -143,15 +143,3 @@ void file_list_debug_print_log(const file_list &list, FILE *out)
     fputs("file_list_debug_print_log: exit\n", out);
 }
 
-void file_list_pos_array_print(file_list &list, FILE *out, int nth)
-{
-    std::lock_guard lock(list.mutex);
-    if (!out)
-        out = stdout;
-    fprintf(out,
-            "TEST PosArray Start size %zu\nTEST PosArray Start used %d\nTEST PosArray Start nth  %zu:%d\n",
-            list.order.capacity(), list.head.used, list.order.size() - 1, nth);
-    for (size_t position = 0; position < list.order.size(); ++position)
-        fprintf(out, "TEST PosArray %04zu----%04d\n", position, list.order[position]);
-    fputs("TEST PosArray End\n", out);
-}

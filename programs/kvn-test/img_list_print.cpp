@@ -1,4 +1,4 @@
-#include "scan/img_list_print.h"
+#include "img_list_print.h"
 
 #include "foundation/sprintf_date.h"
 

@@ -1,3 +1,3 @@
-#include "scan/main_file_list.h"
+#include "main_file_list.h"
 
 int main(int argc, char **argv) { return main_file_list(argc, argv); }
