@@ -6,4 +6,3 @@
 
 GtkWidget *clv_dialog_script_new();
 void clv_dialog_script_set_file(GtkWidget *dialog, const char *root, const char *path);
-void clv_dialog_script_set_mem(GtkWidget *dialog, const char *root, const char *text);

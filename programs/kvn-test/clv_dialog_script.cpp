@@ -1,4 +1,4 @@
-#include "script/clv_dialog_script.h"
+#include "clv_dialog_script.h"
 
 #include "dialog/dialog_rows.h"
 #include "foundation/lang.h"
@@ -28,7 +28,3 @@ void clv_dialog_script_set_file(GtkWidget *dialog, const char *root, const char 
     add(dialog, clv_script_from_file(path, nullptr, root, nullptr));
 }
 
-void clv_dialog_script_set_mem(GtkWidget *dialog, const char *root, const char *text)
-{
-    add(dialog, clv_script_from_mem(text, nullptr, root, nullptr));
-}
