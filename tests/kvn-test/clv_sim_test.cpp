@@ -1,4 +1,4 @@
-#include "windows/clv_sim.h"
+#include "clv_sim.h"
 
 #include "dialog/user.h"
 #include "parameters/drx_par_req.h"

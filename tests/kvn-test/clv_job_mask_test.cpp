@@ -1,4 +1,4 @@
-#include "windows/clv_job_mask.h"
+#include "clv_job_mask.h"
 
 #include "dialog/settings.h"
 #include "dialog/user.h"

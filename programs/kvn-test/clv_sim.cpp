@@ -1,4 +1,4 @@
-#include "windows/clv_sim.h"
+#include "clv_sim.h"
 
 #include "config/kvn_cfg.h"
 #include "dialog/clv_status_line.h"

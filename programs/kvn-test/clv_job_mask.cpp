@@ -1,4 +1,4 @@
-#include "windows/clv_job_mask.h"
+#include "clv_job_mask.h"
 
 #include "config/kvn_env.h"
 #include "foundation/log.h"

@@ -1,4 +1,4 @@
-#include "windows/clv_cfg_edit_entry.h"
+#include "clv_cfg_edit_entry.h"
 
 #include "config/kvn_cfg_text.h"
 #include "dialog/kvn_gtk.h"

@@ -1,11 +1,11 @@
-#include "windows/clv_cfg_edit.h"
+#include "clv_cfg_edit.h"
+#include "clv_cfg_edit_entry.h"
 
 #include "config/kvn_cfg_text.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/table_menu.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "windows/clv_cfg_edit_entry.h"
 
 #include <gdk/gdkkeysyms.h>
 

@@ -1,4 +1,5 @@
-#include "windows/clv_dialog_cfg_edit.h"
+#include "clv_dialog_cfg_edit.h"
+#include "clv_cfg_edit.h"
 
 #include "config/cfg.h"
 #include "dialog/clv_ask.h"
@@ -11,7 +12,6 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "windows/clv_cfg_edit.h"
 
 namespace
 {

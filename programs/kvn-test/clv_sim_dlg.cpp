@@ -1,8 +1,8 @@
-#include "windows/clv_sim_dlg.h"
+#include "clv_sim_dlg.h"
+#include "clv_sim.h"
 
 #include "dialog/dialog_rows.h"
 #include "foundation/lang.h"
-#include "windows/clv_sim.h"
 
 GtkWidget *clv_sim_dlg_new()
 {

@@ -1,11 +1,11 @@
-#include "windows/clv_cfg_edit.h"
+#include "clv_cfg_edit.h"
 
 #include "config/kvn_cfg_text.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/user.h"
 #include "finalize/finalize_job_request.h"
 #include "temp_folder.h"
-#include "windows/clv_dialog_cfg_edit.h"
+#include "clv_dialog_cfg_edit.h"
 
 #include <gmock/gmock.h>
 
