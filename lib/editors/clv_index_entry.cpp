@@ -109,16 +109,3 @@ std::string clv_index_entry_changed(GtkWidget *entry, const clv_index_list *vari
     const std::string error = first_error(clv_index_entry_get_text(entry), variables, wise, flags);
     return error.empty() ? "" : std::string(label) + ':' + error;
 }
-
-void clv_index_entry_gen_entry(clv_index_list &list, clv_index_entry function)
-{
-    function.index_typ = INDEX_BUILTIN;
-    function.data_typ = INDEX_INT_FUNCTION;
-    clv_index_list_append(list, std::move(function));
-}
-
-void clv_index_entry_get_entry(clv_index_list &list, GtkWidget *entry, clv_index_entry function)
-{
-    function.body = clv_index_entry_get_text(entry);
-    clv_index_entry_gen_entry(list, std::move(function));
-}
