@@ -202,20 +202,6 @@ void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *t
                            name_only ? clv_split_path_file(path).file.c_str() : path.c_str());
 }
 
-std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
-                                            const char *folder, const char *extension,
-                                            const std::vector<file_filter> &filters)
-{
-    const std::string name = entry ? gtk_entry_get_text(GTK_ENTRY(entry)) : "";
-    const std::string path = file_sel_write(
-        parent, title, folder, name.empty() ? nullptr : clv_add_file_ext(name, extension).c_str(), filters,
-        extension);
-    if (entry && !path.empty())
-        gtk_entry_set_text(GTK_ENTRY(entry),
-                           clv_del_cmp_file_ext(clv_split_path_file(path).file, extension).c_str());
-    return path;
-}
-
 // ---- combos ----
 
 namespace

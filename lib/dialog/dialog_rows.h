@@ -45,10 +45,6 @@ GtkWidget *clv_frame_new(const char *title, GtkWidget *content);
 // Chooses a file for an entry: its path, or only its name.
 void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,
                               const char *file, const std::vector<file_filter> &filters, bool name_only);
-// file_sel_write for an entry (may be null), which holds the name without the extension.
-std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
-                                            const char *folder, const char *extension,
-                                            const std::vector<file_filter> &filters);
 
 // ---- combos whose rows can be filtered ----
 
