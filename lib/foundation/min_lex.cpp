@@ -298,34 +298,12 @@ min_lex_result clv_min_lex_get_str(const char *&cursor, std::string &word)
     return MIN_LEX_WORD;
 }
 
-int clv_min_lex_get_id(const char *&cursor, std::span<const name_id> table)
-{
-    std::string word;
-    if (clv_min_lex_get_str(cursor, word) != MIN_LEX_WORD)
-        return 0;
-    return trans_str_id(table, word.c_str(), MIN_LEX_UNKNOWN);
-}
-
 int clv_min_lex_get_id_delimiter(const char *&cursor, std::span<const name_id> table, char delimiter)
 {
     std::string word;
     if (clv_min_lex_get_str_until2(cursor, word, delimiter) != MIN_LEX_WORD)
         return 0;
     return trans_str_id(table, word.c_str(), MIN_LEX_UNKNOWN);
-}
-
-min_lex_result clv_min_lex_get_str_until(const char *&cursor, std::string &word, char delimiter)
-{
-    word.clear();
-    if (!cursor || !*cursor)
-        return MIN_LEX_END;
-    const char *start = cursor;
-    const char *end = skip_blanks(start) ? strchr(start, delimiter) : nullptr;
-    if (!end || !*end)
-        return MIN_LEX_EMPTY;
-    cursor = end;
-    word = clv_str_trim({start, end});
-    return word.empty() ? MIN_LEX_EMPTY : MIN_LEX_WORD;
 }
 
 min_lex_result clv_min_lex_get_str_until2(const char *&cursor, std::string &word, char delimiter)

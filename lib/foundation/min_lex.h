@@ -74,13 +74,10 @@ enum min_lex_result {
 
 // The next word, or a text in double quotes where a backslash keeps the character after it.
 min_lex_result clv_min_lex_get_str(const char *&cursor, std::string &word);
-// The next word's number in the table, else MIN_LEX_UNKNOWN; 0 without a word. The second form ends the
-// word like clv_min_lex_get_str_until2.
-int clv_min_lex_get_id(const char *&cursor, std::span<const name_id> table);
+// The next word's number in the table, else MIN_LEX_UNKNOWN; 0 without a word. It ends the word like
+// clv_min_lex_get_str_until2.
 int clv_min_lex_get_id_delimiter(const char *&cursor, std::span<const name_id> table, char delimiter);
-// The trimmed text before the delimiter, on which the cursor stays.
-min_lex_result clv_min_lex_get_str_until(const char *&cursor, std::string &word, char delimiter);
-// The same, but a blank or the end of the text ends the word too, and the delimiter is taken.
+// The text before the delimiter, which is taken. A blank or the end of the text ends it too.
 min_lex_result clv_min_lex_get_str_until2(const char *&cursor, std::string &word, char delimiter);
 std::optional<int> clv_min_lex_get_int(const char *&cursor);        // no sign
 std::optional<std::string> clv_min_lex_get_ip(const char *&cursor); // if none, the cursor is at the fault
