@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 // A constexpr table of names and their numbers: option tables, keyword tables, unit names and the like.
 struct name_id {
