@@ -76,18 +76,4 @@ cfg_error cfg::write_as(const char *path, const writer &write)
                                           : CFG_NOT_WRITTEN;
 }
 
-void cfg::close()
-{
-    lock_.release();
-    open_ = false;
-}
-
-void cfg::unlink()
-{
-    // Under the lock still, so that nobody's new file of that name is taken away.
-    if (error_ != CFG_LOCKED)
-        clv_unlink(path_.c_str());
-    close();
-}
-
 std::string cfg::file() const { return clv_split_path_file(path_).file; }

@@ -44,8 +44,6 @@ public:
     cfg_error open(const reader &read);
     cfg_error write(const writer &write);
     cfg_error write_as(const char *path, const writer &write); // another file; the lock stays where it is
-    void close();                                              // lets go of the lock
-    void unlink();                                             // and removes the file
 
     cfg_error error() const { return error_; }
     const std::string &path() const { return path_; }

@@ -10,17 +10,14 @@ enum hidden_part : uint32_t { HIDE_MENU = 0x1, HIDE_SETTINGS = 0x2, HIDE_CONTROL
 // The switches of the running program: its options set them before the environment is built, windows change
 // them later. Written on the GUI thread; other threads read the plain switches, never the texts.
 struct global_properties {
-    uint32_t debug_flags = 0;  // see global_debug_flag; all bits: the developers' mode
-    uint32_t disable_mask = 0; // of hidden_part: what the main window does not show
-    bool reopen_par_boxes = false;
+    uint32_t debug_flags = 0;           // see global_debug_flag; all bits: the developers' mode
+    uint32_t disable_mask = 0;          // of hidden_part: what the main window does not show
     bool error_collection_mode = false; // collect errors instead of showing each
     bool pedantic = false;
     bool korva_test = false;
     activity<bool> exiting = false; // the program ends: nobody waits any more
     bool exit_requested = false;
     bool asplit = false, msplit = false;
-    int asplit_debug_level = 0, msplit_debug_level = 0;
-    bool enter_leave_debug = false;
     bool verbose = false; // traces of the signal bus and of the layout scripts
     int icon_width = 24, icon_height = 24;
     double dialog_scale = 1.0;
@@ -31,10 +28,8 @@ struct global_properties {
     bool no_job_index_dialog = false, no_ask = false;
     bool start_finalize_auto = true;
     bool finalize_standalone = false;
-    bool file_with_scanner_id = false;
     int rotation_scale = 100;    // angles count in 1/100 degree
     bool cfg_under_home = false; // settings lie in the home instead of the user's settings folder
-    bool save_mask = false;
     bool scanner_events = false;
     bool par_check = true;          // rules of its own for the settings of each scanner model
     bool check_image_sizes = true;  // after each scan, if the user wants it, too

@@ -89,18 +89,6 @@ void kvn_cfg_replace(const kvn_cfg_item &source, kvn_cfg_item &destination)
     merge(source, destination, true);
 }
 
-void kvn_cfg_copy_var_list(kvn_cfg_item &source, kvn_cfg_item &destination, std::string_view group,
-                           std::initializer_list<std::string_view> names)
-{
-    for (std::string_view name : names) {
-        std::string id = group.empty() ? std::string(name) : kvn_cfg_build_name({group, name});
-        const kvn_cfg_item *from = kvn_cfg_get_handle(source, id);
-        kvn_cfg_item *to = kvn_cfg_get_handle(destination, id);
-        if (from && to)
-            kvn_cfg_set(*to, from->type, from->value);
-    }
-}
-
 std::shared_ptr<kvn_cfg> kvn_cfg_new_merge_files(const char *source, const char *destination, lock_mode lock)
 {
     // Only read: a shipped file lies where the user may neither write nor lock.

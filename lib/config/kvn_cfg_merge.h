@@ -2,8 +2,6 @@
 
 #include "config/kvn_cfg.h"
 
-#include <initializer_list>
-
 // Two settings trees brought together, and double items taken out of one. Source and destination are
 // groups, as a rule the roots of two handles.
 
@@ -11,9 +9,6 @@
 void kvn_cfg_merge(const kvn_cfg_item &source, kvn_cfg_item &destination);
 // And gives what it has the values of the source, where the types allow it.
 void kvn_cfg_replace(const kvn_cfg_item &source, kvn_cfg_item &destination);
-// The same for single items of a group (empty: of the root). Items that the source lacks become void.
-void kvn_cfg_copy_var_list(kvn_cfg_item &source, kvn_cfg_item &destination, std::string_view group,
-                           std::initializer_list<std::string_view> names);
 
 // Opens the destination with the items of the source file added: new default settings for a user's file.
 // The caller writes it. Without a source file it is only opened.

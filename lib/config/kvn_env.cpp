@@ -42,13 +42,6 @@ std::string kvn_env_get(const char *name)
     return KVN_ENV ? kvn_sym_get(*KVN_ENV->sym, name) : "";
 }
 
-std::string kvn_env_get_raw(const char *name)
-{
-    std::lock_guard lock(mutex);
-    const clv_sym *symbol = KVN_ENV && name ? clv_sym_file_select(KVN_ENV->sym->table, name) : nullptr;
-    return symbol ? symbol->value : "";
-}
-
 int kvn_env_set(clv_sym_type type, const char *name, const char *value)
 {
     std::lock_guard lock(mutex);
@@ -148,17 +141,12 @@ unsigned kvn_env_cfg_get_uint(const char *id, unsigned otherwise)
 {
     return cfg_get(kvn_cfg_id_get_uint, id, otherwise);
 }
-double kvn_env_cfg_get_double(const char *id, double otherwise)
-{
-    return cfg_get(kvn_cfg_id_get_double, id, otherwise);
-}
 std::string kvn_env_cfg_get_str(const char *id, const char *otherwise)
 {
     return cfg_get(kvn_cfg_id_get_str, id, otherwise ? otherwise : "");
 }
 int kvn_env_cfg_set_int(const char *id, int value) { return cfg_set(kvn_cfg_id_set_int, id, value); }
 int kvn_env_cfg_set_uint(const char *id, unsigned value) { return cfg_set(kvn_cfg_id_set_uint, id, value); }
-int kvn_env_cfg_set_double(const char *id, double value) { return cfg_set(kvn_cfg_id_set_double, id, value); }
 int kvn_env_cfg_set_str(const char *id, const char *value) { return cfg_set(kvn_cfg_id_set_str, id, value); }
 
 namespace

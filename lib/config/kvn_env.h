@@ -47,26 +47,21 @@ struct kvn_env {
     // The program directory, and below it what is read at run time. Programs lie in its "bin", the data
     // folder in "share/korvane": an installation and the build folder look the same from here.
     std::string path_kvn_root, path_bin, path_docu, path_scripte, path_drx, path_config, path_lib, path_share;
-    std::string path_script_shared, path_lua_kvn_lib;
+    std::string path_lua_kvn_lib;
 
     // The home
-    std::string home, home_start, home_660, home_600, home_560, home_510, home_500;
-    std::string path_drx_jobs, path_jobs_660, path_jobs_600, path_jobs_560, path_jobs_510, path_jobs_500;
-    std::string path_drx_job_templates, path_job_templates_660, path_job_templates_600,
-        path_job_templates_560, path_job_templates_510, path_job_templates_500;
-    std::string path_settings_files, path_settings_files_660, path_settings_files_600,
-        path_settings_files_560, path_settings_files_510, path_settings_files_500;
+    std::string home, home_start, home_560, home_510, home_500;
+    std::string path_drx_jobs, path_jobs_560, path_jobs_510, path_jobs_500;
+    std::string path_drx_job_templates, path_settings_files;
     std::string path_custom, path_custom_image_formats, path_custom_watermarks, path_custom_profiles,
         path_custom_misc, path_custom_functions;
-    std::string path_image_formats_660, path_image_formats_600, path_image_formats_560,
-        path_image_formats_510, path_image_formats_500;
-    std::string path_drx_templates, path_drx_pad_sessions, path_tool_templates, path_drx_finalize;
+    std::string path_drx_templates, path_drx_pad_sessions, path_drx_finalize;
     std::string path_drx_tmp, path_drx_tmp_job, path_drx_add_ons, path_drx_share;
 
     // Settings and logs, of this user and of all
     std::string home_user, path_user_cfg, path_log, path_tmp, path_my_pictures;
     std::string path_allusersprofile, path_userprofile, path_allhome, path_all_user_cfg;
-    std::string path_cfg_scanner, path_cfg_scanner_old, path_cfg_scanner_list, path_cfg_job_counter;
+    std::string path_cfg_scanner, path_cfg_scanner_old, path_cfg_job_counter;
     std::string path_kvn_midi_devices;
     std::string file_src_user_list, file_src_modes_list, file_dst_user_list, file_dst_modes_list;
     std::string file_global_symbols, file_global_vars;
@@ -77,9 +72,6 @@ struct kvn_env {
     std::string additional_language = "none";
     kvn_color_pair color[COLOR_COUNT];
     std::string highlight_color_name = "#436983";
-
-    // Our own programs, and what comes with the system
-    std::string path_kvn_convert_exe, path_image_magick_exe, path_tesseract_script, path_drx_srv_exe;
 
     // Switches of the program's settings, in the group "KvnProperties"
     int display_direction = 0, scrollbar_gravity = 1, var_box_hide_open_close = 0, check_file_list = 1,
@@ -117,7 +109,6 @@ std::string kvn_env_log_file(const char *variable); // the log a program keeps; 
 // ---- variables ----
 
 std::string kvn_env_get(const char *name);                                        // expanded; empty: unset
-std::string kvn_env_get_raw(const char *name);                                    // as it stands in the file
 int kvn_env_set(clv_sym_type type, const char *name, const char *value);          // kept by kvn_write_env
 int kvn_env_volatile_set(clv_sym_type type, const char *name, const char *value); // an existing one stays
 // A variable the program cannot do without: an unset one is told to the user, and ends the program if fatal.
@@ -134,11 +125,9 @@ void kvn_env_cfg_close(); // writes it too
 // As kvn_cfg_id_get_... and kvn_cfg_id_set_...; without a settings file the default comes back.
 int kvn_env_cfg_get_int(const char *id, int otherwise);
 unsigned kvn_env_cfg_get_uint(const char *id, unsigned otherwise);
-double kvn_env_cfg_get_double(const char *id, double otherwise);
 std::string kvn_env_cfg_get_str(const char *id, const char *otherwise);
 int kvn_env_cfg_set_int(const char *id, int value);
 int kvn_env_cfg_set_uint(const char *id, unsigned value);
-int kvn_env_cfg_set_double(const char *id, double value);
 int kvn_env_cfg_set_str(const char *id, const char *value);
 
 // ---- outside tools ----

@@ -6,7 +6,6 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "foundation/tool_path.h"
 #include "platform/data_path.h"
 
 #include <cstdlib>
@@ -28,7 +27,6 @@ struct path_row {
     }
 constexpr path_row PATHS[] = {
     PATH(path_bin, path_kvn_root, "bin"),
-    PATH(path_script_shared, path_kvn_root, "bin"),
     PATH(path_docu, path_share, "doc"),
     PATH(path_scripte, path_share, "scripte"),
     PATH(path_drx, path_share, "drx"),
@@ -37,41 +35,22 @@ constexpr path_row PATHS[] = {
     PATH(path_lua_kvn_lib, path_lib, "lua/lua-kvn-lib.lua"),
 
     PATH(path_drx_jobs, home, "jobs"),
-    PATH(path_jobs_660, home_660, "jobs"),
-    PATH(path_jobs_600, home_600, "jobs"),
     PATH(path_jobs_560, home_560, "jobs"),
     PATH(path_jobs_510, home_510, "jobs"),
     PATH(path_jobs_500, home_500, "jobs"),
     PATH(path_drx_job_templates, home, "job-templates"),
-    PATH(path_job_templates_660, home_660, "job-templates"),
-    PATH(path_job_templates_600, home_600, "job-templates"),
-    PATH(path_job_templates_560, home_560, "job-templates"),
-    PATH(path_job_templates_510, home_510, "job-templates"),
-    PATH(path_job_templates_500, home_500, "job-templates"),
     PATH(path_settings_files, home, "templates/settings-files"),
-    PATH(path_settings_files_660, home_660, "templates/settings-files"),
-    PATH(path_settings_files_600, home_600, "templates/settings-files"),
-    PATH(path_settings_files_560, home_560, "templates/settings-files"),
-    PATH(path_settings_files_510, home_510, "templates/settings-files"),
-    PATH(path_settings_files_500, home_500, "templates/settings-files"),
     PATH(path_custom, home, "custom"),
     PATH(path_custom_image_formats, path_custom, "image-formats"),
     PATH(path_custom_watermarks, path_custom, "watermarks"),
     PATH(path_custom_profiles, path_custom, "profiles"),
     PATH(path_custom_misc, path_custom, "misc"),
     PATH(path_custom_functions, path_custom, "functions"),
-    PATH(path_image_formats_660, home_660, "custom/image-formats"),
-    PATH(path_image_formats_600, home_600, "custom/image-formats"),
-    PATH(path_image_formats_560, home_560, "custom/image-formats"),
-    PATH(path_image_formats_510, home_510, "custom/image-formats"),
-    PATH(path_image_formats_500, home_500, "custom/image-formats"),
     PATH(path_drx_templates, home, "templates"),
     PATH(path_drx_pad_sessions, home, "pad-sessions"),
-    PATH(path_tool_templates, home, "tool-templates"),
     PATH(path_drx_finalize, home, "finalize"),
     PATH(path_drx_tmp, home, "tmp"),
     PATH(path_drx_tmp_job, path_drx_tmp, "job"),
-    PATH(path_tesseract_script, path_drx_tmp, "tesseract-lang-combo-script"),
     PATH(path_drx_add_ons, home, "add-ons"),
     PATH(path_drx_share, home, "share"),
 
@@ -81,7 +60,6 @@ constexpr path_row PATHS[] = {
     PATH(path_all_user_cfg, path_allhome, "cfg"),
     PATH(path_cfg_scanner, path_all_user_cfg, "scanner"),
     PATH(path_cfg_scanner_old, home_510, "cfg/scanner"),
-    PATH(path_cfg_scanner_list, path_cfg_scanner, "scanner-list.kvn-cfg"),
     PATH(path_cfg_job_counter, path_all_user_cfg, "job_counter"),
     PATH(path_kvn_midi_devices, path_all_user_cfg, "kvn-midi-devices.kvn-cfg"),
     PATH(file_src_user_list, path_scripte, "user-list"),
@@ -315,9 +293,6 @@ void kvn_env_set_paths(kvn_env &env)
     const char *tmp = getenv("TMP");
     env.path_tmp =
         global_prop.portable ? env.path_drx_tmp : clv_path_to_unix(tmp && *tmp ? tmp : g_get_tmp_dir());
-    env.path_kvn_convert_exe = tool_path("", "kvn-convert");
-    env.path_image_magick_exe = tool_path("", "convert");
-    env.path_drx_srv_exe = tool_path("", "drx-srv");
     kvn_env_set_tools({.path_tesseract_tessdata = tessdata_directory(env.path_share + "/tessdata")});
 }
 
@@ -352,8 +327,6 @@ bool kvn_env_init_def(bool &first_start)
 {
     auto env = std::make_unique<kvn_env>();
     env->home = env->home_start = kvn_get_home();
-    env->home_660 = kvn_get_home_660();
-    env->home_600 = kvn_get_home_600();
     env->home_560 = kvn_get_home_560();
     env->home_510 = kvn_get_home_510();
     env->home_500 = kvn_get_home_500();

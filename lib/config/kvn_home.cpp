@@ -17,7 +17,7 @@ namespace
 using known_place = std::optional<std::string>; // nothing: not asked for yet
 
 struct known_places {
-    known_place drive, home, home_660, home_560, home_510, home_500, home_classic, exe, cfg, user_cfg;
+    known_place drive, home, home_560, home_510, home_500, home_classic, exe, cfg, user_cfg;
 };
 known_places known;
 
@@ -101,9 +101,7 @@ kvn_portable find_markers()
 
 } // namespace
 
-std::string kvn_get_home() { return kvn_get_home_600(); }
-std::string kvn_get_home_660() { return versioned_home(known.home_660, "Dravex 6.60"); }
-std::string kvn_get_home_600() { return versioned_home(known.home, "Dravex 6.00"); }
+std::string kvn_get_home() { return versioned_home(known.home, "Dravex 6.00"); }
 std::string kvn_get_home_560() { return versioned_home(known.home_560, "Dravex 5.60"); }
 std::string kvn_get_home_510() { return versioned_home(known.home_510, "Dravex 5.10"); }
 std::string kvn_get_home_500() { return versioned_home(known.home_500, "Dravex"); }

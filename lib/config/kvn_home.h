@@ -8,8 +8,6 @@
 
 std::string kvn_get_home(); // the current one: jobs, captured pages, templates
 // Homes of other releases, from which data is taken over.
-std::string kvn_get_home_660();
-std::string kvn_get_home_600();
 std::string kvn_get_home_560();
 std::string kvn_get_home_510();
 std::string kvn_get_home_500();

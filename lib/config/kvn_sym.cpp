@@ -5,8 +5,6 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 
-#include <cstdlib>
-
 std::shared_ptr<kvn_sym> kvn_sym_open(const char *file, lock_mode mode)
 {
     if (!file || !*file) {
@@ -30,12 +28,6 @@ std::string kvn_sym_get(const kvn_sym &handle, const char *name)
     return symbol ? clv_path_comp(handle.table, symbol->value.c_str()).value_or("") : "";
 }
 
-int kvn_sym_get_int(const kvn_sym &handle, const char *name, int otherwise)
-{
-    std::string value = kvn_sym_get(handle, name);
-    return value.empty() ? otherwise : static_cast<int>(strtol(value.c_str(), nullptr, 10));
-}
-
 int kvn_sym_set(kvn_sym &handle, clv_sym_type type, const char *name, const char *value)
 {
     return clv_sym_file_update(handle.table, type, name, value);
@@ -57,24 +49,4 @@ int kvn_sym_write(kvn_sym &handle)
         return 6;
     }
     return clv_sym_file_write(handle.table, file);
-}
-
-const char *kvn_sym_get_err_str(int code)
-{
-    switch (code) {
-    case 0: return lang_get_string("kvn-symbols", "No error");
-    case 1: return lang_get_string("kvn-symbols", "ERROR: Internal lock_t == NULL");
-    case 2: return lang_get_string("kvn-symbols", "ERROR: File locked");
-    case 4: return lang_get_string("kvn-symbols", "ERROR: open lock file");
-    case 5: return lang_get_string("kvn-symbols", "ERROR: create lock file");
-    case 6: return lang_get_string("kvn-symbols", "ERROR: file does not exist");
-    case 7: return lang_get_string("kvn-symbols", "ERROR: permission denied");
-    case 9: return lang_get_string("kvn-symbols", "ERROR: symbol alread exist");
-    case 10: return lang_get_string("kvn-symbols", "ERROR: not enough memory");
-    case 11: return lang_get_string("kvn-symbols", "ERROR: null ptr");
-    case 12: return lang_get_string("kvn-symbols", "ERROR: wrong typ");
-    case 13: return lang_get_string("kvn-symbols", "ERROR: symbol file not open");
-    case 16: return lang_get_string("kvn-symbols", "ERROR: open symbol file");
-    default: return lang_get_string("kvn-symbols", "ERROR: Unknown error");
-    }
 }

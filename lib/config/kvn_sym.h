@@ -30,9 +30,7 @@ struct kvn_sym {
 std::shared_ptr<kvn_sym> kvn_sym_open(const char *file, lock_mode mode);
 
 std::string kvn_sym_get(const kvn_sym &handle, const char *name); // expanded; empty: none
-int kvn_sym_get_int(const kvn_sym &handle, const char *name, int otherwise);
 int kvn_sym_set(kvn_sym &handle, clv_sym_type type, const char *name, const char *value);
 int kvn_sym_volatile_set(kvn_sym &handle, clv_sym_type type, const char *name, const char *value);
 // As clv_sym_file_write. 6 also when the file was not read: it is never written over.
 int kvn_sym_write(kvn_sym &handle);
-const char *kvn_sym_get_err_str(int code); // a translated text

@@ -190,10 +190,6 @@ void clv_scan_ctrl_set_flags(GtkWidget *bar, bool on, unsigned bits)
 {
     members<clv_scan_ctrl>(bar).bar.set_flags(on, bits);
 }
-void clv_scan_ctrl_set_drx_par(GtkWidget *bar, std::shared_ptr<drx_par> par)
-{
-    members<clv_scan_ctrl>(bar).set_par(par);
-}
 void clv_scan_ctrl_set_scan_active(GtkWidget *bar, bool on)
 {
     for (const char *const setting : {"duplex", "scanmode"})

@@ -3,8 +3,6 @@
 #include "dialog/widget_class.h"
 #include "parameters/drx_par.h"
 
-#include <memory>
-
 // The rows of buttons above the main window, quick scan and the scan tool: one to scan, one for the images,
 // one for the program. Each button sends a signal; which are shown, bits say.
 
@@ -63,7 +61,6 @@ GtkWidget *clv_scan_ctrl_new(unsigned flags);
 void clv_scan_ctrl_set_flags(GtkWidget *bar, bool on, unsigned bits);
 void clv_scan_ctrl_set_app(GtkWidget *bar, int app);
 void clv_scan_ctrl_set_scan_active(GtkWidget *bar, bool on);
-void clv_scan_ctrl_set_drx_par(GtkWidget *bar, std::shared_ptr<drx_par> par); // null: none
 
 GType clv_img_ctrl_get_type();
 GtkWidget *clv_img_ctrl_new(unsigned flags);

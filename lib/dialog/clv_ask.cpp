@@ -1,9 +1,9 @@
 #include "dialog/clv_ask.h"
 
 #include "dialog/clv_popup.h"
+#include "dialog/destroy_from_thread.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "dialog/thread_signal_emit.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"

@@ -1,6 +1,5 @@
 #include "dialog/clv_dialog.h"
 
-#include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
@@ -20,8 +19,7 @@ struct clv_dialog {
     explicit clv_dialog(GtkWidget *self);
 
     int policy = DIALOG_NO_RETURN;
-    GtkWidget *icon_area, *separator, *user_area, *status_line, *button_rows[4];
-    GtkWidget *icon = nullptr;
+    GtkWidget *user_area, *status_line, *button_rows[4];
     modal_loop *loop = nullptr; // of the run in progress
     int result = 0;
     bool changed = false;
@@ -73,16 +71,8 @@ clv_dialog::clv_dialog(GtkWidget *self)
     GtkWidget *frame = gtk_frame_new(nullptr);
     gtk_container_set_border_width(GTK_CONTAINER(frame), 4);
     gtk_container_add(GTK_CONTAINER(self), frame);
-    GtkWidget *row = gtk_hbox_new(FALSE, 0);
-    gtk_container_add(GTK_CONTAINER(frame), row);
-
-    icon_area = gtk_vbox_new(FALSE, 5);
-    gtk_container_set_border_width(GTK_CONTAINER(icon_area), 10);
-    gtk_box_pack_start(GTK_BOX(row), icon_area, FALSE, FALSE, 0);
-    separator = gtk_vseparator_new();
-    gtk_box_pack_start(GTK_BOX(row), separator, FALSE, TRUE, 0);
     GtkWidget *column = gtk_vbox_new(FALSE, 5);
-    gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
+    gtk_container_add(GTK_CONTAINER(frame), column);
 
     user_area = gtk_vbox_new(FALSE, 5);
     gtk_container_set_border_width(GTK_CONTAINER(user_area), 10);
@@ -101,7 +91,7 @@ clv_dialog::clv_dialog(GtkWidget *self)
         gtk_box_pack_start(GTK_BOX(rows), buttons, FALSE, TRUE, 0);
     }
     gtk_widget_show_all(frame);
-    for (GtkWidget *empty : {icon_area, separator, button_rows[1], button_rows[2], button_rows[3]}) {
+    for (GtkWidget *empty : {button_rows[1], button_rows[2], button_rows[3]}) {
         gtk_widget_hide(empty);
         gtk_widget_set_no_show_all(empty, TRUE);
     }
@@ -214,20 +204,6 @@ void clv_dialog_clr_policy(GtkWidget *dialog, int bits) { self_of(dialog).policy
 void clv_dialog_set_title(GtkWidget *dialog, const char *title)
 {
     gtk_window_set_title(GTK_WINDOW(dialog), title);
-}
-
-void clv_dialog_set_icon(GtkWidget *dialog, GtkWidget *icon)
-{
-    clv_dialog &self = self_of(dialog);
-    if (self.icon)
-        gtk_widget_destroy(self.icon);
-    self.icon = icon;
-    if (icon) {
-        gtk_box_pack_start(GTK_BOX(self.icon_area), icon, FALSE, FALSE, 0);
-        gtk_widget_show(icon);
-    }
-    for (GtkWidget *part : {self.icon_area, self.separator})
-        gtk_widget_set_visible(part, icon != nullptr);
 }
 
 void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text)

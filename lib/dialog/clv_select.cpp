@@ -95,8 +95,6 @@ GtkWidget *clv_select_new()
 
 void clv_select_set_policy(GtkWidget *dialog, int bits) { show_buttons(dialog, bits, true); }
 
-void clv_select_clr_policy(GtkWidget *dialog, int bits) { show_buttons(dialog, bits, false); }
-
 void clv_select_set_path(GtkWidget *dialog, const char *built_in, const char *user, const char *job,
                          const char *pattern)
 {

@@ -13,11 +13,10 @@ enum clv_select_policy { SELECT_EXECUTE_BUTTON = 1, SELECT_SELECT_BUTTON = 2 }; 
 
 GtkWidget *clv_select_new();
 void clv_select_set_policy(GtkWidget *dialog, int bits);
-void clv_select_clr_policy(GtkWidget *dialog, int bits);
 // As clv_browser_set_path.
 void clv_select_set_path(GtkWidget *dialog, const char *built_in, const char *user, const char *job,
                          const char *pattern);
-void clv_select_set_files(GtkWidget *dialog); // an entry is a file, not a folder
+void clv_select_set_files(GtkWidget *dialog);                      // an entry is a file, not a folder
 void clv_select_set_signal(GtkWidget *dialog, const char *signal); // of the hotkey line; null: none
 
 // Of the entry selected; empty when there is none.

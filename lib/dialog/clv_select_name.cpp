@@ -116,5 +116,3 @@ std::string clv_select_name_get_name(GtkWidget *dialog)
 {
     return clv_str_trim(gtk_entry_get_text(GTK_ENTRY(self_of(dialog).entry)));
 }
-
-std::shared_ptr<void> clv_select_name_get_data(GtkWidget *dialog) { return self_of(dialog).data; }

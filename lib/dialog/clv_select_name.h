@@ -11,4 +11,3 @@ GtkWidget *clv_select_name_new(const char *type = nullptr, const char *caption =
 void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows, bool select_only);
 void clv_select_name_set_name(GtkWidget *dialog, const char *name); // null: none
 std::string clv_select_name_get_name(GtkWidget *dialog);
-std::shared_ptr<void> clv_select_name_get_data(GtkWidget *dialog); // of the row chosen last; null: none

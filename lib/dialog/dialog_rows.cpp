@@ -191,12 +191,6 @@ void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok)
                           [dialog] { clv_dialog_cancel(dialog); });
 }
 
-GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
-                                      const char *address, const char *tooltip)
-{
-    return add_to_row(buttons_of(dialog, box), gtk_link_button_new_with_label(address, label), tooltip);
-}
-
 // ---- files for entries ----
 
 void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,
@@ -206,20 +200,6 @@ void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *t
     if (!path.empty())
         gtk_entry_set_text(GTK_ENTRY(entry),
                            name_only ? clv_split_path_file(path).file.c_str() : path.c_str());
-}
-
-std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
-                                            const char *folder, const char *extension,
-                                            const std::vector<file_filter> &filters)
-{
-    const std::string name = entry ? gtk_entry_get_text(GTK_ENTRY(entry)) : "";
-    const std::string path = file_sel_write(
-        parent, title, folder, name.empty() ? nullptr : clv_add_file_ext(name, extension).c_str(), filters,
-        extension);
-    if (entry && !path.empty())
-        gtk_entry_set_text(GTK_ENTRY(entry),
-                           clv_del_cmp_file_ext(clv_split_path_file(path).file, extension).c_str());
-    return path;
 }
 
 // ---- combos ----

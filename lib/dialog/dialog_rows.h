@@ -32,8 +32,6 @@ GtkWidget *clv_dialog_add_button(GtkWidget *dialog, GtkWidget *box, const char *
 void clv_dialog_set_default_button(GtkWidget *button); // Return presses it
 // "Ok", the default button, which ends the run with 0 unless `ok` does something else; and "Cancel".
 void clv_dialog_add_ok_cancel(GtkWidget *dialog, std::function<void()> ok = {});
-GtkWidget *clv_dialog_add_link_button(GtkWidget *dialog, GtkWidget *box, const char *label,
-                                      const char *address, const char *tooltip);
 // The same in any box, outside dialogs.
 GtkWidget *clv_box_add_button(GtkWidget *box, const char *label, const char *tooltip,
                               std::function<void()> clicked);
@@ -47,10 +45,6 @@ GtkWidget *clv_frame_new(const char *title, GtkWidget *content);
 // Chooses a file for an entry: its path, or only its name.
 void clv_dialog_read_file_sel(GtkWidget *parent, GtkWidget *entry, const char *title, const char *folder,
                               const char *file, const std::vector<file_filter> &filters, bool name_only);
-// file_sel_write for an entry (may be null), which holds the name without the extension.
-std::string clv_dialog_entry_file_sel_write(GtkWidget *parent, GtkWidget *entry, const char *title,
-                                            const char *folder, const char *extension,
-                                            const std::vector<file_filter> &filters);
 
 // ---- combos whose rows can be filtered ----
 

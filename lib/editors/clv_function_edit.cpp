@@ -92,7 +92,6 @@ struct function_edit {
     clv_index_entry function = function_new(""); // what no widget holds counts
     std::shared_ptr<const clv_index_list> list;
     function_edit_mode mode = FUNCTION_NEW;
-    unsigned flags = 0;
     bool showing = false; // the widgets change because the function did
     const bool writes_scripts = global_prop.debug_flags & DEBUG_FUNCTION_EDITOR ||
                                 kvn_env_cfg_get_int("KvnProperties.NameFunctionEditTest", 0);
@@ -298,7 +297,7 @@ std::string function_edit::error() const
     if (is_text()) {
         const std::string text = clv_index_text_get_text(body);
         clv_index_split split =
-            clv_index_string_split(list.get(), text.c_str(), variables_wise() | ANY_FIELD, flags);
+            clv_index_string_split(list.get(), text.c_str(), variables_wise() | ANY_FIELD, 0);
         for (clv_index_part &part : split.parts) // one that calls itself never ends
             if (part.data_typ != INDEX_TEXT && clv_str_same(part.var, gtk_entry_get_text(GTK_ENTRY(name))))
                 part.error = INDEX_UNKNOWN_VARIABLE;
@@ -395,12 +394,6 @@ void clv_function_edit_set_wise(GtkWidget *editor, unsigned wise)
     self.show();
     self.list_variables();
     self.check();
-}
-
-void clv_function_edit_set_flags(GtkWidget *editor, unsigned flags)
-{
-    self_of(editor).flags = flags;
-    self_of(editor).check();
 }
 
 void clv_function_edit_set_entry(GtkWidget *editor, const clv_index_entry &function)

@@ -27,9 +27,7 @@ GType clv_function_edit_get_type();
 GtkWidget *clv_function_edit_new();
 void clv_function_edit_set_mode(GtkWidget *editor, function_edit_mode mode);
 void clv_function_edit_set_index_list(GtkWidget *editor, std::shared_ptr<const clv_index_list> variables);
-void clv_function_edit_set_wise(GtkWidget *editor, unsigned wise); // where it may be used
-void clv_function_edit_set_flags(GtkWidget *editor,
-                                 unsigned flags); // of clv_index_string_split, for its text
+void clv_function_edit_set_wise(GtkWidget *editor, unsigned wise);                    // where it may be used
 void clv_function_edit_set_entry(GtkWidget *editor, const clv_index_entry &function); // after the list
 clv_index_entry clv_function_edit_get_entry(GtkWidget *editor);
 void clv_function_edit_set_changed(GtkWidget *editor, bool changed); // true: it can be saved as it is

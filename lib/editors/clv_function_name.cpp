@@ -93,8 +93,6 @@ void clv_function_name_set_own_name(GtkWidget *entry, std::string name)
 
 function_name_error clv_function_name_get_error(GtkWidget *entry) { return self_of(entry).error; }
 
-char clv_function_name_get_illegal_char(GtkWidget *entry) { return self_of(entry).illegal; }
-
 std::string clv_function_name_get_error_text(GtkWidget *entry)
 {
     switch (self_of(entry).error) {

@@ -29,5 +29,4 @@ void clv_function_name_set_completion(GtkWidget *entry, bool on); // typing offe
 void clv_function_name_set_own_name(GtkWidget *entry, std::string name);
 
 function_name_error clv_function_name_get_error(GtkWidget *entry);
-char clv_function_name_get_illegal_char(GtkWidget *entry);      // 0: none
 std::string clv_function_name_get_error_text(GtkWidget *entry); // the sentence for the user; empty: none

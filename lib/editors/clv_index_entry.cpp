@@ -103,24 +103,9 @@ void clv_index_entry_set_error(GtkWidget *widget, const std::string &message)
         gtk_entry_set_icon_tooltip_text(entry, GTK_ENTRY_ICON_SECONDARY, message.c_str());
 }
 
-bool clv_index_entry_check_error(GtkWidget *entry) { return !self_of(entry).error().empty(); }
-
 std::string clv_index_entry_changed(GtkWidget *entry, const clv_index_list *variables, unsigned wise,
                                     const char *label, unsigned flags)
 {
     const std::string error = first_error(clv_index_entry_get_text(entry), variables, wise, flags);
     return error.empty() ? "" : std::string(label) + ':' + error;
-}
-
-void clv_index_entry_gen_entry(clv_index_list &list, clv_index_entry function)
-{
-    function.index_typ = INDEX_BUILTIN;
-    function.data_typ = INDEX_INT_FUNCTION;
-    clv_index_list_append(list, std::move(function));
-}
-
-void clv_index_entry_get_entry(clv_index_list &list, GtkWidget *entry, clv_index_entry function)
-{
-    function.body = clv_index_entry_get_text(entry);
-    clv_index_entry_gen_entry(list, std::move(function));
 }

@@ -29,13 +29,7 @@ GtkWidget *clv_dialog_add_index_entry(GtkWidget *dialog, GtkWidget *box, const c
 GtkWidget *clv_box_add_index_entry(GtkWidget *box, const char *caption, int policy);
 
 void clv_index_entry_set_error(GtkWidget *entry, const std::string &message); // marks it; empty: no more
-bool clv_index_entry_check_error(GtkWidget *entry); // true: the text has one, as an image name
 // "Image path:..." with the first error; empty: none. `wise` is the field's bit, flags those of
 // clv_index_string_split; without a list only the syntax counts.
 std::string clv_index_entry_changed(GtkWidget *entry, const clv_index_list *variables, unsigned wise,
                                     const char *label, unsigned flags);
-
-// Adds a name function whose body is an index string; its call_typ says what becomes of the text.
-void clv_index_entry_gen_entry(clv_index_list &list, clv_index_entry function);
-// The same with the text of the widget as body.
-void clv_index_entry_get_entry(clv_index_list &list, GtkWidget *entry, clv_index_entry function);

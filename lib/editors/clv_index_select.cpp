@@ -210,11 +210,6 @@ void clv_index_select_set_policy(GtkWidget *dialog, int bits)
     clv_index_list_set_policy(self_of(dialog).variables, bits);
 }
 
-void clv_index_select_clr_policy(GtkWidget *dialog, int bits)
-{
-    clv_index_list_clr_policy(self_of(dialog).variables, bits);
-}
-
 void clv_index_select_set_wise(GtkWidget *dialog, unsigned mask)
 {
     self_of(dialog).wise = mask;

@@ -13,8 +13,7 @@ GType clv_index_select_get_type();
 #define CLV_IS_INDEX_SELECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_select_get_type())
 
 GtkWidget *clv_index_select_new();
-void clv_index_select_set_policy(GtkWidget *dialog, int bits); // clv_index_list_policy
-void clv_index_select_clr_policy(GtkWidget *dialog, int bits);
+void clv_index_select_set_policy(GtkWidget *dialog, int bits);        // clv_index_list_policy
 void clv_index_select_set_wise(GtkWidget *dialog, unsigned mask);     // the variables offered
 void clv_index_select_set_wise_rem(GtkWidget *dialog, unsigned mask); // and those that are not
 void clv_index_select_set_flags(GtkWidget *dialog, unsigned flags);   // of clv_index_string_split

@@ -14,27 +14,12 @@
 namespace
 {
 
-bool err_print = false;
-FILE *err_stream = nullptr;
-
 constexpr std::string_view BLANKS = " \t\n\v\f\r";
 constexpr std::string_view BLANKS_AND_COMMENT = " \t\n\v\f\r#";
 
 // In a command-line file, an argument that plain quotes cannot hold stands as "\%..." with its awkward
 // characters as %XX.
 constexpr std::string_view ENCODED = "\\%";
-
-argv_result failed(const arg_cursor &cursor, argv_result code)
-{
-    if (err_print) {
-        FILE *out = err_stream ? err_stream : stderr;
-        if (cursor.last.empty())
-            fprintf(out, ">%s<\n", argv_get_err_str(code));
-        else
-            fprintf(out, ">%s< for argument >%s<\n", argv_get_err_str(code), cursor.last.c_str());
-    }
-    return code;
-}
 
 // What stands between quotes in a command-line file.
 std::string quoted_argument(std::string argument)
@@ -93,27 +78,10 @@ int check_argv_str_to_num(arg_cursor &cursor, std::span<const name_id> table, in
     return none;
 }
 
-int check_argv(arg_cursor &cursor, std::span<const name_id> table, int none)
-{
-    if (!cursor.left())
-        return 0;
-    std::string_view argument = cursor.peek();
-    if (argument.size() <= 2)
-        return none;
-    cursor.last = argument;
-    if (argument.starts_with("--"))
-        for (const name_id &row : table)
-            if (argument.substr(2) == row.name) {
-                ++cursor.next;
-                return row.id;
-            }
-    return none;
-}
-
 argv_result argv_get_str(arg_cursor &cursor, std::string &out)
 {
     if (!cursor.left())
-        return failed(cursor, ARGV_NO_STRING);
+        return ARGV_NO_STRING;
     out = cursor.arguments[cursor.next++];
     return ARGV_OK;
 }
@@ -121,12 +89,12 @@ argv_result argv_get_str(arg_cursor &cursor, std::string &out)
 argv_result argv_get_int(arg_cursor &cursor, int &out)
 {
     if (!starts_with_digit(cursor))
-        return failed(cursor, ARGV_NO_INTEGER);
+        return ARGV_NO_INTEGER;
     errno = 0;
     unsigned long long value = strtoull(cursor.peek(), nullptr, 0);
     // A mask such as 0xFFFFFFFF is -1 in an int; a decimal number that large is a mistake.
     if (errno || value > (cursor.peek()[0] == '0' ? UINT_MAX : INT_MAX))
-        return failed(cursor, ARGV_NO_INTEGER);
+        return ARGV_NO_INTEGER;
     out = static_cast<int>(static_cast<unsigned>(value));
     ++cursor.next;
     return ARGV_OK;
@@ -135,7 +103,7 @@ argv_result argv_get_int(arg_cursor &cursor, int &out)
 argv_result argv_get_double(arg_cursor &cursor, double &out)
 {
     if (!starts_with_digit(cursor))
-        return failed(cursor, ARGV_NO_DOUBLE);
+        return ARGV_NO_DOUBLE;
     out = clv_atof(cursor.peek());
     ++cursor.next;
     return ARGV_OK;
@@ -147,7 +115,7 @@ argv_result argv_get_width_height(arg_cursor &cursor, int &width, int &height)
     clv_str_replace_char(text, 'X', 'x');
     auto size = clv_str_get_width_height(text.c_str());
     if (!size)
-        return failed(cursor, ARGV_NO_WIDTH_HEIGHT);
+        return ARGV_NO_WIDTH_HEIGHT;
     width = size->width;
     height = size->height;
     ++cursor.next;
@@ -165,29 +133,9 @@ argv_result argv_get_flags_by_str(arg_cursor &cursor, std::span<const name_id> t
         flags |= static_cast<unsigned>(id);
     }
     if (!taken)
-        return failed(cursor, ARGV_NO_FLAGS);
+        return ARGV_NO_FLAGS;
     out = flags;
     return ARGV_OK;
-}
-
-const char *argv_get_err_str(argv_result code)
-{
-    switch (code) {
-    case ARGV_OK: return "No error";
-    case ARGV_NO_STRING: return "ERROR missing string";
-    case ARGV_NO_INTEGER: return "ERROR missing integer";
-    case ARGV_NO_FLOAT:
-    case ARGV_NO_DOUBLE: return "ERROR missing double";
-    case ARGV_NO_WIDTH_HEIGHT: return "ERROR missing width height";
-    case ARGV_NO_FLAGS: break;
-    }
-    return "ERROR";
-}
-
-void argv_set_err_print(bool on, FILE *stream)
-{
-    err_print = on;
-    err_stream = stream;
 }
 
 std::vector<std::string> gen_argv(std::string_view text) { return split(text, false); }

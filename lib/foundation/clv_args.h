@@ -2,7 +2,6 @@
 
 #include "foundation/name_table.h"
 
-#include <cstdio>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -38,8 +37,6 @@ enum argv_result {
 // The next argument's row in the table: taken, and its number given. Any other argument stays, and
 // `none` is given. Names are stored as they are typed, dashes included. 0 at the end.
 int check_argv_str_to_num(arg_cursor &cursor, std::span<const name_id> table, int none);
-// The same for tables that hold the names without their two dashes.
-int check_argv(arg_cursor &cursor, std::span<const name_id> table, int none);
 
 // The value of an option. On a failure `out` stays as it was and the argument is not taken.
 argv_result argv_get_str(arg_cursor &cursor, std::string &out);
@@ -48,10 +45,6 @@ argv_result argv_get_double(arg_cursor &cursor, double &out);
 argv_result argv_get_width_height(arg_cursor &cursor, int &width, int &height); // 640x480
 // One or more names of the table, OR-ed.
 argv_result argv_get_flags_by_str(arg_cursor &cursor, std::span<const name_id> table, unsigned &out);
-const char *argv_get_err_str(argv_result code);
-
-// Failing readers also print ">ERROR missing integer< for argument >-dpi<". Off at start.
-void argv_set_err_print(bool on, FILE *stream = nullptr);
 
 // A command-line text as arguments: blanks separate them, double quotes hold one together. A backslash
 // keeps a quote inside the argument, and stays there itself.

@@ -237,11 +237,6 @@ void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsign
     check_path(list, path, rights, flags, find::PRESENT);
 }
 
-void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights, unsigned flags)
-{
-    check_path(list, path, rights, flags, find::MISSING);
-}
-
 void dir_check_print(FILE *out, const std::vector<dir_check_entry> &list)
 {
     for (const dir_check_entry &entry : list)

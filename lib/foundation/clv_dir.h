@@ -49,6 +49,4 @@ void dir_check_neg(std::vector<dir_check_entry> &list, const char *directory, un
 // The same for the path itself.
 void dir_check_path(std::vector<dir_check_entry> &list, const char *path, unsigned rights,
                     unsigned flags = 0);
-void dir_check_path_neg(std::vector<dir_check_entry> &list, const char *path, unsigned rights,
-                        unsigned flags = 0);
 void dir_check_print(FILE *out, const std::vector<dir_check_entry> &list); // "W_OK R_OK  >path<"

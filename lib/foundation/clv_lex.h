@@ -80,10 +80,7 @@ std::shared_ptr<clv_lex_buf> clv_lex_buf_mem_new(std::string_view text, const ch
 // Reads what `read` gives: a byte (0 to 255), or -1 at the end.
 std::shared_ptr<clv_lex_buf> clv_lex_buf_set_read_char(std::function<int()> read, const char *name);
 
-int clv_lex_buf_next_char(clv_lex_buf &buf);  // 0 to 255, or -1; carriage returns are dropped
-int clv_lex_buf_look_ahead(clv_lex_buf &buf); // the same character, not yet taken
-// Goes on at that byte of a file or text; the line count stays as it is.
-void clv_lex_buf_seek(clv_lex_buf &buf, int64_t offset);
+int clv_lex_buf_next_char(clv_lex_buf &buf);               // 0 to 255, or -1; carriage returns are dropped
 lex_position clv_lex_buf_position(const clv_lex_buf &buf); // of the next character
 
 // ---- the lexer ----

@@ -2,7 +2,6 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
-#include "foundation/name_table.h"
 #include "platform/name_beside.h"
 
 #include <cerrno>
@@ -15,13 +14,6 @@
 
 namespace
 {
-
-constexpr name_id ERROR_NAMES[] = {
-    {"LOCK_ERR_NONE", LOCK_ERR_NONE},
-    {"LOCK_ERR_LOCKED", LOCK_ERR_LOCKED},
-    {"LOCK_ERR_OPEN_LOCK_FILE", LOCK_ERR_OPEN_LOCK_FILE},
-    {"LOCK_ERR_CREATE_LOCK_FILE", LOCK_ERR_CREATE_LOCK_FILE},
-};
 
 // For a person who wonders who keeps a file busy. Nothing reads it, so a failure is passed over.
 void write_control_file(const std::string &path, const std::string &lock_file, lock_mode mode)
@@ -79,9 +71,4 @@ void clv_lock::release()
         unlink(control_.c_str());
     lock_.release();
     locked_ = false;
-}
-
-const char *clv_lock_err_str(clv_lock_error code)
-{
-    return trans_id_str(ERROR_NAMES, code, "LOCK_ERR_UNKNOWN");
 }

@@ -38,5 +38,3 @@ private:
     std::string control_;
     bool locked_ = false;
 };
-
-const char *clv_lock_err_str(clv_lock_error code);

@@ -3,8 +3,6 @@
 #include "foundation/clv_str.h"
 
 #include <algorithm>
-#include <filesystem>
-#include <sys/stat.h>
 
 namespace
 {
@@ -102,26 +100,4 @@ bool clv_if_ext(std::span<const std::string> extensions, std::string_view path)
 {
     std::string_view own = extension_of(path);
     return !own.empty() && std::find(extensions.begin(), extensions.end(), own) != extensions.end();
-}
-
-misc_file_nr misc_split_file_nr(std::string_view name)
-{
-    name = name.substr(0, name.find_last_not_of(" \t\r\n") + 1);
-    size_t digits = name.find_last_not_of("0123456789") + 1;
-    return {std::string(name.substr(0, digits)),
-            digits == name.size() ? "00000" : std::string(name.substr(digits))};
-}
-
-std::string clv_path_get_drive(const char *path)
-{
-    std::error_code unresolved;
-    std::filesystem::path place = std::filesystem::absolute(path ? path : ".", unresolved);
-    place = std::filesystem::weakly_canonical(place, unresolved);
-    for (; place.has_relative_path(); place = place.parent_path()) {
-        struct stat here, above;
-        if (stat(place.c_str(), &here) == 0 && stat(place.parent_path().c_str(), &above) == 0 &&
-            here.st_dev != above.st_dev)
-            return place;
-    }
-    return "/";
 }

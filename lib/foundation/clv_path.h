@@ -28,13 +28,3 @@ std::string clv_del_cmp_file_ext(std::string_view path, std::string_view extensi
 std::string clv_add_file_ext(std::string_view path, std::string_view extension);
 // The file name has one of these extensions, given with their points.
 bool clv_if_ext(std::span<const std::string> extensions, std::string_view path);
-
-// A name that ends in a number: "page" and "12". Blanks after it do not count; without one the number is
-// "00000".
-struct misc_file_nr {
-    std::string prefix, number;
-};
-misc_file_nr misc_split_file_nr(std::string_view name);
-
-// The mount point of the file system that the path lies on, or will lie on once it is created.
-std::string clv_path_get_drive(const char *path);

@@ -126,11 +126,3 @@ std::string hex_dump_byte_line(std::string_view bytes)
     }
     return line;
 }
-
-std::string hex_dump_byte_line_ext(std::string_view bytes)
-{
-    std::string line = hex_dump_byte_line(bytes) + "  ";
-    for (char c : bytes.substr(0, 16))
-        line += c >= 32 && c <= 126 ? c : '.';
-    return line;
-}

@@ -41,4 +41,3 @@ std::string clv_ftoa(double value, int decimals = 6);
 // Up to 16 bytes as "XX XX ... - XX": 49 characters for a full line; the second form adds the
 // printable characters.
 std::string hex_dump_byte_line(std::string_view bytes);
-std::string hex_dump_byte_line_ext(std::string_view bytes);

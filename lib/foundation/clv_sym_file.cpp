@@ -148,22 +148,6 @@ const clv_sym *clv_sym_file_select(const clv_sym_file &table, std::string_view n
     return find(table, name);
 }
 
-void clv_sym_file_update_symtab(clv_sym_file &table, const clv_sym_file &source)
-{
-    for (const clv_sym &symbol : source.entries)
-        clv_sym_file_update(table, symbol.type, symbol.name.c_str(), symbol.value.c_str());
-}
-
-clv_sym_file clv_sym_file_merge_dup(const clv_sym_file &base, const clv_sym_file *overlay)
-{
-    clv_sym_file merged;
-    for (const clv_sym &symbol : base.entries)
-        insert(merged, {symbol.type, symbol.name, symbol.value});
-    if (overlay)
-        clv_sym_file_update_symtab(merged, *overlay);
-    return merged;
-}
-
 bool clv_sym_file_read(clv_sym_file &table, const char *path)
 {
     if (!clv_exists(path))

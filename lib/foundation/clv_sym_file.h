@@ -27,9 +27,6 @@ int clv_sym_file_update(clv_sym_file &table, clv_sym_type type, const char *name
 int clv_sym_file_insert(clv_sym_file &table, clv_sym_type type, const char *name, const char *value);
 int clv_sym_file_volatile_insert(clv_sym_file &table, clv_sym_type type, const char *name, const char *value);
 const clv_sym *clv_sym_file_select(const clv_sym_file &table, std::string_view name); // null: none
-void clv_sym_file_update_symtab(clv_sym_file &table, const clv_sym_file &source);
-// A copy of `base`, all entries persistent, with every entry of `overlay` applied.
-clv_sym_file clv_sym_file_merge_dup(const clv_sym_file &base, const clv_sym_file *overlay);
 
 // Applies the file's entries. False when there is no such file; a damaged line keeps what came before.
 bool clv_sym_file_read(clv_sym_file &table, const char *path);

@@ -1,12 +1,10 @@
 #pragma once
 
 #include <chrono>
-#include <utility>
 
 // A stop-watch, started when it is made. The clock never jumps, whatever happens to the time of day.
 struct clv_time {
     std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
-    std::chrono::steady_clock::time_point lap = start;
 };
 
 inline double clv_time_get_runtime_msec(const clv_time &watch)
@@ -17,11 +15,4 @@ inline double clv_time_get_runtime_msec(const clv_time &watch)
 inline double clv_time_get_runtime_sec(const clv_time &watch)
 {
     return clv_time_get_runtime_msec(watch) / 1000;
-}
-
-// Since the last call, or the start.
-inline double clv_time_get_runtime_lap_sec(clv_time &watch)
-{
-    auto last = std::exchange(watch.lap, std::chrono::steady_clock::now());
-    return std::chrono::duration<double>(watch.lap - last).count();
 }

@@ -83,8 +83,6 @@ bool lang_check_string(const char *group, const char *text)
 }
 
 int lang_load_file(const char *path) { return used_table().load(path); }
-void lang_de_init() { used_table().entries.clear(); }
-void lang_debug_print(FILE *file) { lang_debug_print(file, used_table()); }
 
 void lang_sym_system_set(const char *name, const char *value)
 {

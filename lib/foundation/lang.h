@@ -30,7 +30,6 @@ bool lang_check_string(const char *group, const char *text);
 // From a .lang file, or from all of a directory. 0; 1 no path given; -1 nothing could be read, and every
 // text is English.
 int lang_load_file(const char *path);
-void lang_de_init();
 
 // ---- symbols: "%KVN_VERSION%" in a translation stands for a value ----
 

@@ -119,13 +119,6 @@ int compare_key(const std::string &key, std::string_view group, std::string_view
     return key.compare(group.size() + 1, key.npos, text);
 }
 
-std::string xml(const std::string &text)
-{
-    std::unique_ptr<char, void (*)(void *)> escaped(
-        g_markup_escape_text(text.data(), static_cast<gssize>(text.size())), g_free);
-    return escaped.get();
-}
-
 std::unique_ptr<lang_table> new_table(const char *path, bool is_import)
 {
     if (!path) {
@@ -191,18 +184,4 @@ const char *lang_get_str(const lang_table &table, const char *group, const char 
         LogPrint(LOG_TIME, "lang_get_string: INFO not translated file %s line %u missing ->%s<>%s<-\n",
                  caller.file_name(), caller.line(), group, text);
     return entry && !entry->text.empty() ? entry->text.c_str() : text;
-}
-
-void lang_debug_print(FILE *file, const lang_table &table)
-{
-    std::string out = "<translation>\n";
-    if (!table.language.empty())
-        out += "  <language>" + xml(table.language) + "</language>\n";
-    out += "  <ctime>" + std::to_string(table.ctime) + "</ctime>\n  <translation_list>\n";
-    for (const lang_entry &entry : table.entries)
-        if (!entry.text.empty())
-            out += "    <translation_entry>\n      <key>" + xml(entry.key) + "</key>\n      <value>" +
-                   xml(entry.text) + "</value>\n    </translation_entry>\n";
-    out += "  </translation_list>\n</translation>\n";
-    fputs(out.c_str(), file);
 }

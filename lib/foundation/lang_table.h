@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdio>
 #include <memory>
 #include <source_location>
 #include <string>
@@ -50,6 +49,3 @@ std::unique_ptr<lang_table> lang_import_new(const char *path);
 // table.
 const char *lang_get_str(const lang_table &table, const char *group, const char *text,
                          std::source_location caller = std::source_location::current());
-
-void lang_debug_print(FILE *file, const lang_table &table); // as XML
-void lang_debug_print(FILE *file);                          // the language in use

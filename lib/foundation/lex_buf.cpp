@@ -109,6 +109,4 @@ std::shared_ptr<clv_lex_buf> clv_lex_buf_set_read_char(std::function<int()> read
 }
 
 int clv_lex_buf_next_char(clv_lex_buf &buf) { return buf.next(); }
-int clv_lex_buf_look_ahead(clv_lex_buf &buf) { return buf.peek(); }
-void clv_lex_buf_seek(clv_lex_buf &buf, int64_t offset) { buf.seek(offset); }
 lex_position clv_lex_buf_position(const clv_lex_buf &buf) { return buf.position(); }

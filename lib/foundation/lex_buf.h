@@ -98,16 +98,6 @@ public:
                 file_index, marker_line};
     }
 
-    void seek(int64_t to)
-    {
-        if (!go_to(to))
-            return;
-        column_0_ += to - offset();
-        block_ = at_ = end_ = nullptr;
-        block_offset_ = to;
-        is_ended_ = false;
-    }
-
 protected:
     virtual std::string_view read() = 0; // the next bytes; empty at the end
     virtual bool go_to(int64_t) { return false; }

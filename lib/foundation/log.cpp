@@ -34,7 +34,6 @@ struct process_log {
     std::chrono::steady_clock::time_point start;
 };
 process_log process;
-std::atomic<unsigned> caller_flags{0};
 std::atomic<bool> debug_on{false};
 
 struct local_time {
@@ -172,13 +171,6 @@ int vfLogPrint(unsigned flags, const char *format, va_list arguments)
     return 0;
 }
 
-void LogWrite(const void *data, size_t size)
-{
-    std::lock_guard lock(process.mutex);
-    if (process.open)
-        put_all({static_cast<const char *>(data), size}, process.to_stdout, process.to_stderr);
-}
-
 void LogPrintData(unsigned flags, const void *data, size_t size)
 {
     std::string_view bytes(static_cast<const char *>(data), size);
@@ -212,10 +204,6 @@ FILE *LogGetFd()
     return process.file;
 }
 
-void LogSetFlags(unsigned bits) { caller_flags |= bits; }
-void LogClrFlags(unsigned bits) { caller_flags &= ~bits; }
-unsigned LogGetFlags() { return caller_flags; }
-
 bool LogCheckCrash(const char *path)
 {
     struct stat status;
@@ -240,7 +228,6 @@ static void report(const char *kind, const char *message, const std::source_loca
     LogPrint(LOG_TIME, "%s", line.c_str());
 }
 
-void clv_fatal(const char *message, std::source_location caller) { report("FATAL", message, caller); }
 void clv_error(const char *message, std::source_location caller) { report("ERROR", message, caller); }
 
 int dbg_printf(const char *format, ...)
@@ -310,6 +297,3 @@ void clv_log_puts(clv_log &log, const char *text)
 {
     put(log.file, log.flags & CLV_LOG_THREAD ? thread_text() + text : text);
 }
-
-FILE *clv_log_get_fd(clv_log &log) { return log.file; }
-const std::string &clv_log_get_file(const clv_log &log) { return log.path; }

@@ -31,8 +31,7 @@ int LogClose();
 [[gnu::format(printf, 2, 3)]] int LogPrint(unsigned flags, const char *format, ...);
 int vfLogPrint(unsigned flags, const char *format, va_list arguments);
 
-// Raw bytes without a prefix; and bytes as a hex dump, 16 a line.
-void LogWrite(const void *data, size_t size);
+// Bytes as a hex dump, 16 a line.
 void LogPrintData(unsigned flags, const void *data, size_t size);
 
 enum log_speed { SPEED_ENTRY, SPEED_EXIT, SPEED_CYCLE_START, SPEED_CYCLE_END, SPEED_URL, SPEED_ERROR };
@@ -43,16 +42,10 @@ void LogSpeed(log_speed type, const char *text);
 std::string LogGetFile(); // empty: none
 FILE *LogGetFd();         // null: none
 
-// Bits that callers keep here; the log itself does not look at them.
-void LogSetFlags(unsigned bits);
-void LogClrFlags(unsigned bits);
-unsigned LogGetFlags();
-
 // The log at `path` was opened by a run that has ended and never closed it.
 bool LogCheckCrash(const char *path);
 
-// "FATAL: file:line message" (or "ERROR: ...") on standard error and in the log. The program goes on.
-void clv_fatal(const char *message, std::source_location caller = std::source_location::current());
+// "ERROR: file:line message" on standard error and in the log. The program goes on.
 void clv_error(const char *message, std::source_location caller = std::source_location::current());
 
 // Debug output on standard output: the first only when switched on, the second always, with its place.
@@ -67,5 +60,3 @@ struct clv_log;
 std::shared_ptr<clv_log> clv_log_open(const char *path, const char *version, unsigned flags); // null: failed
 [[gnu::format(printf, 2, 3)]] void clv_log_print(clv_log &log, const char *format, ...);
 void clv_log_puts(clv_log &log, const char *text);
-FILE *clv_log_get_fd(clv_log &log);
-const std::string &clv_log_get_file(const clv_log &log);

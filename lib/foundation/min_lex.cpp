@@ -144,26 +144,6 @@ std::string min_lex_split_msg_get_str(const msg_list &list, std::string_view key
     return entry && entry->value ? *entry->value : or_empty(otherwise);
 }
 
-int min_lex_split_msg_get_int_free(msg_list &list, std::string_view key, int otherwise)
-{
-    auto value = take_entry(list, key);
-    return value ? atoi(value->c_str()) : otherwise;
-}
-
-std::string min_lex_split_msg_get_str_free(msg_list &list, std::string_view key, const char *otherwise)
-{
-    auto value = take_entry(list, key);
-    return value ? *value : or_empty(otherwise);
-}
-
-std::string min_lex_split_msg_get_str_free3(msg_list &list, std::string_view key, const char *otherwise)
-{
-    std::string text = or_empty(otherwise);
-    for (size_t at = 0; (at = text.find("%%", at)) != text.npos; ++at)
-        text.erase(at, 1);
-    return min_lex_split_msg_get_str_free(list, key, text.c_str());
-}
-
 msg_request msg_request::integer(const char *key, int &out, int otherwise)
 {
     return request(key, INT, out, otherwise);
@@ -318,34 +298,12 @@ min_lex_result clv_min_lex_get_str(const char *&cursor, std::string &word)
     return MIN_LEX_WORD;
 }
 
-int clv_min_lex_get_id(const char *&cursor, std::span<const name_id> table)
-{
-    std::string word;
-    if (clv_min_lex_get_str(cursor, word) != MIN_LEX_WORD)
-        return 0;
-    return trans_str_id(table, word.c_str(), MIN_LEX_UNKNOWN);
-}
-
 int clv_min_lex_get_id_delimiter(const char *&cursor, std::span<const name_id> table, char delimiter)
 {
     std::string word;
     if (clv_min_lex_get_str_until2(cursor, word, delimiter) != MIN_LEX_WORD)
         return 0;
     return trans_str_id(table, word.c_str(), MIN_LEX_UNKNOWN);
-}
-
-min_lex_result clv_min_lex_get_str_until(const char *&cursor, std::string &word, char delimiter)
-{
-    word.clear();
-    if (!cursor || !*cursor)
-        return MIN_LEX_END;
-    const char *start = cursor;
-    const char *end = skip_blanks(start) ? strchr(start, delimiter) : nullptr;
-    if (!end || !*end)
-        return MIN_LEX_EMPTY;
-    cursor = end;
-    word = clv_str_trim({start, end});
-    return word.empty() ? MIN_LEX_EMPTY : MIN_LEX_WORD;
 }
 
 min_lex_result clv_min_lex_get_str_until2(const char *&cursor, std::string &word, char delimiter)
@@ -385,22 +343,6 @@ std::optional<std::string> clv_min_lex_get_ip(const char *&cursor)
         address += '.';
     }
     return {};
-}
-
-char clv_min_lex_next_char(const char *&cursor) { return skip_blanks(cursor) ? *cursor++ : '\0'; }
-
-bool clv_min_lex_match_char(const char *&cursor, char character)
-{
-    const char text[] = {character, '\0'};
-    return character && clv_min_lex_match_str(cursor, text);
-}
-
-bool clv_min_lex_match_str(const char *&cursor, const char *text)
-{
-    const char *found = cursor && text ? strstr(cursor, text) : nullptr;
-    if (found)
-        cursor = found + strlen(text);
-    return found;
 }
 
 std::optional<std::string> clv_min_lex_fget_line(FILE *file)

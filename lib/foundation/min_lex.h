@@ -27,11 +27,6 @@ msg_list min_lex_split_msg_esc_val(const char *text, char separator, char assign
 const msg_entry *min_lex_split_msg_find(const msg_list &list, std::string_view key); // null: none
 int min_lex_split_msg_get_int(const msg_list &list, std::string_view key, int otherwise);
 std::string min_lex_split_msg_get_str(const msg_list &list, std::string_view key, const char *otherwise);
-// The same, and the entry used leaves the list: a key that comes twice is read twice.
-int min_lex_split_msg_get_int_free(msg_list &list, std::string_view key, int otherwise);
-std::string min_lex_split_msg_get_str_free(msg_list &list, std::string_view key, const char *otherwise);
-// For defaults written as formats: "%%" in `otherwise` gives "%". Nothing else in it is looked at.
-std::string min_lex_split_msg_get_str_free3(msg_list &list, std::string_view key, const char *otherwise);
 
 // One request of min_lex_split_msg_get_ext: a key, where its value goes, and what an absent one gives.
 struct msg_request {
@@ -79,19 +74,13 @@ enum min_lex_result {
 
 // The next word, or a text in double quotes where a backslash keeps the character after it.
 min_lex_result clv_min_lex_get_str(const char *&cursor, std::string &word);
-// The next word's number in the table, else MIN_LEX_UNKNOWN; 0 without a word. The second form ends the
-// word like clv_min_lex_get_str_until2.
-int clv_min_lex_get_id(const char *&cursor, std::span<const name_id> table);
+// The next word's number in the table, else MIN_LEX_UNKNOWN; 0 without a word. It ends the word like
+// clv_min_lex_get_str_until2.
 int clv_min_lex_get_id_delimiter(const char *&cursor, std::span<const name_id> table, char delimiter);
-// The trimmed text before the delimiter, on which the cursor stays.
-min_lex_result clv_min_lex_get_str_until(const char *&cursor, std::string &word, char delimiter);
-// The same, but a blank or the end of the text ends the word too, and the delimiter is taken.
+// The text before the delimiter, which is taken. A blank or the end of the text ends it too.
 min_lex_result clv_min_lex_get_str_until2(const char *&cursor, std::string &word, char delimiter);
 std::optional<int> clv_min_lex_get_int(const char *&cursor);        // no sign
 std::optional<std::string> clv_min_lex_get_ip(const char *&cursor); // if none, the cursor is at the fault
-char clv_min_lex_next_char(const char *&cursor);                  // the next that is not blank; 0 at the end
-bool clv_min_lex_match_char(const char *&cursor, char character); // past the next one; else not moved
-bool clv_min_lex_match_str(const char *&cursor, const char *text);
 
 // The next line without its line end; nothing at the end.
 std::optional<std::string> clv_min_lex_fget_line(FILE *file);

@@ -17,20 +17,6 @@ const char *trans_id_str(std::span<const name_id> table, int id, const char *non
     return none;
 }
 
-unsigned trans_str_mask(std::span<const name_id> table, std::string_view names)
-{
-    unsigned mask = 0;
-    while (!names.empty()) {
-        size_t comma = names.find(',');
-        std::string_view name = names.substr(0, comma);
-        for (const name_id &row : table)
-            if (row.name == name)
-                mask |= static_cast<unsigned>(row.id);
-        names.remove_prefix(comma == std::string_view::npos ? names.size() : comma + 1);
-    }
-    return mask;
-}
-
 const char *trans_str_str(std::span<const name_text> table, const char *text, const char *none)
 {
     if (text)

@@ -15,9 +15,6 @@ int trans_str_id(std::span<const name_id> table, const char *text, int none);
 // The name of the first row with that number, else `none`.
 const char *trans_id_str(std::span<const name_id> table, int id, const char *none);
 
-// All numbers of the comma-separated names, OR-ed together. Unknown names add nothing.
-unsigned trans_str_mask(std::span<const name_id> table, std::string_view names);
-
 // The same for a table of names and texts.
 struct name_text {
     const char *name, *text;

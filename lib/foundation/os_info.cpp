@@ -1,14 +1,9 @@
 #include "foundation/os_info.h"
 
-#include "foundation/log.h"
-
-#include <cerrno>
 #include <cstring>
 #include <glib.h>
 #include <memory>
-#include <sys/statvfs.h>
 #include <sys/utsname.h>
-#include <unistd.h>
 
 static std::string describe()
 {
@@ -24,16 +19,3 @@ const std::string &get_os_string()
     static const std::string text = describe();
     return text;
 }
-
-void print_free_disk_space(const char *module, const char *path)
-{
-    struct statvfs disk;
-    if (statvfs(path, &disk) != 0)
-        LogPrint(LOG_TIME, "%s: no disk info for >%s<: %s\n", module, path, strerror(errno));
-    else
-        LogPrint(LOG_TIME, "%s: >%s< has %.1f of %.1f GB free\n", module, path,
-                 1e-9 * static_cast<double>(disk.f_bavail) * static_cast<double>(disk.f_frsize),
-                 1e-9 * static_cast<double>(disk.f_blocks) * static_cast<double>(disk.f_frsize));
-}
-
-bool IsUserAdmin() { return geteuid() == 0; }

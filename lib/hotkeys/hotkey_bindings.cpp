@@ -57,8 +57,6 @@ void hotkey_db_load()
     bindings = path.empty() ? hotkey_db() : hotkey_db_read(path.c_str()).value_or(hotkey_db());
 }
 
-const hotkey_db &hotkey_db_get() { return bindings; }
-
 bool hotkey_db_midi_event(const midi_message &message)
 {
     const std::string name = hotkey_db_midi_name(message);

@@ -12,7 +12,6 @@
 // Once, with the main window: its keys are looked up from then on, and another view brings its own.
 void hotkey_db_init(GtkWidget *window);
 void hotkey_db_load(); // again, after the file has changed
-const hotkey_db &hotkey_db_get();
 
 // Each message of a device. True: it has pressed a button, or will when what runs has ended.
 bool hotkey_db_midi_event(const midi_message &message);

@@ -142,12 +142,6 @@ int hotkey_write_file(const hotkey_file &file, const char *path)
     return result;
 }
 
-int hotkey_check_app(const char *path)
-{
-    const std::optional<hotkey_file> file = hotkey_read_file(path);
-    return file ? file->app : HOTKEY_APP_NONE;
-}
-
 std::string hotkey_gen_remote_ctrl_id(int app, unsigned state, unsigned key_value)
 {
     return APPS[app].id_prefix + hotkey_gen_text(state, key_value);

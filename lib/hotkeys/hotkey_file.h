@@ -28,7 +28,6 @@ struct hotkey_file {
 
 std::optional<hotkey_file> hotkey_read_file(const char *path);    // nothing: it cannot be read
 int hotkey_write_file(const hotkey_file &file, const char *path); // a replace_result
-int hotkey_check_app(const char *path); // whose it is; a file that cannot be read is nobody's
 
 // "kvn-hotkey-Ctrl+F5": how other programs press a key that has no id of its own.
 std::string hotkey_gen_remote_ctrl_id(int app, unsigned state, unsigned key_value);

@@ -145,35 +145,6 @@ signal_hotkey_ptr signal_hotkey_parse_str(const char *name, std::string_view tex
     return pair_blocks(cmds) ? program : nullptr;
 }
 
-void signal_hotkey_print_cmd(const signal_hotkey &program, FILE *out)
-{
-    constexpr const char *names[] = {"NOP", "SIGNAL", "PAUSE",       "REPEAT",       "UNTIL",
-                                     "TRY", "CATCH",  "CATCH_BREAK", "INTERUPTABLE", "EXIT"};
-    fprintf(out, "\nPrint hotkey instructions start\nhotkey->count = %zu\n", program.cmds.size());
-    int indent = 2;
-    for (size_t i = 0; i < program.cmds.size(); ++i) {
-        const cmd &now = program.cmds[i];
-        if (now.cmd == cmd::UNTIL || now.cmd == cmd::CATCH)
-            indent = std::max(indent - 2, 0);
-        fprintf(out, "HOTKEY_CMD: %4zu:%*s%s", i, indent, "", names[now.cmd]);
-        if (now.cmd == cmd::UNTIL)
-            fprintf(out, " count=%d jump addr=%d", now.value, now.jump);
-        else if (now.cmd == cmd::TRY)
-            fprintf(out, " addr=%d", now.value);
-        else if (now.cmd == cmd::SIGNAL)
-            fprintf(out, " >%s<", now.text.c_str());
-        if (now.cmd == cmd::SIGNAL && !now.argument.empty())
-            fprintf(out, ">%s<", now.argument.c_str());
-        else if (now.cmd == cmd::INTERUPTABLE || (now.cmd == cmd::PAUSE && !now.argument.empty()))
-            fprintf(out, " >%s<", now.argument.c_str());
-        fputc('\n', out);
-        if (now.cmd == cmd::REPEAT || now.cmd == cmd::TRY)
-            indent += 2;
-    }
-    fprintf(out, "Print hotkey instructions end\n\n");
-    fflush(out);
-}
-
 std::vector<hotkey_cmd> signal_hotkey_get_cmds(const signal_hotkey &program)
 {
     std::vector<hotkey_cmd> cmds;

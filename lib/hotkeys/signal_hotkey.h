@@ -3,7 +3,6 @@
 #include "foundation/clv_lex.h"
 #include "script/hotkey_cmd_list.h"
 
-#include <cstdio>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -41,7 +40,6 @@ using signal_hotkey_ptr = std::shared_ptr<const signal_hotkey>;
 
 // What is no statement is logged and left out. Null: it cannot run, since an "until" has no "repeat".
 signal_hotkey_ptr signal_hotkey_parse_str(const char *name, std::string_view text);
-void signal_hotkey_print_cmd(const signal_hotkey &program, FILE *out);
 
 // The statements of its text again, without what the compiler has added.
 std::vector<hotkey_cmd> signal_hotkey_get_cmds(const signal_hotkey &program);

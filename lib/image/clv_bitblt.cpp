@@ -38,22 +38,6 @@ void copy(const clv_bitmap_area &source, const clv_bitmap_area &destination)
 }
 
 template <int channels>
-void nearest(const clv_bitmap_area &source, const clv_bitmap_area &destination)
-{
-    if (!drawable(source, destination))
-        return;
-    const int64_t x_step = source.width * ONE / destination.width;
-    const int64_t y_step = source.height * ONE / destination.height;
-    for (int y = 0; y < destination.height; ++y) {
-        const uint8_t *from = pixel<channels>(source, 0, y * y_step / ONE);
-        uint8_t *to = pixel<channels>(destination, 0, y);
-        int64_t at = 0;
-        for (int x = 0; x < destination.width; ++x, at += x_step, to += channels)
-            memcpy(to, from + at / ONE * channels, channels);
-    }
-}
-
-template <int channels>
 void bilinear(const clv_bitmap_area &source, const clv_bitmap_area &destination)
 {
     if (!drawable(source, destination))
@@ -146,14 +130,6 @@ void clv_bitblt_24_to_8(const clv_bitmap_area &source, const clv_bitmap_area &de
                                 static_cast<size_t>(source.width));
 }
 
-void clv_stretch_blt_8(const clv_bitmap_area &source, const clv_bitmap_area &destination)
-{
-    nearest<1>(source, destination);
-}
-void clv_stretch_blt_24(const clv_bitmap_area &source, const clv_bitmap_area &destination)
-{
-    nearest<3>(source, destination);
-}
 void clv_stretch_blt_8_bi_lin(const clv_bitmap_area &source, const clv_bitmap_area &destination)
 {
     bilinear<1>(source, destination);

@@ -21,9 +21,6 @@ void clv_bitblt_24_to_8(const clv_bitmap_area &source, const clv_bitmap_area &de
 
 // ---- scaling: all of the source rectangle onto all of the destination's ----
 
-// The nearest pixel: fastest, rough.
-void clv_stretch_blt_8(const clv_bitmap_area &source, const clv_bitmap_area &destination);
-void clv_stretch_blt_24(const clv_bitmap_area &source, const clv_bitmap_area &destination);
 // Between the four pixels around: for enlarging, and reducing to no less than half.
 void clv_stretch_blt_8_bi_lin(const clv_bitmap_area &source, const clv_bitmap_area &destination);
 void clv_stretch_blt_24_bi_lin(const clv_bitmap_area &source, const clv_bitmap_area &destination);

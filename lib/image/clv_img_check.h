@@ -14,8 +14,3 @@ struct clv_img_header {
 
 // For PNM, JPEG, TIFF (its first page), BMP and PNG files.
 clv_img_header clv_img_check_get_wh(const char *path);
-
-constexpr int CLV_IMG_TIFF_TOO_LARGE = 0x24024001;
-// CLV_IMG_TIFF_TOO_LARGE for a TIFF file that has outgrown its 32-bit offsets, -1 when the file cannot be
-// opened, else 0.
-int clv_img_check(const char *path);

@@ -217,39 +217,6 @@ bool clv_bmp_write_header(clv_bmp &bmp)
 
 bool clv_bmp_close_file(std::unique_ptr<clv_bmp> bmp) { return bmp && fclose(bmp->file.release()) == 0; }
 
-void clv_bmp_print_header(const clv_bmp_header &header, FILE *stream)
-{
-    const struct {
-        const char *name;
-        int64_t value;
-    } rows[] = {
-        {"bfSize          File size", header.file_size},
-        {"bfOffBits       Offset of the pixels", header.data_offset},
-        {"biSize          Header size", header.info_size},
-        {"biWidth         Image width", header.width},
-        {"biHeight        Image height", header.height},
-        {"                Image height(Org)", header.top_down ? -int64_t{header.height} : header.height},
-        {"biPlanes        Planes", header.planes},
-        {"biBitCount      Bits per pixel", header.bits},
-        {"biCompression   Compression", header.compression},
-        {"biSizeImage     Image size", header.image_size},
-        {"biXPelsPerMeter Pixels per metre, x", header.x_per_meter},
-        {"biYPelsPerMeter Pixels per metre, y", header.y_per_meter},
-        {"biClrUsed       Colours used", header.colors_used},
-        {"biClrImportant  Colours important", header.colors_important},
-    };
-    fprintf(stream, "CLV_BMP: %-37s : %04x\n", "bfType          Magic number", header.magic);
-    for (const auto &row : rows)
-        fprintf(stream, "CLV_BMP: %-37s : %lld\n", row.name, static_cast<long long>(row.value));
-}
-
-void clv_bmp_print_coltab(const clv_bmp &bmp, FILE *stream)
-{
-    for (size_t i = 0; i < bmp.palette.size(); ++i)
-        fprintf(stream, "CLV_BMP: coltab %3zu: %02x %02x %02x\n", i, bmp.palette[i].red, bmp.palette[i].green,
-                bmp.palette[i].blue);
-}
-
 // ---- loading ----
 
 namespace

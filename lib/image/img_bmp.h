@@ -69,6 +69,3 @@ bool clv_bmp_write_line(clv_bmp &bmp, const uint8_t *row, int y);
 bool clv_bmp_write_header(clv_bmp &bmp); // and the palette
 // Ends a file that was written: true when everything has reached it.
 bool clv_bmp_close_file(std::unique_ptr<clv_bmp> bmp);
-
-void clv_bmp_print_header(const clv_bmp_header &header, FILE *stream);
-void clv_bmp_print_coltab(const clv_bmp &bmp, FILE *stream);

@@ -44,7 +44,6 @@ struct clv_img_mng {
     void build_navigator();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
-    void build_scroll_bar();
     void read_properties();
     void load_user_view();
     void open_fullscreen();

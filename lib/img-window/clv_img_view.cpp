@@ -38,7 +38,7 @@ struct clv_img_view {
     GtkWidget *index_box = nullptr, *index_form = nullptr; // once a job has such a form
     std::string name;
     img_shown shown;
-    bool info_is_shown = false, text_is_edited = false, has_index = false;
+    bool info_is_shown = false, has_index = false;
     int columns = 1, rows = 1;
 };
 
@@ -130,7 +130,6 @@ void clv_img_view::load_tab()
 void clv_img_view::show_picture(const img_shown &next, const std::string &mask)
 {
     clv_view_set_image_pos(view, next.slot ? next.position : -1);
-    clv_view_set_file_list_pos(view, next.slot);
     const bool is_other = next.slot != shown.slot || next.capture != shown.capture || next.id != shown.id ||
                           next.version != shown.version;
     if (is_other || next.preview != shown.preview || next.image != shown.image ||

@@ -174,13 +174,3 @@ std::vector<std::pair<std::string, std::string>> after_scan_results(const std::v
             results.emplace_back(zone.variable, zone.text);
     return results;
 }
-
-void after_scan_print(const after_scan_zone &zone, FILE *file)
-{
-    fputs("After scan settings start\n", file);
-    const std::pair<const char *, int> numbers[] = {
-        {"typ", zone.typ}, {"x", zone.x}, {"y", zone.y}, {"w", zone.w}, {"h", zone.h}};
-    for (const auto &[name, value] : numbers)
-        fprintf(file, "  %-12s %d\n", name, value);
-    fputs("\nAfter scan settings end\n\n", file);
-}

@@ -2,7 +2,6 @@
 
 #include "imgmng/img_store.h"
 
-#include <cstdio>
 #include <stop_token>
 #include <string>
 #include <utility>
@@ -36,5 +35,3 @@ std::vector<after_scan_zone> after_scan_read(const std::string &image,
 // What was found, for img_page_set_results.
 std::vector<std::pair<std::string, std::string>>
 after_scan_results(const std::vector<after_scan_zone> &zones);
-
-void after_scan_print(const after_scan_zone &zone, FILE *file);

@@ -80,12 +80,6 @@ void set_value(drx_set &set, const std::string &name, const std::string &value)
                                                        : drx_set::MIRROR_NONE;
 }
 
-void print_area(FILE *file, const char *prefix, const drx_area &area)
-{
-    for (const auto &[end, number] : AREA_NUMBERS)
-        fprintf(file, "  %-15s %d\n", (std::string(prefix) + end).c_str(), area.*number);
-}
-
 } // namespace
 
 void drx_set_parse(drx_set &set, const std::string &text)
@@ -93,24 +87,4 @@ void drx_set_parse(drx_set &set, const std::string &text)
     for (const auto &[name, value] : min_lex_split_msg(text.c_str(), '+', ':'))
         if (value)
             set_value(set, name, *value);
-}
-
-void drx_set_print(const drx_set &set, FILE *file)
-{
-    fputs("Settings start\n", file);
-    print_area(file, "embedded_", set.embedded);
-    print_area(file, "image_", set.crop);
-    fprintf(file, "  %-15s %d\n  %-15s %s\n  %-15s %s\n", "preview_scale", set.preview_scale, "rotation",
-            clv_ftoa(set.rotation).c_str(), "rotation_mult", clv_ftoa(set.rotation_mult).c_str());
-    fprintf(file, "  %-15s %zu\n", "fill_cnt", set.fill.size() - 1);
-    for (size_t i = 0; i + 1 < set.fill.size(); ++i) {
-        const auto &[area, color] = set.fill[i];
-        fprintf(file, "    %d, %d, %d, %d, %s\n", area.x, area.y, area.w, area.h, color.c_str());
-    }
-    fprintf(file, "  %-15s %zu\n", "rectify_cnt", set.rectify_count);
-    for (size_t i = 0; i < set.rectify_count; ++i) {
-        const drx_corner &corner = set.rectify[i];
-        fprintf(file, "    %d, %d, %d, %d\n", corner.x1, corner.y1, corner.x2, corner.y2);
-    }
-    fputs("Settings end\n\n", file);
 }

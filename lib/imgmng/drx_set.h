@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -46,4 +45,3 @@ struct drx_set {
 
 // Applies a parameter text to what is set already. Names that it does not know are for the scanner.
 void drx_set_parse(drx_set &set, const std::string &text);
-void drx_set_print(const drx_set &set, FILE *file);

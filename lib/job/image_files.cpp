@@ -286,17 +286,3 @@ void clv_image_files_get_index_list(const image_files &files, clv_index_list &li
     if (has_custom_format)
         add_custom_variables(list, "shipyard", OF_CUSTOM_FORMATS, "Common");
 }
-
-void clv_image_files_print_indexe(const image_files &files)
-{
-    for (const image_files_entry &entry : files.entries) {
-        printf("%s: prefix >%s< file >%s< location %d active %d name >%s<\n", __func__, entry.prefix.c_str(),
-               entry.file.c_str(), entry.location, entry.active, entry.name.c_str());
-        for (const format_key &row : KEYS)
-            if (auto text = std::get_if<std::string image_files_entry::*>(&row.field))
-                printf("%s:   %-14s >%s<\n", __func__, row.key, (entry.**text).c_str());
-            else
-                printf("%s:   %-14s %d\n", __func__, row.key,
-                       entry.*std::get<int image_files_entry::*>(row.field));
-    }
-}

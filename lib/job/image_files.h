@@ -92,5 +92,3 @@ void image_files_set_sources(image_files &files);
 
 // Appends the variables that the formats give to the job's texts.
 void clv_image_files_get_index_list(const image_files &files, clv_index_list &list);
-
-void clv_image_files_print_indexe(const image_files &files); // on standard output

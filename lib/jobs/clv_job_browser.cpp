@@ -470,8 +470,6 @@ void clv_job_browser_set_policy(GtkWidget *browser, unsigned bits)
     get(browser).apply_policy();
 }
 
-void clv_job_browser_clr_policy(GtkWidget *browser, unsigned bits) { get(browser).policy &= ~bits; }
 void clv_job_browser_set_page(GtkWidget *browser, int page) { get(browser).page = page; }
 int clv_job_browser_get_page(GtkWidget *browser) { return get(browser).page; }
 std::string clv_job_browser_get_job_file(GtkWidget *browser) { return get(browser).chosen.pointer; }
-std::string clv_job_browser_get_job_capture_path(GtkWidget *browser) { return get(browser).chosen.capture; }

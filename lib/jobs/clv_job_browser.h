@@ -37,9 +37,7 @@ GType clv_job_browser_get_type();
 
 GtkWidget *clv_job_browser_new();
 void clv_job_browser_set_policy(GtkWidget *browser, unsigned bits);
-void clv_job_browser_clr_policy(GtkWidget *browser, unsigned bits);
 // Of the job window, to be shown after the dialog: 1 the job, 8 the names of its images.
 void clv_job_browser_set_page(GtkWidget *browser, int page);
 int clv_job_browser_get_page(GtkWidget *browser);
 std::string clv_job_browser_get_job_file(GtkWidget *browser); // the pointer file; empty: none was chosen
-std::string clv_job_browser_get_job_capture_path(GtkWidget *browser);

@@ -3,7 +3,6 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/named_texts.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 
 #include <algorithm>
@@ -21,11 +20,6 @@ named_texts masks_of(const char *job, int typ)
 }
 
 bool is_given(const char *text) { return text && *text; }
-
-std::string slot_id(const char *prefix, int number)
-{
-    return clv_strdup_printf("%s.%04d.last_mask", prefix, number);
-}
 
 } // namespace
 
@@ -62,24 +56,4 @@ std::optional<std::string> tool_misc_load_mask(const char *job, const char *name
 std::vector<std::string> tool_misc_mask_names(const char *job, int typ)
 {
     return named_text_names(masks_of(job, typ));
-}
-
-int tool_misc_save_mask_name(const char *job, const char *name, const char *prefix, int number, int typ)
-{
-    const std::string path = tool_misc_save_restore_mask_gen_file(job, typ);
-    if (!is_given(name) || !prefix || path.empty())
-        return 1;
-    if (clv_str_same(name, ON_SCREEN))
-        return 0;
-    const auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
-    return kvn_cfg_id_set_str(cfg->root, slot_id(prefix, number), name) || kvn_cfg_write(*cfg);
-}
-
-std::optional<std::string> tool_misc_read_mask_name(const char *job, const char *prefix, int number, int typ)
-{
-    const std::string path = tool_misc_save_restore_mask_gen_file(job, typ);
-    if (!prefix || path.empty())
-        return {};
-    const auto cfg = clv_exists(path.c_str()) ? kvn_cfg_read(path.c_str()) : nullptr;
-    return cfg ? kvn_cfg_id_get_str(cfg->root, slot_id(prefix, number), ON_SCREEN) : ON_SCREEN;
 }

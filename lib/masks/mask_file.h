@@ -18,7 +18,3 @@ int tool_misc_save_mask(const char *job, const char *name, const char *mask, int
 int tool_misc_remove_mask(const char *job, const char *name, int typ); // 0, or 1: it is still there
 std::optional<std::string> tool_misc_load_mask(const char *job, const char *name, int typ); // nothing: none
 std::vector<std::string> tool_misc_mask_names(const char *job, int typ); // in the order they were stored
-
-// The mask last used in a numbered slot of a window, `prefix`. Nothing: no job.
-int tool_misc_save_mask_name(const char *job, const char *name, const char *prefix, int number, int typ);
-std::optional<std::string> tool_misc_read_mask_name(const char *job, const char *prefix, int number, int typ);

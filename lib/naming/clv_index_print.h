@@ -18,8 +18,3 @@ void index_print_index_list(FILE *file, unsigned mode);
 // Name, type, uses and help of each variable; unless `all`, those of metadata and multi-page files are left
 // out.
 void clv_index_list_print_var_docu(FILE *file, const clv_index_list &list, bool all);
-
-// Every field; and the uses by their short names.
-void clv_index_var_list_print_entry(const clv_index_entry &entry, FILE *file);
-void clv_index_var_list_print(const clv_index_list &list, FILE *file);
-void index_print_wise(FILE *file, unsigned wise, const char *name);

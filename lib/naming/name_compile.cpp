@@ -94,11 +94,6 @@ int name_new_parse_and_finish(name_script &script, std::shared_ptr<clv_lex_buf> 
     return script.error;
 }
 
-std::shared_ptr<name_script> name_comp_parse_file(const char *path, unsigned debug_flags, int *error)
-{
-    return compile_new(clv_lex_buf_file_new(path), debug_flags, error);
-}
-
 std::shared_ptr<name_script> name_comp_parse_mem(std::string_view source, unsigned debug_flags, int *error)
 {
     return compile_new(clv_lex_buf_mem_new(source), debug_flags, error);

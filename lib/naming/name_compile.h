@@ -13,8 +13,7 @@ std::shared_ptr<name_script> name_comp_new(unsigned debug_flags = 0);
 // Compiles into a script that was not compiled before. A name_err, also kept in the script.
 int name_new_parse_and_finish(name_script &script, std::shared_ptr<clv_lex_buf> source);
 
-// All at once, without built-in functions. Null: the file cannot be opened; else `error` tells.
-std::shared_ptr<name_script> name_comp_parse_file(const char *path, unsigned debug_flags, int *error);
+// All at once, without built-in functions; `error` tells how it went.
 std::shared_ptr<name_script> name_comp_parse_mem(std::string_view source, unsigned debug_flags, int *error);
 
 bool name_check_reserved_word(std::string_view name);

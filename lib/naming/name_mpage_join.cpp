@@ -143,17 +143,6 @@ int print_all(std::vector<name_mpage_join> &joins, bool pdf, FILE *out, bool pla
     return error;
 }
 
-name_mpage_join thirty_pages(const char *program, const char *name, const char *extension)
-{
-    name_mpage_join join;
-    join.program = program;
-    join.result_file = join.temp_dir = join.script = name;
-    for (int page = 1; page <= 30; ++page)
-        join.pages.push_back({page % 10 == 6 ? page - 1 : page, clv_strdup_printf("%04d.%s", page, extension),
-                              clv_strdup_printf("%04d.org", page)});
-    return join;
-}
-
 } // namespace
 
 int pdftk_mpage_list_print(name_mpage_join &join, FILE *out, bool plain)
@@ -174,21 +163,4 @@ int name_pdftk_mpage_list_print_all(FILE *out, std::vector<name_mpage_join> &joi
 int name_mpage_list_list_print_all(FILE *out, std::vector<name_mpage_join> &joins, bool plain)
 {
     return print_all(joins, false, out, plain);
-}
-
-int main_pdftk_mpage()
-{
-    name_mpage_join join = thirty_pages("pdftk.exe", "test-mpage", "pdf");
-    join.result_file += ".pdf";
-    join.temp_dir += "-pdf.tmp";
-    join.script += ".data";
-    return pdftk_mpage_list_print(join, stdout, true);
-}
-
-int main_mpage_list()
-{
-    name_mpage_join join = thirty_pages("convert.exe", "test-mpage", "cgi");
-    join.temp_dir += ".tmp";
-    join.script += ".data";
-    return mpage_list_list_print(join, stdout, true);
 }

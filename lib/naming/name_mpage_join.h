@@ -31,8 +31,3 @@ int mpage_list_list_print(name_mpage_join &join, FILE *out, bool plain = false);
 // All that are to be printed. 1 when one of them failed; the others are written.
 int name_pdftk_mpage_list_print_all(FILE *out, std::vector<name_mpage_join> &joins, bool plain = false);
 int name_mpage_list_list_print_all(FILE *out, std::vector<name_mpage_join> &joins, bool plain = false);
-
-// Sub-commands of the test driver, "pdftk-mpage" and "mpage-list": the commands for 30 pages on standard
-// output.
-int main_pdftk_mpage();
-int main_mpage_list();

@@ -107,8 +107,3 @@ int img_name_magazine_duplex(int64_t position, int64_t images, int64_t offset)
     default: return (images + position) / 2 + offset - 1;
     }
 }
-
-int img_name_newspaper_duplex_back(int64_t position, int64_t images)
-{
-    return images - position + (position % 2 != 0 ? 1 : -1);
-}

@@ -14,4 +14,3 @@ std::string image_name_numbering_order_get_fixed(const char *order);
 // an even number of images every page comes once.
 int img_name_magazine_simplex(int64_t position, int64_t images, int64_t offset);
 int img_name_magazine_duplex(int64_t position, int64_t images, int64_t offset);
-int img_name_newspaper_duplex_back(int64_t position, int64_t images);

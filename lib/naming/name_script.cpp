@@ -50,11 +50,6 @@ name_script::~name_script()
         name_symtab_print(symtab);
 }
 
-const std::string &name_result_str(const name_script &script)
-{
-    return script.result.value.type == NAME_STRING ? script.result.value.text() : NO_TEXT;
-}
-
 FILE *name_finalize_cmds(const name_script &script)
 {
     const name_sym *file = name_symtab_get(script.symtab, "__var_finalize_cmd_fp__");
@@ -91,12 +86,6 @@ void print_err_func(name_script &script, const char *text)
     LogPrint(LOG_TIME, "NAME_INFO %s", text);
     dbg_printf("NAME_INFO %s", text);
     script.messages.emplace_back(text);
-}
-
-void name_print_error_list(FILE *file, const name_script &script)
-{
-    for (const std::string &text : script.messages)
-        fprintf(file, "NAME_ERROR_LIST: %s", text.c_str());
 }
 
 std::string name_get_error_str(const name_script &script, const char *heading)

@@ -4,7 +4,6 @@
 #include "naming/name_mpage_join.h"
 #include "naming/name_multi_page_list.h"
 #include "naming/name_symtab.h"
-#include "naming/name_var_list.h"
 
 #include <functional>
 #include <map>
@@ -12,11 +11,18 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <variant>
 #include <vector>
 
 class clv_lex_buf;
 struct clv_log;
 struct file_list;
+
+// A variable that is still to be declared.
+struct name_var {
+    std::string name;
+    std::variant<int64_t, std::string> value;
+};
 
 // A job's naming script: the small program that gives every page its names, paths, index values and
 // command lines. It is compiled once (name_compile.h) and then run one function at a time, once a page;
@@ -89,7 +95,7 @@ struct name_script {
     std::vector<name_instr> program;
     std::vector<name_slot> stack;
     name_slot *stack_ptr = nullptr; // the next free place
-    name_slot result;               // of the last call; read it with name_result_str when it is a text
+    name_slot result;               // of the last call
     int error = NAME_ERR_NONE;      // of the compilation or the last run; a built-in ends the run with it
     unsigned sections = 0;          // compiled: 2 exec, 1 init
     unsigned debug_flags = 0;       // name_debug
@@ -129,7 +135,6 @@ struct name_script {
 // Runs a function of the script; null: "exec". The result's number, or -1 when the run could not begin or
 // was ended; `error` tells. A fault of the script ends its run, never the program.
 int64_t name_exec(name_script &script, const char *function);
-const std::string &name_result_str(const name_script &script); // empty when the result is no text
 
 // Where the script prints commands for finalize; null when it runs for something else.
 FILE *name_finalize_cmds(const name_script &script);
@@ -147,7 +152,6 @@ FILE *name_finalize_cmds(const name_script &script);
 void print_err_stdout_func(name_script &script, const char *text);
 void print_err_func(name_script &script, const char *text);
 
-void name_print_error_list(FILE *file, const name_script &script);
 // The heading and every kept message, each on its line.
 std::string name_get_error_str(const name_script &script, const char *heading);
 // The last of them, as one line.

@@ -20,37 +20,6 @@ void take(name_sym &sym, const name_new_value &value)
     }
 }
 
-void take_as_default(name_sym &sym, const name_new_value &value)
-{
-    take(sym, value);
-    sym.default_number = value.number;
-}
-
-bool is_variable(const name_sym &sym)
-{
-    return sym.value.type == NAME_INT || sym.value.type == NAME_STRING || sym.value.type == NAME_PTR;
-}
-
-name_new_value value_of(const name_sym &sym, int64_t number, std::string_view text)
-{
-    if (sym.value.type == NAME_STRING)
-        return text;
-    if (sym.value.type == NAME_PTR)
-        return name_new_value::ptr(number);
-    return static_cast<int32_t>(number);
-}
-
-name_new_value current_value(const name_sym &sym) { return value_of(sym, sym.value.number, sym.text); }
-name_new_value default_value(const name_sym &sym) { return value_of(sym, sym.default_number, ""); }
-
-void put_all(const name_symtab &from, name_symtab &to, unsigned mask,
-             name_new_value (*value)(const name_sym &))
-{
-    for (const name_sym &sym : from.symbols)
-        if (sym.storage & mask && is_variable(sym))
-            name_symtab_put_val(to, sym.name, value(sym));
-}
-
 void complain(const name_symtab &table, const std::string &text)
 {
     LogPrint(LOG_TIME, "%s", text.c_str());
@@ -73,23 +42,6 @@ name_sym *append(name_symtab &table, std::string_view name, const name_new_value
     return &sym;
 }
 
-struct storage_word {
-    unsigned bit;
-    const char *word;
-};
-constexpr storage_word STORAGE_WORDS[] = {{NAME_PREVIOUS, " previous  "},
-                                          {NAME_EVOLVING, " evolving  "},
-                                          {NAME_PERSISTENT, " persistent"},
-                                          {NAME_LOCAL, " local     "}};
-
-const char *storage_word_of(const name_sym &sym)
-{
-    for (const storage_word &row : STORAGE_WORDS)
-        if (sym.storage & row.bit)
-            return row.word;
-    return " ";
-}
-
 const char *type_word(const name_sym &sym)
 {
     bool array = sym.storage & NAME_ARRAY;
@@ -103,19 +55,12 @@ const char *type_word(const name_sym &sym)
     }
 }
 
-// As the script language and settings files read it back.
-const char *written_type(const name_sym &sym) { return sym.value.type == NAME_STRING ? "string" : "int"; }
-std::string written_value(const name_sym &sym)
-{
-    return sym.value.type == NAME_STRING ? '"' + lex_esc_str(sym.text) + '"' : name_sym_shown(sym);
-}
-
 } // namespace
 
 name_sym::name_sym(std::string_view its_name, const name_new_value &initial, unsigned its_storage)
     : name(its_name), storage(its_storage)
 {
-    take_as_default(*this, initial);
+    take(*this, initial);
 }
 
 std::string name_sym_shown(const name_sym &sym)
@@ -161,7 +106,7 @@ int name_symtab_add(name_symtab &table, std::string_view name, const name_new_va
         return NAME_ERR_NONE;
     }
     if (sym->storage & NAME_PROTOTYPE && value.type != NAME_INT) {
-        take_as_default(*sym, value);
+        take(*sym, value);
         sym->storage = storage;
         return NAME_ERR_NONE;
     }
@@ -203,42 +148,9 @@ int name_symtab_check_unresolved(name_symtab &table)
     return count;
 }
 
-void name_symtab_copy_values(const name_symtab &from, name_symtab &to, unsigned mask)
-{
-    put_all(from, to, mask, current_value);
-}
-
-void name_sym_copy_default_values(const name_symtab &from, name_symtab &to, unsigned mask)
-{
-    put_all(from, to, mask, default_value);
-}
-
-void name_sym_default_values(name_symtab &table, unsigned mask)
-{
-    put_all(table, table, mask, default_value);
-}
-
 void name_symtab_print(const name_symtab &table)
 {
     for (const name_sym &sym : table.symbols)
         printf("symbol %p %s->%-32s<->%s<\n", static_cast<const void *>(&sym), type_word(sym),
                sym.name.c_str(), name_sym_shown(sym).c_str());
-}
-
-void name_symtab_write(const name_symtab &table, FILE *file, unsigned mask)
-{
-    fputs("init {\n", file);
-    for (const name_sym &sym : table.symbols)
-        if (sym.storage & mask && is_variable(sym))
-            fprintf(file, "  %s %s %s = %s;\n", storage_word_of(sym), written_type(sym), sym.name.c_str(),
-                    written_value(sym).c_str());
-    fputs("}\n", file);
-}
-
-void name_symtab_write_info(const name_symtab &table, FILE *file, unsigned mask)
-{
-    fputs("/* do not edit */\nversion=0\n", file);
-    for (const name_sym &sym : table.symbols)
-        if (sym.storage & mask && is_variable(sym))
-            fprintf(file, "%s %s %s\n", written_type(sym), sym.name.c_str(), written_value(sym).c_str());
 }

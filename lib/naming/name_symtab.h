@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <deque>
 #include <functional>
 #include <string>
@@ -74,16 +73,14 @@ struct name_sym {
 
     const std::string name;
     name_value value;
-    std::string text;           // of a string: `value` refers to it
-    int64_t default_number = 0; // a string's default is the empty text
-    unsigned storage;           // name_storage bits, and callers' own above 0x7f; 0: a literal
-    int line = 0, column = 0;   // of a literal in the source
-    int use_count = 0;          // compiled calls
+    std::string text;         // of a string: `value` refers to it
+    unsigned storage;         // name_storage bits, and callers' own above 0x7f; 0: a literal
+    int line = 0, column = 0; // of a literal in the source
+    int use_count = 0;        // compiled calls
 };
 
 // For a variable at hand, whose type is known: nothing is checked.
 inline void name_sym_set_int(name_sym &sym, int32_t value) { sym.value.number = value; }
-inline void name_sym_set_str(name_sym &sym, std::string_view text) { sym.text = text; }
 
 std::string name_sym_shown(const name_sym &sym); // its value in listings
 
@@ -113,14 +110,5 @@ name_sym *name_symtab_install(name_symtab &table, std::string_view name, const n
 // Functions that are called and nowhere defined: each is reported, the result is how many.
 int name_symtab_check_unresolved(name_symtab &table);
 
-// For every variable with a storage bit of the mask: its value, or its default, into the variable of that
-// name in `to`; or its own default back into itself.
-void name_symtab_copy_values(const name_symtab &from, name_symtab &to, unsigned mask);
-void name_sym_copy_default_values(const name_symtab &from, name_symtab &to, unsigned mask);
-void name_sym_default_values(name_symtab &table, unsigned mask);
-
-// Listings: all symbols on standard output; those of the mask as a declaration section of the script
-// language; and as plain lines.
+// All symbols, on standard output.
 void name_symtab_print(const name_symtab &table);
-void name_symtab_write(const name_symtab &table, FILE *file, unsigned mask);
-void name_symtab_write_info(const name_symtab &table, FILE *file, unsigned mask);

@@ -117,7 +117,6 @@ bool clv_img_cmd_read(GtkWidget *form)
 
 bool clv_img_cmd_is_changed(GtkWidget *form) { return self_of(form).changed; }
 void clv_img_cmd_set_changed(GtkWidget *form, bool on) { self_of(form).changed = on; }
-void clv_img_cmd_set_focus(GtkWidget *form) { self_of(form).form.send("focus"); }
 
 void clv_img_cmd_get_cfg(GtkWidget *form, std::shared_ptr<kvn_cfg> cfg)
 {

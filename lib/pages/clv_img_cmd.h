@@ -30,7 +30,6 @@ bool clv_img_cmd_read(
 
 bool clv_img_cmd_is_changed(GtkWidget *form);
 void clv_img_cmd_set_changed(GtkWidget *form, bool on); // on: the next write stores all, edited or not
-void clv_img_cmd_set_focus(GtkWidget *form);            // to the first value to type
 
 // Any other settings file, such as the values with which the pages of a job begin.
 void clv_img_cmd_get_cfg(GtkWidget *form, std::shared_ptr<kvn_cfg> cfg); // shows its values; null: none

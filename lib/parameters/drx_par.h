@@ -97,10 +97,10 @@ struct drx_par_history {
 };
 
 struct drx_par_scanner {
-    std::string host, proxy, host_name;
+    std::string host, proxy;
     std::string firmware = "Firmware Version Unknown";
     int firmware_major = 0, firmware_minor = 0;
-    int device_type = 0, device_class = 0, device_sub = 0;
+    int device_type = 0, device_class = 0;
 };
 
 struct drx_par : std::enable_shared_from_this<drx_par> {
@@ -109,7 +109,6 @@ struct drx_par : std::enable_shared_from_this<drx_par> {
     unsigned active_mode = DRX_PAR_ALL; // the sets that lookups by name see
     bool check = false;                 // an update pass runs the parameter check
     bool check_debug = false;           // it shows on standard output what it does
-    bool update_lock = false;           // update passes do nothing
     std::function<void(const std::string &name, const std::string &value)> callback; // of every change
 
     std::shared_ptr<drx_req> req; // to the scanner; only in sets of drx_par_get_all_ext

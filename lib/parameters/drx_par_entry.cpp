@@ -113,23 +113,6 @@ bool drx_par_entry_set_typ_active(drx_par_entry &entry, drx_par_typ typ)
     return true;
 }
 
-bool drx_par_set_typ_active(drx_par &par, std::string_view name, drx_par_typ typ, unsigned set_mask)
-{
-    drx_par_entry *entry = drx_par_get_entry(par, name, set_mask);
-    return entry && drx_par_entry_set_typ_active(*entry, typ);
-}
-
-int drx_par_range_set_min(drx_par &par, std::string_view name, int minimum)
-{
-    drx_par_entry *entry = find_range(par, name);
-    if (!entry)
-        return 1;
-    entry->range_min = minimum;
-    if (entry->range_val < minimum)
-        move_range(*entry, minimum); // no change that a check would have to look at
-    return 0;
-}
-
 int drx_par_range_set_max(drx_par &par, std::string_view name, int maximum)
 {
     drx_par_entry *entry = find_range(par, name);
@@ -204,17 +187,6 @@ void drx_par_entry_disable_all_enum(drx_par_entry &entry)
 {
     if (is_enum(entry, "drx_par_entry_disable_all_enum"))
         offer_all(entry, false);
-}
-
-int drx_par_entry_add_enum(drx_par_entry &entry, const std::string &text)
-{
-    if (!is_enum(entry, "drx_par_entry_add_enum"))
-        return 1;
-    if (!drx_par_entry_enum_exist(entry, text)) {
-        entry.enum_list.insert(entry.enum_list.begin(), {text});
-        entry.dirty |= DRX_PAR_DIRTY_ENUM;
-    }
-    return 0;
 }
 
 int drx_par_entry_remove_enum(drx_par_entry &entry, std::string_view text)

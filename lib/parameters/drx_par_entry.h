@@ -49,10 +49,8 @@ bool drx_par_if_attr(const drx_par_entry &entry, std::string_view attribute); //
 
 // Changes to another type that it was described with; each keeps its value meanwhile. False: it did not.
 bool drx_par_entry_set_typ_active(drx_par_entry &entry, drx_par_typ typ);
-bool drx_par_set_typ_active(drx_par &par, std::string_view name, drx_par_typ typ, unsigned set_mask = 0);
 
-// New bounds; the value moves with them.
-int drx_par_range_set_min(drx_par &par, std::string_view name, int minimum);
+// A new upper bound; the value moves with it.
 int drx_par_range_set_max(drx_par &par, std::string_view name, int maximum);
 
 // ---- the values of an enum ----
@@ -69,7 +67,6 @@ void drx_par_entry_disable_enum(drx_par_entry &entry, std::string_view text);
 void drx_par_entry_enable_all_enum(drx_par_entry &entry);
 void drx_par_entry_disable_all_enum(drx_par_entry &entry);
 
-int drx_par_entry_add_enum(drx_par_entry &entry, const std::string &text); // comes first
 // When it was the entry's value, the first that is offered takes its place.
 int drx_par_entry_remove_enum(drx_par_entry &entry, std::string_view text);
 int drx_par_entry_remove_enums_except(drx_par_entry &entry, std::string_view kept); // "jpeg+tiff"

@@ -98,14 +98,12 @@ void describe_scanner(drx_par_scanner &scanner, const drx_req &req)
     const drx_host &host = drx_get_host(req);
     scanner.host = host.address;
     scanner.proxy = host.proxy;
-    scanner.host_name = req.info.hostname.empty() ? host.address : req.info.hostname;
     if (!req.info.firmware_version.empty())
         scanner.firmware = req.info.firmware_version;
     scanner.firmware_major = req.info.firmware_major;
     scanner.firmware_minor = req.info.firmware_minor;
     scanner.device_type = req.info.device_type;
     scanner.device_class = req.info.device_class;
-    scanner.device_sub = req.info.sub_device_type;
 }
 
 const list_row &row_of(drx_par_set_mask list)
@@ -233,11 +231,6 @@ int drx_par_get_all_ext(const std::shared_ptr<drx_req> &req, std::shared_ptr<drx
     if (check)
         drx_par_check(*par, DRX_PAR_CHECK_ALL);
     return result;
-}
-
-int drx_par_refresh(drx_req &req, drx_par &par, const char *name, unsigned set_mask)
-{
-    return drx_request_all(req, "drx_par_refresh", [&] { return refresh_locked(req, par, name, set_mask); });
 }
 
 int drx_par_entry_refresh(drx_par_entry &entry)

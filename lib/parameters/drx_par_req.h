@@ -26,6 +26,5 @@ int drx_par_get_all(drx_req &req, std::shared_ptr<drx_par> &par, bool check,
 // connection.
 int drx_par_get_all_ext(const std::shared_ptr<drx_req> &req, std::shared_ptr<drx_par> &par, bool check);
 
-// Reads one again: its description may depend on others.
-int drx_par_refresh(drx_req &req, drx_par &par, const char *name, unsigned set_mask);
-int drx_par_entry_refresh(drx_par_entry &entry); // by the connection of its set
+// Reads one again, by the connection of its set: its description may depend on others.
+int drx_par_entry_refresh(drx_par_entry &entry);

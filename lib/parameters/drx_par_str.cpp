@@ -2,8 +2,6 @@
 
 #include "foundation/clv_str.h"
 
-#include <algorithm>
-
 namespace
 {
 
@@ -66,11 +64,6 @@ std::string written_value(const std::string &value, char separator, char assign)
     return is_plain ? clv_string_set_escape_char(value, separator) : quoted(value);
 }
 
-auto find_name(drx_par_list &list, std::string_view name)
-{
-    return std::ranges::find_if(list, [&](const auto &pair) { return clv_str_same(pair.name, name); });
-}
-
 } // namespace
 
 bool drx_par_str_get_next(const char *&cursor, drx_par_list_entry &pair, char separator, char assign)
@@ -128,13 +121,6 @@ std::string drx_gen_str_from_par_list(const drx_par_list &list, char separator, 
     if (!list.empty() && !list.back().name.empty() && list.back().value.empty())
         text.pop_back();
     return text;
-}
-
-void drx_merge_par_list_with_str(drx_par_list &list, const char *text)
-{
-    for (drx_par_list_entry pair; drx_par_str_get_next(text, pair);)
-        if (auto found = find_name(list, pair.name); found != list.end())
-            found->value = pair.value;
 }
 
 std::string drx_par_str_change_settings(const char *settings, const char *changes)

@@ -29,8 +29,6 @@ void drx_par_str_add(std::string &text, const drx_par_list_entry &pair, char sep
                      char assign = ':');
 std::string drx_gen_str_from_par_list(const drx_par_list &list, char separator = '+', char assign = ':');
 
-// Each pair of the text gives its value to the first of that name in the list, if there is one.
-void drx_merge_par_list_with_str(drx_par_list &list, const char *text);
 // The settings with the values that `changes` has for them; what else it names is left out.
 std::string drx_par_str_change_settings(const char *settings, const char *changes);
 // The same, and what else `changes` names comes after them. The last value of a name counts.

@@ -103,17 +103,8 @@ void drx_par_clr_update_func(drx_par &par, const void *owner, drx_par_when when)
     });
 }
 
-void drx_par_free_update_lists(drx_par &par)
-{
-    for (auto &list : par.update_lists)
-        for (const auto &each : std::exchange(list, {}))
-            each->owner = nullptr;
-}
-
 void drx_par_do_update(drx_par &par, drx_par_check_mode mode, unsigned dirty)
 {
-    if (par.update_lock)
-        return;
     auto alive = par.weak_from_this().lock(); // a callback may drop the last holder
     call_all(par, DRX_PAR_CALL_BEFORE);
     if (dirty)

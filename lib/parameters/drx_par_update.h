@@ -18,7 +18,6 @@ enum drx_par_when : unsigned { DRX_PAR_CALL = 0, DRX_PAR_CALL_BEFORE = 1, DRX_PA
 void drx_par_set_update_func(drx_par &par, const void *owner, std::function<void(drx_par &)> call,
                              drx_par_when when = DRX_PAR_CALL);
 void drx_par_clr_update_func(drx_par &par, const void *owner, drx_par_when when = DRX_PAR_CALL);
-void drx_par_free_update_lists(drx_par &par);
 
 // Dirty bits, when given, take the place of every entry's own.
 void drx_par_do_update(drx_par &par, drx_par_check_mode mode, unsigned dirty = 0);

@@ -22,12 +22,6 @@ void kvn_remote_ctrl_server_init(uint16_t port, std::function<std::vector<std::s
         remote = remote_ctrl_server_new(port, {std::move(known_hosts), stop_received, nullptr});
 }
 
-void kvn_remote_ctrl_client_init(const char *host, uint16_t port)
-{
-    if (!remote)
-        remote = remote_ctrl_client_new(host, port, {nullptr, stop_received, nullptr});
-}
-
 void kvn_remote_ctrl_deinit() { remote.reset(); }
 
 int kvn_remote_ctrl_set_port(uint16_t port)
@@ -52,8 +46,6 @@ int kvn_remote_ctrl_add_obj(remote_ctrl_obj object)
         remote_ctrl_add_obj(*remote, std::move(object));
     return !remote;
 }
-
-int kvn_remote_ctrl_rem_obj(const void *object) { return remote ? remote_ctrl_rem_obj(*remote, object) : 1; }
 
 int kvn_remote_ctrl_rem_obj_all(const void *object)
 {

@@ -7,7 +7,6 @@
 
 // Once, before the first window. `known_hosts` as in remote_ctrl_hooks.
 void kvn_remote_ctrl_server_init(uint16_t port, std::function<std::vector<std::string>()> known_hosts);
-void kvn_remote_ctrl_client_init(const char *host, uint16_t port);
 void kvn_remote_ctrl_deinit(); // stops it, too
 
 int kvn_remote_ctrl_set_port(uint16_t port); // from the next start on
@@ -15,7 +14,6 @@ int kvn_remote_ctrl_start();
 int kvn_remote_ctrl_stop();
 
 int kvn_remote_ctrl_add_obj(remote_ctrl_obj object);
-int kvn_remote_ctrl_rem_obj(const void *object);
 int kvn_remote_ctrl_rem_obj_all(const void *object);
 
 int remote_send(std::string_view text); // as remote_ctrl_send

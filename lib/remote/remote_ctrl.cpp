@@ -4,9 +4,9 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "net/clv_inet.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"
-#include "net/clv_inet.h"
 
 #include <algorithm>
 #include <arpa/inet.h>
@@ -401,17 +401,6 @@ void remote_ctrl_add_obj(remote_ctrl &ctrl, remote_ctrl_obj object)
 {
     std::lock_guard lock(ctrl.common->objects_lock);
     ctrl.common->objects.push_back(std::move(object));
-}
-
-int remote_ctrl_rem_obj(remote_ctrl &ctrl, const void *object)
-{
-    std::lock_guard lock(ctrl.common->objects_lock);
-    auto &objects = ctrl.common->objects;
-    const auto found = std::ranges::find(objects, object, &remote_ctrl_obj::object);
-    if (found == objects.end())
-        return 1;
-    objects.erase(found);
-    return 0;
 }
 
 void remote_ctrl_rem_obj_all(remote_ctrl &ctrl, const void *object)

@@ -77,7 +77,6 @@ void remote_ctrl_set_port(remote_ctrl &ctrl, uint16_t port); // from the next st
 
 // Any thread may add and remove, at any time.
 void remote_ctrl_add_obj(remote_ctrl &ctrl, remote_ctrl_obj object);
-int remote_ctrl_rem_obj(remote_ctrl &ctrl, const void *object); // its first one; 1: it has none
 void remote_ctrl_rem_obj_all(remote_ctrl &ctrl, const void *object);
 
 // A server listens until it is stopped, and a client talks until the connection is lost. 4: it runs already.

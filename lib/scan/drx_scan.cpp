@@ -278,45 +278,9 @@ int drx_scan_set_proxy(drx_scan_engine &engine, const char *proxy)
     });
 }
 
-int drx_scan_add_host(drx_scan_engine &engine, const char *host, const char *proxy, int index)
-{
-    if (!host)
-        return DRX_SCAN_NO_HOST;
-    return configure(engine, [&] {
-        drx_add_host(*engine.drx, host, proxy, index);
-        engine.needs_info = true;
-        return DRX_SCAN_OK;
-    });
-}
-
-int drx_scan_change_host(drx_scan_engine &engine, int index)
-{
-    return configure(engine, [&] {
-        engine.needs_info = true;
-        return drx_change_host(*engine.drx, index);
-    });
-}
-
-int drx_scan_set_drx(drx_scan_engine &engine, std::shared_ptr<drx_req> connection)
-{
-    if (!connection)
-        return DRX_SCAN_NO_HOST;
-    return configure(engine, [&] {
-        engine.drx = std::move(connection);
-        engine.owns_session = false;
-        engine.needs_info = true;
-        return DRX_SCAN_OK;
-    });
-}
-
 int drx_scan_set_customer_flags(drx_scan_engine &engine, unsigned flags)
 {
     return store(engine, engine.drx->customer_flags, engine.drx->customer_flags | flags);
-}
-
-int drx_scan_set_http_verbose(drx_scan_engine &engine, bool on)
-{
-    return store(engine, engine.config.http_verbose, on);
 }
 
 int drx_scan_set_activity(drx_scan_engine &engine, activity_kind activity, const std::string &job)

@@ -137,7 +137,7 @@ struct drx_scan_engine {
     unsigned mode = 0;            // drx_scan_mode; callbacks may change it
     int status_code = 0;
     int error_code = 0;
-    int status_typ = 0, scanner_code = 0; // of the last step that failed, with its texts for the user
+    int status_typ = 0; // of the last step that failed, with its texts for the user
     std::string status1, status2;
 
     drx_scan_file image, preview, thumbnail, special, info;
@@ -165,7 +165,7 @@ struct drx_scan_engine {
         unsigned flags = 0;
         activity_kind activity = ACTIVE_SCAN;
         std::string job;
-        bool pedantic = false, check_settings = true, check_w_h = false, http_verbose = false;
+        bool pedantic = false, check_settings = true, check_w_h = false;
         std::vector<std::pair<std::string, std::variant<int, std::string>>> info_lines;
         drx_scan_par scan_list, list_list, image_list, front_list, back_list;
     } config;
@@ -216,11 +216,7 @@ int drx_scan_set_callback(drx_scan_engine &engine, int type, drx_scan_callback c
 
 int drx_scan_set_host(drx_scan_engine &engine, const char *host);
 int drx_scan_set_proxy(drx_scan_engine &engine, const char *proxy);
-int drx_scan_add_host(drx_scan_engine &engine, const char *host, const char *proxy, int index);
-int drx_scan_change_host(drx_scan_engine &engine, int index);
-int drx_scan_set_drx(drx_scan_engine &engine, std::shared_ptr<drx_req> connection);
 int drx_scan_set_customer_flags(drx_scan_engine &engine, unsigned flags); // more of drx_customer_flags
-int drx_scan_set_http_verbose(drx_scan_engine &engine, bool on);
 // What the program is doing from a start until its stop callback has returned, and for which job (`running`).
 int drx_scan_set_activity(drx_scan_engine &engine, activity_kind activity, const std::string &job);
 

@@ -102,7 +102,6 @@ private:
         if (result != DRX_OK) {
             LogPrint(LOG_TIME, "drx_scan: ERROR/WARNING %d >%s<\n", result, drx_err_str(result));
             engine_.status_typ = run_.drx.status_typ;
-            engine_.scanner_code = run_.drx.status_code;
             engine_.status1 = run_.drx.status1;
             engine_.status2 = run_.drx.status2;
         }
@@ -145,7 +144,6 @@ private:
     void connect()
     {
         drx_req &drx = run_.drx;
-        drx.http_verbose = engine_.config.http_verbose;
         ask(DRX_START_FUNC);
         if (drx_scan_call_status(engine_, DRX_SCAN_STATUS_STARTED) != 0)
             throw run_ended();

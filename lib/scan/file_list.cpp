@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <cstring>
 #include <ctime>
 #include <unistd.h>
@@ -80,7 +79,6 @@ bool find_positions(list_operation &op, size_t n)
 
 int search(const char *name, file_list &list, std::optional<int> position)
 {
-    auto start = std::chrono::steady_clock::now();
     std::vector<int> passed; // from the position `known` on
     size_t known = 0;
     file_list_nth_func passing;
@@ -102,10 +100,6 @@ int search(const char *name, file_list &list, std::optional<int> position)
         passing = list.nth_func;
         if (passing)
             passed.assign(list.order.begin() + static_cast<ptrdiff_t>(known), list.order.end());
-        if (list.verbose)
-            LogPrint(
-                LOG_TIME, " _file_list_nth: runtime %12.3lfms\n",
-                std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
         return list.order[wanted];
     });
     for (size_t i = 1; i < passed.size(); ++i)
@@ -342,15 +336,6 @@ int file_list_write_entry(file_list &list, int slot, const file_list_entry &entr
     });
 }
 
-int file_list_write_head(file_list &list)
-{
-    return attempt("file_list_write_head", list, -1, [](list_operation &op) {
-        op.put(LOG_HEAD, 0, bytes_of(op.head));
-        op.commit();
-        return static_cast<int>(sizeof op.head);
-    });
-}
-
 bool file_list_set_head_version(file_list &list, int version)
 {
     return attempt("file_list_set_head_version", list, false, [version](list_operation &op) {
@@ -389,12 +374,6 @@ void file_list_set_nth_by_pos(file_list &list, int slot)
 }
 
 void file_list_clr_nth(file_list &list) { file_list_set_nth_by_pos(list, 0); }
-
-void file_list_set_verbose(file_list &list, bool on)
-{
-    std::lock_guard lock(list.mutex);
-    list.verbose = on;
-}
 
 int file_list_foreach(file_list &list, int start, const file_list_func &function)
 {

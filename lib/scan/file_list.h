@@ -103,7 +103,6 @@ int file_list_set_head_data(file_list &list, std::string_view data);
 std::optional<file_list_entry> file_list_read_entry(file_list &list, int slot);
 // For repairs: the record as it is, and the head as it stands in the file. The bytes written, or -1.
 int file_list_write_entry(file_list &list, int slot, const file_list_entry &entry);
-int file_list_write_head(file_list &list);
 bool file_list_set_head_version(file_list &list, int version);
 
 // The slot of the n-th entry; 0 when there are fewer, -1 when the file cannot be read. Positions found once
@@ -117,7 +116,6 @@ void file_list_set_nth_func(file_list &list, file_list_nth_func function);
 // Forgets the positions from the one of this entry on, or all of them.
 void file_list_set_nth_by_pos(file_list &list, int slot);
 void file_list_clr_nth(file_list &list);
-void file_list_set_verbose(file_list &list, bool on); // logs the time that each search takes
 
 // Calls the function for every entry with its data, in the order of this moment, from position `start` on (0:
 // all). The data is read some dozen entries ahead; entries gone by then are left out. 0, or -1 when the

@@ -56,10 +56,6 @@ int file_list_read_write(const char *path)
     return path && stat(path, &status) == 0 && (status.st_mode & (S_IRUSR | S_IWUSR));
 }
 
-int file_list_copy(const char *from, const char *to)
-{
-    return transfer("file_list_copy", from, to, true, true);
-}
 int file_list_rename(const char *from, const char *to)
 {
     return transfer("file_list_rename", from, to, false, true);

@@ -7,7 +7,6 @@
 int file_list_exist(const char *path);      // 1: a regular file
 int file_list_read_write(const char *path); // 1: its owner may read or write it
 
-int file_list_copy(const char *from, const char *to);
 int file_list_rename(const char *from, const char *to); // never over an existing list
 
 // Copies or renames the list to "<path>-<date and time>-bak". No list is no failure, nor is a missing trace.

@@ -55,7 +55,6 @@ struct file_list {
     bool order_holds = true;   // false: another handle has changed the list since
     file_time changed{};       // when this handle last saw it change
     file_list_nth_func nth_func;
-    bool verbose = false;
 };
 
 struct list_error : std::runtime_error {

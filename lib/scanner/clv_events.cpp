@@ -93,11 +93,3 @@ void clv_events_start(clv_events &events, const char *address, const char *proxy
 }
 
 void clv_events_stop(clv_events &events) { events.thread.request_stop(); }
-
-int main_events()
-{
-    clv_events events;
-    clv_events_start(events, "127.0.0.1:8081", nullptr);
-    std::this_thread::sleep_for(std::chrono::seconds(1));
-    return 0;
-}

@@ -30,7 +30,3 @@ void clv_events_set_callback(clv_events &events, clv_events::callback scan_reque
 // Listens to this scanner from now on, and no longer to the last one.
 void clv_events_start(clv_events &events, const char *address, const char *proxy);
 void clv_events_stop(clv_events &events); // does not wait
-
-// For developers: listens for a second to a scanner on port 8081 of this machine; the log tells how it went.
-// Always 0.
-int main_events();

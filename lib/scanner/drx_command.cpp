@@ -86,18 +86,6 @@ int drx_move_doc(drx_req &req, bool eject)
     });
 }
 
-bool drx_do_move_doc(const char *address, const char *proxy, bool eject)
-{
-    drx_req req;
-    drx_set_host(req, address);
-    drx_set_proxy(req, proxy);
-    if (drx_open(req) != DRX_OK)
-        return false;
-    int result = drx_move_doc(req, eject);
-    drx_close(req);
-    return result == DRX_OK;
-}
-
 int drx_sendcmd(drx_req &req, bool with_session, const std::string &command)
 {
     bool is_resumed = false; // a stop that comes from now on counts

@@ -13,8 +13,6 @@ int drx_check_document(drx_req &req, bool &is_present);
 
 int drx_events(drx_req &req); // then req.event, external_scan_request and foot_pedal say what was pressed
 int drx_move_doc(drx_req &req, bool eject); // else rewinds. Opens a session when there is none
-// The same for an address that nobody is connected to. False when it failed.
-bool drx_do_move_doc(const char *address, const char *proxy, bool eject);
 
 // A command of the scanner's own firmware. It is sent even after a stop.
 int drx_sendcmd(drx_req &req, bool with_session, const std::string &command);

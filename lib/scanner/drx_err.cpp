@@ -2,8 +2,6 @@
 
 #include "foundation/name_table.h"
 
-#include <cstdio>
-
 const char *drx_err_str(int code)
 {
     static constexpr name_id NAMES[] = {
@@ -114,5 +112,3 @@ const char *drx_err_str(int code)
     };
     return trans_id_str(NAMES, code, "DRX_API_UNKNOWN_CODE");
 }
-
-void drx_print_err_str(int code) { printf("ERROR(%d) %s\n", code, drx_err_str(code)); }

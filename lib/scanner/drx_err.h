@@ -98,4 +98,3 @@ enum drx_error_code : int {
 };
 
 const char *drx_err_str(int code); // "DRX_ERR_PAPERJAM", for logs and consoles
-void drx_print_err_str(int code);  // "ERROR(18) DRX_ERR_PAPERJAM" and a line feed on standard output

@@ -88,26 +88,16 @@ int receive_image(drx_req &req, clv_http_response &reply, const char *path, drx_
 
 // What differs between image and preview.
 struct command {
-    drx_function_id to_file, with_cb;
-    const char *to_file_name, *with_cb_name;
+    drx_function_id to_file;
+    const char *name;
     const char *target;
     const char *record;
     drx_image_values drx_req::*values;
 };
-constexpr command IMAGE = {DRX_FUNCTION_IMAGE_TO_FILE,
-                           DRX_FUNCTION_IMAGE_WITH_CB,
-                           "drx_image_to_file",
-                           "drx_image_with_cb",
-                           "/cgi/image$BACK?$ID",
-                           "image",
+constexpr command IMAGE = {DRX_FUNCTION_IMAGE_TO_FILE, "drx_image_to_file", "/cgi/image$BACK?$ID", "image",
                            &drx_req::image};
-constexpr command PREVIEW = {DRX_FUNCTION_PREVIEW_TO_FILE,
-                             DRX_FUNCTION_PREVIEW_WITH_CB,
-                             "drx_preview_to_file",
-                             "drx_preview_with_cb",
-                             "/cgi/preview$BACK?$ID",
-                             "preview",
-                             &drx_req::preview};
+constexpr command PREVIEW = {DRX_FUNCTION_PREVIEW_TO_FILE, "drx_preview_to_file", "/cgi/preview$BACK?$ID",
+                             "preview", &drx_req::preview};
 
 const char *watermark(const drx_req &req) { return req.policy & DRX_POLICY_NO_WATERMARK ? "+-nowm" : ""; }
 
@@ -115,7 +105,7 @@ int fetch_to_file(drx_req &req, const command &what, const char *path)
 {
     if (!path)
         return DRX_API_ERR_NULL_POINTER;
-    return drx_request(req, {.name = what.to_file_name,
+    return drx_request(req, {.name = what.name,
                              .kind = what.to_file,
                              .target = what.target,
                              .argument = watermark(req),
@@ -125,21 +115,6 @@ int fetch_to_file(drx_req &req, const command &what, const char *path)
                              }});
 }
 
-int fetch_with_cb(drx_req &req, const command &what, const drx_receive &receive)
-{
-    return drx_request(req, {.name = what.with_cb_name,
-                             .kind = what.with_cb,
-                             .target = what.target,
-                             .argument = watermark(req),
-                             .record = what.record,
-                             .read = [&](clv_http_response &reply) {
-                                 if (drx_is_status_reply(reply))
-                                     return drx_refusal(req, reply);
-                                 int result = receive(reply);
-                                 (req.*what.values).size = req.bytes_received;
-                                 return result;
-                             }});
-}
 } // namespace
 
 int drx_scan(drx_req &req)
@@ -150,8 +125,3 @@ int drx_scan(drx_req &req)
 
 int drx_image_to_file(drx_req &req, const char *path) { return fetch_to_file(req, IMAGE, path); }
 int drx_preview_to_file(drx_req &req, const char *path) { return fetch_to_file(req, PREVIEW, path); }
-int drx_image_with_cb(drx_req &req, const drx_receive &receive) { return fetch_with_cb(req, IMAGE, receive); }
-int drx_preview_with_cb(drx_req &req, const drx_receive &receive)
-{
-    return fetch_with_cb(req, PREVIEW, receive);
-}

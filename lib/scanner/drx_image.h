@@ -12,8 +12,3 @@ int drx_scan(drx_req &req); // DRX_ERR_TIMEOUT: nobody pressed start or laid a d
 // file.
 int drx_image_to_file(drx_req &req, const char *path);
 int drx_preview_to_file(drx_req &req, const char *path);
-
-// The same into hands of the caller's own, which take the body and return 0 or what went wrong.
-using drx_receive = std::function<int(clv_http_response &reply)>;
-int drx_image_with_cb(drx_req &req, const drx_receive &receive);
-int drx_preview_with_cb(drx_req &req, const drx_receive &receive);

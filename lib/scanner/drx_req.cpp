@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <thread>
-#include <utility>
 
 namespace
 {
@@ -102,7 +101,6 @@ void drx_de_init() { LogPrint(LOG_TIME, "drx_de_init:\n"); }
 
 void drx_set_use_curl_global(bool on) { use_curl_global = on; }
 void drx_set_use_https_global(bool on) { use_https_global = on; }
-const char *drx_get_version_str() { return "1.00"; }
 
 drx_req::drx_req() : use_curl(use_curl_global), use_https(use_https_global)
 {
@@ -110,17 +108,6 @@ drx_req::drx_req() : use_curl(use_curl_global), use_https(use_https_global)
 }
 
 std::shared_ptr<drx_req> drx_new_req() { return std::make_shared<drx_req>(); }
-
-std::shared_ptr<drx_req> drx_dup_req(drx_req &req)
-{
-    drx_lock lock(req);
-    if (!lock)
-        return nullptr;
-    auto copy = drx_new_req();
-    copy->hosts = req.hosts;
-    copy->info = req.info;
-    return copy;
-}
 
 // ---- where to ----
 
@@ -154,11 +141,6 @@ int drx_change_host(drx_req &req, int index)
 }
 
 const drx_host &drx_get_host(const drx_req &req) { return req.hosts[size_t(req.current_host)]; }
-int drx_str_to_host_id(const char *name) { return trans_str_id(host_id_table, name, -1); }
-const char *drx_host_id_to_str(int index, const char *otherwise)
-{
-    return trans_id_str(host_id_table, index, otherwise);
-}
 
 void drx_set_side_id(drx_req &req, int side)
 {
@@ -414,21 +396,4 @@ void drx_script_record(drx_req &req, const std::string &words)
 {
     if (!req.silent)
         LogPrint(LOG_TIME, "DRX_SCRIPT: %s\n", words.c_str());
-    std::lock_guard lock(req.mutex);
-    if (req.is_recording)
-        req.recorded.push_back("DRX_SCRIPT: " + words);
-}
-
-void drx_set_record(drx_req &req, bool on)
-{
-    std::unique_lock lock(req.mutex);
-    req.is_recording = on;
-    std::vector<std::string> lines = std::exchange(req.recorded, {});
-    lock.unlock();
-    if (on || lines.empty())
-        return;
-    printf("drx_script_record_list_print start\n");
-    for (const std::string &line : lines)
-        printf("%s\n\n", line.c_str());
-    printf("drx_script_record_list_print end\n");
 }

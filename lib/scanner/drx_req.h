@@ -14,7 +14,6 @@
 #include <optional>
 #include <stop_token>
 #include <string>
-#include <vector>
 
 // A connection to one scanner: its address, the session it gave us, and what it said last. Threads may share
 // one: requests take turns under the request lock, and a stop ends the running one and those that wait.
@@ -115,7 +114,7 @@ struct drx_req {
     std::string pages = "both";
     int splitting = 1; // 1 none, 2 automatic, 3 left, 4 right
     int scan_mode = 0; // 1 the scanner waits, 2 it scans at once
-    bool dhcp = false, document = false;
+    bool document = false;
     std::string event; // "ExternalScanRequest" and the like
     bool external_scan_request = false, foot_pedal = false;
     int image_type = 0;                                             // img_type of the last download
@@ -134,8 +133,6 @@ struct drx_req {
     bool is_busy = false;
     std::stop_source stop;
     std::stop_token owner; // once this is asked to stop, no stop is taken back
-    bool is_recording = false;
-    std::vector<std::string> recorded;
 };
 
 // Before the first request and after the last. `name` goes to the scanners: "Korvane 64Bit - 6.02.43".
@@ -143,11 +140,8 @@ int drx_init(const char *name);
 void drx_de_init();
 void drx_set_use_curl_global(bool on); // for connections made from now on
 void drx_set_use_https_global(bool on);
-const char *drx_get_version_str(); // of this interface
 
 std::shared_ptr<drx_req> drx_new_req();
-// A new connection with the same addresses, sessions and scanner information. Null: stopped while it waited.
-std::shared_ptr<drx_req> drx_dup_req(drx_req &req);
 
 // ---- where to ----
 
@@ -156,8 +150,6 @@ void drx_set_proxy(drx_req &req, const char *proxy);
 void drx_add_host(drx_req &req, const char *address, const char *proxy, int index);
 int drx_change_host(drx_req &req, int index);     // DRX_API_ERR_UNKNOWN_HOST: it has no address
 const drx_host &drx_get_host(const drx_req &req); // the current one
-int drx_str_to_host_id(const char *name);         // "host", "host_virtual", "user01" ...; -1
-const char *drx_host_id_to_str(int index, const char *otherwise);
 void drx_set_side_id(drx_req &req, int side);
 const char *drx_get_http_protocol(const drx_req &req);
 
@@ -247,4 +239,3 @@ private:
 // again. While recording is on, the connection collects them too; switching it off prints them.
 std::string drx_script_line(const char *command, std::initializer_list<std::string_view> texts);
 void drx_script_record(drx_req &req, const std::string &words);
-void drx_set_record(drx_req &req, bool on);

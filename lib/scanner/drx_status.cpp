@@ -189,7 +189,6 @@ constexpr struct {
     {"devicename",
      [](drx_req &req, reader &line) { req.info.devicename = line.word_or("Unknown Device Name"); }},
     {"smbname", [](drx_req &req, reader &line) { req.info.smbname = line.word_or("Unknown SMB name Name"); }},
-    {"dhcp", [](drx_req &req, reader &line) { req.dhcp = line.yes(); }},
     {"document", [](drx_req &req, reader &line) { req.document = line.yes(); }},
     {"Options", [](drx_req &req, reader &line) { read_options(req.info, line); }},
     {"Images", [](drx_req &req, reader &line) { req.images = line.number(); }, true},
@@ -362,10 +361,4 @@ std::string drx_build_status_text(const drx_req &req, const char *text)
 void drx_set_status_str(drx_req &req, const std::string &text)
 {
     (req.status1.empty() ? req.status1 : req.status2) = text;
-}
-
-void drx_print_err(const drx_req &req)
-{
-    printf("->ERROR(%d) >%s<\n->          %s\n->          %s\n", req.result, drx_err_str(req.result),
-           req.status1.c_str(), req.status2.c_str());
 }

@@ -26,4 +26,3 @@ int clv_http_to_drx(drx_req &req, const clv_http_response &reply);
 // `text` and the scanner's two texts, as the user sees them together.
 std::string drx_build_status_text(const drx_req &req, const char *text);
 void drx_set_status_str(drx_req &req, const std::string &text); // into the first that is empty
-void drx_print_err(const drx_req &req);                         // result and texts, on standard output

@@ -231,15 +231,6 @@ std::string kvn_scanner_cfg_get_last()
     return kvn_env_cfg_get_str(LAST, kvn_scanner_cfg_get_chosen().c_str()); // older settings have only one
 }
 
-kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name)
-{
-    kvn_scanner_cfg scanner;
-    scanner.name = name ? name : "";
-    scanner.host = info.ip;
-    kvn_scanner_cfg_take_info(scanner, info);
-    return scanner;
-}
-
 void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info)
 {
     if (!info.mac.empty())

@@ -55,7 +55,6 @@ void kvn_scanner_cfg_choose(const std::string &id);
 std::string kvn_scanner_cfg_get_chosen();
 std::string kvn_scanner_cfg_get_last();
 
-kvn_scanner_cfg drx_info_to_scanner_cfg(const drx_scanner_info &info, const char *name); // without an id
 // What the scanner says of itself. Where it says nothing, the definition stays, and so does its address.
 void kvn_scanner_cfg_take_info(kvn_scanner_cfg &scanner, const drx_scanner_info &info);
 // Another hardware address is another scanner: what the old one has said of itself goes, so that nobody

@@ -393,11 +393,6 @@ void scr_cfg_set_visible(GtkWidget *row, unsigned bits, bool on)
 
 void scr_cfg_set_group0(GtkWidget *row, const char *group) { scr_cfg_get(row).group0 = with_point(group); }
 
-void scr_cfg_set_var(GtkWidget *row, const char *name)
-{
-    scr_cfg_get(row).var = name ? name : "unknown_variable";
-}
-
 void scr_cfg_set_size(GtkWidget *row)
 {
     const scr_cfg &cfg = scr_cfg_get(row);

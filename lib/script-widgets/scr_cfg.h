@@ -84,7 +84,6 @@ bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *cfg);
 void scr_cfg_default(GtkWidget *row);
 void scr_cfg_set_visible(GtkWidget *row, unsigned bits, bool on);
 void scr_cfg_set_group0(GtkWidget *row, const char *group); // null: none
-void scr_cfg_set_var(GtkWidget *row, const char *name);
 void scr_cfg_set_size(GtkWidget *row);
 void scr_cfg_set_use_val(GtkWidget *row, bool on);
 bool scr_cfg_has_focus(GtkWidget *row);

@@ -63,11 +63,6 @@ GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *n
     return with_ok_cancel(clv_dialog_cfg_new(script, name));
 }
 
-GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name)
-{
-    return with_ok_cancel(new_from_script(kvn_script_load_from_file(path), name));
-}
-
 bool clv_dialog_cfg_send(GtkWidget *dialog, const char *what)
 {
     const clv_dialog_cfg &self = self_of(dialog);

@@ -12,7 +12,6 @@
 GtkWidget *clv_dialog_cfg_new(const char *script, const char *name); // its buttons are the caller's
 // With "Ok", which stores into the settings, and "Cancel".
 GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name);
-GtkWidget *clv_dialog_new_from_cfg_script_file(const char *path, const char *name);
 // Sends "signal-x<what>" to the form: "-set-cfg", "-get-cfg", "-default". False: it could not do it, and has
 // told the user why.
 bool clv_dialog_cfg_send(GtkWidget *dialog, const char *what);

@@ -118,13 +118,6 @@ void clv_script_set_file(GtkWidget *widget, const char *group, const char *path,
 
 const kvn_script_ptr &clv_script_get_script(GtkWidget *widget) { return held(widget).script; }
 
-void clv_script_set_sensitive(GtkWidget *widget, bool on, std::initializer_list<const char *> update_ids)
-{
-    if (const kvn_script_ptr script = held(widget).script)
-        for (const char *id : update_ids)
-            kvn_script_update_id_list_do(*script, script->name.c_str(), id, on ? UPDATE_ON : UPDATE_OFF);
-}
-
 int clv_script_set_drx_val(GtkWidget *widget, unsigned flags, const char *name, const char *value)
 {
     const kvn_script_ptr script = held(widget).script;
@@ -145,17 +138,6 @@ void clv_script_drx_par_update(GtkWidget *widget)
 {
     if (const kvn_script_ptr script = held(widget).script)
         kvn_script_update_list_drx_par_update(*script);
-}
-
-void clv_script_change_state(GtkWidget *widget, const char *state)
-{
-    kvn_script_change_state(widget ? held(widget).script.get() : nullptr, state);
-}
-
-int clv_script_var_set(GtkWidget *widget, const char *type, const char *id, kvn_script_value value)
-{
-    const kvn_script_ptr script = held(widget).script;
-    return script ? kvn_script_var_set(*script, type, id, std::move(value)) : 1;
 }
 
 // ---- elements ----

@@ -23,9 +23,6 @@ void clv_script_set_file(GtkWidget *widget, const char *group, const char *path,
 void clv_script_set_script(GtkWidget *widget, kvn_script_ptr script, const char *root);
 const kvn_script_ptr &clv_script_get_script(GtkWidget *widget); // null: none, or it did not parse
 
-void clv_script_set_sensitive(GtkWidget *widget, bool on, std::initializer_list<const char *> update_ids);
 int clv_script_set_drx_val(GtkWidget *widget, unsigned flags, const char *name, const char *value);
 int clv_script_set_drx_par(GtkWidget *widget, const char *parameters);
 void clv_script_drx_par_update(GtkWidget *widget);
-void clv_script_change_state(GtkWidget *widget, const char *state); // null: for everybody
-int clv_script_var_set(GtkWidget *widget, const char *type, const char *id, kvn_script_value value);

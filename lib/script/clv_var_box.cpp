@@ -77,21 +77,11 @@ void clv_var_box_pack_start(GtkWidget *box, GtkWidget *child, bool expand, bool 
     gtk_box_pack_start(GTK_BOX(self_of(box).content), child, expand, fill, padding);
 }
 
-void clv_var_box_pack_end(GtkWidget *box, GtkWidget *child, bool expand, bool fill, unsigned padding)
-{
-    gtk_box_pack_end(GTK_BOX(self_of(box).content), child, expand, fill, padding);
-}
-
 void clv_var_box_set_pos(GtkWidget *box, clv_var_box_pos position)
 {
     self_of(box).position = position;
     gtk_box_reorder_child(GTK_BOX(box), self_of(box).button, position);
     apply(box);
-}
-
-void clv_var_box_set_orientation(GtkWidget *box, GtkOrientation orientation)
-{
-    gtk_orientable_set_orientation(GTK_ORIENTABLE(self_of(box).content), orientation);
 }
 
 void clv_var_box_set_cfg_name(GtkWidget *box, const char *name, bool closed)

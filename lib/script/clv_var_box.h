@@ -14,10 +14,7 @@ GtkWidget *clv_var_hbox_new(); // the same twice: themes tell them apart by thei
 GtkWidget *clv_var_vbox_new();
 
 void clv_var_box_pack_start(GtkWidget *box, GtkWidget *child, bool expand, bool fill, unsigned padding);
-void clv_var_box_pack_end(GtkWidget *box, GtkWidget *child, bool expand, bool fill, unsigned padding);
 void clv_var_box_set_pos(GtkWidget *box, clv_var_box_pos position);
-void clv_var_box_set_orientation(GtkWidget *box,
-                                 GtkOrientation orientation); // of the content; vertical at first
 // Null: "VarBox". `closed`: until the user has opened or closed it.
 void clv_var_box_set_cfg_name(GtkWidget *box, const char *name, bool closed = true);
 void clv_var_box_set_tooltip(GtkWidget *box, const char *text); // of the button; null: the usual one

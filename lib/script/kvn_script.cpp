@@ -74,14 +74,6 @@ kvn_script_item *kvn_script_item_search_parent_by_id(kvn_script_item &item, cons
     return found;
 }
 
-kvn_script_item *kvn_script_item_search_parent_by_type(kvn_script_item &item, const char *element)
-{
-    kvn_script_item *found = &item;
-    while (found && found->element != element)
-        found = found->parent;
-    return found;
-}
-
 const kvn_script_item *kvn_script_search_prototype(const kvn_script_item &root, const char *element)
 {
     for (const auto &child : root.children)
@@ -144,7 +136,6 @@ kvn_script_attr &attribute_to_set(kvn_script_item &item, const char *name)
             return attribute;
     kvn_script_attr &added = item.attributes.emplace_back();
     added.name = name;
-    added.by_code = true;
     return added;
 }
 
@@ -176,7 +167,7 @@ void kvn_script_item_add_lang(kvn_script_item &item, const char *name, const cha
 
 void kvn_script_var_add(kvn_script &script, const char *type, const char *id)
 {
-    script.variables.push_back({*type ? type : "unknown-type", id, nullptr, {}});
+    script.variables.push_back({*type ? type : "unknown-type", id, nullptr});
 }
 
 namespace
@@ -198,16 +189,9 @@ kvn_script_var *find_variable(kvn_script &script, const char *type, const char *
 
 int kvn_script_var_set(kvn_script &script, const char *type, const char *id, kvn_script_value value)
 {
-    for (size_t i = 0; i < script.variables.size(); ++i)
-        if (id && script.variables[i].id == id && script.variables[i].type == type) {
-            const kvn_script_ptr alive = script.weak_from_this().lock(); // an update may end the window
-            script.variables[i].value = value;
-            for (const kvn_script_var::update &update : std::vector(script.variables[i].updates)) {
-                const auto &now = script.variables[i].updates;
-                if (std::any_of(now.begin(), now.end(),
-                                [&](const auto &entry) { return entry.owner == update.owner; }))
-                    update.call(value);
-            }
+    for (kvn_script_var &variable : script.variables)
+        if (id && variable.id == id && variable.type == type) {
+            variable.value = std::move(value);
             return 0;
         }
     kvn_script_printf_error(script, "ERROR: set var >%s< typ >%s< not found", id ? id : "", type);
@@ -226,23 +210,6 @@ bool kvn_script_var_check(kvn_script &script, const char *type, const char *id)
 {
     const kvn_script_var *variable = find_variable(script, type, id);
     return variable && variable->type == type;
-}
-
-int kvn_script_var_add_update_func(kvn_script &script, const char *type, const char *id, const void *owner,
-                                   std::function<void(const kvn_script_value &value)> call)
-{
-    kvn_script_var *variable = find_variable(script, type, id);
-    if (!variable)
-        return 1;
-    variable->updates.push_back({owner, std::move(call)});
-    return 0;
-}
-
-void kvn_script_var_rem_update_func(kvn_script &script, const char *id, const void *owner)
-{
-    for (kvn_script_var &variable : script.variables)
-        if (variable.id == id)
-            std::erase_if(variable.updates, [&](const auto &update) { return update.owner == owner; });
 }
 
 void kvn_script_var_set_widget(kvn_script &script, const char *type, const char *id, GtkWidget *widget)

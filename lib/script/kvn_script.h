@@ -33,8 +33,7 @@ enum kvn_script_attr_kind {
 struct kvn_script_attr {
     int kind = ATTR_PLAIN;
     std::string name, value;
-    std::string position = "no linemarker info"; // in the text
-    bool by_code = false;
+    std::string position = "no linemarker info";     // in the text
     std::string lang_context, lang_group, lang_text; // of a translated text
 };
 
@@ -69,7 +68,6 @@ kvn_script_item_unlink(kvn_script_item &item); // out of its parent, with all be
 // The item itself or the first below it, parents first. Null: none.
 kvn_script_item *kvn_script_search_item(kvn_script_item &item, const char *id);
 kvn_script_item *kvn_script_item_search_parent_by_id(kvn_script_item &item, const char *id);
-kvn_script_item *kvn_script_item_search_parent_by_type(kvn_script_item &item, const char *element);
 const kvn_script_item *kvn_script_search_prototype(const kvn_script_item &root, const char *element);
 GtkWidget *kvn_script_search_widget_by_id(kvn_script &script, const char *id);
 
@@ -96,22 +94,14 @@ using kvn_script_value = std::shared_ptr<void>;
 struct kvn_script_var {
     std::string type, id;
     kvn_script_value value;
-    struct update {
-        const void *owner; // who asked for it, usually the widget
-        std::function<void(const kvn_script_value &value)> call;
-    };
-    std::vector<update> updates;
 };
 
 void kvn_script_var_add(kvn_script &script, const char *type, const char *id);
-// Tells every widget that follows the variable. 1: none of that type and id is declared.
+// 1: none of that type and id is declared.
 int kvn_script_var_set(kvn_script &script, const char *type, const char *id, kvn_script_value value);
 kvn_script_value kvn_script_var_get(kvn_script &script, const char *type,
                                     const char *id); // null: none, or unset
 bool kvn_script_var_check(kvn_script &script, const char *type, const char *id);
-int kvn_script_var_add_update_func(kvn_script &script, const char *type, const char *id, const void *owner,
-                                   std::function<void(const kvn_script_value &value)> call);
-void kvn_script_var_rem_update_func(kvn_script &script, const char *id, const void *owner);
 
 // A variable that holds a widget, until that is destroyed.
 void kvn_script_var_set_widget(kvn_script &script, const char *type, const char *id, GtkWidget *widget);

@@ -80,8 +80,6 @@ int kvn_script_remote_id_add(const char *id, GtkWidget *widget)
     return 0;
 }
 
-void kvn_script_remote_id_rem(const char *id) { button_ids.erase(id); }
-
 bool kvn_script_remote_id_call(const char *id)
 {
     bool pressed = false;

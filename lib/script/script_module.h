@@ -20,7 +20,6 @@ void kvn_script_deinit_module();
 
 // 1: the id belongs to another widget, which keeps it. Gone with the widget.
 int kvn_script_remote_id_add(const char *id, GtkWidget *widget);
-void kvn_script_remote_id_rem(const char *id);
 bool kvn_script_remote_id_call(const char *id); // presses it, from any thread; false: it cannot be pressed
 void kvn_script_script_remote_ids(FILE *file);  // lists them, and which can be pressed now
 // Which keys and devices press it, for its tooltip; empty: none. The hotkeys fill it.

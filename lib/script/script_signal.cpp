@@ -549,11 +549,6 @@ void kvn_script_signal_update_active(const char *name)
 
 // ---- texts ----
 
-std::string drx_par_str_to_signal_msg(const char *parameters)
-{
-    return drx_gen_str_from_par_list(drx_gen_par_list_from_str(parameters), '&', '=');
-}
-
 std::string signal_msg_to_drx_par_str(const char *message)
 {
     return drx_gen_str_from_par_list(drx_gen_par_list_from_str(message, '&', '='));

@@ -202,7 +202,6 @@ int script_signal_cfg_write(const char *path); // the table as a settings file; 
 // Messages are read with script_signal_call::read and written with drx_encode_querry_fmt_strdup
 // (scanner/drx_encode.h). Scanner parameters have other separators:
 // "dpi:300+duplex:on" is "dpi=300&duplex=on".
-std::string drx_par_str_to_signal_msg(const char *parameters);
 std::string signal_msg_to_drx_par_str(const char *message);
 bool script_signal_check_on_off(const char *message);           // "1", "on", "state=on"
 std::string kvn_script_get_signal_group_id(const char *prefix); // never the same twice

@@ -90,13 +90,6 @@ void clv_parbox_top_set_policy(GtkWidget *window, unsigned bits)
         clv_parbox_set_ignore_modes(self_of(window).parbox, true);
 }
 
-void clv_parbox_top_clr_policy(GtkWidget *window, unsigned bits)
-{
-    self_of(window).policy &= ~bits;
-    if (bits & IGNORE_MODES)
-        clv_parbox_set_ignore_modes(self_of(window).parbox, false);
-}
-
 void clv_parbox_top_set_stop_focus_out(GtkWidget *window, bool stop)
 {
     self_of(window).stop_focus_out = stop;

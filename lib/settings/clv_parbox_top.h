@@ -16,5 +16,4 @@ GtkWidget *clv_parbox_top_new(unsigned flags);           // clv_parbox_flags
 GtkWidget *clv_parbox_top_get_parbox(GtkWidget *window); // for its flags, layout and columns
 void clv_parbox_top_set(GtkWidget *window, std::shared_ptr<drx_par> par);
 void clv_parbox_top_set_policy(GtkWidget *window, unsigned bits);
-void clv_parbox_top_clr_policy(GtkWidget *window, unsigned bits);
 void clv_parbox_top_set_stop_focus_out(GtkWidget *window, bool stop); // while it has a dialog open

@@ -435,12 +435,6 @@ void clv_set_set_step(GtkWidget *set, double step) { set_range_member(set, &set_
 
 void clv_set_set_digits(GtkWidget *set, int digits) { set_range_member(set, &set_range::digits, digits); }
 
-void clv_set_set_unit(GtkWidget *set, int unit)
-{
-    self_of(set).range.set_unit(unit);
-    clv_set_update(set);
-}
-
 void clv_set_set_update_policy(GtkWidget *set, GtkUpdateType policy)
 {
     clv_set &row = self_of(set);

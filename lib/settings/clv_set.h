@@ -53,7 +53,6 @@ void clv_set_set_offset(GtkWidget *set, double offset); // added to what the fir
 void clv_set_set_step(GtkWidget *set, double step);
 void clv_set_set_digits(GtkWidget *set, int digits);
 void clv_set_set_update_policy(GtkWidget *set, GtkUpdateType policy);
-void clv_set_set_unit(GtkWidget *set, int unit); // of sets without "kvn_unit"; foundation/calc_unit.h
 void clv_set_set_base_unit(GtkWidget *set, int unit);
 void clv_set_set_dpi(GtkWidget *set, int dpi);
 

@@ -78,8 +78,7 @@ void clv_setbox_append_child(GtkWidget *setbox, GtkWidget *child, setbox_calls c
 void clv_setbox_append_child(GtkWidget *setbox, GtkWidget *set)
 {
     clv_setbox_append_child(setbox, set, // which hears of updates by itself
-                            {.set = [set](const auto &par) { clv_set_drx_par(set, par); },
-                             .set_dpi = [set](int dpi) { clv_set_set_dpi(set, dpi); }});
+                            {.set = [set](const auto &par) { clv_set_drx_par(set, par); }});
 }
 
 void clv_setbox_set_drx_par(GtkWidget *setbox, std::shared_ptr<drx_par> par)
@@ -94,5 +93,3 @@ const std::shared_ptr<drx_par> &clv_setbox_get_drx_par(GtkWidget *setbox)
 }
 
 void clv_setbox_refresh(GtkWidget *setbox) { self_of(setbox).refresh(); }
-
-void clv_setbox_set_dpi(GtkWidget *setbox, int dpi) { self_of(setbox).tell(&setbox_calls::set_dpi, dpi); }

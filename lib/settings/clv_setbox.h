@@ -19,12 +19,10 @@ GtkWidget *clv_setbox_new();
 struct setbox_calls {                                                  // any may be left out
     std::function<void(const std::shared_ptr<drx_par> &par)> set = {}; // shows another set; null: none
     std::function<void()> update = {};                                 // something in the set has changed
-    std::function<void(int dpi)> set_dpi = {};
 };
 void clv_setbox_append_child(GtkWidget *setbox, GtkWidget *child, setbox_calls calls); // gone with the child
 void clv_setbox_append_child(GtkWidget *setbox, GtkWidget *set);                       // a ClvSet
 
 void clv_setbox_set_drx_par(GtkWidget *setbox, std::shared_ptr<drx_par> par); // null: none
 const std::shared_ptr<drx_par> &clv_setbox_get_drx_par(GtkWidget *setbox);
-void clv_setbox_refresh(GtkWidget *setbox);          // hands the set to every child again
-void clv_setbox_set_dpi(GtkWidget *setbox, int dpi); // of the image that the sizes belong to
+void clv_setbox_refresh(GtkWidget *setbox); // hands the set to every child again

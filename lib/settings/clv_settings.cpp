@@ -260,10 +260,6 @@ void clv_settings_push(GtkWidget *settings)
         self_of(settings).stack.push_back(std::move(values));
 }
 
-void clv_settings_pop(GtkWidget *settings) { self_of(settings).pop(); }
-
-void clv_settings_pop_all(GtkWidget *settings) { self_of(settings).stack.clear(); }
-
 // ---- its window and buttons ----
 
 void clv_settings_parbox(GtkWidget *settings, const char *layout, bool open)

@@ -36,9 +36,7 @@ std::string clv_settings_get_par_str_ext(GtkWidget *settings, unsigned flags); /
 std::string clv_settings_get_par_str_fixed(GtkWidget *settings, unsigned fixed);
 int clv_settings_merge_par_str(GtkWidget *settings, const char *text); // 0, or 1: no set, no text
 
-void clv_settings_push(GtkWidget *settings);    // remembers the values
-void clv_settings_pop(GtkWidget *settings);     // brings back those remembered last, if there are any
-void clv_settings_pop_all(GtkWidget *settings); // forgets them
+void clv_settings_push(GtkWidget *settings); // remembers the values
 
 // ---- its window and buttons ----
 

@@ -129,11 +129,6 @@ void settings_translation_table_add(settings_translation_table &table, int flags
     table.entries.insert({std::string(key), {flags, {std::string(label), std::string(description)}}});
 }
 
-void settings_translation_table_entrys_free_with_flags(settings_translation_table &table, int mask)
-{
-    std::erase_if(table.entries, [&](const auto &each) { return each.second.flags & mask; });
-}
-
 settings_translation_ptr settings_translation_table_parse(const char *name, const char *text)
 {
     if (!text) {

@@ -28,7 +28,6 @@ settings_translation_ptr settings_translation_table_get(const char *name); // nu
 // `key` is "name", or "name:value" for a value. The flags are the caller's, to remove entries together.
 void settings_translation_table_add(settings_translation_table &table, int flags, std::string_view key,
                                     std::string_view label, std::string_view description = {});
-void settings_translation_table_entrys_free_with_flags(settings_translation_table &table, int mask);
 
 // The table of that name with the labels of the text added, a call each:
 //     lang_get_parbox("dpi", "", "scan", "Resolution")

@@ -3,12 +3,7 @@
 #include "config/kvn_env.h"
 #include "foundation/clv_file.h"
 
-namespace
-{
-
-using check = void (*)(std::vector<dir_check_entry> &, const char *, unsigned, bool, unsigned);
-
-std::vector<dir_check_entry> check_directories(check one, unsigned flags, bool recurse)
+std::vector<dir_check_entry> check_permissions_neg(unsigned flags, bool recurse)
 {
     constexpr struct {
         std::string kvn_env::*directory;
@@ -24,19 +19,7 @@ std::vector<dir_check_entry> check_directories(check one, unsigned flags, bool r
     std::vector<dir_check_entry> list;
     if (KVN_ENV)
         for (const auto &row : DIRECTORIES)
-            one(list, ((*KVN_ENV).*row.directory).c_str(), CLV_READ | CLV_WRITE, recurse && row.recurse,
-                flags);
+            dir_check_neg(list, ((*KVN_ENV).*row.directory).c_str(), CLV_READ | CLV_WRITE,
+                          recurse && row.recurse, flags);
     return list;
-}
-
-} // namespace
-
-std::vector<dir_check_entry> check_permissions(unsigned flags, bool recurse)
-{
-    return check_directories(dir_check, flags, recurse);
-}
-
-std::vector<dir_check_entry> check_permissions_neg(unsigned flags, bool recurse)
-{
-    return check_directories(dir_check_neg, flags, recurse);
 }

@@ -17,7 +17,7 @@ struct {
     std::shared_ptr<kvn_cfg> list;
 
     std::mutex mutex; // guards what follows
-    uint32_t mode = MODE_NOBODY, prev_mode = MODE_NOBODY;
+    uint32_t mode = MODE_NOBODY;
     std::string user = "None";
 } modes;
 
@@ -64,7 +64,7 @@ void modes_init()
         return;
     {
         std::lock_guard lock(modes.mutex);
-        modes.mode = modes.prev_mode = MODE_NOBODY;
+        modes.mode = MODE_NOBODY;
         modes.user = "None";
     }
     modes_init_user_check();
@@ -133,18 +133,12 @@ uint32_t modes_get_mode()
     return modes.mode;
 }
 
-uint32_t modes_get_prev_mode()
-{
-    std::lock_guard lock(modes.mutex);
-    return modes.prev_mode;
-}
-
 uint32_t modes_set_mode(uint32_t mode)
 {
     have_list(); // opening it later would log out
     LogPrint(LOG_TIME, "modes_set_mode: %08x\n", mode);
     std::lock_guard lock(modes.mutex);
-    return modes.prev_mode = std::exchange(modes.mode, mode);
+    return std::exchange(modes.mode, mode);
 }
 
 std::string modes_get_user()

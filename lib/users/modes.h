@@ -28,8 +28,7 @@ bool modes_check_login(const char *right);
 bool modes_mode_exist(const char *right); // the list grants it to somebody
 bool modes_is_supervisor();
 
-uint32_t modes_get_mode(); // the groups of the current user, user_mode bits
-uint32_t modes_get_prev_mode();
+uint32_t modes_get_mode();              // the groups of the current user, user_mode bits
 uint32_t modes_set_mode(uint32_t mode); // the previous one
 std::string modes_get_user();           // "None" before a login
 void modes_set_user(const char *name);  // null: the user of the operating system

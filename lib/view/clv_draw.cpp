@@ -669,8 +669,6 @@ tool_root &clv_draw_get_tool_root(GtkWidget *draw) { return get(draw).root; }
 
 void clv_draw_set_tools(GtkWidget *draw, unsigned tools) { get(draw).tools |= tools; }
 
-void clv_draw_clr_tools(GtkWidget *draw, unsigned tools) { get(draw).tools &= ~tools; }
-
 unsigned clv_draw_get_tools(GtkWidget *draw) { return get(draw).tools; }
 
 void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on)

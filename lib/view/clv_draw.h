@@ -66,7 +66,6 @@ void clv_draw_set_synchron(GtkWidget *draw, bool takes_part);
 
 tool_root &clv_draw_get_tool_root(GtkWidget *draw);
 void clv_draw_set_tools(GtkWidget *draw, unsigned tools); // permits more
-void clv_draw_clr_tools(GtkWidget *draw, unsigned tools);
 unsigned clv_draw_get_tools(GtkWidget *draw);
 // What a press does from now on. The automatic splits and the entire image are there, or not, at once.
 void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on = true);

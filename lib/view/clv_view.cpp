@@ -132,10 +132,7 @@ void clv_view::build_status()
     edit = gtk_entry_new();
     gtk_widget_set_tooltip_text(edit,
                                 lang_get_string("view", "User defined image name (variable user_name)"));
-    on_signal(edit, "changed", [this] {
-        edit_has_changed = true;
-        g_signal_emit_by_name(self, "edit_name_changed");
-    });
+    on_signal(edit, "changed", [this] { g_signal_emit_by_name(self, "edit_name_changed"); });
     gtk_box_pack_start(GTK_BOX(status), edit, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(content), status, FALSE, TRUE, 2);
 }
@@ -148,8 +145,6 @@ void clv_view::destroy()
     page.stop();
     if (busy_timer)
         g_source_remove(std::exchange(busy_timer, 0));
-    if (animate)
-        *animate = false;
     if (menu)
         gtk_widget_destroy(menu);
     if (fullscreen)
@@ -255,12 +250,6 @@ void clv_view_set_policy(GtkWidget *view, unsigned bits)
     clv_draw_set_synchron(view_of(view).draw, view_of(view).policy & VIEW_SYNCHRON);
 }
 
-void clv_view_clr_policy(GtkWidget *view, unsigned bits)
-{
-    view_of(view).policy &= ~bits;
-    clv_draw_set_synchron(view_of(view).draw, view_of(view).policy & VIEW_SYNCHRON);
-}
-
 void clv_view_set_cfg_name(GtkWidget *view, const char *name)
 {
     view_of(view).cfg_name = name ? name : "";
@@ -280,10 +269,8 @@ void clv_view_set_display_preview(GtkWidget *view, bool on)
     view_of(view).set_display_preview(on);
 }
 
-void clv_view_set_display_file_name(GtkWidget *view, bool on) { view_of(view).shows_file_name = on; }
 void clv_view_set_lock_reload(GtkWidget *view, bool on) { view_of(view).page.lock_reload = on; }
 void clv_view_set_scan_active(GtkWidget *view, bool on) { view_of(view).scan_active = on; }
-void clv_view_set_animate_var(GtkWidget *view, bool *loading) { view_of(view).animate = loading; }
 
 void clv_view_set_status_func(GtkWidget *view, clv_status_func status)
 {
@@ -300,8 +287,6 @@ void clv_view_set_active(GtkWidget *view, bool active)
         gtk_widget_grab_focus(self.edit); // a name may be typed at once
 }
 
-bool clv_view_get_active(GtkWidget *view) { return view_of(view).is_active; }
-
 void clv_view_set_focus_cb(GtkWidget *view, std::function<void(int image_pos)> focus)
 {
     view_of(view).focus = std::move(focus);
@@ -316,9 +301,6 @@ void clv_view_set_focus(GtkWidget *view)
 }
 
 void clv_view_set_image_pos(GtkWidget *view, int position) { view_of(view).image_pos = position; }
-int clv_view_get_image_pos(GtkWidget *view) { return view_of(view).image_pos; }
-void clv_view_set_file_list_pos(GtkWidget *view, int position) { view_of(view).file_list_pos = position; }
-int clv_view_get_file_list_pos(GtkWidget *view) { return view_of(view).file_list_pos; }
 
 void clv_view_var_box_set_open(GtkWidget *view, int boxes, bool open)
 {
@@ -347,8 +329,6 @@ void clv_view_remove_all_tools(GtkWidget *view)
     clv_view_set_focus(view);
     clv_tool_remove_all(clv_view_get_tool_root(view));
 }
-
-void clv_view_destroy_tools(GtkWidget *view) { clv_view_set_save_str(view, nullptr, true); }
 
 namespace
 {

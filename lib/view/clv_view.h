@@ -57,28 +57,20 @@ enum clv_view_policy {
     VIEW_SYNCHRON = 0x2,   // moves and zooms with others (clv_draw_set_synchron)
 };
 void clv_view_set_policy(GtkWidget *view, unsigned bits);
-void clv_view_clr_policy(GtkWidget *view, unsigned bits);
 void clv_view_set_app(GtkWidget *view, int app); // signal_app: the program that it is a part of
 void clv_view_set_cfg_name(GtkWidget *view, const char *name);
 void clv_view_set_x_y(GtkWidget *view, int columns, int rows); // of its grid: small pages have no side boxes
 void clv_view_set_display_preview(GtkWidget *view, bool on);   // in place of the image, while all of it shows
-void clv_view_set_display_file_name(GtkWidget *view, bool on); // as the name
 void clv_view_set_lock_reload(GtkWidget *view, bool on);       // zooming may not load the image
 void clv_view_set_scan_active(GtkWidget *view, bool on);       // nor while a scan runs; the user is told
-// True while it loads. Lives as long as the view; null: none.
-void clv_view_set_animate_var(GtkWidget *view, bool *loading);
 void clv_view_set_status_func(GtkWidget *view, clv_status_func status);   // hears "Working" and "Ready"
 void clv_view_set_drx_par(GtkWidget *view, std::shared_ptr<drx_par> par); // of the scanner; null: none
 
 // One view of a window is the active one. `focus` hears the position that the user turns to.
 void clv_view_set_active(GtkWidget *view, bool active);
-bool clv_view_get_active(GtkWidget *view);
 void clv_view_set_focus_cb(GtkWidget *view, std::function<void(int image_pos)> focus);
 void clv_view_set_focus(GtkWidget *view);                   // as if the user had clicked it
 void clv_view_set_image_pos(GtkWidget *view, int position); // of the page shown; -1: none
-int clv_view_get_image_pos(GtkWidget *view);
-void clv_view_set_file_list_pos(GtkWidget *view, int position);
-int clv_view_get_file_list_pos(GtkWidget *view);
 
 // ---- around the page ----
 
@@ -105,7 +97,6 @@ void clv_view_status_del(GtkWidget *view);                                     /
 void clv_view_edit_del(GtkWidget *view); // for good
 void clv_view_edit_set(GtkWidget *view, const char *text);
 std::string clv_view_edit_get(GtkWidget *view); // from now on it has not changed
-bool clv_view_edit_changed(GtkWidget *view);
 void clv_view_edit_active(GtkWidget *view, bool on);
 
 // ---- commands ----
@@ -113,7 +104,6 @@ void clv_view_edit_active(GtkWidget *view, bool on);
 int clv_view_cmd_do_msg(GtkWidget *view, const char *message); // "tool=rectangle&OnOff=on". 0, or 1: refused
 void clv_view_set_accel_keys(GtkWidget *view, GtkAccelGroup *keys); // the view's keys work in that window
 bool clv_view_fullscreen_open(GtkWidget *view);
-void clv_view_fullscreen_close(GtkWidget *view);
 
 // False: it may not now. The part in the middle stays there.
 bool clv_view_zoom_plus(GtkWidget *view);
@@ -141,7 +131,6 @@ int clv_view_tools_present(GtkWidget *view, unsigned flags); // how many have so
 GtkWidget *clv_view_get_draw_widget(GtkWidget *view); // the ClvDraw
 tool_root &clv_view_get_tool_root(GtkWidget *view);
 void clv_view_remove_all_tools(GtkWidget *view); // as the user does, who turns to this view
-void clv_view_destroy_tools(GtkWidget *view);    // for the next page. Both can be undone
 // One that lies there, in pixels of the full image. Sides below 1 become 4.
 void clv_view_tool_rect_new(GtkWidget *view, tool_place place);
 void clv_view_tool_fill_rect_new(GtkWidget *view, tool_place place);
@@ -152,17 +141,9 @@ inline void clv_view_set_tools(GtkWidget *view, unsigned tools)
 {
     clv_draw_set_tools(clv_view_get_draw_widget(view), tools);
 }
-inline void clv_view_clr_tools(GtkWidget *view, unsigned tools)
-{
-    clv_draw_clr_tools(clv_view_get_draw_widget(view), tools);
-}
 inline void clv_view_set_active_tool(GtkWidget *view, unsigned tool, bool on = true)
 {
     clv_draw_set_active_tool(clv_view_get_draw_widget(view), tool, on);
-}
-inline void clv_view_set_one_tool(GtkWidget *view, unsigned tool)
-{
-    clv_draw_set_one_tool(clv_view_get_draw_widget(view), tool);
 }
 inline int clv_view_get_fit(GtkWidget *view) { return clv_draw_get_fit(clv_view_get_draw_widget(view)); }
 inline bool clv_view_if_image_present(GtkWidget *view)
@@ -176,10 +157,6 @@ inline std::string clv_view_get_save_str(GtkWidget *view)
 inline void clv_view_set_save_str(GtkWidget *view, const char *mask, bool replace)
 {
     tool_set_save_str(clv_view_get_tool_root(view), mask, replace);
-}
-inline void clv_view_select_next_tool(GtkWidget *view)
-{
-    tool_root_select_next_tool(clv_view_get_tool_root(view));
 }
 inline void clv_view_move_left(GtkWidget *view) { clv_draw_move_left(clv_view_get_draw_widget(view)); }
 inline void clv_view_move_right(GtkWidget *view) { clv_draw_move_right(clv_view_get_draw_widget(view)); }

@@ -33,7 +33,7 @@ struct clv_view {
     GtkWidget *menu = nullptr;
 
     // ---- its window (clv_view.cpp) ----
-    int columns = 1, rows = 1, image_pos = -1, file_list_pos = 0;
+    int columns = 1, rows = 1, image_pos = -1;
     bool is_active = false, is_gone = false;
     bool only_active_has_tools = false; // a setting
     bool preview_is_fixed = false;      // its window has said whether previews show, not the settings
@@ -66,10 +66,8 @@ struct clv_view {
     view_page page;
     std::atomic<int> puts_on_the_way = 0;
     std::string name;
-    bool classic = false, shows_file_name = false, scan_active = false;
-    bool edit_has_changed = false;
+    bool classic = false, scan_active = false;
     clv_status_func tell_status;
-    bool *animate = nullptr;
     guint busy_timer = 0;       // of a load that may take the user's time; 0: none
     bool is_busy = false;       // it does
     bool is_other_page = false; // that is being loaded, not the other picture of this one

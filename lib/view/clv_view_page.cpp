@@ -119,8 +119,6 @@ void clv_view::page_changed(view_page_event event)
 {
     switch (event) {
     case VIEW_LOAD_BEGINS:
-        if (animate)
-            *animate = true;
         if (!busy_timer)
             busy_timer = g_timeout_add(
                 PATIENCE,
@@ -133,8 +131,6 @@ void clv_view::page_changed(view_page_event event)
                 this);
         return;
     case VIEW_LOAD_ENDS:
-        if (animate)
-            *animate = false;
         if (busy_timer)
             g_source_remove(std::exchange(busy_timer, 0));
         set_busy(false);
@@ -152,8 +148,6 @@ void clv_view::page_changed(view_page_event event)
         image_version = page.version;
         show_states();
     }
-    if (shows_file_name && page.shown != VIEW_NONE)
-        name = page.shown == VIEW_PREVIEW ? page.preview_name : page.image_name;
     show_kind();
     show_name();
 }
@@ -278,16 +272,12 @@ void clv_view_edit_set(GtkWidget *view, const char *text)
     if (!view_of(view).edit)
         return;
     gtk_entry_set_text(GTK_ENTRY(view_of(view).edit), text);
-    view_of(view).edit_has_changed = true;
 }
 
 std::string clv_view_edit_get(GtkWidget *view)
 {
-    view_of(view).edit_has_changed = false;
     return view_of(view).edit ? gtk_entry_get_text(GTK_ENTRY(view_of(view).edit)) : "";
 }
-
-bool clv_view_edit_changed(GtkWidget *view) { return view_of(view).edit_has_changed; }
 
 void clv_view_edit_active(GtkWidget *view, bool on)
 {

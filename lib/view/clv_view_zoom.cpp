@@ -259,5 +259,3 @@ bool clv_view_fullscreen_open(GtkWidget *view)
     view_of(view).open_fullscreen();
     return true;
 }
-
-void clv_view_fullscreen_close(GtkWidget *view) { view_of(view).close_fullscreen(); }

@@ -95,12 +95,6 @@ void clv_dialog_parbox_set_files(GtkWidget *dialog, const char *definition, cons
     clv_dialog_parbox_set(dialog, texts[0], texts[1], texts[2], texts[3]);
 }
 
-void clv_dialog_parbox_set_par_str(GtkWidget *dialog, const char *values)
-{
-    clv_parbox_set_par_str(self_of(dialog).parbox, values);
-    clv_parbox_reset_undo(self_of(dialog).parbox);
-}
-
 void clv_dialog_parbox_set_msg_par_str(GtkWidget *dialog, const char *message)
 {
     clv_parbox_set_par_str(self_of(dialog).parbox, signal_msg_to_drx_par_str(message).c_str());

@@ -16,7 +16,6 @@ void clv_dialog_parbox_set(GtkWidget *dialog, const char *definition, const char
 void clv_dialog_parbox_set_files(GtkWidget *dialog, const char *definition, const char *layout,
                                  const char *check, const char *translation);
 
-void clv_dialog_parbox_set_par_str(GtkWidget *dialog, const char *values);
 void clv_dialog_parbox_set_msg_par_str(GtkWidget *dialog, const char *message);
 void clv_dialog_parbox_set_def_str(GtkWidget *dialog, const char *values); // for "Default"; null: no button
 void clv_dialog_parbox_set_msg_def_str(GtkWidget *dialog, const char *message);

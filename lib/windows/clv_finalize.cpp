@@ -472,13 +472,6 @@ void clv_finalize_set_policy(GtkWidget *widget, int bits)
     self.queue->set_remove_ready(self.policy & FINALIZE_REMOVE_READY);
 }
 
-void clv_finalize_clr_policy(GtkWidget *widget, int bits)
-{
-    clv_finalize &self = self_of(widget);
-    self.policy &= ~bits;
-    self.queue->set_remove_ready(self.policy & FINALIZE_REMOVE_READY);
-}
-
 bool clv_finalize_ask(GtkWidget *widget, const char *question)
 {
     return clv_status_put(self_of(widget).status, question,

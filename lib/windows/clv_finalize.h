@@ -17,7 +17,6 @@ enum clv_finalize_policy {
     FINALIZE_SHOW_WINDOW = 2,  // a hidden window is shown when a job starts
 };
 void clv_finalize_set_policy(GtkWidget *widget, int bits);
-void clv_finalize_clr_policy(GtkWidget *widget, int bits);
 
 // Asks above the widget. The status line shows the question, too.
 bool clv_finalize_ask(GtkWidget *widget, const char *question);

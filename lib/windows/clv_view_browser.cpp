@@ -83,4 +83,3 @@ void clv_view_browser_set_view_name(GtkWidget *browser, const char *name)
 }
 
 std::string clv_view_browser_get_view_name(GtkWidget *browser) { return get(browser).chosen.id; }
-std::string clv_view_browser_get_view_path(GtkWidget *browser) { return get(browser).chosen.path; }

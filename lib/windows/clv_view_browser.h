@@ -16,4 +16,3 @@ void clv_view_browser_set_view_name(GtkWidget *browser,
 
 // Of the chosen one; empty: none was.
 std::string clv_view_browser_get_view_name(GtkWidget *browser); // its folder's
-std::string clv_view_browser_get_view_path(GtkWidget *browser);

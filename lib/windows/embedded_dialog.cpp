@@ -1,7 +1,7 @@
 #include "windows/embedded_dialog.h"
 
 #include "dialog/clv_ask.h"
-#include "dialog/thread_signal_emit.h"
+#include "dialog/destroy_from_thread.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_str.h"

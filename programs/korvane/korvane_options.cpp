@@ -33,8 +33,6 @@ Curl lib debug
 ------------------------------------------------
 -use-curl-http   - Enable curl lib for http  transfer
 -use-curl-https  - Enable curl lib for https transfer
-------------------------------------------------
--alloc-free-info
 )";
 
 namespace
@@ -143,16 +141,6 @@ std::vector<option_row> rows(korvane_options &options)
         {{"-disable-check-image-size"}, without_size_check},
         {{"-disable-all"}, [](arg_cursor &) { global_prop.disable_mask = ~0u; }},
         {{"-disable-settings"}, [](arg_cursor &) { global_prop.disable_mask |= HIDE_SETTINGS; }},
-        {{"-asplit-debug"},
-         [](arg_cursor &) {
-             global_prop.asplit = true;
-             global_prop.asplit_debug_level = 255;
-         }},
-        {{"-msplit-debug"},
-         [](arg_cursor &) {
-             global_prop.msplit = true;
-             global_prop.msplit_debug_level = 255;
-         }},
         {{"-numbering-offset-in-job-page"},
          [](arg_cursor &) { global_prop.numbering_offset_in_job_page = 1; }},
 
@@ -164,17 +152,14 @@ std::vector<option_row> rows(korvane_options &options)
         turns({"-test-scan"}, &P::test_scan),
         turns({"-no-job-index-dialog"}, &P::no_job_index_dialog),
         turns({"-no-ask"}, &P::no_ask),
-        turns({"-asplit"}, &P::asplit),
-        turns({"-msplit"}, &P::msplit),
+        turns({"-asplit", "-asplit-debug"}, &P::asplit),
+        turns({"-msplit", "-msplit-debug"}, &P::msplit),
         turns({"-no-finalize"}, &P::finalize_enabled, false),
-        turns({"-enter-leave-debug"}, &P::enter_leave_debug),
         turns({"-edip"}, &P::edip_user_script),
         turns({"-scanner-wakeup"}, &P::scanner_wakeup),
         turns({"-error-collection-mode"}, &P::error_collection_mode),
         turns({"-start-finalize-auto-off"}, &P::start_finalize_auto, false),
-        turns({"-file-with-scanner-id"}, &P::file_with_scanner_id),
         turns({"-old-user-cfg"}, &P::cfg_under_home),
-        turns({"-save-mask"}, &P::save_mask),
         turns({"-enable-events"}, &P::scanner_events),
         turns({"-enable-color-depth"}, &P::offer_color_depth),
 

@@ -1,3 +1,5 @@
+#include "clv_dialog_cfg_edit.h"
+#include "clv_dialog_script.h"
 #include "test_row.h"
 
 #include "config/kvn_env.h"
@@ -9,9 +11,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
-#include "script/clv_dialog_script.h"
 #include "script/clv_var_box.h"
-#include "windows/clv_dialog_cfg_edit.h"
 #include "windows/clv_dialog_parbox.h"
 #include "windows/clv_file_name_select.h"
 #include "windows/clv_global.h"

@@ -1,3 +1,5 @@
+#include "file_list_print.h"
+#include "img_list_print.h"
 #include "test_row.h"
 
 #include "foundation/clv_args.h"
@@ -9,8 +11,6 @@
 #include "foundation/log.h"
 #include "platform/replace_file.h"
 #include "scan/clv_log_file.h"
-#include "scan/file_list_print.h"
-#include "scan/img_list_print.h"
 
 #include <algorithm>
 #include <functional>

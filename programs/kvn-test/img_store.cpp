@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/min_lex.h"
 #include "image/img_type.h"
 #include "imgmng/after_scan.h"
@@ -17,6 +18,7 @@
 #include <string>
 #include <string_view>
 #include <unistd.h>
+#include <utility>
 
 // Works on the pages of a job without its window, for trying and for the tests that end it at any moment.
 
@@ -60,6 +62,34 @@ int put(run &now, int mode, int slot)
     return now.aborts ? 0 : page->commit();
 }
 
+void print_area(FILE *file, const std::string &prefix, const drx_area &area)
+{
+    const std::pair<const char *, int> numbers[] = {
+        {"x", area.x}, {"y", area.y}, {"w", area.w}, {"h", area.h}};
+    for (const auto &[end, number] : numbers)
+        fprintf(file, "  %-15s %d\n", (prefix + end).c_str(), number);
+}
+
+void drx_set_print(const drx_set &set, FILE *file)
+{
+    fputs("Settings start\n", file);
+    print_area(file, "embedded_", set.embedded);
+    print_area(file, "image_", set.crop);
+    fprintf(file, "  %-15s %d\n  %-15s %s\n  %-15s %s\n", "preview_scale", set.preview_scale, "rotation",
+            clv_ftoa(set.rotation).c_str(), "rotation_mult", clv_ftoa(set.rotation_mult).c_str());
+    fprintf(file, "  %-15s %zu\n", "fill_cnt", set.fill.size() - 1);
+    for (size_t i = 0; i + 1 < set.fill.size(); ++i) {
+        const auto &[area, color] = set.fill[i];
+        fprintf(file, "    %d, %d, %d, %d, %s\n", area.x, area.y, area.w, area.h, color.c_str());
+    }
+    fprintf(file, "  %-15s %zu\n", "rectify_cnt", set.rectify_count);
+    for (size_t i = 0; i < set.rectify_count; ++i) {
+        const drx_corner &corner = set.rectify[i];
+        fprintf(file, "    %d, %d, %d, %d\n", corner.x1, corner.y1, corner.x2, corner.y2);
+    }
+    fputs("Settings end\n\n", file);
+}
+
 int change(run &now)
 {
     virtual_rescan rescan{.slot = now.slot()};
@@ -71,6 +101,16 @@ int change(run &now)
         drx_set_print(set, stdout);
     }
     return virtual_rescan_run(now.store, rescan).error;
+}
+
+void after_scan_print(const after_scan_zone &zone, FILE *file)
+{
+    fputs("After scan settings start\n", file);
+    const std::pair<const char *, int> numbers[] = {
+        {"typ", zone.typ}, {"x", zone.x}, {"y", zone.y}, {"w", zone.w}, {"h", zone.h}};
+    for (const auto &[name, value] : numbers)
+        fprintf(file, "  %-12s %d\n", name, value);
+    fputs("\nAfter scan settings end\n\n", file);
 }
 
 int read(run &now)

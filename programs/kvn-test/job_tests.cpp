@@ -1,11 +1,12 @@
+#include "main_file_list.h"
+#include "main_name.h"
 #include "test_row.h"
 
 #include "foundation/clv_args.h"
+#include "foundation/clv_str.h"
 #include "naming/clv_index_script.h"
 #include "naming/index_test.h"
-#include "naming/main_name.h"
 #include "naming/name_mpage_join.h"
-#include "scan/main_file_list.h"
 #include "scan/usr_msg.h"
 
 #include <cstdio>
@@ -125,6 +126,35 @@ int main_name_row(int argc, char **argv)
     return 0;
 }
 
+// The commands for 30 pages.
+name_mpage_join thirty_pages(const char *program, const char *name, const char *extension)
+{
+    name_mpage_join join;
+    join.program = program;
+    join.result_file = join.temp_dir = join.script = name;
+    for (int page = 1; page <= 30; ++page)
+        join.pages.push_back({page % 10 == 6 ? page - 1 : page, clv_strdup_printf("%04d.%s", page, extension),
+                              clv_strdup_printf("%04d.org", page)});
+    return join;
+}
+
+int main_pdftk_mpage(int, char **)
+{
+    name_mpage_join join = thirty_pages("pdftk.exe", "test-mpage", "pdf");
+    join.result_file += ".pdf";
+    join.temp_dir += "-pdf.tmp";
+    join.script += ".data";
+    return pdftk_mpage_list_print(join, stdout, true);
+}
+
+int main_mpage_list(int, char **)
+{
+    name_mpage_join join = thirty_pages("convert.exe", "test-mpage", "cgi");
+    join.temp_dir += ".tmp";
+    join.script += ".data";
+    return mpage_list_list_print(join, stdout, true);
+}
+
 constexpr test_row ROWS[] = {
     {"file-list", CONSOLE, main_file_list},
     {"img-list", CONSOLE, main_img_list},
@@ -137,8 +167,8 @@ constexpr test_row ROWS[] = {
     {"name-job", CONSOLE, main_name},
     {"index-parse", CONSOLE, main_index_parse},
     {"index-test", CONSOLE, main_index_test},
-    {"pdftk-mpage", CONSOLE, [](int, char **) { return main_pdftk_mpage(); }},
-    {"mpage-list", CONSOLE, [](int, char **) { return main_mpage_list(); }},
+    {"pdftk-mpage", CONSOLE, main_pdftk_mpage},
+    {"mpage-list", CONSOLE, main_mpage_list},
     {"trace-log-calc", CONSOLE, main_trace_log_calc},
 };
 

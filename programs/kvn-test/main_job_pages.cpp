@@ -1,3 +1,5 @@
+#include "clv_date_edit.h"
+#include "clv_meta_data_pdf.h"
 #include "test_row.h"
 
 #include "config/kvn_cfg_whole.h"
@@ -10,9 +12,7 @@
 #include "job/image_files.h"
 #include "job/job_files.h"
 #include "jobs/clv_custom_format.h"
-#include "jobs/clv_date_edit.h"
 #include "jobs/clv_image_files.h"
-#include "jobs/clv_meta_data_pdf.h"
 #include "jobs/clv_trace_log.h"
 #include "jobs/index_script.h"
 #include "naming/clv_index_script.h"

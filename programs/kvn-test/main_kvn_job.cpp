@@ -1,10 +1,10 @@
+#include "clv_external_edit.h"
 #include "test_row.h"
 
 #include "dialog/clv_dialog.h"
 #include "dialog/clv_top.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/kvn_gtk.h"
-#include "editors/clv_external_edit.h"
 #include "editors/clv_function.h"
 #include "editors/clv_index_browser.h"
 #include "editors/clv_index_test.h"

@@ -10,6 +10,7 @@
 
 #include <curl/curl.h>
 #include <memory>
+#include <thread>
 
 // Scanners, and other programs that run.
 
@@ -79,10 +80,19 @@ int main_send_to_kvn_signal(int argc, char **argv)
     return 0;
 }
 
+// The log tells how it went.
+int main_events(int, char **)
+{
+    clv_events events;
+    clv_events_start(events, "127.0.0.1:8081", nullptr);
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    return 0;
+}
+
 constexpr test_row ROWS[] = {
     {"scanner", CONSOLE, main_scanner},
     {"scan-stop", CONSOLE, main_scan_stop},
-    {"events", CONSOLE, [](int, char **) { return main_events(); }},
+    {"events", CONSOLE, main_events},
     {"curl", CONSOLE, main_curl},
     {"drx-script", CONSOLE, main_under_construction},
     {"drx-shell", CONSOLE, main_under_construction},

@@ -1,10 +1,10 @@
+#include "clv_script_view.h"
 #include "test_row.h"
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_version.h"
 #include "dialog/clv_top.h"
 #include "dialog/kvn_gtk.h"
-#include "editors/clv_script_view.h"
 #include "foundation/clv_path.h"
 #include "parameters/drx_par.h"
 #include "platform/replace_file.h"

@@ -1,3 +1,4 @@
+#include "str_base64.h"
 #include "test_row.h"
 
 #include "foundation/checksum.h"
@@ -6,7 +7,6 @@
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
-#include "net/str_base64.h"
 #include "scanner/drx_encode.h"
 
 #include <algorithm>

@@ -1,3 +1,8 @@
+#include "clv_file_list.h"
+#include "clv_job_mask.h"
+#include "clv_signal_edit.h"
+#include "clv_sim_dlg.h"
+#include "clv_wise_edit.h"
 #include "test_row.h"
 
 #include "config/kvn_env.h"
@@ -7,18 +12,15 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/kvn_gtk.h"
-#include "editors/clv_wise_edit.h"
 #include "embedded/embedded_scripts.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/clv_hotkey_edit.h"
 #include "hotkeys/clv_midi_select.h"
-#include "hotkeys/clv_signal_edit.h"
 #include "hotkeys/clv_signal_hotkey.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/midi_devices.h"
-#include "pages/clv_file_list.h"
 #include "pages/clv_img_status.h"
 #include "script/script_signal.h"
 #include "settings/clv_device_finder.h"
@@ -28,9 +30,7 @@
 #include "user-windows/clv_user_list_dialog.h"
 #include "users/modes.h"
 #include "windows/clv_dlg_img_move.h"
-#include "windows/clv_job_mask.h"
 #include "windows/clv_kvn_prop.h"
-#include "windows/clv_sim_dlg.h"
 
 // Single windows and widgets, each until it is closed.
 

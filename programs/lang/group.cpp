@@ -66,13 +66,6 @@ const lang_entry_t *misc_select_lang_entry(const std::vector<lang_entry_t> &entr
     return found == entries.end() ? nullptr : &*found;
 }
 
-bool misc_search_empty_in_lang_entry(const lang_entry_t *entry)
-{
-    return !entry || std::ranges::all_of(entry->lines, [](const std::string &line) {
-        return line.find_first_not_of(WHITE) == line.npos;
-    });
-}
-
 void misc_remove_empty_lines(std::vector<std::string> &lines)
 {
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {

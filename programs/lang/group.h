@@ -84,7 +84,6 @@ edit_langs misc_select_edit_lang(const group_t &table);
 // The first entry of that language; null: none.
 const lang_entry_t *misc_select_lang_entry(const std::vector<lang_entry_t> &entries,
                                            std::string_view language);
-bool misc_search_empty_in_lang_entry(const lang_entry_t *entry); // null, or white space only
 
 // The lines without the white space at their end; lines that become empty stay.
 void misc_remove_empty_lines(std::vector<std::string> &lines);

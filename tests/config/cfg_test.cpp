@@ -138,7 +138,6 @@ TEST(settings_file, is_never_written_over_by_a_handle_that_could_not_read_it)
          other = kvn_cfg_new(path.c_str(), LOCK_MODE_WRITE);
     EXPECT_EQ(other->read_error, CFG_LOCKED);
     EXPECT_EQ(kvn_cfg_write(*other), CFG_REFUSED);
-    other->file->unlink();
     EXPECT_EQ(read_text(path), "int A 1\n");
     EXPECT_EQ(kvn_cfg_write_as(*holder, (folder / "copy").c_str()), 0);
     EXPECT_EQ(read_text(path), "int A 1\n");

@@ -68,11 +68,3 @@ TEST(kvn_cfg_merge, one_item_of_each_name_stays)
     auto holder = kvn_cfg_open(path.c_str(), LOCK_MODE_WRITE);
     EXPECT_EQ(kvn_cfg_check(path.c_str()), CFG_REFUSED);
 }
-
-TEST(kvn_cfg_merge, copies_single_items)
-{
-    auto from = kvn_cfg_from_mem("group G { int A 1 string B \"b\" int C 3 }"),
-         to = kvn_cfg_from_mem("group G { string A \"\" }");
-    kvn_cfg_copy_var_list(from->root, to->root, "G", {"A", "B"});
-    EXPECT_EQ(body(*to), "group  \"G\" {\n  string A  \"\"\n  string B   \"b\"\n}  /*  \"G\" */\n");
-}

@@ -23,7 +23,7 @@ TEST_F(kvn_home, every_release_has_its_own_home)
 {
     setenv("KVN_HOME", "/srv\\scans", 1);
     EXPECT_EQ(kvn_get_home(), "/srv/scans/Dravex 6.00");
-    EXPECT_EQ(kvn_get_home_660(), "/srv/scans/Dravex 6.60");
+    EXPECT_EQ(kvn_get_home_560(), "/srv/scans/Dravex 5.60");
     EXPECT_EQ(kvn_get_home_510(), "/srv/scans/Dravex 5.10");
     EXPECT_EQ(kvn_get_home_500(), "/srv/scans/Dravex");
     setenv("KVN_HOME", "/srv/other", 1);

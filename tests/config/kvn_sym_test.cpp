@@ -12,8 +12,6 @@ TEST(kvn_sym, expands_values_when_they_are_read)
     EXPECT_EQ(kvn_sym_set(*sym, SYM_PATH, "JOB_PATH", "$(HOME_DIR)/$(OTHER)/1"), 0);
     EXPECT_EQ(kvn_sym_set(*sym, SYM_INT, "COUNT", "12"), 0);
     EXPECT_EQ(kvn_sym_get(*sym, "job_path"), "/jobs/$(OTHER)/1");
-    EXPECT_EQ(kvn_sym_get_int(*sym, "COUNT", 3), 12);
-    EXPECT_EQ(kvn_sym_get_int(*sym, "NONE", 3), 3);
     EXPECT_EQ(kvn_sym_volatile_set(*sym, SYM_INT, "count", "13"), 1);
     EXPECT_EQ(kvn_sym_write(*sym), 0);
     EXPECT_EQ(kvn_sym_get(*kvn_sym_open(sym->file.c_str(), LOCK_MODE_WRITE), "COUNT"), "12");

@@ -8,7 +8,6 @@
 
 #include <gtest/gtest.h>
 
-
 TEST(dialog_rows, show_the_whole_of_a_long_translation)
 {
     GtkWidget *dialog = clv_dialog_new();
@@ -60,24 +59,6 @@ TEST(clv_dialog_combo, shows_and_selects_what_passes_the_filter)
     clv_dialog_combo_clr(combo);
     EXPECT_EQ(active(), -1);
     gtk_widget_destroy(dialog);
-}
-
-TEST(clv_dialog_entry_file_sel_write, leaves_the_extension_to_the_file)
-{
-    const temp_folder folder;
-    GtkWidget *entry = GTK_WIDGET(g_object_ref_sink(gtk_entry_new()));
-    gtk_entry_set_text(GTK_ENTRY(entry), "page");
-    const auto save = [&] {
-        return clv_dialog_entry_file_sel_write(nullptr, entry, "Save", folder.path().c_str(), "csv", {});
-    };
-    {
-        const user saves([](GtkWidget *chooser) { choose_file(chooser, {}); });
-        EXPECT_EQ(save(), folder / "page.csv");
-    }
-    const user names([&](GtkWidget *chooser) { choose_file(chooser, folder / "list"); });
-    EXPECT_EQ(save(), folder / "list.csv");
-    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "list");
-    g_object_unref(entry);
 }
 
 TEST(clv_int_str_entry, takes_numbers_only_when_told_to)

@@ -138,23 +138,16 @@ TEST(clv_function_name, knows_which_names_are_free)
     const struct {
         const char *name;
         function_name_error error;
-        char illegal = 0;
     } cases[] = {
-        {"folio", FUNCTION_NAME_OK},
-        {"a.b-c", FUNCTION_NAME_ILLEGAL, '-'},
-        {"it's", FUNCTION_NAME_ILLEGAL, '\''},
-        {"a^b", FUNCTION_NAME_ILLEGAL, '^'},
-        {"JOB_Name", FUNCTION_NAME_DEFINED},
-        {"by_sheet", FUNCTION_NAME_DEFINED},
-        {"if", FUNCTION_NAME_RESERVED},
-        {"Box", FUNCTION_NAME_COUNTER},
-        {"box", FUNCTION_NAME_OK},
-        {"", FUNCTION_NAME_OK},
+        {"folio", FUNCTION_NAME_OK},         {"a.b-c", FUNCTION_NAME_ILLEGAL},
+        {"it's", FUNCTION_NAME_ILLEGAL},     {"a^b", FUNCTION_NAME_ILLEGAL},
+        {"JOB_Name", FUNCTION_NAME_DEFINED}, {"by_sheet", FUNCTION_NAME_DEFINED},
+        {"if", FUNCTION_NAME_RESERVED},      {"Box", FUNCTION_NAME_COUNTER},
+        {"box", FUNCTION_NAME_OK},           {"", FUNCTION_NAME_OK},
     };
     for (const auto &c : cases) {
         gtk_entry_set_text(GTK_ENTRY(entry), c.name);
         EXPECT_EQ(clv_function_name_get_error(entry), c.error) << c.name;
-        EXPECT_EQ(clv_function_name_get_illegal_char(entry), c.illegal) << c.name;
     }
     clv_function_name_set_own_name(entry, "BY_SHEET");
     gtk_entry_set_text(GTK_ENTRY(entry), "by_sheet");

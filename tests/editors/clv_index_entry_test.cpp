@@ -70,28 +70,10 @@ TEST_F(clv_index_entry_widget, marks_an_error_while_it_is_typed)
 {
     clv_index_entry_set_index_list(entry, builtin());
     clv_index_entry_set_text(entry, "%s(job_nam");
-    EXPECT_TRUE(clv_index_entry_check_error(entry));
     EXPECT_FALSE(marked()) << "nobody asked for it";
     clv_index_entry_set_policy(entry, INDEX_ENTRY_CHECK);
     EXPECT_TRUE(marked());
     gint end = 10;
     gtk_editable_insert_text(GTK_EDITABLE(entry), "e)", 2, &end);
     EXPECT_FALSE(marked());
-    EXPECT_FALSE(clv_index_entry_check_error(entry));
-}
-
-TEST_F(clv_index_entry_widget, becomes_a_function_of_the_job)
-{
-    clv_index_list list;
-    clv_index_entry function;
-    clv_index_entry_get_entry(list, entry, function); // without a name nobody could call it
-    EXPECT_TRUE(list.empty());
-    function.func = "__func_text__";
-    function.call_typ = INDEX_CALL_SPRINTF;
-    clv_index_entry_set_text(entry, "%s(job_name)");
-    clv_index_entry_get_entry(list, entry, function);
-    ASSERT_EQ(list.size(), 1u);
-    EXPECT_EQ(list[0].func, "__func_text__");
-    EXPECT_EQ(list[0].body, "%s(job_name)");
-    EXPECT_EQ(list[0].data_typ, INDEX_INT_FUNCTION);
 }

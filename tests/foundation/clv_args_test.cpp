@@ -58,9 +58,7 @@ TEST(clv_args, an_option_is_taken_and_anything_else_stays)
     EXPECT_EQ(check_argv_str_to_num(cursor, TABLE, -1), 5);
     EXPECT_EQ(check_argv_str_to_num(cursor, TABLE, -1), -1);
     EXPECT_STREQ(cursor.peek(), "--log");
-    constexpr name_id WITHOUT_DASHES[] = {{"log", 6}};
-    EXPECT_EQ(check_argv(cursor, WITHOUT_DASHES, -1), 6);
-    EXPECT_EQ(check_argv(cursor, WITHOUT_DASHES, -1), -1);
+    ++cursor.next;
     EXPECT_EQ(cursor.left(), 1u);
     ++cursor.next;
     EXPECT_EQ(check_argv_str_to_num(cursor, TABLE, -1), 0);
@@ -108,16 +106,4 @@ TEST(clv_args, reads_the_other_values)
     EXPECT_EQ(argv_get_str(cursor, text), ARGV_OK);
     EXPECT_EQ(text, "x");
     EXPECT_EQ(argv_get_str(cursor, text), ARGV_NO_STRING);
-}
-
-TEST(clv_args, names_the_option_that_lacks_its_value)
-{
-    constexpr name_id TABLE[] = {{"-dpi", 1}};
-    arg_cursor cursor(words{"-dpi", "high"});
-    check_argv_str_to_num(cursor, TABLE, 0);
-    argv_set_err_print(true);
-    testing::internal::CaptureStderr();
-    int dpi;
-    argv_get_int(cursor, dpi);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), ">ERROR missing integer< for argument >-dpi<\n");
 }

@@ -86,8 +86,6 @@ TEST(clv_dir, tells_what_rights_are_there_and_what_are_missing)
     list.clear();
     dir_check_path(list, lost.c_str(), 0);
     EXPECT_THAT(list, IsEmpty());
-    dir_check_path_neg(list, lost.c_str(), 0);
-    EXPECT_THAT(list, ElementsAre(access(lost, 6, 0)));
 }
 
 TEST(clv_dir, deletes_a_tree_and_nothing_that_it_links_to)

@@ -2,15 +2,6 @@
 
 #include <gtest/gtest.h>
 
-TEST(clv_info, shows_the_first_of_the_worst)
-{
-    clv_info info;
-    EXPECT_EQ(clv_info_top(info), nullptr);
-    for (auto [kind, code] : {std::pair(2, 10), {3, 11}, {3, 12}, {1, 13}})
-        info.push_back({.kind = kind, .code = code});
-    EXPECT_EQ(clv_info_top(info)->code, 11);
-}
-
 TEST(clv_info, a_message_reaches_who_shows_it)
 {
     EXPECT_EQ(clv_info_msg(CLV_INFO_ERROR, "early"), 0);

@@ -120,9 +120,6 @@ TEST(clv_lex, positions_are_those_of_the_first_character)
         EXPECT_EQ(lex->current.at.column, at.column) << lex->current.text;
         EXPECT_EQ(lex->current.at.offset, at.offset) << lex->current.text;
     }
-    clv_lex_buf_seek(*lex->buf, 7);
-    EXPECT_EQ(clv_next_token(*lex).text, "c");
-    EXPECT_EQ(lex->current.at.offset, 7);
 }
 
 TEST(clv_lex, line_markers_lead_back_to_the_sources)

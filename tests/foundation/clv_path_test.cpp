@@ -59,22 +59,3 @@ TEST(clv_path, extensions_belong_to_the_file_name)
     }
     EXPECT_EQ(clv_del_cmp_file_ext("a.tif", "jpg"), "a.tif");
 }
-
-TEST(clv_path, finds_the_number_at_the_end_of_a_name)
-{
-    constexpr const char *CASES[][3] = {{"page12  ", "page", "12"}, {"page", "page", "00000"},
-                                        {"0042", "", "0042"},       {"7a", "7a", "00000"},
-                                        {"a b 1\t", "a b ", "1"},   {"  ", "", "00000"}};
-    for (const auto &[name, prefix, number] : CASES) {
-        misc_file_nr parts = misc_split_file_nr(name);
-        EXPECT_EQ(parts.prefix, prefix) << name;
-        EXPECT_EQ(parts.number, number) << name;
-    }
-}
-
-TEST(clv_path, finds_the_mount_point_of_what_is_not_there_yet)
-{
-    EXPECT_EQ(clv_path_get_drive("/proc/self/status"), "/proc");
-    EXPECT_EQ(clv_path_get_drive("/proc/no/such/job"), "/proc");
-    EXPECT_EQ(clv_path_get_drive("/"), "/");
-}

@@ -59,5 +59,4 @@ TEST(clv_str, reads_a_size)
 TEST(clv_str, dumps_bytes)
 {
     EXPECT_EQ(hex_dump_byte_line("0123456789ABCDEFG"), "30 31 32 33 34 35 36 37 - 38 39 41 42 43 44 45 46");
-    EXPECT_EQ(hex_dump_byte_line_ext("a\n\xff"), "61 0A FF   a..");
 }

@@ -14,14 +14,6 @@ TEST(clv_sym_file, names_ignore_case_and_entries_keep_their_type)
     EXPECT_EQ(clv_sym_file_volatile_insert(table, SYM_PATH, "home", "/b"), 1);
     EXPECT_EQ(clv_sym_file_select(table, "hOME")->value, "/a");
     EXPECT_EQ(clv_sym_file_select(table, "Hom"), nullptr);
-
-    clv_sym_file overlay;
-    clv_sym_file_volatile_insert(overlay, SYM_PATH, "home", "/c");
-    clv_sym_file_volatile_insert(overlay, SYM_INT, "Count", "5");
-    clv_sym_file merged = clv_sym_file_merge_dup(table, &overlay);
-    EXPECT_EQ(clv_sym_file_select(merged, "Home")->value, "/c");
-    EXPECT_TRUE(clv_sym_file_select(merged, "Count")->persistent);
-    EXPECT_EQ(clv_sym_file_select(table, "Home")->value, "/a");
 }
 
 TEST(clv_sym_file, writes_the_format_that_other_programs_read)

@@ -65,9 +65,6 @@ TEST(lang, translates)
     EXPECT_EQ(clv_lex_lang_get_string(*lex), "12:Öffnen");
     EXPECT_EQ(clv_lex_lang_get_string(*lex), "Aufmachen & <los>");
     EXPECT_EQ(clv_lex_lang_get_string(*lex), std::nullopt);
-
-    lang_de_init();
-    EXPECT_STREQ(lang_get_string("job", "Open"), "Open");
 }
 
 TEST(lang, a_translation_cannot_change_what_printf_reads)
@@ -101,19 +98,4 @@ TEST(lang, import_tables_tell_what_is_missing)
     EXPECT_STREQ(lang_get_str(*table, "job", "Open"), "Öffnen");
     for (const char *text : {"Close", "Nothing", "Missing"})
         EXPECT_EQ(lang_get_str(*table, "job", text), nullptr) << text;
-}
-
-TEST(lang, writes_a_table_as_xml)
-{
-    temp_folder folder;
-    auto table =
-        lang_new(folder.file("f.lang", "language en ctime 5 group a \"<b>\" { \"\\\"c\\\" & d\" }").c_str());
-    FILE *file = fopen((folder / "xml").c_str(), "w");
-    lang_debug_print(file, *table);
-    fclose(file);
-    EXPECT_EQ(read_text(folder / "xml"),
-              "<translation>\n  <language>en</language>\n  <ctime>5</ctime>\n"
-              "  <translation_list>\n    <translation_entry>\n"
-              "      <key>a:&lt;b&gt;</key>\n      <value>&quot;c&quot; &amp; d</value>\n"
-              "    </translation_entry>\n  </translation_list>\n</translation>\n");
 }

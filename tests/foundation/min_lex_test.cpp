@@ -42,11 +42,6 @@ TEST(min_lex, finds_values_by_key)
     EXPECT_EQ(min_lex_split_msg_get_int(list, "count", 5), 12);
     EXPECT_EQ(min_lex_split_msg_get_int(list, "flag", 5), 5);
     EXPECT_EQ(min_lex_split_msg_get_str(list, "other", nullptr), "");
-    EXPECT_EQ(min_lex_split_msg_get_str_free(list, "cmd", "c"), "a");
-    EXPECT_EQ(min_lex_split_msg_get_str_free(list, "cmd", "c"), "b");
-    EXPECT_EQ(min_lex_split_msg_get_str_free(list, "cmd", "c"), "c");
-    EXPECT_EQ(min_lex_split_msg_get_str_free3(list, "cmd", "100%% %s%n"), "100% %s%n");
-    EXPECT_EQ(shown(list), "[FILE=a.tif][count=12abc][flag]");
 }
 
 TEST(min_lex, reads_a_whole_message_at_once)
@@ -98,20 +93,13 @@ TEST(min_lex, splits_texts)
 TEST(min_lex, reads_words_and_fields)
 {
     constexpr name_id TABLE[] = {{"left", 1}, {"right", 2}};
-    const char *at = "  \"a\\\"b \"left up right:x, two words ;";
+    const char *at = "  \"a\\\"b \"right:x, two";
     std::string word;
     EXPECT_EQ(clv_min_lex_get_str(at, word), MIN_LEX_WORD);
     EXPECT_EQ(word, "a\"b ");
-    EXPECT_EQ(clv_min_lex_get_id(at, TABLE), 1);
-    EXPECT_EQ(clv_min_lex_get_id(at, TABLE), MIN_LEX_UNKNOWN);
     EXPECT_EQ(clv_min_lex_get_id_delimiter(at, TABLE, ':'), 2);
     EXPECT_EQ(clv_min_lex_get_str_until2(at, word, ','), MIN_LEX_WORD);
     EXPECT_EQ(word, "x");
-    EXPECT_EQ(clv_min_lex_get_str_until(at, word, '!'), MIN_LEX_EMPTY);
-    EXPECT_EQ(clv_min_lex_get_str_until(at, word, ';'), MIN_LEX_WORD);
-    EXPECT_EQ(word, "two words");
-    EXPECT_EQ(clv_min_lex_next_char(at), ';');
-    EXPECT_EQ(clv_min_lex_get_str(at, word), MIN_LEX_END);
     at = " \t";
     EXPECT_EQ(clv_min_lex_get_str(at, word), MIN_LEX_EMPTY);
     at = "\"open \\";
@@ -121,13 +109,12 @@ TEST(min_lex, reads_words_and_fields)
 
 TEST(min_lex, reads_numbers_and_addresses)
 {
-    const char *at = " 12 x99999999999 -1";
+    const char *at = " 12 x";
     EXPECT_EQ(clv_min_lex_get_int(at), 12);
     EXPECT_EQ(clv_min_lex_get_int(at), std::nullopt);
-    EXPECT_TRUE(clv_min_lex_match_char(at, 'x'));
+    at = "99999999999";
     EXPECT_EQ(clv_min_lex_get_int(at), std::nullopt) << "too large";
-    EXPECT_FALSE(clv_min_lex_match_str(at, "x"));
-    EXPECT_TRUE(clv_min_lex_match_str(at, "99 "));
+    at = "-1";
     EXPECT_EQ(clv_min_lex_get_int(at), std::nullopt) << "no sign";
     at = "010. 0.0.1:80";
     EXPECT_EQ(clv_min_lex_get_ip(at), "10.0.0.1");

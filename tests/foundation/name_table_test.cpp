@@ -15,9 +15,3 @@ TEST(name_table, finds_names_and_numbers_exactly)
     EXPECT_STREQ(trans_str_str(TEXTS, "a", "none"), "first");
     EXPECT_STREQ(trans_str_str(TEXTS, "A", "none"), "none");
 }
-
-TEST(name_table, adds_up_the_names_of_a_list)
-{
-    EXPECT_EQ(trans_str_mask(SIDES, "front,none,,both"), 5u);
-    EXPECT_EQ(trans_str_mask(SIDES, ""), 0u);
-}

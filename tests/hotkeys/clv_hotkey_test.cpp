@@ -90,8 +90,8 @@ TEST(clv_hotkey_page, writes_three_files_but_none_that_it_could_not_read)
     g_object_ref_sink(page);
     EXPECT_FALSE(clv_hotkey_page_read_files(page, folder.path()));
     EXPECT_EQ(clv_hotkey_page_write_files(page, folder.path()), 0);
-    EXPECT_EQ(hotkey_check_app((folder / "kvn-hotkeys").c_str()), HOTKEY_APP_KVN);
-    EXPECT_EQ(hotkey_check_app((folder / "tool-hotkeys").c_str()), HOTKEY_APP_SCANTOOL);
+    EXPECT_EQ(hotkey_read_file((folder / "kvn-hotkeys").c_str())->app, HOTKEY_APP_KVN);
+    EXPECT_EQ(hotkey_read_file((folder / "tool-hotkeys").c_str())->app, HOTKEY_APP_SCANTOOL);
     EXPECT_TRUE(std::filesystem::is_directory(locked));
     gtk_widget_destroy(page);
     g_object_unref(page);

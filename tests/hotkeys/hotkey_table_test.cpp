@@ -98,7 +98,7 @@ TEST(hotkey_table, runs_what_its_file_binds)
     ASSERT_EQ(table.file().keys.size(), 3u);
     EXPECT_EQ(table.file().keys[0].command, "signal \"a\";move pos1");
     EXPECT_FALSE(table.load((folder / "missing").c_str()));
-    EXPECT_EQ(hotkey_check_app(again.c_str()), HOTKEY_APP_QUICKSCAN);
+    EXPECT_EQ(hotkey_read_file(again.c_str())->app, HOTKEY_APP_QUICKSCAN);
 
     for (const char *name : {"a", "b", "c", "signal-stop"})
         listen(name);

@@ -1,6 +1,5 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/user.h"
-#include "hotkeys/clv_signal_edit.h"
 #include "hotkeys/clv_signal_list.h"
 #include "hotkeys/hotkey_misc.h"
 #include "hotkeys/name_dialogs.h"
@@ -55,35 +54,6 @@ TEST(clv_signal_list, offers_what_users_may_choose)
     gtk_button_clicked(GTK_BUTTON(find_button(list, "TOOL")));
     EXPECT_LT(rows_in(list), users);
     gtk_widget_destroy(window);
-}
-
-TEST(clv_signal_edit, saves_what_it_changes_and_keeps_the_rest)
-{
-    const temp_folder folder;
-    const std::string file = folder.file("a.kvn-signals", read_text(data_path("scripte/kvn.kvn-signals")));
-    auto before = signal_descriptions_read(file.c_str());
-    ASSERT_TRUE(before);
-    signal_description &changed = before->front();
-    changed.flags ^= SIGNAL_FOR_USERS;
-    changed.button_text = "Test \"it\"";
-    ASSERT_EQ(signal_descriptions_write(*before, file.c_str()), 0);
-    const auto after = signal_descriptions_read(file.c_str());
-    ASSERT_TRUE(after);
-    ASSERT_EQ(after->size(), before->size());
-    EXPECT_EQ(after->front().flags, changed.flags);
-    EXPECT_EQ(signal_button_text(after->front()), "Test \"it\"");
-    EXPECT_EQ(after->front().since_version, changed.since_version);
-
-    GtkWidget *editor = clv_signal_edit_new();
-    g_object_ref_sink(editor);
-    EXPECT_TRUE(clv_signal_edit_set_list(editor, file.c_str()));
-    EXPECT_FALSE(clv_signal_edit_set_list(editor, folder.file("broken", "}{").c_str()));
-    EXPECT_EQ(rows_in(editor), static_cast<int>(after->size()));
-    const std::string saved = read_text(file);
-    gtk_button_clicked(GTK_BUTTON(find_button(editor, "Save list")));
-    EXPECT_EQ(read_text(file + ".bak"), saved);
-    gtk_widget_destroy(editor);
-    g_object_unref(editor);
 }
 
 TEST(order_list, keeps_a_name_that_is_left_without_return)

@@ -119,16 +119,6 @@ TEST(clv_bitblt, copies_only_the_rectangle)
     EXPECT_THAT(row(*to, 3), ElementsAre(22, 23, 99, 99));
 }
 
-TEST(clv_stretch_blt, takes_the_nearest_pixel)
-{
-    auto source = picture(2, 2, [](int x, int y) { return 10 * y + x; });
-    auto twice = scaled(clv_stretch_blt_8, *source, 4, 4);
-    EXPECT_THAT(row(*twice, 1), ElementsAre(0, 0, 1, 1));
-    EXPECT_THAT(row(*twice, 2), ElementsAre(10, 10, 11, 11));
-    auto wide = picture(60000, 1, [](int x, int) { return x / 1000; });
-    EXPECT_THAT(row(*scaled(clv_stretch_blt_8, *wide, 4, 1), 0), ElementsAre(0, 15, 30, 45));
-}
-
 TEST(clv_stretch_blt, blends_neighbours)
 {
     auto source = picture(2, 2, [](int x, int) { return 255 * x; });

@@ -44,7 +44,6 @@ TEST(mask_file, tells_what_it_did_not_store)
     const std::string file = tool_misc_save_restore_mask_gen_file(job.path, MASK_TOOL);
     job.folder.file("job/default/scan-tool-mask", "group \"ToolMask\" { string");
     EXPECT_EQ(tool_misc_save_mask(job.path, "a", "nop;", MASK_TOOL), 1);
-    EXPECT_EQ(tool_misc_save_mask_name(job.path, "a", "Window", 1, MASK_TOOL), 1);
     EXPECT_EQ(read_text(file), "group \"ToolMask\" { string");
 }
 
@@ -54,15 +53,4 @@ TEST(mask_file, keeps_the_tools_on_screen_out_of_the_job)
     EXPECT_EQ(tool_misc_save_mask(job.path, "Current", "nop;", MASK_MAIN), 0);
     EXPECT_EQ(tool_misc_load_mask(job.path, "Current", MASK_MAIN), std::nullopt);
     EXPECT_FALSE(std::filesystem::exists(tool_misc_save_restore_mask_gen_file(job.path, MASK_MAIN)));
-}
-
-TEST(mask_file, remembers_the_mask_of_each_slot)
-{
-    const mask_job job;
-    EXPECT_EQ(tool_misc_read_mask_name(job.path, "Window", 1, MASK_TOOL), "current");
-    EXPECT_EQ(tool_misc_save_mask_name(job.path, "a.b", "Window", 1, MASK_TOOL), 0);
-    EXPECT_EQ(tool_misc_save_mask_name(job.path, "current", "Window", 1, MASK_TOOL), 0);
-    EXPECT_EQ(tool_misc_read_mask_name(job.path, "Window", 1, MASK_TOOL), "a.b");
-    EXPECT_EQ(tool_misc_read_mask_name(job.path, "Window", 2, MASK_TOOL), "current");
-    EXPECT_EQ(tool_misc_read_mask_name(nullptr, "Window", 1, MASK_TOOL), std::nullopt);
 }

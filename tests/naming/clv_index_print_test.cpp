@@ -74,9 +74,4 @@ TEST(clv_index_print, describes_a_variable)
                     clv_index_list_print_var_docu(out, {shelf, author}, true);
                 }),
                 HasSubstr("author"));
-    EXPECT_THAT(printed([&](FILE *out) { clv_index_var_list_print({shelf}, out); }),
-                HasSubstr("access:        rw\nelement:       COmbo box\ncall_typ:      msprintf\n"));
-    EXPECT_EQ(printed([&](FILE *out) { index_print_wise(out, shelf.wise, nullptr); }),
-              "index_printf_wise:----------- Var/Func -- >unknown<\n  IMAGE_NAME\n  TEXT_ENTRY\n"
-              "index_printf_wise:-----------\n");
 }

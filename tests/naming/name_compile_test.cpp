@@ -120,11 +120,9 @@ TEST(name_compile, an_empty_exec_is_five_instructions)
     EXPECT_EQ(compiled.number("exec"), 2);
 }
 
-TEST(name_compile, files_and_texts_are_compiled)
+TEST(name_compile, a_text_is_compiled_and_its_mistakes_are_named)
 {
     int error = -1;
-    EXPECT_EQ(name_comp_parse_file("/no/such/script", 0, &error), nullptr);
-    EXPECT_EQ(error, NAME_ERR_OPEN_FILE);
     auto script = name_comp_parse_mem("exec { return 5 }", 0, &error);
     EXPECT_EQ(error, NAME_ERR_NONE);
     EXPECT_EQ(name_exec(*script, nullptr), 5);

@@ -129,8 +129,7 @@ TEST(name_exec, results_come_back)
 {
     EXPECT_EQ(running_script("return 5").result, 5);
     running_script text("return join(s, \"two\")");
-    EXPECT_EQ(name_result_str(*text.script), "one|two");
-    EXPECT_EQ(name_result_str(*running_script("return 5").script), "");
+    EXPECT_EQ(text.script->result.value.text(), "one|two");
 
     // A built-in that sets no result leaves the last one, whose text is gone by then.
     running_script stale("s = join(s, t); t = nothing();");

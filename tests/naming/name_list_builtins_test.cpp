@@ -1,6 +1,5 @@
 #include "compiled_script.h"
 #include "naming/name_job.h"
-#include "naming/name_var_list.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -85,16 +84,4 @@ TEST(name_list_builtins, texts_of_several_pages_come_in_the_order_of_the_pages)
     EXPECT_FALSE(std::filesystem::exists(folder / "none"));
     EXPECT_EQ(script.said, "name_multi_page_list_write: no multi page list found\n"
                            "name_multi_page_list_write: error open cmd-file\n");
-}
-
-TEST(name_var_list, declares_each_variable_once_whatever_its_text_holds)
-{
-    std::vector<name_var> list;
-    EXPECT_TRUE(name_var_list_add(list, {"count", 5}));
-    EXPECT_TRUE(name_var_list_add(list, {"title", "a \"b\"; } exec { \\"}));
-    EXPECT_FALSE(name_var_list_add(list, {"count", 6}));
-    compiled_script script("init {\n" + name_var_list_gen_init_section(list) + "}\nexec { }");
-    EXPECT_EQ(script.error, NAME_ERR_NONE) << script.said;
-    EXPECT_EQ(script.number("count"), 5);
-    EXPECT_EQ(script.text("title"), "a \"b\"; } exec { \\");
 }

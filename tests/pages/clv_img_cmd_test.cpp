@@ -56,7 +56,6 @@ TEST_F(img_cmd, what_is_typed_is_stored_with_its_own_page)
     EXPECT_TRUE(clv_img_cmd_set_index_file(form, page(1), 1));
     EXPECT_TRUE(clv_img_cmd_set_index_file(form, page(2), 2));
     EXPECT_FALSE(std::filesystem::exists(page(1))) << "leafing writes nothing";
-    clv_img_cmd_set_focus(form);
     EXPECT_FALSE(clv_img_cmd_is_changed(form));
     EXPECT_EQ(edited, 0);
 

@@ -1,5 +1,5 @@
-#include "par_lines.h"
 #include "net/reply_server.h"
+#include "par_lines.h"
 #include "parameters/drx_par_req.h"
 #include "parameters/drx_par_update.h"
 #include "scanner_sim.h"
@@ -50,7 +50,6 @@ TEST_F(drx_par_requests, read_all_that_the_scanner_offers)
         EXPECT_NE(entry->typ, 0u) << entry->name;
         EXPECT_TRUE(drx_par_entry_is_valid_par_set(*entry)) << entry->name << " " << entry->value;
     }
-    EXPECT_EQ(par->scanner.host_name, req->info.hostname);
 
     // Both resolution modes are known, and the rules switch between them.
     drx_par_set_par(*par, "dpi_mode", "flexible");
@@ -72,16 +71,13 @@ TEST_F(drx_par_requests, change_single_settings)
     ASSERT_EQ(drx_par_get_all(*req, par, false), 0);
     EXPECT_EQ(drx_par_set_single(*req, "colormode:none+imprint:a++b c\r\nfileformat:tiff"),
               DRX_ERR_WRONG_SET);
-    EXPECT_EQ(drx_par_refresh(*req, *par, "imprint", DRX_PAR_SCAN), 0);
-    EXPECT_EQ(par_value(*par, "imprint"), "a+b c");
     std::string line;
+    EXPECT_EQ(drx_par_get(*req, "imprint", line), 0);
+    EXPECT_THAT(line, HasSubstr("a+b c"));
     EXPECT_EQ(drx_par_get(*req, "fileformat", line), 0);
     EXPECT_THAT(line, StartsWith("fileformat: tiff [enum]"));
     EXPECT_EQ(drx_par_get(*req, "unknown", line), DRX_ERR_INVALID_SET);
     EXPECT_EQ(line, "");
-    size_t count = par->entries.size();
-    EXPECT_EQ(drx_par_refresh(*req, *par, "unknown", DRX_PAR_SCAN), DRX_ERR_INVALID_SET);
-    EXPECT_EQ(par->entries.size(), count);
     EXPECT_EQ(drx_par_entry_refresh(*par->entries[0]), DRX_API_ERR_NO_ADDR); // this set keeps no connection
 
     drx_set_side_id(*req, DRX_BACK);

@@ -56,7 +56,4 @@ TEST(drx_par_str, merges_and_changes)
     EXPECT_EQ(drx_par_str_change_settings("a:1+b:2", "c:3+B:4"), "a:1+b:4");
     EXPECT_EQ(drx_par_str_change_settings("a:1+b:2", nullptr), "a:1+b:2");
     EXPECT_EQ(drx_par_str_change_settings("a:10+:", "a:20"), "a:20");
-    drx_par_list list = {{"a", "1"}, {"b", "2"}};
-    drx_merge_par_list_with_str(list, "B:+c:3");
-    EXPECT_EQ(pairs(list), "(a|1)(b|)");
 }

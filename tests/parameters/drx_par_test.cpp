@@ -128,11 +128,9 @@ TEST(drx_par, enum_values_come_and_go)
     EXPECT_TRUE(drx_par_entry_enum_exist(x, "A"));
     EXPECT_EQ(drx_par_entry_remove_enum(x, "B"), 0);
     EXPECT_EQ(x.value, "c"); // the first that is offered
-    EXPECT_EQ(drx_par_entry_add_enum(x, "C"), 0);
-    EXPECT_EQ(drx_par_entry_add_enum(x, "d"), 0);
-    EXPECT_EQ(par_lines(*par), "x: c [enum] d a c \n");
-    EXPECT_EQ(drx_par_entry_remove_enums_except(x, "c+d+e"), 0);
-    EXPECT_EQ(par_lines(*par), "x: c [enum] d c \n");
+    EXPECT_EQ(par_lines(*par), "x: c [enum] a c \n");
+    EXPECT_EQ(drx_par_entry_remove_enums_except(x, "c+e"), 0);
+    EXPECT_EQ(par_lines(*par), "x: c [enum] c \n");
     EXPECT_EQ(drx_par_entry_remove_enums_except(x, ""), 1);
 }
 

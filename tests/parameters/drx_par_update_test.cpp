@@ -46,8 +46,6 @@ TEST_F(drx_par_values, ranges_keep_to_their_bounds)
     EXPECT_EQ(drx_par_set_par(*par, "bright", "11"), 1);
     EXPECT_EQ(drx_par_range_set_max(*par, "bright", 4), 0);
     EXPECT_EQ(bright.value, "4");
-    EXPECT_EQ(drx_par_range_set_min(*par, "bright", 6), 0);
-    EXPECT_EQ(drx_par_entry_is_valid_par_set(bright), false); // the bounds cross
 }
 
 TEST_F(drx_par_values, are_set_by_name_when_they_are_allowed)
@@ -163,16 +161,6 @@ TEST_F(drx_par_updates, call_everyone_in_order)
     drx_par_set_update_func(*par, &widgets[0], call("<"), DRX_PAR_CALL_BEFORE);
     drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
     drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
-    EXPECT_EQ(calls, "<Abd><Ad>");
-
-    drx_par_set_par(*par, "bright", "1");
-    par->update_lock = true;
-    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
-    EXPECT_EQ(bright.dirty, unsigned{DRX_PAR_DIRTY_VALUE});
-    par->update_lock = false;
-    drx_par_free_update_lists(*par);
-    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
-    EXPECT_EQ(bright.dirty, 0u);
     EXPECT_EQ(calls, "<Abd><Ad>");
 }
 

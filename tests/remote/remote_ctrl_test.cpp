@@ -133,11 +133,9 @@ TEST_F(remote_ctrl_test, statements_work_the_registered_objects)
 
     EXPECT_EQ(remote_ctrl_send(*server, "set toggle \"x\" on;"), 0);
     EXPECT_EQ(with.hear(18), "set toggle \"x\" on;");
-    remote_ctrl_rem_obj(*server, this);
+    remote_ctrl_rem_obj_all(*server, this);
     with.say("set toggle \"t\" on;");
     EXPECT_EQ(with.hear(12), "error \"t\" 4;");
-    remote_ctrl_rem_obj_all(*server, this);
-    EXPECT_EQ(remote_ctrl_rem_obj(*server, this), 1);
 }
 
 // The browser sends what any page wants it to, behind a head of its own.

@@ -244,11 +244,6 @@ TEST_F(transaction_test, a_journal_stays_with_its_list)
     prepare(3, 2);
     std::string whole = journal(), to = folder / "M";
     put_back(whole);
-    EXPECT_EQ(file_list_copy(path.c_str(), to.c_str()), 0);
-    EXPECT_EQ(read_text(to), new_list);
-    EXPECT_EQ(file_list_unlink(to.c_str()), 0);
-
-    put_back(whole);
     folder.file("M-log", whole); // of a list that is long gone
     EXPECT_EQ(file_list_rename(path.c_str(), to.c_str()), 0);
     EXPECT_TRUE(file_list_open(to.c_str()));
@@ -277,8 +272,6 @@ TEST_F(transaction_test, a_list_without_its_trace_can_be_changed_and_backed_up)
     EXPECT_EQ(read_text(path), new_list);
     EXPECT_FALSE(std::filesystem::exists(path + "-trace"))
         << "a trace that begins in the middle rebuilds nothing";
-    EXPECT_EQ(file_list_copy(path.c_str(), (folder / "M").c_str()), 1);
-    EXPECT_FALSE(std::filesystem::exists(folder / "M"));
 
     EXPECT_EQ(file_list_backup(path.c_str(), false), 0);
     EXPECT_FALSE(std::filesystem::exists(path));

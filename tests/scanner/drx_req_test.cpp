@@ -300,7 +300,4 @@ TEST(drx_req, its_own_client_sends_what_scanners_expect)
     ASSERT_EQ(drx_open(req), 0);
     EXPECT_EQ(sent, "GET /cgi/drxopen HTTP/1.0\r\nUser-Agent: DRX Check Agent (Calvora)/0.4\r\n"
                     "Host: 127.0.0.1\r\n\r\n");
-    auto copy = drx_dup_req(req);
-    EXPECT_EQ(drx_open(*copy), 0); // the same session
-    EXPECT_EQ(scanner.requests().size(), 1u);
 }

@@ -36,7 +36,10 @@ TEST_F(kvn_scanner_cfgs, come_back_as_they_were_written)
     info.ip = "192.0.2.7:8080";
     info.devicename = "Two\n\"lines\"\\";
     info.sc_version = "1.2";
-    kvn_scanner_cfg scanner = drx_info_to_scanner_cfg(info, "Lesesaal");
+    kvn_scanner_cfg scanner;
+    scanner.name = "Lesesaal";
+    scanner.host = info.ip;
+    kvn_scanner_cfg_take_info(scanner, info);
     EXPECT_EQ(kvn_scanner_cfg_write_file(scanner, directory), SCANNER_CFG_NO_ID);
     scanner.id = "001122334455";
     scanner.use_smb_name = true;
@@ -99,7 +102,9 @@ TEST_F(kvn_scanner_cfgs, forget_the_scanner_whose_place_another_one_takes)
     old.ip2 = "192.0.2.8";
     old.firmware_version = "6.98";
     next.mac = "0011223344bb"; // has no second address
-    kvn_scanner_cfg scanner = drx_info_to_scanner_cfg(old, "Lesesaal");
+    kvn_scanner_cfg scanner;
+    scanner.name = "Lesesaal";
+    kvn_scanner_cfg_take_info(scanner, old);
     scanner.mac2 = "0011223344ab";
     kvn_scanner_cfg_take_info(scanner, old);
     EXPECT_EQ(scanner.mac2, "0011223344ab");

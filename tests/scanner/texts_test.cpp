@@ -1,5 +1,4 @@
 #include "net/clv_url.h"
-#include "net/str_base64.h"
 #include "parameters/drx_scan_par.h"
 #include "scanner/drx_encode.h"
 
@@ -71,17 +70,4 @@ TEST(drx_scan_par, takes_plain_strings_and_blocks)
     drx_scan_par list;
     drx_scan_par_add_par_str(list, "parameter; info_file x; front", 0);
     EXPECT_TRUE(list.empty());
-}
-
-TEST(str_base64, writes_and_reads)
-{
-    constexpr std::pair<const char *, const char *> CASES[] = {
-        {"", ""}, {"a", "YQ=="}, {"ab", "YWI="}, {"abc", "YWJj"}, {"\xff\xfe\xfd!", "//79IQ=="},
-    };
-    for (auto [bytes, text] : CASES) {
-        EXPECT_EQ(str_base8_to_base64(bytes), text);
-        EXPECT_EQ(str_base64_to_base8(text), bytes);
-    }
-    EXPECT_EQ(str_base64_to_base8(" YW\r\nJj\t"), "abc");
-    EXPECT_EQ(str_base64_to_base8("YW-j"), std::nullopt);
 }

@@ -311,7 +311,6 @@ TEST(signal_texts, are_read_as_written)
     for (const char *off : {"0", "off", "state=off", "maybe", "", static_cast<const char *>(nullptr)})
         EXPECT_FALSE(script_signal_check_on_off(off)) << (off ? off : "null");
 
-    EXPECT_EQ(drx_par_str_to_signal_msg("dpi:300+duplex:on"), "dpi=300&duplex=on");
     EXPECT_EQ(signal_msg_to_drx_par_str("dpi=300&duplex=on"), "dpi:300+duplex:on");
     EXPECT_EQ(kvn_script_get_signal_group_id(nullptr), "pre--0000");
     EXPECT_EQ(kvn_script_get_signal_group_id("view"), "view-0001");

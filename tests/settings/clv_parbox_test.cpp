@@ -536,7 +536,5 @@ TEST(clv_parbox_top, can_be_used_whatever_rights_the_user_has)
     EXPECT_FALSE(gtk_widget_get_sensitive(box));
     clv_parbox_top_set_policy(window, PARBOX_TOP_IGNORE_MODES);
     EXPECT_TRUE(gtk_widget_get_sensitive(box));
-    clv_parbox_top_clr_policy(window, PARBOX_TOP_IGNORE_MODES);
-    EXPECT_FALSE(gtk_widget_get_sensitive(box));
     gtk_widget_destroy(window);
 }

@@ -44,12 +44,10 @@ TEST(clv_setbox, its_children_follow_the_set_that_it_holds)
                                      if (set)
                                          drx_par_do_update(*set, DRX_PAR_CHECK_CHANGED); // not for us
                                  },
-                             .update = [&] { heard += " update"; },
-                             .set_dpi = [&](int dpi) { heard += " " + std::to_string(dpi); }});
+                             .update = [&] { heard += " update"; }});
     clv_setbox_set_drx_par(box, par);
     change(*par, "dpi:600");
-    clv_setbox_set_dpi(box, 400);
-    EXPECT_EQ(std::exchange(heard, {}), " set update 400");
+    EXPECT_EQ(std::exchange(heard, {}), " set update");
     EXPECT_EQ(clv_set_get_translated(row), "Resolution=600dpi");
 
     clv_setbox_set_drx_par(box, other);
@@ -106,7 +104,7 @@ TEST(clv_barbox, a_bar_closes_and_comes_back_to_its_place)
     EXPECT_FALSE(handle("Open  A"));
 }
 
-TEST(open_par_box, opens_one_window_and_remembers_it)
+TEST(open_par_box, opens_one_window)
 {
     const settings program;
     GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL), *window = nullptr;
@@ -117,16 +115,6 @@ TEST(open_par_box, opens_one_window_and_remembers_it)
     open_par_box(parent, window, box);
     EXPECT_EQ(made, 1);
     EXPECT_STREQ(gtk_widget_get_name(window), "Main.Box");
-    open_par_box_close(parent, window, box.name);
-    EXPECT_FALSE(window);
-
-    open_par_box_check_open(parent, window, box); // this program does not reopen windows
-    EXPECT_FALSE(window);
-    global_prop.reopen_par_boxes = true;
-    open_par_box_check_open(parent, window, box);
-    ASSERT_TRUE(window);
     gtk_widget_destroy(window); // the user closes it
-    open_par_box_close(parent, window, box.name);
-    open_par_box_check_open(parent, window, box);
     EXPECT_FALSE(window);
 }

@@ -59,9 +59,6 @@ TEST(settings_lang, shares_the_labels_of_a_window_until_its_last_holder_goes)
     EXPECT_EQ(text("size", "BIG"), "Big");
     EXPECT_EQ(text("size", "small"), "Small");
     EXPECT_EQ(text("dpi", nullptr), "dpi"); // the built-in labels are not asked
-    settings_translation_table_entrys_free_with_flags(*other, 1 | 4);
-    EXPECT_EQ(text("size", "big"), "big");
-    EXPECT_EQ(text("size", nullptr), "Size of the page");
     EXPECT_EQ(settings_translation_table_lang_get(nullptr, "size", nullptr).text, "size");
 }
 

@@ -487,9 +487,7 @@ TEST(clv_view, keys_work_but_take_no_letter_from_a_name)
     press(window.top, GDK_KEY_w);
     press(window.top, GDK_KEY_f);
     EXPECT_EQ(clv_view_get_fit(window.view), FIT_HEIGHT);
-    EXPECT_TRUE(clv_view_edit_changed(window.view));
     EXPECT_EQ(clv_view_edit_get(window.view), "wf");
-    EXPECT_FALSE(clv_view_edit_changed(window.view));
 }
 
 TEST(clv_view, the_whole_screen_and_back)

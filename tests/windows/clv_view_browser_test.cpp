@@ -29,6 +29,5 @@ TEST(clv_view_browser, offers_the_views_of_the_user_and_of_the_programs)
     });
     EXPECT_EQ(clv_dialog_run(browser), 0);
     EXPECT_EQ(clv_view_browser_get_view_name(browser), "wide");
-    EXPECT_EQ(clv_view_browser_get_view_path(browser), folder / "shipped/wide");
     gtk_widget_destroy(browser);
 }

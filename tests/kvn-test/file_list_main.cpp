@@ -1,0 +1,3 @@
+#include "main_file_list.h"
+
+int main(int argc, char **argv) { return main_file_list(argc, argv); }

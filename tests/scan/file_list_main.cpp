@@ -1,3 +1,0 @@
-#include "scan/main_file_list.h"
-
-int main(int argc, char **argv) { return main_file_list(argc, argv); }
