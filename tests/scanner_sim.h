@@ -16,14 +16,15 @@
 #include <unistd.h>
 #include <vector>
 
-// A simulated scanner that lives as long as this object, on a free port, with scans that take no time.
+// A simulated scanner that lives as long as this object, on a free port, with scans that take no time. It is
+// as difficult as real ones.
 class scanner_sim
 {
 public:
     explicit scanner_sim(std::vector<std::string> options = {})
     {
-        options.insert(options.begin(),
-                       {bin_path("scanner-sim"), "-port", "0", "-panel", "-fast", "-log", folder_ / "log"});
+        options.insert(options.begin(), {bin_path("scanner-sim"), "-port", "0", "-panel", "-fast", "-head",
+                                         "lines", "-sessions", "strict", "-log", folder_ / "log"});
         std::vector<char *> arguments;
         for (std::string &each : options)
             arguments.push_back(each.data());

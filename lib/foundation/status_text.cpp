@@ -84,6 +84,7 @@ constexpr status_row status_rows[] = {
     {1058, SEVERITY_ERROR, lang_dummy("", "status", "API Error %ERROR_CODE%:\nAn unexpected error has occurred! - The requested image could not be delivered! - You must rescan the last scanned  image!")},
     {1059, SEVERITY_ERROR, lang_dummy("", "status", "API Error %ERROR_CODE%:\nAn unexpected error has occurred! - The requested image could not be delivered! - You must rescan the last scanned  image!")},
     {1060, SEVERITY_ERROR, lang_dummy("", "status", "HTTP Error %05d: Not enough image data was received")},
+    {1061, SEVERITY_ERROR, lang_dummy("", "status", "API Error %05d: This computer does not trust the scanner's certificate")},
     {1200, SEVERITY_WARNING, lang_dummy("", "status", "HTTP Status %05d: Status OK")},
     {1201, SEVERITY_WARNING, lang_dummy("", "status", "HTTP Status %05d: Created")},
     {1202, SEVERITY_WARNING, lang_dummy("", "status", "HTTP Status %05d: accepted")},

@@ -48,26 +48,38 @@ public:
                                  .scan_time = static_cast<uint32_t>(engine.scan_time)});
     }
 
-    int end_page() { return target_.sheet_at_once ? 0 : store(); }
-    int end_sheet() { return target_.sheet_at_once ? store() : 0; }
+    int end_sheet()
+    {
+        const std::vector<scanned_page> arrived = std::exchange(pages_, {});
+        std::span<const scanned_page> rest = arrived;
+        if (!target_.fills_place_holders)
+            return rest.empty() ? 0 : store(target_.mode, rest);
+        // One page for each place holder. What else its sheet brings goes behind it: there are other pages.
+        if (!rest.empty()) {
+            if (const int error = store(PUT_REPLACE, rest.first(1)))
+                return error;
+            rest = rest.subspan(1);
+        }
+        return rest.empty() ? 0 : store(PUT_INSERT, rest);
+    }
 
     void end()
     {
-        const auto is_picture = [](const img_put &file) { return file.typ == PUT_IMAGE; };
-        for (const scanned_page &cut_off : pages_) // without its picture it would only fill the disk
-            if (std::ranges::none_of(cut_off, is_picture))
-                for (const img_put &file : cut_off)
-                    clv_unlink(file.file.c_str());
+        for (const scanned_page &page : pages_) // of a sheet that broke off; they would only fill the disk
+            for (const img_put &file : page) {
+                clv_unlink(file.file.c_str());
+                if (file.typ == PUT_IMAGE)
+                    end_ = SCAN_TO_JOB_BROKEN_OFF;
+            }
         if (target_.ended)
             target_.ended(end_);
     }
 
 private:
     const scan_to_job target_;
-    std::vector<scanned_page> pages_; // whole, or on their way
+    std::vector<scanned_page> pages_; // of the sheet that is on its way
     int slot_;                        // the current page
     bool before_;                     // the next page goes before that one
-    bool is_filled_ = false;          // the place holder for this sheet
     int position_ = 0;                // of the place holder that was filled last
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
@@ -75,23 +87,7 @@ private:
     {
         position_ = img_search(*target_.store, SEARCH_PLACE_HOLDER, position_);
         slot_ = position_ ? file_list_nth(*target_.store->list, position_) : 0;
-        is_filled_ = false;
         return slot_ > 0;
-    }
-
-    int store()
-    {
-        const std::vector<scanned_page> arrived = std::exchange(pages_, {});
-        std::span<const scanned_page> rest = arrived;
-        if (!target_.fills_place_holders)
-            return store(target_.mode, rest);
-        // One page for each place holder. What else its sheet brings goes behind it: there are other pages.
-        if (!std::exchange(is_filled_, true) && !rest.empty()) {
-            if (const int error = store(PUT_REPLACE, rest.first(1)))
-                return error;
-            rest = rest.subspan(1);
-        }
-        return rest.empty() ? 0 : store(PUT_INSERT, rest);
     }
 
     // The job is only held while they move in, not while the scanner sends them. Once they are there they are
@@ -141,7 +137,6 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
         {DRX_AFTER_THUMBNAIL_FUNC, file(PUT_THUMBNAIL, &drx_scan_engine::thumbnail)},
         {DRX_AFTER_SPECIAL_FUNC, file(PUT_SPECIAL, &drx_scan_engine::special)},
         {DRX_AFTER_INFO_FUNC, file(PUT_INFO, &drx_scan_engine::info)},
-        {DRX_SEQ_END_FUNC, [pages](drx_scan_engine &) { return pages->end_page(); }},
         {DRX_SCAN_SEQ_END_FUNC, [pages](drx_scan_engine &) { return pages->end_sheet(); }},
         {DRX_STOP_FUNC, [pages](drx_scan_engine &) { return pages->end(), 0; }},
     };

@@ -6,8 +6,9 @@
 #include <functional>
 #include <span>
 
-// What a scan brings goes into the open job: each page is in its list as soon as it is whole, on the engine's
-// thread.
+// What a scan brings goes into the open job, on the engine's thread: each sheet as soon as it is whole, with
+// both sides and all parts. Of one that breaks off nothing enters: scanned again it would come twice, or
+// take the places of the pages that follow.
 
 enum scan_place_holders { PLACE_HOLDERS_NONE = 0, PLACE_HOLDERS_BEFORE = 1, PLACE_HOLDERS_AFTER = 2 };
 
@@ -15,6 +16,7 @@ enum scan_to_job_end {
     SCAN_TO_JOB_DONE,       // or the engine has told why not
     SCAN_TO_JOB_FULL,       // the job may not have more pages
     SCAN_TO_JOB_NOT_STORED, // the disk did not take a page; its files lie where they were scanned to
+    SCAN_TO_JOB_BROKEN_OFF, // the last sheet is missing, though some of its pages had come
 };
 
 struct scan_to_job {
@@ -24,8 +26,7 @@ struct scan_to_job {
     bool before = false;                    // the first page that is inserted goes before that one
     bool fills_place_holders = false;       // from the first one on; the run ends with the last
     int place_holders = PLACE_HOLDERS_NONE; // to go with each page
-    bool sheet_at_once = false; // the images of a scan are parts of one sheet: all of them or none
-    int max_pages = 0;          // of the job; 0: any number
+    int max_pages = 0;                      // of the job; 0: any number
 
     // The run is over, and nothing of it is open any more.
     std::function<void(scan_to_job_end end)> ended = {};

@@ -188,7 +188,6 @@ int clv_kvn::scan(const scan_order &order)
                                  .before = before,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
-                                 .sheet_at_once = has_regions,
                                  .max_pages = names ? names->max_images() : 0,
                                  .ended = [this](scan_to_job_end end) { // after this the window may be gone
                                      gui_call([this, end] { scan_ended(end); });
@@ -268,6 +267,10 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
     if (end == SCAN_TO_JOB_FULL)
         clv_status_put(where, clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str(),
                        CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    else if (end == SCAN_TO_JOB_BROKEN_OFF)
+        clv_status_put(
+            where, lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again."),
+            CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
     else
         clv_status_put(where,
                        lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"),

@@ -35,7 +35,8 @@ enum clv_http_err : int {
     HTTP_ERR_PARSE_URL = 41,
     HTTP_ERR_INET_CLOSED = 60, // the scanner hung up without a reply
     HTTP_ERR_INVALID_LOCATION = 63,
-    HTTP_ERR_NO_CURL = 70, // it is not installed: the status text says what is missing
+    HTTP_ERR_NO_CURL = 70,     // it is not installed: the status text says what is missing
+    HTTP_ERR_CERTIFICATE = 71, // nobody vouches for the server's: the status text says why
 };
 
 struct clv_http_content {
@@ -72,7 +73,7 @@ public:
     std::string status_text;   // of a 404: what was not found, or whose server said so
     std::string content_type;  // without parameters: "text/plain"
     std::string location, server;
-    std::optional<uint64_t> content_length;
+    std::optional<uint64_t> content_length; // of the body, once that begins
 
     virtual ~clv_http_response() = default;
 

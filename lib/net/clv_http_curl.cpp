@@ -2,6 +2,7 @@
 #include "net/clv_http_pass.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <curl/curl.h>
 #include <dlfcn.h>
@@ -25,7 +26,8 @@ int http_error(CURLcode code)
         {CURLE_COULDNT_RESOLVE_PROXY, HTTP_ERR_INET_UNKNOWN_HOST},
         {CURLE_COULDNT_CONNECT, HTTP_ERR_INET_CONNECT},
         {CURLE_SSL_CONNECT_ERROR, HTTP_ERR_INET_CONNECT},
-        {CURLE_PEER_FAILED_VERIFICATION, HTTP_ERR_INET_CONNECT},
+        {CURLE_PEER_FAILED_VERIFICATION, HTTP_ERR_CERTIFICATE},
+        {CURLE_SSL_CACERT_BADFILE, HTTP_ERR_CERTIFICATE},
         {CURLE_OPERATION_TIMEDOUT, HTTP_ERR_INET_CONNECT_TIMEOUT}, // no other time-out is set
         {CURLE_GOT_NOTHING, HTTP_ERR_INET_CLOSED},
         {CURLE_RECV_ERROR, HTTP_ERR_INET_READ},
@@ -106,6 +108,7 @@ public:
         set(CURLOPT_TCP_KEEPIDLE, 10L);
         set(CURLOPT_TCP_KEEPINTVL, 5L);
         set(CURLOPT_BUFFERSIZE, 65536L);
+        set(CURLOPT_ERRORBUFFER, reason_.data());
         set(CURLOPT_WRITEFUNCTION, take);
         set(CURLOPT_WRITEDATA, static_cast<void *>(&block_));
         set(CURLOPT_HEADERFUNCTION, take_header);
@@ -202,9 +205,13 @@ private:
         CURLMsg *message = curl_.multi_info_read(multi_.get(), &left);
         if (!message || message->data.result == CURLE_OK)
             return is_head_whole_ ? HTTP_ERR_NONE : HTTP_ERR_INET_READ;
+        const int code = http_error(message->data.result);
+        const std::string reason = reason_[0] ? reason_.data() : curl_.easy_strerror(message->data.result);
         if (!silent_)
-            LogPrint(LOG_TIME, "clv_http: ERROR %s\n", curl_.easy_strerror(message->data.result));
-        return http_error(message->data.result);
+            LogPrint(LOG_TIME, "clv_http: ERROR %s\n", reason.c_str());
+        if (code == HTTP_ERR_CERTIFICATE)
+            status_text = reason;
+        return code;
     }
 
     const curl_library &curl_;
@@ -214,7 +221,8 @@ private:
     int is_running_ = 1;
     bool is_head_whole_ = false;
     std::string block_;
-    std::string_view first_; // came with the head
+    std::array<char, CURL_ERROR_SIZE> reason_{}; // of a failure
+    std::string_view first_;                     // came with the head
     std::unique_ptr<CURLM, decltype(curl_multi_cleanup) *> multi_{curl_.multi_init(), curl_.multi_cleanup};
     std::unique_ptr<CURL, decltype(curl_easy_cleanup) *> easy_{curl_.easy_init(), curl_.easy_cleanup};
 };

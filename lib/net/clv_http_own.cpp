@@ -1,8 +1,8 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "platform/descriptor.h"
 #include "net/clv_http_pass.h"
 #include "net/clv_inet.h"
+#include "platform/descriptor.h"
 
 #include <algorithm>
 #include <array>
@@ -42,6 +42,7 @@ public:
           deadline_(req.deadline)
     {
         inet_.connect_timeout = req.connect_timeout;
+        inet_.send_timeout = 0ms; // a scanner writes firmware as it comes, and may stand still for long
         inet_.verbose = req.verbose;
         inet_.silent = req.silent;
     }
@@ -137,6 +138,7 @@ private:
             error = HTTP_ERR_INET_READ;
         if (error == HTTP_ERR_NONE) {
             status = code;
+            content_length = length_;
             begin_body();
         }
     }
@@ -169,11 +171,12 @@ private:
         else if (clv_str_same(name, "Content-Length")) {
             uint64_t length;
             if (std::from_chars(value.data(), value.data() + value.size(), length).ec == std::errc())
-                content_length = length;
+                length_ = length;
         }
     }
 
     clv_inet inet_;
+    std::optional<uint64_t> length_; // of the body: the head's own bytes do not count
     const std::optional<steady_clock::time_point> deadline_;
 };
 } // namespace

@@ -34,10 +34,10 @@ struct clv_inet {
     std::string host; // a name or an address; empty for one that only listens
     uint16_t port = 0;
     std::stop_token stop;
-    milliseconds connect_timeout{4000}, send_timeout{2000};
-    milliseconds receive_timeout{0}; // 0: a peer may take as long as it likes
-    bool verbose = false;            // the traffic goes to the log
-    bool silent = false;             // not even errors do: for one that tries the same again and again
+    milliseconds connect_timeout{4000};
+    milliseconds send_timeout{2000}, receive_timeout{0}; // 0: a peer may take as long as it likes
+    bool verbose = false;                                // the traffic goes to the log
+    bool silent = false; // not even errors do: for one that tries the same again and again
 
     clv_inet_err error = CLV_INET_OK; // of the last connect, listen, accept or receive
     uint32_t local_address = 0;       // of our end, in network byte order

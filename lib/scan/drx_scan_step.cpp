@@ -216,6 +216,9 @@ int drx_scan_scan(drx_scan_run &run)
         engine.split_count = images;
     if (is_stopped && drx_firmware_version_cmp(drx_get_firmware_str(run.drx), KNOWS_STOP) >= 0)
         drx_briefly(run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); });
+    // What was stopped early is a picture, unless the scanner still waited for its start button.
+    if (is_stopped && result == DRX_OK && drx_check_image(run.drx) == DRX_ERR_NO_IMAGE_AVAILABLE)
+        return DRX_ERR_STOP_PRESSED;
     if (result == DRX_OK && engine.config.flags & DRX_SCAN_REFRESH_VIEWER)
         drx_sendcmd(run.drx, true, "AppViewer+Viewer:ref");
     return result;

@@ -66,7 +66,8 @@ bool device_task::at_each_address(const std::function<bool()> &ask)
     return all;
 }
 
-// After an update, also one that failed, the scanner starts anew or stays off.
+// After an update the scanner starts anew or stays off. With half a firmware it might never start again: it
+// goes on with the one that runs, and can be asked to take the whole.
 device_outcome device_task::switch_off()
 {
     const drx_stop_with stopped(req_, stop_.get_token());
@@ -77,6 +78,8 @@ device_outcome device_task::switch_off()
             return drx_firmware_upload(req_, firmware_) == DRX_OK;
         });
         upload_ = went ? SUCCEEDED : FAILED;
+        if (!went)
+            return {status(), {}};
     }
     const bool starts_anew = action == DEVICE_REBOOT || action == DEVICE_UPDATE_REBOOT;
     const bool went = at_each_address([&] {

@@ -86,6 +86,7 @@ const char *drx_err_str(int code)
         NAME(DRX_API_ERR_SCANNER_PAR_DIFFER),
         NAME(DRX_API_ERR_IMAGE_W_H_DIFFER),
         NAME(DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA),
+        NAME(DRX_API_ERR_CERTIFICATE),
 #undef NAME
         {"DRX_HTTP_STAT_OK", 1200},
         {"DRX_HTTP_STAT_CREATED", 1201},

@@ -85,6 +85,7 @@ enum drx_error_code : int {
     DRX_API_ERR_SCANNER_PAR_DIFFER = 1058,
     DRX_API_ERR_IMAGE_W_H_DIFFER = 1059,
     DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA = 1060,
+    DRX_API_ERR_CERTIFICATE = 1061, // this machine does not trust the scanner's
 
     DRX_HTTP_STAT = 1000, // plus the HTTP status of a reply that was not 200; but 408 is
     DRX_HTTP_STAT_REQUEST_TIMEOUT = 1505,

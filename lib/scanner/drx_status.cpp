@@ -340,6 +340,7 @@ int clv_http_to_drx(drx_req &req, const clv_http_response &reply)
         {HTTP_ERR_INET_CLOSED, DRX_API_ERR_SOCKET_GRACEFULLY_CLOSED},
         {HTTP_ERR_INVALID_LOCATION, DRX_API_ERR_INVALID_LOCATION},
         {HTTP_ERR_NO_CURL, DRX_API_ERR_CURL_NOT_IMPLEMENTED},
+        {HTTP_ERR_CERTIFICATE, DRX_API_ERR_CERTIFICATE},
     };
     if (reply.status != 200)
         drx_set_status_str(req, reply.status_text);

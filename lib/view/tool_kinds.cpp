@@ -328,7 +328,7 @@ public:
     tool_parlist parlist(const tool_parlist_request &request) const override
     {
         tool_parlist regions = {region(*this, request, rect(1)), region(*this, request, rect(2))};
-        if ((request.side == 1) != (root.direction != 0))
+        if (root.direction != 0) // as with the other vertical split: mirrored, each is behind its own front
             std::swap(regions[0], regions[1]);
         return regions;
     }

@@ -8,6 +8,7 @@
 #include <arpa/inet.h>
 #include <chrono>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <optional>
 #include <sys/sendfile.h>
 #include <sys/socket.h>
@@ -37,19 +38,22 @@ std::string header(std::string_view head, std::string_view name)
     return "";
 }
 
-std::optional<http_request> read_request(int socket, int port)
+bool receive_more(int socket, std::string &data)
+{
+    char block[64 * 1024];
+    ssize_t count = recv(socket, block, sizeof block, 0);
+    if (count > 0)
+        data.append(block, static_cast<size_t>(count));
+    return count > 0;
+}
+
+// The body as far as it has come with the head.
+std::optional<http_request> read_head(int socket, int port, size_t &length)
 {
     std::string data;
-    char block[64 * 1024];
-    auto more = [&] {
-        ssize_t count = recv(socket, block, sizeof block, 0);
-        if (count > 0)
-            data.append(block, static_cast<size_t>(count));
-        return count > 0;
-    };
     size_t end;
     while ((end = data.find("\r\n\r\n")) == data.npos)
-        if (data.size() > LONGEST_HEAD || !more())
+        if (data.size() > LONGEST_HEAD || !receive_more(socket, data))
             return {};
     std::string head = data.substr(0, end + 2);
     data.erase(0, end + 4);
@@ -59,11 +63,9 @@ std::optional<http_request> read_request(int socket, int port)
     if (target.starts_with("http://")) // as it comes to a proxy
         target.erase(0, std::min(target.find('/', 7), target.size()));
     size_t question = std::min(target.find('?'), target.size());
-    size_t length = strtoul(header(head, "Content-Length").c_str(), nullptr, 10);
+    length = strtoul(header(head, "Content-Length").c_str(), nullptr, 10);
     if (blank == head.npos || length > LONGEST_BODY)
         return {};
-    while (data.size() < length && more())
-        ;
     return http_request{head.substr(0, blank), target.substr(0, question),
                         target.substr(std::min(question + 1, target.size())), data,
                         "127.0.0.1:" + std::to_string(port)};
@@ -98,7 +100,25 @@ bool send_part(int socket, const http_reply &reply, size_t from, size_t to)
     return true;
 }
 
-void send_reply(int socket, const http_reply &reply)
+// Small web servers write a head as they make it: whoever reads gets the lines one by one, and with the last
+// one, which is empty, the body begins.
+bool send_lines(int socket, std::string_view head)
+{
+    int on = 1;
+    setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    while (!head.empty()) {
+        const std::string_view line = head.substr(0, head.find('\n') + 1);
+        if (line == "\r\n")
+            return send(socket, line.data(), line.size(), MSG_NOSIGNAL | MSG_MORE) > 0;
+        if (!send_all(socket, line))
+            return false;
+        head.remove_prefix(line.size());
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+    return false; // no head is without it
+}
+
+void send_reply(int socket, const http_reply &reply, bool sends_lines)
 {
     size_t size = body_size(reply);
     std::string head = clv_strdup_printf("HTTP/1.0 %d %s\r\nServer: %s\r\nContent-Type: %s\r\n"
@@ -107,7 +127,7 @@ void send_reply(int socket, const http_reply &reply)
                                          reply.server.c_str(), reply.type.c_str(), size);
     if (!reply.location.empty())
         head += "Location: " + reply.location + "\r\n";
-    if (!send_all(socket, head + "\r\n"))
+    if (!(sends_lines ? send_lines : send_all)(socket, head + "\r\n"))
         return;
     size_t end = reply.end == http_reply::WHOLE ? size : size / 2;
     size_t step = reply.kilobytes_a_second ? static_cast<size_t>(reply.kilobytes_a_second) * 1024 / 20 : end;
@@ -130,7 +150,8 @@ void wait_for_the_client_to_close(int socket)
 
 } // namespace
 
-http_server::http_server(int port, handler handle) : handle_(std::move(handle))
+http_server::http_server(int port, handler handle, std::function<http_manners()> manners)
+    : handle_(std::move(handle)), manners_(std::move(manners))
 {
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -156,6 +177,7 @@ http_server::~http_server()
     {
         std::lock_guard lock(mutex_);
         stopping_ = true;
+        end_.notify_all();
     }
     shutdown(listener_, SHUT_RDWR); // wakes accept
     acceptor_.join();
@@ -190,9 +212,29 @@ void http_server::accept_connections()
     }
 }
 
+void http_server::read_body(int socket, std::string &body, size_t length, int flash_time)
+{
+    if (flash_time > 0) { // what waits in between is not in the flash memory either
+        const int small = 64 * 1024;
+        setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &small, sizeof small);
+    }
+    while (body.size() < length) {
+        const bool was_first_half = body.size() < length / 2;
+        if (!receive_more(socket, body))
+            return;
+        if (was_first_half && body.size() >= length / 2) {
+            std::unique_lock lock(mutex_);
+            end_.wait_for(lock, std::chrono::milliseconds(flash_time), [this] { return stopping_; });
+        }
+    }
+}
+
 void http_server::serve(int socket)
 {
-    if (std::optional<http_request> request = read_request(socket, port_)) {
+    const http_manners manners = manners_();
+    size_t length = 0;
+    if (std::optional<http_request> request = read_head(socket, port_, length)) {
+        read_body(socket, request->body, length, manners.flash_time);
         http_reply reply;
         try {
             reply = handle_(*request);
@@ -203,7 +245,7 @@ void http_server::serve(int socket)
         LogPrint(LOG_TIME, "%s %s%s%s %d\n", request->method.c_str(), request->path.c_str(),
                  request->query.empty() ? "" : "?", request->query.c_str(), reply.status);
         if (reply.end != http_reply::SILENT && reply.end != http_reply::GONE)
-            send_reply(socket, reply);
+            send_reply(socket, reply, manners.sends_lines);
         if (reply.end == http_reply::RESET || reply.end == http_reply::GONE) {
             linger at_once{1, 0};
             setsockopt(socket, SOL_SOCKET, SO_LINGER, &at_once, sizeof at_once);

@@ -108,7 +108,9 @@ int main(int argc, char **argv)
     if (!log_file.empty())
         LogOpen(log_file.c_str(), LOG_ROTATE, "scanner-sim");
     try {
-        http_server server(port, [&device](const http_request &request) { return device.answer(request); });
+        http_server server(
+            port, [&device](const http_request &request) { return device.answer(request); },
+            [&device] { return device.manners(); });
         printf("127.0.0.1:%d\n", server.port());
         fflush(stdout);
         pollfd events[] = {{ended, POLLIN, 0}, {STDIN_FILENO, POLLIN, 0}};

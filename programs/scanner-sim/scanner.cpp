@@ -170,6 +170,12 @@ http_reply scanner::answer(const http_request &request)
     return http_error(404);
 }
 
+http_manners scanner::manners()
+{
+    std::lock_guard lock(mutex_);
+    return {.sends_lines = controls_["head"] == "lines", .flash_time = controls_.number("flash_time")};
+}
+
 http_reply scanner::run(const command &found, call &now)
 {
     // The simulation's own controls work whatever is wrong with the scanner.

@@ -17,6 +17,7 @@ public:
     explicit scanner(std::function<void()> switch_off);
 
     http_reply answer(const http_request &request); // on any thread
+    http_manners manners();
 
     // The scanner's own panel: "start", "stop", "pedal", "forget" (the session), or controls such as
     // "fault:paperjam+fault_count:1". False: nothing that it knows.

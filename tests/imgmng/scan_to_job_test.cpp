@@ -109,25 +109,48 @@ TEST_F(scan_into_job, fills_no_more_than_the_place_holders)
 TEST_F(scan_into_job, a_place_holder_takes_all_images_of_its_sheet)
 {
     request.regions = {"image_w:1000", "image_w:2000"};
-    for (const bool at_once : {false, true}) {
-        for (const int format : {IMG_TYPE_PLACEHOLDER, IMG_TYPE_JPEG, IMG_TYPE_PLACEHOLDER})
-            put(format);
-        EXPECT_EQ(scan({.fills_place_holders = true, .sheet_at_once = at_once}), SCAN_TO_JOB_DONE);
-    }
-    EXPECT_EQ(pages(), "new new old new new new new old new new ");
+    for (const int format : {IMG_TYPE_PLACEHOLDER, IMG_TYPE_JPEG, IMG_TYPE_PLACEHOLDER})
+        put(format);
+    EXPECT_EQ(scan({.fills_place_holders = true}), SCAN_TO_JOB_DONE);
+    EXPECT_EQ(pages(), "new new old new new ");
 }
 
+// The second sheet breaks off at its back. Somebody scans it again, and finds every page once, in order.
 TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
 {
-    request.count = 1;
-    request.regions = {"image_w:1000", "image_w:2000", "image_w:3000"};
-    scanner.press("fault_at:image+fault_after:1+fault_count:1+fault:cut");
-    scan({.sheet_at_once = true});
-    EXPECT_EQ(pages(), "");
-    EXPECT_FALSE(std::filesystem::exists(request.directory + "/kvn-00001.preview")) << "the disk may be full";
-    scanner.press("fault:none");
-    scan({.sheet_at_once = true});
-    EXPECT_EQ(pages(), "new new new ");
+    const struct {
+        scan_to_job target;
+        const char *broken_off, *again;
+    } CASES[] = {
+        {{}, "old old old new new ", "old old old new new new new "},
+        {{.mode = PUT_INSERT, .slot = 1}, "old new new old old ", "old new new new new old old "},
+        {{.mode = PUT_REPLACE, .slot = 1}, "new new old ", "new new new new "},
+    };
+    for (const char *const sides : {"duplex:on", "image_w:2000"}) {
+        request.settings = "dpi:75+fileformat:jpeg" + (*sides == 'd' ? std::string("+") + sides : "");
+        request.regions = *sides == 'd' ? std::vector<std::string>() : std::vector<std::string>{sides, sides};
+        for (const auto &each : CASES) {
+            SCOPED_TRACE(std::string(sides) + ": " + each.again);
+            store = nullptr;
+            std::filesystem::remove_all(folder / "job");
+            store = img_store_open(folder / "job").store;
+            for (int i = 0; i < 3; ++i)
+                put(IMG_TYPE_JPEG);
+            request.count = 2;
+            scanner.press("fault_at:image+fault_after:3+fault_count:1+fault:cut");
+            EXPECT_EQ(scan(each.target), SCAN_TO_JOB_BROKEN_OFF);
+            EXPECT_EQ(pages(), each.broken_off);
+            for (const auto &file : std::filesystem::directory_iterator(request.directory))
+                EXPECT_FALSE(file.path().filename().string().starts_with("kvn-")) << "the disk may be full";
+
+            request.count = 1;
+            scan_to_job rest = each.target;
+            if (rest.mode != PUT_APPEND) // where the window is then
+                rest.slot = file_list_nth(*store->list, 3);
+            EXPECT_EQ(scan(rest), SCAN_TO_JOB_DONE);
+            EXPECT_EQ(pages(), each.again);
+        }
+    }
 }
 
 TEST_F(scan_into_job, keeps_the_files_of_a_page_that_cannot_be_stored)

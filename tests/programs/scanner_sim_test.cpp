@@ -183,7 +183,7 @@ TEST(scanner_sim, settings_hang_together_in_whatever_order_they_come)
 
 TEST(scanner_sim, serves_one_session_at_a_time)
 {
-    scanner_sim sim;
+    scanner_sim sim({"-sessions", "yielding"});
     client listener(sim);
     EXPECT_EQ(listener.ask("events", "poll"), OK);
     client worker(sim); // a listener does not keep others from scanning
@@ -263,7 +263,7 @@ TEST(scanner_sim, goes_wrong_as_it_is_told)
         {"fault:redirect", "/cgi/drxinfo?document", 302, "/cgi/drxinfo?document", ""},
         {"fault:paperjam+fault_at:get set", "/cgi/get?ID+dpi", 200, "", "Status: ERROR 18 "},
     };
-    scanner_sim sim;
+    scanner_sim sim({"-sessions", "yielding"});
     for (const auto &each : cases) {
         SCOPED_TRACE(each.fault);
         sim.press("forget");

@@ -172,6 +172,23 @@ TEST_F(scan_window, tells_that_the_scanner_waits_and_that_it_was_stopped)
     EXPECT_EQ(files().size(), 3u);
 }
 
+// A soft stop keeps the picture of a scan that has begun. Here none has.
+TEST_F(scan_window, a_soft_stop_before_the_start_button_is_no_error)
+{
+    request.settings = "scanmode:wait+dpi:75";
+    std::jthread stopping;
+    on(DRX_SCAN_BEFORE_SCAN, [&](drx_scan_engine &now) {
+        stopping = std::jthread([&] {
+            std::this_thread::sleep_for(300ms);
+            drx_scan_soft_stop(now);
+        });
+        return 0;
+    });
+    scan();
+    EXPECT_THAT(messages.back(), message_is("STOP button pressed", TOLD, scan_message::ENDS));
+    EXPECT_THAT(files(), IsEmpty());
+}
+
 TEST_F(scan_window, hands_over_all_that_the_engine_needs_and_nothing_of_the_last_start)
 {
     KVN_ENV = std::make_unique<kvn_env>();

@@ -180,6 +180,8 @@ TEST_F(finder, works_on_both_addresses_and_says_what_became_of_it)
 
     ASSERT_TRUE(run("a", DEVICE_UPDATE_REBOOT, folder / "missing.zip"));
     EXPECT_EQ(found.devices()[0].status, "Upload firmware failed");
+    for (const scanner_sim *each : {&scanner, &second})
+        EXPECT_THAT(each->requests(), Not(Contains(HasSubstr("/cgi/shutdown")))) << "with half a firmware";
     ASSERT_TRUE(run("a", DEVICE_UPDATE_REBOOT, other.file("firmware.zip", std::string(100'000, 'x'))));
     EXPECT_EQ(found.devices()[0].status, "Upload firmware success");
     for (const scanner_sim *each : {&scanner, &second}) {

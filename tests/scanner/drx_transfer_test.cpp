@@ -157,6 +157,25 @@ TEST(drx_transfer, files_go_to_the_scanner_and_come_back)
     EXPECT_THAT(content, HasSubstr("<title>"));
 }
 
+// Firmware that is given up halfway leaves a scanner that does not start any more.
+TEST(drx_transfer, an_upload_waits_as_long_as_the_scanner_takes)
+{
+    const scanner_sim scanner({"-flash_time", "2500"});
+    const temp_folder folder;
+    const std::string firmware(12 << 20, 'f'); // more than a network holds on its way
+    drx_req req;
+    drx_set_host(req, scanner.address().c_str());
+    EXPECT_EQ(drx_firmware_upload(req, folder.file("firmware.zip", firmware).c_str()), 0);
+    EXPECT_EQ(drx_download_to_file(req, (folder / "back").c_str(), "firmware.zip"), 0);
+    EXPECT_TRUE(read_text(folder / "back") == firmware);
+
+    std::jthread stop([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        drx_stop(req);
+    });
+    EXPECT_EQ(drx_firmware_upload(req, (folder / "firmware.zip").c_str()), DRX_API_ERR_INTERUPTED);
+}
+
 TEST(drx_transfer, a_text_without_end_does_not_fill_the_memory)
 {
     struct endless : clv_http_response {
