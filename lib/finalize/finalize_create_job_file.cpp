@@ -271,6 +271,7 @@ private:
         set("multi_page_status_file", capture("tmp/multi-page.stat"));
         set("capture_path", request_.capture_path);
         set("capture_path_tmp", work_dir_);
+        set("image_path", ""); // never the sample that it begins with
         name_set_dates(*script_);
         for (const char *function : {"init_script", "init_finalize"}) // the first again: it may use these
             exec(function, FINALIZE_ERR_EXECUTE);

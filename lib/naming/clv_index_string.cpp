@@ -252,10 +252,12 @@ std::string clv_index_string_gen_call(const std::vector<clv_index_part> &parts, 
                                       int call_typ)
 {
     std::string format, values;
-    for (const clv_index_part &part : parts)
+    for (clv_index_part part : parts)
         if (part.data_typ == INDEX_TEXT) {
             format += clv_string_set_escape_char(part.var, '%');
         } else {
+            if (call_typ == INDEX_CALL_SPRINTF_PATH && part.esc.empty())
+                part.esc = "name";
             format += conversion(part, part.zero_fill);
             values += ", " + name_of(part);
         }

@@ -130,6 +130,7 @@ void tell_naming_scripts()
         host.kvn_login_name = modes_get_user();
         host.dravex_tmp_dir = env.path_drx_tmp;
         host.dravex_dir = env.home;
+        host.finalize_path = kvn_env_get_global_finalize_path();
         host.tesseract_exe = tools.path_tesseract_exe;
         host.tesseract_tessdata = tools.path_tesseract_tessdata;
         host.exiftool_exe = tools.path_exif_tool_exe;

@@ -84,6 +84,60 @@ TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
     EXPECT_FALSE(exists("c/info/0000/.0003.old") || exists("c/info/.info.main.old"));
 }
 
+// What people call their jobs. The files carry the name that was typed, but for what disks elsewhere cannot hold.
+TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
+{
+    const std::string long_name(200, 'n');
+    const std::pair<std::string, std::string> names[] = {
+        {"L'Aquila", "L'Aquila"},
+        {"Akte: 5", "Akte_ 5"},
+        {"Who was it?", "Who was it_"},
+        {"Nachlass \"Meier\"", "Nachlass _Meier_"},
+        {"a*b<c>d|e", "a_b_c_d_e"},
+        {"AC\\DC\\", "AC_DC_"},
+        {"Grün & Söhne, 50 % #1 $HOME `id` (neu); €", "Grün & Söhne, 50 % #1 $HOME `id` (neu); €"},
+        {"Ordner 📁", "Ordner 📁"},
+        {".", "_"},
+        {"..", "__"},
+        {"../../up", "__/__/up"},
+        {"Meier  ", "Meier  "},
+        {"one\ntwo\r\n", "one two"},
+        {"-rf", "-rf"},
+        {"2027/05", "2027/05"},
+        {"%s%n", "%s%n"},
+        {long_name, long_name},
+    };
+    make_pages(1);
+    activate({"image", "pdfassemble"});
+    format("image").name = "%04d(page_number) %s(job_name)";
+    format("pdfassemble").name = "all %s(job_name)";
+    build();
+    for (const auto &[name, written] : names) {
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"" + lex_esc_str(name) +
+                                     "\" string finalize_path \"" + home / "out" + "\" string job_id \"17\" }");
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED) << name;
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
+        for (const std::string &file : {"0001 " + written + ".jpg", "all " + written + ".pdf"})
+            EXPECT_TRUE(exists("out/" + written + '/' + file)) << file;
+        std::filesystem::remove_all(home / "out");
+    }
+}
+
+// A folder is a path, whatever its name holds.
+TEST_F(finalize_job, files_go_into_the_folder_that_was_chosen)
+{
+    make_pages(1);
+    activate({"image", "pdfassemble"});
+    build();
+    for (const std::string name : {"Ann's scans", "smb-share:server=nas,share=Scans", "50 % #2 [a] <b> * ?"}) {
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"Deeds\" string finalize_path \"" +
+                                     home / name + "\" string job_id \"17\" }");
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED) << name;
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
+        EXPECT_EQ(count(name + "/Deeds", ".jpg") + count(name + "/Deeds", ".pdf"), 2u) << name;
+    }
+}
+
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
 {
     make_pages(3, 2);
