@@ -80,6 +80,8 @@ private:
         if (log_)
             clv_log_print(*log_, "ERROR(%d): %s\n", code, text.c_str());
         LogPrint(LOG_TIME, "finalize_create_job_file: ERROR(%d): %s\n", code, text.c_str());
+        if (control_.explain)
+            control_.explain(finalize_at_page(page_, text));
         throw failure{code};
     }
 
@@ -199,9 +201,12 @@ private:
         if (!has(function))
             return;
         page.images = pages_.entries;
+        said_.clear();
         name_exec_script(*script_, function, page);
         if (script_->error)
-            fail(code, "Execute %s: %s", function, name_err_str(script_->error));
+            fail(code, "%s",
+                 said_.empty() ? clv_strdup_printf("Execute %s: error %d", function, script_->error).c_str()
+                               : said_.c_str());
     }
 
     void set(const char *name, const name_new_value &value)
@@ -248,7 +253,10 @@ private:
         auto [error, script] = name_init_script(path.c_str(),
                                                 {.capture_path = request_.capture_path.c_str(),
                                                  .caller_text = active.empty() ? "default" : active.c_str()},
-                                                [log = log_](const char *text) { clv_log_puts(*log, text); });
+                                                [this](const char *text) {
+                                                    clv_log_puts(*log_, text);
+                                                    said_ = clv_str_trim(clv_str_one_line(text));
+                                                });
         if (error)
             fail(FINALIZE_ERR_SCRIPT_OPEN, "Unable to init numbering script >%s<", path.c_str());
         script_ = script;
@@ -394,6 +402,7 @@ private:
 
     void write_page(int slot, int position, img_list_entry entry)
     {
+        page_ = position + 1;
         const std::string image = img_list_text(entry.image);
         const std::string source =
             gen_path({request_.capture_path, finalize_image_folder(place_, entry), image});
@@ -456,6 +465,7 @@ private:
 
     void write_end()
     {
+        page_ = 0;
         put(CMD_SRCID, {"null"});
         if (present_ == 0)
             return; // nothing to join
@@ -543,6 +553,8 @@ private:
     bool with_texts_ = false, with_batch_ = false;
     bool beyond_limits_ = false; // a page got a message: the user has to look at it first
     int present_ = 0;            // pages so far
+    int page_ = 0;               // the current one, from 1; 0: none
+    std::string said_;           // by the script, last
     size_t shared_files_ = 0;    // at the begin of the script's list: trace logs, which several jobs add to
 };
 

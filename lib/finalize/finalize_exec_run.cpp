@@ -162,6 +162,8 @@ int run::fail(int error, const finalize_command &command, const std::string &wha
         if (!path.empty())
             text += " >" + path + '<';
     clv_log_print(log_, "ERROR(%d): line %d %s\n", error, command.line, text.c_str());
+    if (control_.explain)
+        control_.explain(finalize_at_page(srcid_.empty() ? 0 : position_ + 1, text));
     return error;
 }
 

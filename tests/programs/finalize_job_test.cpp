@@ -138,6 +138,38 @@ TEST_F(finalize_job, files_go_into_the_folder_that_was_chosen)
     }
 }
 
+TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_ready)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    std::vector<std::pair<std::string, bool>> told;
+    finalize_queue_events events;
+    events.message = [&](const char *text, bool is_error) { told.emplace_back(text, is_error); };
+    finalize_queue queue(events);
+    const auto run = [&] {
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        queue.update();
+        finalize_home_wait(queue);
+    };
+    std::filesystem::rename(home / "c/images/0000/0002", home / "away");
+    run();
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_TRUE(told[0].second);
+    EXPECT_THAT(told[0].first, testing::AllOf(HasSubstr("Deeds: "), HasSubstr("Page 2: "), HasSubstr("0000/0002")));
+    std::filesystem::rename(home / "away", home / "c/images/0000/0002");
+
+    folder.file("num-script", read_text(folder / "num-script") +
+                                  "function __func_check_limits__ { create_path(image_full_path, 0, \"/a\\\"b\"); }");
+    run();
+    ASSERT_EQ(told.size(), 2u);
+    EXPECT_THAT(told[1].first, testing::AllOf(HasSubstr("Page 1: "), HasSubstr(">/a\"b<")));
+    build();
+    run();
+    ASSERT_EQ(told.size(), 3u);
+    EXPECT_FALSE(told[2].second);
+}
+
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
 {
     make_pages(3, 2);
