@@ -410,16 +410,20 @@ void clv_job::create()
          clv_status_yes_no(self, icon_get("dlg_question"),
                            lang_get_string("job", "Create a new empty job with loaded job?")) != ANSWER_YES))
         return;
-    is_making = true;
-    const bool is_stored = store();
-    is_making = false;
-    if (!is_stored || is_gone())
+    if (!store() || is_gone())
         return;
-    if (must_confirm_name()) {
+    const bool is_confirmed = must_confirm_name();
+    if (is_confirmed) {
         if (!clv_job_name_ask(self, lang_get_string("job", "Confirm Job Name"), files, template_id, false) ||
             is_gone())
             return;
+    }
+    {
         const replace_unsynced working_copy;
+        if (!clv_job_usr_var_take_numbers(usr_var, open("job-index")))
+            return tell(lang_get_string("job", "ERROR: open job-index file"));
+    }
+    if (is_confirmed) {
         is_loading = true;
         read_job();
         read_directories();

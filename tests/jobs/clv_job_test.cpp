@@ -269,6 +269,40 @@ TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
     }
 }
 
+TEST_F(clv_job_window, takes_no_number_until_the_name_is_confirmed)
+{
+    KVN_ENV->path_cfg_job_counter = home / "cfg";
+    KVN_ENV->cfg = kvn_cfg_from_mem("group \"ClvJob\" { string JobTemplateId \"Number\" }");
+    std::ofstream(home / "job-templates/Number/job-properties")
+        << "version=1\ngroup \"JobProperties\" { int ConfirmJobName 1 }";
+    show();
+    const int first = atoi(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)).c_str());
+    for (const int answer : {1, 0}) {
+        const user confirms([answer](GtkWidget *names) { clv_dialog_quit(names, answer); });
+        click("Create");
+        EXPECT_EQ(list().size(), answer ? 0u : 1u);
+        close();
+        window = clv_job_new();
+        show();
+    }
+    EXPECT_EQ(list().at(0).name, std::to_string(first));
+    EXPECT_EQ(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)), std::to_string(first + 1));
+}
+
+// Other fields of the form are no name for a job.
+TEST_F(clv_job_window, makes_no_job_without_a_name)
+{
+    std::string form = clv_get_default_job_index_script();
+    form.insert(form.find("item cfg_entry"),
+                R"(item cfg_entry { data_typ = 1; element = 1; label = "Box"; var = "box_nr"; typ = "int"; } )");
+    std::ofstream(home / "job-templates/default/job-index-script") << form;
+    show();
+    type("box_nr", "7");
+    EXPECT_FALSE(can("Create"));
+    type("job_name", "Letters");
+    EXPECT_TRUE(can("Create"));
+}
+
 TEST_F(clv_job_window, is_not_needed_for_a_new_job)
 {
     close();
