@@ -35,6 +35,7 @@ struct clv_path_combo {
     std::string file, cfg_id, env_id, def_id, title;
     std::vector<known_path> history; // as shown
     bool is_for_show = false;        // what is chosen now
+    std::function<void()> changed;
 };
 
 clv_path_combo::clv_path_combo(GtkWidget *self)
@@ -53,6 +54,8 @@ clv_path_combo::clv_path_combo(GtkWidget *self)
         const std::string path = clv_path_combo_get_path(self);
         if (!is_for_show && !cfg_id.empty() && !path.empty())
             kvn_env_cfg_set_str(cfg_id.c_str(), path.c_str());
+        if (changed)
+            changed();
     });
     browse = clv_box_add_button(self, lang_get_string("job", "_Browse"), nullptr, [this, self] {
         const std::string now = clv_path_combo_get_path(self);
@@ -66,11 +69,10 @@ clv_path_combo::clv_path_combo(GtkWidget *self)
     });
 }
 
-void clv_path_combo::choose(const std::string &chosen)
+void clv_path_combo::choose(const std::string &path)
 {
-    if (chosen.empty())
+    if (path.empty())
         return;
-    const std::string path = clv_path_to_unix(chosen);
     const auto has_path = [&](const known_path &known) { return known.path == path; };
     auto place = std::find_if(history.begin(), history.end(), has_path);
     if (place == history.end()) {
@@ -158,4 +160,9 @@ void clv_path_combo_show_path(GtkWidget *widget, const std::string &path)
     self.is_for_show = true;
     self.choose(path);
     self.is_for_show = false;
+}
+
+void clv_path_combo_on_change(GtkWidget *widget, std::function<void()> changed)
+{
+    members<clv_path_combo>(widget).changed = std::move(changed);
 }

@@ -25,16 +25,12 @@
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
-#include <glib.h>
 #include <unordered_set>
 
 namespace
 {
 
-constexpr long LONGEST_PATH = 259; // characters, so that other systems can read the files
 constexpr int AFTER_ALL_PAGES = 1'000'000'000;
-
-bool too_long(const std::string &path) { return g_utf8_strlen(path.c_str(), -1) > LONGEST_PATH; }
 
 // The end of a generation.
 struct failure {
@@ -335,7 +331,7 @@ private:
         const std::string directory = text("__var_trace_log_path__"), name = text("__var_trace_log_file__");
         trace_path_ = directory.empty() ? image_path_ : directory;
         const std::string file = gen_path({trace_path_, name.empty() ? "trace-log.idx" : name});
-        if (too_long(file))
+        if (finalize_path_too_long(file))
             fail(FINALIZE_ERR_TRACE_LENGTH, "Trace log filename to long >%s<", file.c_str());
         if (!name_path_valid(file))
             fail(FINALIZE_ERR_TRACE_NAME, "Invalid trace log filename >%s<", file.c_str());
@@ -443,7 +439,7 @@ private:
     {
         exec("__func_text_file__", FINALIZE_ERR_TEXT_NAME, {.image_pos = position});
         const std::string name = text("__var_text_file__"), file = gen_path({text_path_, name});
-        if (too_long(file))
+        if (finalize_path_too_long(file))
             fail(FINALIZE_ERR_TEXT_NAME_LENGTH, "Finalize + Image name to long >%s<>%s<", text_path_.c_str(),
                  name.c_str());
         if (name.empty() || !name_path_valid(file))

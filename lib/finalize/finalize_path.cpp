@@ -49,3 +49,9 @@ int finalize_check_empty_path(const std::string &path, const std::string &captur
     const bool apart = !finalize_path_holds(path, capture_path) && !finalize_path_holds(capture_path, path);
     return apart ? 0 : FINALIZE_ERR_PATH;
 }
+
+bool finalize_path_too_long(const std::string &path)
+{
+    constexpr long LONGEST = 259; // characters
+    return g_utf8_strlen(path.c_str(), -1) > LONGEST;
+}

@@ -27,6 +27,7 @@
 #include "jobs/clv_trace_log.h"
 #include "jobs/embedded_job.h"
 #include "jobs/index_script.h"
+#include "jobs/job_check.h"
 #include "jobs/job_copy_dialog.h"
 #include "jobs/job_template_dialog.h"
 #include "naming/clv_index_print.h"
@@ -273,6 +274,11 @@ void clv_job::show_state()
         now = clv_trace_log_check_error(trace);
     if (now.empty())
         now = paths.check_error();
+    if (now.empty())
+        now = job_check_name(clv_job_usr_var_get_job_name(usr_var));
+    for (GtkWidget *folder : {finalize_path, is_loaded ? finalize_path : capture_top})
+        if (now.empty())
+            now = job_check_folder(clv_path_combo_get_path(folder));
     if (now != std::exchange(error, now)) // else what a script has written there stays
         clv_dialog_set_status_line(self, now.empty() ? LINE_DEFAULT : LINE_ERROR, now.c_str());
 
@@ -418,6 +424,8 @@ void clv_job::create()
             is_gone())
             return;
     }
+    if (const std::string failed = job_make_check(files); !failed.empty())
+        return tell(failed.c_str());
     {
         const replace_unsynced working_copy;
         if (!clv_job_usr_var_take_numbers(usr_var, open("job-index")))

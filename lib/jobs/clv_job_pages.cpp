@@ -239,6 +239,8 @@ GtkWidget *clv_job::build_directories()
     finalize_path = job_finalize_combo_new();
     for (GtkWidget *path : {capture_top, finalize_path})
         gtk_box_pack_start(GTK_BOX(box), path, FALSE, FALSE, 2);
+    for (GtkWidget *path : {capture_top, finalize_path})
+        clv_path_combo_on_change(path, [this] { set_changed(); });
     location = add_text(self, box, lang_get_string("job", "The loaded job is locatet at"));
     return box;
 }

@@ -204,6 +204,26 @@ TEST_F(job_store, a_new_job_is_listed_with_all_that_it_needs)
 }
 
 // The main program keeps masks and settings of the open job beside what the job window edits.
+TEST_F(job_store, what_could_not_be_finalized_is_refused_before_it_has_a_page)
+{
+    job_place made;
+    std::string long_name;
+    for (int i = 0; i < 60; ++i)
+        long_name += "\U0001F4C1";
+    EXPECT_THAT(job_make("default", {{"job_name", long_name}}, made), HasSubstr("too long"));
+    EXPECT_THAT(job_make("default", {{"finalize_path", home / "Nachlass \"Meier\""}}, made), HasSubstr(": \""));
+    EXPECT_THAT(job_make("default", {{"finalize_path", home / "a\nb"}}, made), HasSubstr(": \\n"));
+    EXPECT_THAT(job_make("default", {{"finalize_path", home / "a\\b"}}, made), HasSubstr(": \\"));
+
+    const std::string path = home / "job-templates/default/index-strings";
+    const auto strings = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(strings->root, "IndexStrings.Default.__var_trace_log_on__.def", "1");
+    ASSERT_EQ(kvn_cfg_write(*strings), 0);
+    EXPECT_THAT(job_make("default", {{"job_name", std::string(200, 'n')}}, made), HasSubstr("Trace log"));
+    EXPECT_TRUE(list().empty());
+    EXPECT_FALSE(std::filesystem::exists(home / "capture"));
+}
+
 TEST_F(job_store, saving_keeps_what_others_have_changed_meanwhile)
 {
     const job_place made = make("default", "Letters");
