@@ -204,8 +204,11 @@ std::string kvn_job_split_job_id(const std::string &pointer)
 
 std::string clv_job_get_template_path(const std::string &template_id)
 {
-    const std::string path = gen_path({KVN_ENV->path_drx_job_templates, template_folder(template_id)});
-    return clv_is_dir(path.c_str()) ? path : gen_path({KVN_ENV->path_drx_job_templates, "default"});
+    const std::string shipped = gen_path({KVN_ENV->path_share, "job-templates/default"});
+    for (const std::string &id : {template_folder(template_id), std::string("default")})
+        if (std::string path = gen_path({KVN_ENV->path_drx_job_templates, id}); clv_is_dir(path.c_str()))
+            return path;
+    return shipped; // somebody has removed the user's own
 }
 
 job_place job_place_of(const std::string &pointer)

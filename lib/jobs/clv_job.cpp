@@ -125,8 +125,10 @@ void clv_job::add_pages()
     gtk_widget_show_all(notebook);
     g_signal_connect_data(
         notebook, "switch-page", G_CALLBACK(+[](GtkNotebook *, gpointer, guint, gpointer window) {
-            if (clv_job &its = *static_cast<clv_job *>(window); !its.is_loading && !its.has_ended)
+            if (clv_job &its = *static_cast<clv_job *>(window); !its.is_loading && !its.has_ended) {
                 its.renew_forms();
+                its.renew_use();
+            }
         }),
         this, nullptr, G_CONNECT_AFTER);
 }
@@ -394,6 +396,21 @@ void clv_job::renew_names()
     clv_trace_log_set_index_list(trace, variables);
     paths.set_index_list(variables);
     show_orders();
+}
+
+// "In use" follows the names on show, not those that were saved last.
+void clv_job::renew_use()
+{
+    const int page = page_on_show();
+    if (page != JOB_PAGE_JOB_INDEX && page != JOB_PAGE_PAGE_INDEX && page != JOB_PAGE_FUNCTIONS)
+        return;
+    const replace_unsynced working_copy;
+    if (!write_image_files() || !write_finalize() || !write_trace_log() || !write_text_files() ||
+        !job_make_names(files).empty())
+        return; // what is wrong with the names stands in the status line
+    for (GtkWidget *const panel : {job_index, page_index})
+        clv_index_renew_use(panel, files.path());
+    clv_function_renew_use(functions, files.path());
 }
 
 bool clv_job::store()

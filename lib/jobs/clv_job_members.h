@@ -51,6 +51,7 @@ struct clv_job {
     bool store();
     bool renew_forms();
     void renew_names();
+    void renew_use();
 
     void create();
     void save(int result);

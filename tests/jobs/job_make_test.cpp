@@ -211,7 +211,8 @@ TEST_F(job_store, what_could_not_be_finalized_is_refused_before_it_has_a_page)
     for (int i = 0; i < 60; ++i)
         long_name += "\U0001F4C1";
     EXPECT_THAT(job_make("default", {{"job_name", long_name}}, made), HasSubstr("too long"));
-    EXPECT_THAT(job_make("default", {{"finalize_path", home / "Nachlass \"Meier\""}}, made), HasSubstr(": \""));
+    EXPECT_THAT(job_make("default", {{"finalize_path", home / "Nachlass \"Meier\""}}, made),
+                HasSubstr(": \""));
     EXPECT_THAT(job_make("default", {{"finalize_path", home / "a\nb"}}, made), HasSubstr(": \\n"));
     EXPECT_THAT(job_make("default", {{"finalize_path", home / "a\\b"}}, made), HasSubstr(": \\"));
 
@@ -470,6 +471,12 @@ TEST_F(job_store, a_removed_template_comes_back_as_it_was)
     EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+"));
     EXPECT_TRUE(job_template_bring_back(pdf));
     EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF-"));
+
+    // Every new job window begins with this one.
+    EXPECT_FALSE(job_template_remove(*std::ranges::find(all, "default", &job_template::id)));
+    std::filesystem::remove_all(home / "job-templates/default");
+    KVN_ENV->path_share = data_path("");
+    EXPECT_EQ(job_store_read(make("default", "Letters").pointer, 600).template_id, "default");
 }
 
 TEST_F(job_store, what_is_wrong_with_a_job_is_said_in_its_row)
