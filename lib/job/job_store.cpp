@@ -69,10 +69,10 @@ std::string template_folder(const std::string &id) { return id.empty() ? "defaul
 
 std::string pointer_of(const std::string &id) { return gen_path({KVN_ENV->path_drx_jobs, id + EXTENSION}); }
 
-// Where jobs are made known, with the version that did it.
+// Where jobs are made known, with the release that did it.
 std::vector<std::pair<std::string, int>> pointer_directories()
 {
-    return {{KVN_ENV->path_drx_jobs, KVN_VERSION_ID},
+    return {{KVN_ENV->path_drx_jobs, KVN_RELEASE},
             {KVN_ENV->path_jobs_560, 560},
             {KVN_ENV->path_jobs_510, 510},
             {KVN_ENV->path_jobs_500, 500}};

@@ -344,6 +344,15 @@ TEST_F(job_store, jobs_travel_to_other_machines)
     ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy), "");
     EXPECT_NE(copy.id, made.id);
     EXPECT_EQ(list().size(), 2);
+    // Not every program says with which version it has written a job.
+    for (const char *file : {"job/job", "job/default/job"}) {
+        std::string text = read_text(copy.capture + '/' + file);
+        for (size_t at; (at = text.find("VersionId")) != text.npos;)
+            text.erase(text.rfind('\n', at), text.find('\n', at) - text.rfind('\n', at));
+        std::ofstream(copy.capture + '/' + file) << text;
+    }
+    for (const job_row &row : list())
+        EXPECT_EQ(row.state, JOB_READABLE) << row.info;
     // Finalize knows a job of an older version by its id, too.
     KVN_ENV->path_jobs_510 = home / "older";
     std::filesystem::create_directory(home / "older");
@@ -453,6 +462,21 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     std::filesystem::remove(now.pointer);
     EXPECT_EQ(convert_job(old), 0); // it was before
     EXPECT_FALSE(std::filesystem::exists(now.pointer));
+}
+
+TEST_F(job_store, a_job_of_version_4_without_a_script_leaves_its_images)
+{
+    const job_place pages = make("default", "x");
+    add_pages(pages, home, 2);
+    std::filesystem::rename(pages.capture + "/file-list", pages.capture + "/Deeds.file-list");
+    std::filesystem::remove_all(pages.capture + "/job");
+    std::filesystem::remove(pages.pointer);
+    const std::string old = home.file(
+        "17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\nstring JOB_PATH = \"" + pages.capture + "\"\n");
+    ASSERT_EQ(convert_job(old), 0);
+    const job_place now = job_place_of(convert_job_new_file(old));
+    ASSERT_EQ(job_make_change(now, {}), "");
+    EXPECT_THAT(finalize(now, home / "images"), UnorderedElementsAre("Deeds/Deeds-0001.jpg", "Deeds/Deeds-0002.jpg"));
 }
 
 TEST_F(job_store, a_removed_template_comes_back_as_it_was)
