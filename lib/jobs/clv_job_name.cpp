@@ -37,7 +37,8 @@ public:
                                                 1, -1000000, 1000000, 0);
         for (GtkWidget *path : {capture_, finalize_}) {
             gtk_box_pack_start(GTK_BOX(area), path, FALSE, TRUE, 2);
-            gtk_widget_set_sensitive(path, modes_check("Directorys") != 0);
+            gtk_widget_set_sensitive(path, modes_check("Directorys") != 0 &&
+                                               !(global_prop.portable && path == capture_));
         }
         gtk_widget_show_all(area);
         ok_ = clv_dialog_add_button(dialog_, nullptr, lang_get_string("job-name", "_Ok"),

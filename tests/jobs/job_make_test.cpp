@@ -380,14 +380,19 @@ TEST_F(job_store, jobs_travel_to_other_machines)
 TEST_F(job_store, jobs_on_a_removable_drive_are_found_under_its_new_name)
 {
     global_prop.portable = true;
-    const job_place made = make("default", "Letters");
-    const std::filesystem::path there = home / "today";
-    std::filesystem::create_directories(there / "Dravex");
-    std::filesystem::rename(home / "Dravex/capture", there / "Dravex/capture");
-    KVN_ENV->home = there;
+    const std::string before = home / "yesterday", now = home / "today";
+    KVN_ENV->home = before + "/Dravex";
+    job_place made;
+    ASSERT_EQ(job_make("default", {{"job_name", "Letters"}, {"finalize_path", before + "/Scans"}}, made), "");
+    add_pages(made, home, 1);
+    std::filesystem::rename(before, now);
+    std::filesystem::create_directories(before + "/Scans"); // a folder of this computer
+    KVN_ENV->home = now + "/Dravex";
     ASSERT_EQ(list().size(), 1u);
     EXPECT_EQ(list()[0].name, "Letters");
-    EXPECT_EQ(list()[0].place.capture, there / "Dravex/capture" / made.id);
+    EXPECT_EQ(list()[0].place.capture, now + "/Dravex/Dravex/capture/" + made.id);
+    EXPECT_THAT(finalize(made, now), Contains("Scans/Letters/Letters-0001.jpg"));
+    EXPECT_TRUE(std::filesystem::is_empty(before + "/Scans"));
     global_prop.portable = false;
 }
 
@@ -471,12 +476,14 @@ TEST_F(job_store, a_job_of_version_4_without_a_script_leaves_its_images)
     std::filesystem::rename(pages.capture + "/file-list", pages.capture + "/Deeds.file-list");
     std::filesystem::remove_all(pages.capture + "/job");
     std::filesystem::remove(pages.pointer);
-    const std::string old = home.file(
-        "17.drx-kvn-job", "version 1\nstring JOB_NAME = \"Deeds\"\nstring JOB_PATH = \"" + pages.capture + "\"\n");
+    const std::string old =
+        home.file("17.drx-kvn-job",
+                  "version 1\nstring JOB_NAME = \"Deeds\"\nstring JOB_PATH = \"" + pages.capture + "\"\n");
     ASSERT_EQ(convert_job(old), 0);
     const job_place now = job_place_of(convert_job_new_file(old));
     ASSERT_EQ(job_make_change(now, {}), "");
-    EXPECT_THAT(finalize(now, home / "images"), UnorderedElementsAre("Deeds/Deeds-0001.jpg", "Deeds/Deeds-0002.jpg"));
+    EXPECT_THAT(finalize(now, home / "images"),
+                UnorderedElementsAre("Deeds/Deeds-0001.jpg", "Deeds/Deeds-0002.jpg"));
 }
 
 TEST_F(job_store, a_removed_template_comes_back_as_it_was)
