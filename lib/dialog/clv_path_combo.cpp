@@ -1,8 +1,10 @@
 #include "dialog/clv_path_combo.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -98,7 +100,9 @@ void clv_path_combo::read_history()
     const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_all_user_cfg, file}).c_str(), LOCK_MODE_NONE);
     kvn_cfg_group_foreach(cfg->root, "", [this](kvn_cfg_item &row) {
         const std::string path = kvn_cfg_id_get_str(row, "path", "");
-        if (path.empty() || history.size() >= MOST_PATHS)
+        const bool has_gone =
+            global_prop.portable && !clv_is_dir(path.c_str()); // a drive's name of another day
+        if (path.empty() || has_gone || history.size() >= MOST_PATHS)
             return;
         history.push_back({path, kvn_cfg_id_get_int(row, "time", 0)});
         gtk_combo_box_append_text(GTK_COMBO_BOX(combo), path.c_str());

@@ -473,17 +473,17 @@ TEST_F(job_store, a_job_of_version_4_without_a_script_leaves_its_images)
 {
     const job_place pages = make("default", "x");
     add_pages(pages, home, 2);
-    std::filesystem::rename(pages.capture + "/file-list", pages.capture + "/Deeds.file-list");
+    std::filesystem::rename(pages.capture + "/file-list", pages.capture + "/L'Aquila.file-list");
     std::filesystem::remove_all(pages.capture + "/job");
     std::filesystem::remove(pages.pointer);
     const std::string old =
-        home.file("17.drx-kvn-job",
-                  "version 1\nstring JOB_NAME = \"Deeds\"\nstring JOB_PATH = \"" + pages.capture + "\"\n");
+        home.file("L'Aquila.drx-kvn-job",
+                  "version 1\nstring JOB_NAME = \"L'Aquila\"\nstring JOB_PATH = \"" + pages.capture + "\"\n");
     ASSERT_EQ(convert_job(old), 0);
     const job_place now = job_place_of(convert_job_new_file(old));
     ASSERT_EQ(job_make_change(now, {}), "");
     EXPECT_THAT(finalize(now, home / "images"),
-                UnorderedElementsAre("Deeds/Deeds-0001.jpg", "Deeds/Deeds-0002.jpg"));
+                UnorderedElementsAre("L'Aquila/L'Aquila-0001.jpg", "L'Aquila/L'Aquila-0002.jpg"));
 }
 
 TEST_F(job_store, a_removed_template_comes_back_as_it_was)
