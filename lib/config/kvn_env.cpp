@@ -1,8 +1,10 @@
 #include "config/kvn_env.h"
 
 #include "config/global_prop.h"
+#include "config/moved_drive.h"
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 
@@ -82,6 +84,28 @@ void kvn_env_log()
         LogPrint(LOG_TIME, "kvn-env:\n%s\n", clv_sym_file_print(KVN_ENV->sym->table).c_str());
 }
 
+namespace
+{
+
+// The settings on a removable drive name folders of that drive, and what it was called when they were
+// written.
+void follow_drive(kvn_cfg_item &settings)
+{
+    constexpr char HOME[] = "KvnProperties.PortableHome";
+    const std::string &home = KVN_ENV->home;
+    std::string before = kvn_cfg_id_get_str(settings, HOME, "");
+    if (before.empty()) { // it was not always kept: the folder for finished files lies in the home at first
+        const path_parts images =
+            clv_split_path_file(kvn_cfg_id_get_str(settings, "KvnProperties.FinalizePath", ""));
+        const bool is_first = clv_split_path_file(images.directory).file == clv_split_path_file(home).file;
+        before = images.file == "images" && is_first ? images.directory : home;
+    }
+    moved_drive(before, home).follow(settings);
+    kvn_cfg_id_set_str(settings, HOME, home.c_str());
+}
+
+} // namespace
+
 void kvn_env_cfg_open(const char *variable, lock_mode mode)
 {
     if (!KVN_ENV || KVN_ENV->cfg)
@@ -97,6 +121,8 @@ void kvn_env_cfg_open(const char *variable, lock_mode mode)
                        : error == CFG_NOT_READ ? "It is damaged. Rename it to start with new settings"
                                                : "Check permissions"));
     }
+    if (global_prop.portable)
+        follow_drive(cfg->root);
     {
         std::lock_guard lock(mutex);
         KVN_ENV->cfg = std::move(cfg);

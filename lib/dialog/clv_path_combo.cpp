@@ -1,8 +1,10 @@
 #include "dialog/clv_path_combo.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -35,6 +37,7 @@ struct clv_path_combo {
     std::string file, cfg_id, env_id, def_id, title;
     std::vector<known_path> history; // as shown
     bool is_for_show = false;        // what is chosen now
+    std::function<void()> changed;
 };
 
 clv_path_combo::clv_path_combo(GtkWidget *self)
@@ -53,6 +56,8 @@ clv_path_combo::clv_path_combo(GtkWidget *self)
         const std::string path = clv_path_combo_get_path(self);
         if (!is_for_show && !cfg_id.empty() && !path.empty())
             kvn_env_cfg_set_str(cfg_id.c_str(), path.c_str());
+        if (changed)
+            changed();
     });
     browse = clv_box_add_button(self, lang_get_string("job", "_Browse"), nullptr, [this, self] {
         const std::string now = clv_path_combo_get_path(self);
@@ -66,11 +71,10 @@ clv_path_combo::clv_path_combo(GtkWidget *self)
     });
 }
 
-void clv_path_combo::choose(const std::string &chosen)
+void clv_path_combo::choose(const std::string &path)
 {
-    if (chosen.empty())
+    if (path.empty())
         return;
-    const std::string path = clv_path_to_unix(chosen);
     const auto has_path = [&](const known_path &known) { return known.path == path; };
     auto place = std::find_if(history.begin(), history.end(), has_path);
     if (place == history.end()) {
@@ -96,7 +100,9 @@ void clv_path_combo::read_history()
     const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_all_user_cfg, file}).c_str(), LOCK_MODE_NONE);
     kvn_cfg_group_foreach(cfg->root, "", [this](kvn_cfg_item &row) {
         const std::string path = kvn_cfg_id_get_str(row, "path", "");
-        if (path.empty() || history.size() >= MOST_PATHS)
+        const bool has_gone =
+            global_prop.portable && !clv_is_dir(path.c_str()); // a drive's name of another day
+        if (path.empty() || has_gone || history.size() >= MOST_PATHS)
             return;
         history.push_back({path, kvn_cfg_id_get_int(row, "time", 0)});
         gtk_combo_box_append_text(GTK_COMBO_BOX(combo), path.c_str());
@@ -158,4 +164,9 @@ void clv_path_combo_show_path(GtkWidget *widget, const std::string &path)
     self.is_for_show = true;
     self.choose(path);
     self.is_for_show = false;
+}
+
+void clv_path_combo_on_change(GtkWidget *widget, std::function<void()> changed)
+{
+    members<clv_path_combo>(widget).changed = std::move(changed);
 }

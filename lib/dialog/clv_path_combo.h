@@ -2,6 +2,7 @@
 
 #include "dialog/widget_class.h"
 
+#include <functional>
 #include <string>
 
 // A row to choose a folder: those used lately, one that is browsed for, or the default. The choice goes into
@@ -22,3 +23,4 @@ GtkWidget *clv_path_combo_new(const clv_path_combo_use &use);
 std::string clv_path_combo_get_path(GtkWidget *combo); // empty: none is chosen
 // Shows another one than the program's settings have, such as that of an open job. They stay as they are.
 void clv_path_combo_show_path(GtkWidget *combo, const std::string &path);
+void clv_path_combo_on_change(GtkWidget *combo, std::function<void()> changed); // whoever changes it

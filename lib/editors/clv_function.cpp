@@ -373,6 +373,14 @@ bool clv_function_write_file(GtkWidget *panel, const std::string &directory)
     return true;
 }
 
+void clv_function_renew_use(GtkWidget *panel, const std::string &directory)
+{
+    clv_function &self = self_of(panel);
+    self.in_use.clear();
+    function_file_read_used(self.in_use, gen_path({directory, "used-var"}));
+    self.fill();
+}
+
 bool clv_function_is_changed(GtkWidget *panel) { return self_of(panel).changed; }
 
 void clv_function_clr(GtkWidget *panel)

@@ -24,5 +24,6 @@ void clv_function_set_index_list(GtkWidget *panel, std::shared_ptr<clv_index_lis
 bool clv_function_read_file(GtkWidget *panel, const std::string &path, bool is_file);
 // False, and the user has been told: the old file is as it was.
 bool clv_function_write_file(GtkWidget *panel, const std::string &directory);
+void clv_function_renew_use(GtkWidget *panel, const std::string &directory); // its names use others now
 bool clv_function_is_changed(GtkWidget *panel);
 void clv_function_clr(GtkWidget *panel);

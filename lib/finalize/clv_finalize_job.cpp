@@ -137,7 +137,7 @@ private:
 
         const std::string path = gen_path({job_files_, "num-script"});
         auto [error, script] =
-            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str()});
+            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str(), .writes = false});
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <stop_token>
+#include <string>
 
 // How a worker follows a run, and ends it. The generator and the executor take the same.
 
@@ -19,4 +20,6 @@ struct finalize_control {
     // Ends whatever the run is waiting for, above all a child process. Set the answer of stop_test first,
     // then request the stop.
     std::stop_token stop = {};
+    // What failed, for the user: the page and the value. The last one belongs to the run's error.
+    std::function<void(const std::string &what)> explain = {};
 };

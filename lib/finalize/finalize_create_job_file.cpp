@@ -25,17 +25,13 @@
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
-#include <glib.h>
 #include <unordered_set>
 
 namespace
 {
 
-constexpr long LONGEST_PATH = 259; // characters, so that other systems can read the files
 constexpr int AFTER_ALL_PAGES = 1'000'000'000;
 constexpr char MULTI_PAGE[] = "multi-page"; // the "file id" of what belongs to all pages
-
-bool too_long(const std::string &path) { return g_utf8_strlen(path.c_str(), -1) > LONGEST_PATH; }
 
 // The end of a generation.
 struct failure {
@@ -81,6 +77,8 @@ private:
         if (log_)
             clv_log_print(*log_, "ERROR(%d): %s\n", code, text.c_str());
         LogPrint(LOG_TIME, "finalize_create_job_file: ERROR(%d): %s\n", code, text.c_str());
+        if (control_.explain)
+            control_.explain(finalize_at_page(page_, text));
         throw failure{code};
     }
 
@@ -200,9 +198,12 @@ private:
         if (!has(function))
             return;
         page.images = pages_.entries;
+        said_.clear();
         name_exec_script(*script_, function, page);
         if (script_->error)
-            fail(code, "Execute %s: %s", function, name_err_str(script_->error));
+            fail(code, "%s",
+                 said_.empty() ? clv_strdup_printf("Execute %s: error %d", function, script_->error).c_str()
+                               : said_.c_str());
     }
 
     void set(const char *name, const name_new_value &value)
@@ -249,7 +250,10 @@ private:
         auto [error, script] = name_init_script(path.c_str(),
                                                 {.capture_path = request_.capture_path.c_str(),
                                                  .caller_text = active.empty() ? "default" : active.c_str()},
-                                                [log = log_](const char *text) { clv_log_puts(*log, text); });
+                                                [this](const char *text) {
+                                                    clv_log_puts(*log_, text);
+                                                    said_ = clv_str_trim(clv_str_one_line(text));
+                                                });
         if (error)
             fail(FINALIZE_ERR_SCRIPT_OPEN, "Unable to init numbering script >%s<", path.c_str());
         script_ = script;
@@ -272,6 +276,7 @@ private:
         set("multi_page_status_file", capture("tmp/multi-page.stat"));
         set("capture_path", request_.capture_path);
         set("capture_path_tmp", work_dir_);
+        set("image_path", ""); // never the sample that it begins with
         name_set_dates(*script_);
         for (const char *function : {"init_script", "init_finalize"}) // the first again: it may use these
             exec(function, FINALIZE_ERR_EXECUTE);
@@ -327,7 +332,7 @@ private:
         const std::string directory = text("__var_trace_log_path__"), name = text("__var_trace_log_file__");
         trace_path_ = directory.empty() ? image_path_ : directory;
         const std::string file = gen_path({trace_path_, name.empty() ? "trace-log.idx" : name});
-        if (too_long(file))
+        if (finalize_path_too_long(file))
             fail(FINALIZE_ERR_TRACE_LENGTH, "Trace log filename to long >%s<", file.c_str());
         if (!name_path_valid(file))
             fail(FINALIZE_ERR_TRACE_NAME, "Invalid trace log filename >%s<", file.c_str());
@@ -394,6 +399,7 @@ private:
 
     void write_page(int slot, int position, img_list_entry entry)
     {
+        page_ = position + 1;
         const std::string image = img_list_text(entry.image);
         const std::string source =
             gen_path({request_.capture_path, finalize_image_folder(place_, entry), image});
@@ -446,7 +452,7 @@ private:
     {
         exec("__func_text_file__", FINALIZE_ERR_TEXT_NAME, {.image_pos = position});
         const std::string name = text("__var_text_file__"), file = gen_path({text_path_, name});
-        if (too_long(file))
+        if (finalize_path_too_long(file))
             fail(FINALIZE_ERR_TEXT_NAME_LENGTH, "Finalize + Image name to long >%s<>%s<", text_path_.c_str(),
                  name.c_str());
         if (name.empty() || !name_path_valid(file))
@@ -468,6 +474,7 @@ private:
 
     void write_end()
     {
+        page_ = 0;
         put(CMD_SRCID, {"null"});
         if (present_ == 0)
             return; // nothing to join
@@ -555,6 +562,8 @@ private:
     bool with_texts_ = false, with_batch_ = false;
     bool beyond_limits_ = false; // a page got a message: the user has to look at it first
     int present_ = 0;            // pages so far
+    int page_ = 0;               // the current one, from 1; 0: none
+    std::string said_;           // by the script, last
     size_t shared_files_ = 0;    // at the begin of the script's list: trace logs, which several jobs add to
 };
 

@@ -1,5 +1,6 @@
 #include "finalize/finalize_err.h"
 
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 
@@ -114,6 +115,11 @@ const char *finalize_err_str(int code)
         LogPrint(LOG_TIME, "finalize_err_str: %d unknown ERROR\n", code);
         return lang_get_string("finalize", "Unknown ERROR");
     }
+}
+
+std::string finalize_at_page(int page, const std::string &what)
+{
+    return page ? clv_strdup_printf(lang_get_string_fmt("finalize", "Page %d"), page) + ": " + what : what;
 }
 
 const char *finalize_status_str(int request)

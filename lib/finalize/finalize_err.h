@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 // The numbers that a finalize job ends with, its states and the requests to its worker: logs, marker files
 // and users show them.
 
@@ -73,6 +75,8 @@ enum finalize_err : int {
 
 // The translated sentence for the user. It lives as long as the language table.
 const char *finalize_err_str(int code);
+// "Page 3: what". The page from 1; 0: it is none's.
+std::string finalize_at_page(int page, const std::string &what);
 
 enum finalize_status : int {
     FINALIZE_STATUS_NONE = 0,

@@ -85,16 +85,6 @@ finalize_exec_result tidy(kvn_cfg &request, const std::string &capture_path)
 
 bool has_ended(kvn_cfg &request) { return kvn_cfg_search_item(request.root, ENDED) != nullptr; }
 
-// A full disk is what most jobs fail of.
-void log_free_space(clv_log &log, const char *when, const std::string &directory)
-{
-    std::error_code error;
-    const auto space = std::filesystem::space(directory, error);
-    if (!error)
-        clv_log_print(log, "%s: free disk space %ju MB >%s<\n", when, space.available >> 20,
-                      directory.c_str());
-}
-
 } // namespace
 
 bool finalize_exec_request_has_ended(const std::string &request_file)
@@ -137,10 +127,9 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
                       FINALIZE_ERR_PROCESS_STATE);
         return failed(FINALIZE_ERR_PROCESS_STATE);
     }
-    log_free_space(*log, "Start", job.capture_path);
     finalize_exec_run run(job, control, *log);
     const int error = run.perform();
-    log_free_space(*log, "End", job.capture_path);
+    run.log_free_space("End");
     if (error) {
         clv_log_print(*log, "ERROR(%d) %s\n", error, finalize_err_str(error));
         clv_log_print(*log, "finalize_exec_error_exit_position %d\n", run.position());

@@ -247,6 +247,10 @@ int run::run_program(const finalize_call &call)
     if (call.log)
         unlink(call.log_file.c_str());
     const process_result child = run_child(call.arguments, call.log ? call.log_file : "/dev/null");
+    if (child.end == process_end::stopped) {
+        clv_log_puts(log_, "INFO: the program was stopped\n");
+        return FINALIZE_ERR_EXECUTE;
+    }
     if (!child.ok()) {
         clv_log_print(log_, "ERROR(%d): %s %d\n", FINALIZE_ERR_EXECUTE,
                       child.end == process_end::not_started ? strerror(child.status)
@@ -365,7 +369,8 @@ int run::finalize_batch(finalize_command &command)
     journal_.changed_around(command.target);
     journal_.done(command.at);
     const int error = journal_.settle();
-    if (!error)
-        forget(outputs, command.at);
-    return error;
+    if (error)
+        return error;
+    forget(outputs, command.at);
+    return log_done("finalize_batch", command.target);
 }

@@ -127,6 +127,12 @@ int run::create_dir(finalize_command &command)
 
 // ---- removing ----
 
+int run::log_done(const char *what, const std::string &path)
+{
+    clv_log_print(log_, "%s >%s<\n", what, path.c_str());
+    return 0;
+}
+
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
@@ -180,7 +186,7 @@ int run::delete_dir(finalize_command &command)
     std::filesystem::remove_all(directory, error);
     journal_.changed(clv_split_path_file(directory).directory);
     errno = error.value();
-    return error ? fail(FINALIZE_ERR_DELETE_DIR, command, "delete dir") : 0;
+    return error ? fail(FINALIZE_ERR_DELETE_DIR, command, "delete dir") : log_done("delete_dir", directory);
 }
 
 int run::delete_empty_dir(finalize_command &command)
@@ -192,9 +198,9 @@ int run::delete_empty_dir(finalize_command &command)
     if (if_files_in_dir(command.source.c_str())) // once the moves out of it are done
         return 0;
     journal_.changed(clv_split_path_file(command.source).directory);
-    return rmdir(command.source.c_str()) == 0 || errno == ENOTEMPTY
-               ? 0
-               : fail(FINALIZE_ERR_DELETE_DIR, command, "delete empty dir");
+    if (rmdir(command.source.c_str()) == 0)
+        return log_done("delete_empty_dir", command.source);
+    return errno == ENOTEMPTY ? 0 : fail(FINALIZE_ERR_DELETE_DIR, command, "delete empty dir");
 }
 
 int run::clean_dst_dir(finalize_command &command)
@@ -214,7 +220,7 @@ int run::clean_dst_dir(finalize_command &command)
         if (error)
             return fail(FINALIZE_ERR_DELETE_DIR, command, "empty dir");
     }
-    return 0;
+    return log_done("clean_dst_dir", directory);
 }
 
 int run::delete_list(finalize_command &command)
@@ -223,7 +229,7 @@ int run::delete_list(finalize_command &command)
         return error;
     if (int error = begin(finalize_journal::REMOVE))
         return error;
-    return file_list_unlink(command.source.c_str()) == 0 ? 0
+    return file_list_unlink(command.source.c_str()) == 0 ? log_done("delete_list", command.source)
                                                          : fail(FINALIZE_ERR_UNLINK, command, "unlink list");
 }
 
@@ -236,7 +242,8 @@ int run::delete_file(finalize_command &command)
     if (int error = begin(finalize_journal::REMOVE))
         return error;
     journal_.changed(clv_split_path_file(command.source).directory);
-    return clv_unlink(command.source.c_str()) == 0 ? 0 : fail(FINALIZE_ERR_UNLINK, command, "unlink file");
+    return clv_unlink(command.source.c_str()) == 0 ? log_done("delete_file", command.source)
+                                                   : fail(FINALIZE_ERR_UNLINK, command, "unlink file");
 }
 
 // ---- writing ----
@@ -309,7 +316,8 @@ int run::exec(finalize_command &command)
     errno = 0;
     if (script_->error)
         return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);
-    return clv_exists(command.target.c_str()) ? 0 : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
+    return clv_exists(command.target.c_str()) ? log_done("exec", command.target)
+                                              : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }
 
 int run::joinfiles(finalize_command &command)
@@ -324,5 +332,6 @@ int run::joinfiles(finalize_command &command)
     if (main_joinfiles(arg_cursor({"-cmd-file", command.source})) != 0)
         return fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
     journal_.changed(command.target);
-    return clv_exists(command.target.c_str()) ? 0 : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
+    return clv_exists(command.target.c_str()) ? log_done("joinfiles", command.target)
+                                              : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <utility>
 
 using run = finalize_exec_run;
@@ -137,6 +138,7 @@ int run::read(clv_lex &lex, finalize_command &command, const command_row *&row)
     command.word = token.id;
     command.at = static_cast<int>(token.at.offset);
     command.line = token.at.line;
+    word_ = token.text.empty() && token.id < 0x80 ? std::string(1, static_cast<char>(token.id)) : token.text;
     row = find_row(command.word);
     if (!row)
         return 0;
@@ -167,7 +169,23 @@ int run::fail(int error, const finalize_command &command, const std::string &wha
         if (!path.empty())
             text += " >" + path + '<';
     clv_log_print(log_, "ERROR(%d): line %d %s\n", error, command.line, text.c_str());
+    if (control_.explain)
+        control_.explain(finalize_at_page(srcid_.empty() ? 0 : position_ + 1, text));
     return error;
+}
+
+// A full disk is what most jobs fail of: the one that their files go to, or of the first folder above that is
+// there.
+void run::log_free_space(const char *when)
+{
+    std::filesystem::path directory = head_.image_path;
+    std::error_code error;
+    while (directory.has_relative_path() && !std::filesystem::exists(directory, error))
+        directory = directory.parent_path();
+    const auto space = std::filesystem::space(directory, error);
+    if (!error)
+        clv_log_print(log_, "%s: free disk space %ju MB >%s<\n", when, space.available >> 20,
+                      directory.c_str());
 }
 
 // ---- the loop ----
@@ -186,6 +204,7 @@ int run::perform()
     auto lex = finalize_lex_new();
     if (int error = open(*lex, head_))
         return error;
+    log_free_space("Start");
     for (const std::string &directory : {head_.tmp_dir, head_.kvn_tmp_dir})
         cre_dir(nullptr, directory.c_str());
     if (int error = journal_.start()) {
@@ -225,8 +244,8 @@ int run::perform()
             error = fail(FINALIZE_ERR_PARSE, command, "the command file is not complete");
         } else if (!ended && command.word != '}') {
             ++unknown_;
-            clv_log_print(log_, "ERROR(%d): line %d unexpected token %d\n", FINALIZE_ERR_PARSE, command.line,
-                          command.word);
+            clv_log_print(log_, "ERROR(%d): line %d unexpected token %d >%s<\n", FINALIZE_ERR_PARSE,
+                          command.line, command.word, word_.c_str());
         }
     }
     remove_old_infos();

@@ -29,6 +29,7 @@ public:
 
     int perform(); // 0 or a finalize_err
     int stop_test();
+    void log_free_space(const char *when);
 
     int position() const { return position_; }
     finalize_status status() const { return status_; }
@@ -113,6 +114,7 @@ private:
     int exec(finalize_command &);
     int joinfiles(finalize_command &);
     int create_directory_of(const std::string &path, int error);
+    int log_done(const char *what, const std::string &path); // 0
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {});
     bool is_shared(const std::string &file) const;
@@ -147,6 +149,7 @@ private:
     std::string srcid_;                   // file id of the current page; empty: none
     int position_ = 0;                    // of the current page
     int errors_ = 0;                      // collected
+    std::string word_;                    // the last one read
     int unknown_ = 0;                     // tokens that are no command; one may have been meant for a page
     bool is_failed_ = false;              // the current command, and its error was collected
     finalize_status status_ = FINALIZE_STATUS_READY;

@@ -6,6 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "naming/name_path.h"
 #include "platform/sync_files.h"
 
 #include <algorithm>
@@ -79,8 +80,8 @@ void finalize_marker_remove(const std::string &job_id) { remove_others(job_id, M
 
 bool finalize_job_id_valid(const std::string &job_id)
 {
-    return !job_id.empty() && job_id[0] != '.' && job_id.find('/') == job_id.npos &&
-           !clv_path_invalid_at(job_id);
+    return !job_id.empty() && job_id[0] != '.' && job_id.find_first_of("/\\") == job_id.npos &&
+           !name_path_invalid_at(job_id);
 }
 
 int finalize_active(const std::string &job_id)

@@ -1,8 +1,8 @@
 #include "finalize/finalize_path.h"
 
 #include "finalize/finalize_err.h"
-#include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "naming/name_path.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -33,7 +33,7 @@ bool finalize_path_holds(const std::string &directory, const std::string &path)
 int finalize_check_finalize_path(const char *path)
 {
     int error = 0;
-    if (!path || !*path || clv_path_invalid_at(path) || real_path(path) == "/")
+    if (!path || !*path || name_path_invalid_at(path) || real_path(path) == "/")
         error = FINALIZE_ERR_PATH;
     else if (finalize_path_holds(path, g_get_home_dir()))
         error = FINALIZE_ERR_SYSTEM_PATH;
@@ -48,4 +48,10 @@ int finalize_check_empty_path(const std::string &path, const std::string &captur
         return error;
     const bool apart = !finalize_path_holds(path, capture_path) && !finalize_path_holds(capture_path, path);
     return apart ? 0 : FINALIZE_ERR_PATH;
+}
+
+bool finalize_path_too_long(const std::string &path)
+{
+    constexpr long LONGEST = 259; // characters
+    return g_utf8_strlen(path.c_str(), -1) > LONGEST;
 }

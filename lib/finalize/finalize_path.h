@@ -12,3 +12,6 @@ bool finalize_path_holds(const std::string &directory, const std::string &path);
 // Whether finalize may empty this directory for a job. It also must have nothing to do with the directory
 // that the job's pages lie in.
 int finalize_check_empty_path(const std::string &path, const std::string &capture_path);
+
+// Longer than other systems can read.
+bool finalize_path_too_long(const std::string &path);

@@ -334,10 +334,16 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
         row.image_path = request.image_path;
 
     const bool has_failed = report.status == FINALIZE_STATUS_ERROR;
-    if (has_failed)
-        tell(
-            ((row.job_name.empty() ? job_id : row.job_name) + ": " + finalize_err_str(report.error)).c_str());
-    else if (row.has_ended())
+    const std::string name = (row.job_name.empty() ? job_id : row.job_name) + ": ";
+    if (has_failed) {
+        const std::string reason = report.reason.empty() ? "" : ". " + report.reason;
+        tell((name + finalize_err_str(report.error) + reason).c_str());
+        last_failed_ = job_id;
+    } else if (row.has_ended() && last_failed_ == job_id) { // its error is no longer true
+        tell((name + finalize_get_status_str(report.status)).c_str(), false);
+        last_failed_.clear();
+    }
+    if (!has_failed && row.has_ended())
         row.progress = report.status == FINALIZE_STATUS_ABORTED ? 0 : 100;
     if (report.status == FINALIZE_STATUS_READY && remove_ready_)
         erase(job_id);

@@ -92,6 +92,7 @@ private:
     std::vector<finalize_row> rows_;
     file_lock lock_;
     finalize_removal removal_;
+    std::string last_failed_;         // the job whose error was told last
     std::set<std::string> asked_for_; // jobs to start although the queue does not go on by itself
     bool start_auto_, remove_ready_ = false, has_told_to_wait_ = false;
     power_action power_ = POWER_NONE;

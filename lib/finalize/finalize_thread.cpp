@@ -71,6 +71,7 @@ finalize_report finalize_thread::work()
     finalize_report last;
     finalize_control control;
     control.stop = stop_.get_token();
+    control.explain = [&last](const std::string &what) { last.reason = what; };
     auto enter = [&](finalize_phase phase) {
         last.phase = phase;
         control.stop_test = [this, phase, &last](const finalize_progress &progress) {

@@ -231,7 +231,7 @@ void misc_io_print_access(const char *path)
 size_t clv_path_invalid_at(std::string_view path)
 {
     for (size_t i = 0; i < path.size(); ++i)
-        if (std::string_view("\n\r\"'*<>?").find(path[i]) != std::string_view::npos ||
+        if (std::string_view("\n\r\"*<>?").find(path[i]) != std::string_view::npos ||
             (path[i] == ':' && i != 1))
             return i + 1;
     return 0;

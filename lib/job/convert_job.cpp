@@ -239,12 +239,12 @@ private:
         } else if (!path.empty()) {
             printf("convert_num_script: ERROR read >%s<\n", path.c_str());
         }
-        if (!files.contains("functions"))
-            return; // named as in a new job
-        files["image-names"] = settings_text([](kvn_cfg_item &root) {
+        const char *const names = files.contains("functions") ? "%s(converted_image_name())"
+                                                              : "%s(job_name)-%04d(page_number)";
+        files["image-names"] = settings_text([names](kvn_cfg_item &root) {
             kvn_cfg_id_set_int(root, "ImageNames.image.active", 1);
             kvn_cfg_id_set_int(root, "ImageNames.image.repl_img_ext", 1);
-            kvn_cfg_id_set_str(root, "ImageNames.image.name", "%s(converted_image_name())");
+            kvn_cfg_id_set_str(root, "ImageNames.image.name", names);
         });
     }
 
@@ -344,6 +344,7 @@ void convert_one_job(const std::string &path, const convert_job_options &options
     });
     old.files["job-index"] = settings_text([&](kvn_cfg_item &root) {
         kvn_cfg_id_set_str(root, "job_name", name.c_str());
+        kvn_cfg_id_set_str(root, "finalize_path", kvn_env_get_global_finalize_path().c_str());
         std::shared_ptr<kvn_cfg> info;
         if (kvn_cfg_read_whole(gen_path({capture, "job.info"}), info) != 0)
             return;

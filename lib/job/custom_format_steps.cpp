@@ -58,8 +58,8 @@ void custom_format_steps::name_file(bool multi_page, const custom_format_file &f
         script.line(GEN_FILE_CHECK, "  __append_file_check_list__(<P>_full_path);");
         script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(<P>_path);");
     }
-    std::string name = script.variable(where, part + "name", set["image_file_name"],
-                                       multi_page ? "image-mpage-file-name" : "image-file-name");
+    std::string name = script.path_variable(where, part + "name", set["image_file_name"],
+                                            multi_page ? "image-mpage-file-name" : "image-file-name");
     std::string ext = script.path_variable(GEN_INIT, "ext", "", "img-ext");
     script.line(where, "  /* gen image file name ext */");
     if (format.has_ext) {

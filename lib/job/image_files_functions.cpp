@@ -189,7 +189,7 @@ private:
             clv_index_list_append(list_, std::move(init));
         }
         clv_index_entry name =
-            function("__func_generate_" + prefix + "_name__", format.name, INDEX_CALL_SPRINTF);
+            function("__func_generate_" + prefix + "_name__", format.name, INDEX_CALL_SPRINTF_PATH);
         name.var = prefix + "_name";
         name.def = DEFAULT_NAME;
         if (format.org_img_ext)

@@ -8,6 +8,7 @@
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
 #include "config/kvn_version.h"
+#include "config/moved_drive.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -69,10 +70,10 @@ std::string template_folder(const std::string &id) { return id.empty() ? "defaul
 
 std::string pointer_of(const std::string &id) { return gen_path({KVN_ENV->path_drx_jobs, id + EXTENSION}); }
 
-// Where jobs are made known, with the version that did it.
+// Where jobs are made known, with the release that did it.
 std::vector<std::pair<std::string, int>> pointer_directories()
 {
-    return {{KVN_ENV->path_drx_jobs, KVN_VERSION_ID},
+    return {{KVN_ENV->path_drx_jobs, KVN_RELEASE},
             {KVN_ENV->path_jobs_560, 560},
             {KVN_ENV->path_jobs_510, 510},
             {KVN_ENV->path_jobs_500, 500}};
@@ -189,6 +190,23 @@ bool make_place(const std::string &capture_top, std::string id, job_place &made)
     }
 }
 
+// The drive with the job has another name today, and so has the folder for its finished files: else they
+// would go to a disk of this computer. The pointer comes last: until it is right, this is done again.
+void follow_drive(const job_place &job, const std::string &here)
+{
+    const moved_drive drive(job.capture, here);
+    const std::string index = kvn_cfg_gen_job_files_path(here.c_str(), "job-index");
+    std::shared_ptr<kvn_cfg> cfg;
+    if (!index.empty() && kvn_cfg_read_whole(index, cfg) == 0 && drive.follow(cfg->root) &&
+        kvn_cfg_write_whole(*cfg, index) != 0)
+        return;
+    const auto pointer = kvn_sym_open(job.pointer.c_str(), LOCK_MODE_NONE);
+    if (!pointer || pointer->error)
+        return;
+    kvn_sym_set(*pointer, SYM_PATH, "JOB_PATH", here.c_str());
+    kvn_sym_write(*pointer);
+}
+
 bool lies_in(const std::string &path, const std::string &directory)
 {
     const std::string place = std::filesystem::weakly_canonical(path).string() + '/';
@@ -204,8 +222,11 @@ std::string kvn_job_split_job_id(const std::string &pointer)
 
 std::string clv_job_get_template_path(const std::string &template_id)
 {
-    const std::string path = gen_path({KVN_ENV->path_drx_job_templates, template_folder(template_id)});
-    return clv_is_dir(path.c_str()) ? path : gen_path({KVN_ENV->path_drx_job_templates, "default"});
+    const std::string shipped = gen_path({KVN_ENV->path_share, "job-templates/default"});
+    for (const std::string &id : {template_folder(template_id), std::string("default")})
+        if (std::string path = gen_path({KVN_ENV->path_drx_job_templates, id}); clv_is_dir(path.c_str()))
+            return path;
+    return shipped; // somebody has removed the user's own
 }
 
 job_place job_place_of(const std::string &pointer)
@@ -215,10 +236,12 @@ job_place job_place_of(const std::string &pointer)
     if (clv_sym_file_read(table, pointer.c_str()))
         if (const clv_sym *path = clv_sym_file_select(table, "JOB_PATH"))
             place.capture = clv_path_comp(table, path->value.c_str()).value_or("");
-    if (global_prop.portable && !clv_is_dir(place.capture.c_str())) // the drive has another name today
+    if (global_prop.portable)
         if (std::string here = gen_path({kvn_env_get_global_capture_path(), place.id});
-            clv_is_dir(here.c_str()))
+            here != place.capture && clv_is_dir(here.c_str())) {
+            follow_drive(place, here);
             place.capture = std::move(here);
+        }
     return place;
 }
 

@@ -66,6 +66,8 @@ bool job_template_set_quick_select(const job_template &which, bool on)
 
 bool job_template_remove(const job_template &which)
 {
+    if (!which.may_go())
+        return false;
     job_template_forget(which); // of an earlier time
     return rename_new(which.path().c_str(), removed_place(which).c_str()) == 0;
 }

@@ -14,6 +14,7 @@ struct job_template {
     bool quick_select = true; // the main window offers it
     bool ships = false;       // it comes with the programs
     std::string path() const;
+    bool may_go() const { return id != "default"; } // every new job window begins with that one
 };
 
 std::vector<job_template> job_template_list();                          // by their names

@@ -52,6 +52,7 @@ struct clv_index {
 
     bool read(const std::string &directory);
     bool write(const std::string &directory);
+    void renew_use(const std::string &directory);
     void clear();
     const char *file() const { return of_pages() ? "page-index-script" : "job-index-script"; }
     void tell(const char *text) const { clv_status_msg(self, icon_get("dlg_error"), text); }
@@ -347,6 +348,10 @@ void clv_index::add()
     if (KVN_ENV)
         clv_index_get_predefined_index_list(*offered, KVN_ENV->path_scripte);
     clv_index_get_builtin_list(*offered);
+    for (const auto &field : fields().children) // of two with one name, one would be dropped
+        std::erase_if(*offered, [name = kvn_script_get_str(*field, "var", "")](const clv_index_entry &entry) {
+            return entry.var == name;
+        });
     GtkWidget *const browser = clv_index_browser_new();
     clv_index_browser_set_wise(browser, of_pages() ? INDEX_FOR_PAGE_INDEX : INDEX_FOR_JOB_INDEX);
     clv_index_browser_set_list(browser, offered, 0);
@@ -437,18 +442,27 @@ bool clv_index::read(const std::string &directory)
         tell((std::string(lang_get_string("job", "ERROR: open job file")) + " >" + file() + '<').c_str());
         return false;
     }
-    std::map<std::string, int> used;
-    function_file_read_used(used, gen_path({directory, "used-var"}));
     while (!found->children.empty()) {
         kvn_script_item &field =
             kvn_script_item_add_child(fields(), kvn_script_item_unlink(*found->children.front()));
-        kvn_script_set_int(field, "used", static_cast<int>(used.count(kvn_script_get_str(field, "var", ""))));
         gtk_list_store_insert_with_values(rows, nullptr, G_MAXINT, 0, &field, -1);
     }
+    renew_use(directory);
     make_known();
     if (GtkTreeIter first; gtk_tree_model_get_iter_first(GTK_TREE_MODEL(rows), &first))
         select(first);
     return true;
+}
+
+void clv_index::renew_use(const std::string &directory)
+{
+    std::map<std::string, int> used;
+    function_file_read_used(used, gen_path({directory, "used-var"}));
+    for (const auto &field : fields().children)
+        kvn_script_set_int(*field, "used",
+                           static_cast<int>(used.count(kvn_script_get_str(*field, "var", ""))));
+    gtk_widget_queue_draw(view);
+    show_buttons();
 }
 
 bool clv_index::write(const std::string &directory)
@@ -496,6 +510,11 @@ bool clv_index_read_templ_file(GtkWidget *panel, const std::string &directory)
 bool clv_index_write_templ_file(GtkWidget *panel, const std::string &directory)
 {
     return self_of(panel).write(directory);
+}
+
+void clv_index_renew_use(GtkWidget *panel, const std::string &directory)
+{
+    self_of(panel).renew_use(directory);
 }
 
 bool clv_index_is_changed(GtkWidget *panel) { return self_of(panel).changed; }

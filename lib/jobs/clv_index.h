@@ -24,5 +24,6 @@ void clv_index_set_index_list(GtkWidget *panel, std::shared_ptr<clv_index_list> 
 bool clv_index_read_templ_file(GtkWidget *panel, const std::string &directory);
 // A form without fields has no file. False, and the user has been told: the old file is as it was.
 bool clv_index_write_templ_file(GtkWidget *panel, const std::string &directory);
+void clv_index_renew_use(GtkWidget *panel, const std::string &directory); // its names use other fields now
 bool clv_index_is_changed(GtkWidget *panel);
 void clv_index_clr(GtkWidget *panel);

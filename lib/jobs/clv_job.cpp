@@ -27,6 +27,7 @@
 #include "jobs/clv_trace_log.h"
 #include "jobs/embedded_job.h"
 #include "jobs/index_script.h"
+#include "jobs/job_check.h"
 #include "jobs/job_copy_dialog.h"
 #include "jobs/job_template_dialog.h"
 #include "naming/clv_index_print.h"
@@ -124,8 +125,10 @@ void clv_job::add_pages()
     gtk_widget_show_all(notebook);
     g_signal_connect_data(
         notebook, "switch-page", G_CALLBACK(+[](GtkNotebook *, gpointer, guint, gpointer window) {
-            if (clv_job &its = *static_cast<clv_job *>(window); !its.is_loading && !its.has_ended)
+            if (clv_job &its = *static_cast<clv_job *>(window); !its.is_loading && !its.has_ended) {
                 its.renew_forms();
+                its.renew_use();
+            }
         }),
         this, nullptr, G_CONNECT_AFTER);
 }
@@ -274,6 +277,11 @@ void clv_job::show_state()
         now = clv_trace_log_check_error(trace);
     if (now.empty())
         now = paths.check_error();
+    if (now.empty())
+        now = job_check_name(clv_job_usr_var_get_job_name(usr_var));
+    for (GtkWidget *folder : {finalize_path, is_loaded ? finalize_path : capture_top})
+        if (now.empty())
+            now = job_check_folder(clv_path_combo_get_path(folder));
     if (now != std::exchange(error, now)) // else what a script has written there stays
         clv_dialog_set_status_line(self, now.empty() ? LINE_DEFAULT : LINE_ERROR, now.c_str());
 
@@ -391,6 +399,21 @@ void clv_job::renew_names()
     show_orders();
 }
 
+// "In use" follows the names on show, not those that were saved last.
+void clv_job::renew_use()
+{
+    const int page = page_on_show();
+    if (page != JOB_PAGE_JOB_INDEX && page != JOB_PAGE_PAGE_INDEX && page != JOB_PAGE_FUNCTIONS)
+        return;
+    const replace_unsynced working_copy;
+    if (!write_image_files() || !write_finalize() || !write_trace_log() || !write_text_files() ||
+        !job_make_names(files).empty())
+        return; // what is wrong with the names stands in the status line
+    for (GtkWidget *const panel : {job_index, page_index})
+        clv_index_renew_use(panel, files.path());
+    clv_function_renew_use(functions, files.path());
+}
+
 bool clv_job::store()
 {
     if (!renew_forms())
@@ -411,16 +434,22 @@ void clv_job::create()
          clv_status_yes_no(self, icon_get("dlg_question"),
                            lang_get_string("job", "Create a new empty job with loaded job?")) != ANSWER_YES))
         return;
-    is_making = true;
-    const bool is_stored = store();
-    is_making = false;
-    if (!is_stored || is_gone())
+    if (!store() || is_gone())
         return;
-    if (must_confirm_name()) {
+    const bool is_confirmed = must_confirm_name();
+    if (is_confirmed) {
         if (!clv_job_name_ask(self, lang_get_string("job", "Confirm Job Name"), files, template_id, false) ||
             is_gone())
             return;
+    }
+    if (const std::string failed = job_make_check(files); !failed.empty())
+        return tell(failed.c_str());
+    {
         const replace_unsynced working_copy;
+        if (!clv_job_usr_var_take_numbers(usr_var, open("job-index")))
+            return tell(lang_get_string("job", "ERROR: open job-index file"));
+    }
+    if (is_confirmed) {
         is_loading = true;
         read_job();
         read_directories();

@@ -51,6 +51,7 @@ struct clv_job {
     bool store();
     bool renew_forms();
     void renew_names();
+    void renew_use();
 
     void create();
     void save(int result);
@@ -115,7 +116,6 @@ struct clv_job {
     std::shared_ptr<kvn_cfg> finalize; // shared by the pages of the output files and of finalize
     std::string error;                 // in one of the texts
     bool has_begun = false, has_ended = false, is_loading = false;
-    bool is_making = false; // a new job: it takes its numbers
     bool has_new_hotkeys = false;
 
     GtkWidget *usr_var, *page_values, *numbering_start, *info, *job_id, *template_name, *template_button;

@@ -4,12 +4,14 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
+#include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "dialog/scrolled.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "jobs/clv_job_usr_var.h"
+#include "jobs/job_check.h"
 #include "jobs/job_directories.h"
 #include "jobs/job_make.h"
 #include "pages/clv_img_cmd.h"
@@ -33,9 +35,10 @@ public:
         if (global_prop.numbering_offset_in_job_page)
             start_ = clv_dialog_add_spin_button(dialog_, nullptr, lang_get_string("job", "Numbering start"),
                                                 1, -1000000, 1000000, 0);
-        for (GtkWidget *path : {job_capture_combo_new(), finalize_}) {
+        for (GtkWidget *path : {capture_, finalize_}) {
             gtk_box_pack_start(GTK_BOX(area), path, FALSE, TRUE, 2);
-            gtk_widget_set_sensitive(path, modes_check("Directorys") != 0);
+            gtk_widget_set_sensitive(path, modes_check("Directorys") != 0 &&
+                                               !(global_prop.portable && path == capture_));
         }
         gtk_widget_show_all(area);
         ok_ = clv_dialog_add_button(dialog_, nullptr, lang_get_string("job-name", "_Ok"),
@@ -77,11 +80,21 @@ private:
         clv_job_usr_var_get_cfg(form_, index);
         clv_img_cmd_get_cfg(page_form_, open("page-index"));
         on_signal(form_, "usr-var-changed", [this] { check(); });
+        for (GtkWidget *folder : {capture_, finalize_})
+            clv_path_combo_on_change(folder, [this] { check(); });
         check();
         on_signal(dialog_, "map", [this] { clv_job_usr_var_set_focus(form_); });
     }
 
-    void check() { gtk_widget_set_sensitive(ok_, clv_job_usr_var_is_complete(form_)); }
+    void check()
+    {
+        std::string error = job_check_name(clv_job_usr_var_get_job_name(form_));
+        for (GtkWidget *folder : {capture_, finalize_})
+            if (error.empty())
+                error = job_check_folder(clv_path_combo_get_path(folder));
+        clv_dialog_set_status_line(dialog_, error.empty() ? LINE_DEFAULT : LINE_ERROR, error.c_str());
+        gtk_widget_set_sensitive(ok_, error.empty() && clv_job_usr_var_is_complete(form_));
+    }
 
     bool store()
     {
@@ -102,7 +115,7 @@ private:
     GtkWidget *const dialog_ = clv_dialog_new();
     const widget_hold held_; // it may go with its parent
     GtkWidget *const form_ = clv_job_usr_var_new(), *const page_form_ = clv_img_cmd_new();
-    GtkWidget *const finalize_ = job_finalize_combo_new();
+    GtkWidget *const capture_ = job_capture_combo_new(), *const finalize_ = job_finalize_combo_new();
     GtkWidget *start_ = nullptr, *ok_ = nullptr;
 };
 

@@ -182,7 +182,7 @@ bool clv_job::write_job()
     kvn_cfg_id_set_str(index->root, "finalize_path", clv_path_combo_get_path(finalize_path).c_str());
     kvn_cfg_id_set_str(index->root, "job_info_short", remark.c_str());
     kvn_cfg_id_set_str(record->root, "Job.ShortInfo", remark.c_str());
-    if (!clv_job_usr_var_set_cfg(usr_var, index, is_making) ||
+    if (!clv_job_usr_var_set_cfg(usr_var, index, false) ||
         !clv_img_cmd_set_cfg(page_values, open("page-index")))
         return false;
     if (kvn_cfg_write(*record) == 0)
@@ -239,6 +239,8 @@ GtkWidget *clv_job::build_directories()
     finalize_path = job_finalize_combo_new();
     for (GtkWidget *path : {capture_top, finalize_path})
         gtk_box_pack_start(GTK_BOX(box), path, FALSE, FALSE, 2);
+    for (GtkWidget *path : {capture_top, finalize_path})
+        clv_path_combo_on_change(path, [this] { set_changed(); });
     location = add_text(self, box, lang_get_string("job", "The loaded job is locatet at"));
     return box;
 }

@@ -119,11 +119,12 @@ void clv_job_templ_browser::fill()
 
 void clv_job_templ_browser::update()
 {
-    const bool has_one = table.selected() != nullptr;
+    const job_template *const selected = table.selected();
+    const bool has_one = selected != nullptr;
     gtk_widget_set_visible(select, !saves());
     gtk_widget_set_visible(save, saves());
     gtk_widget_set_sensitive(saves() ? save : select, has_one);
-    gtk_widget_set_sensitive(remove_button, has_one);
+    gtk_widget_set_sensitive(remove_button, has_one && selected->may_go());
     gtk_widget_set_sensitive(undo, removed.has_value());
 }
 

@@ -40,6 +40,15 @@ struct clv_job_usr_var {
 
 clv_job_usr_var &self_of(GtkWidget *panel) { return members<clv_job_usr_var>(panel); }
 
+// A form without the field "job_name" gives the name by all others.
+bool store_joined_name(GtkWidget *panel, kvn_cfg &cfg)
+{
+    if (clv_job_usr_var_get_val(panel, "job_name"))
+        return true;
+    kvn_cfg_id_set_str(cfg.root, "job_name", clv_job_usr_var_get_job_name(panel).c_str());
+    return kvn_cfg_write(cfg) == 0;
+}
+
 GtkWidget *find_rows(GtkWidget *widget)
 {
     if (SCR_IS_CFG_BOX(widget))
@@ -102,13 +111,18 @@ bool clv_job_usr_var_set_cfg(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg, boo
     self.set_mode(self.is_new && is_made_now);
     const bool is_stored = self.form.store(cfg);
     self.set_mode(self.is_new);
-    if (!is_stored)
-        return false;
-    if (clv_job_usr_var_get_val(panel, "job_name").value_or("").empty()) {
-        kvn_cfg_id_set_str(cfg->root, "job_name", clv_job_usr_var_get_job_name(panel).c_str());
-        return kvn_cfg_write(*cfg) == 0;
-    }
-    return true;
+    return is_stored && store_joined_name(panel, *cfg);
+}
+
+bool clv_job_usr_var_take_numbers(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg)
+{
+    clv_job_usr_var &self = self_of(panel);
+    if (!self.box || !scr_cfg_box_take_numbers(self.box, *cfg))
+        return !self.box;
+    self.set_mode(false); // another form may have changed the others since
+    self.form.show(cfg);
+    self.set_mode(self.is_new);
+    return store_joined_name(panel, *cfg);
 }
 
 void clv_job_usr_var_set_focus(GtkWidget *panel) { self_of(panel).form.send("focus"); }
@@ -117,8 +131,9 @@ void clv_job_usr_var_confirm(GtkWidget *panel) { self_of(panel).form.send("confi
 std::string clv_job_usr_var_get_job_name(GtkWidget *panel)
 {
     const clv_job_usr_var &self = self_of(panel);
-    const std::string name = clv_str_trim(clv_job_usr_var_get_val(panel, "job_name").value_or(""));
-    return !name.empty() || !self.box ? name : clv_str_trim(scr_cfg_box_get_values(self.box));
+    if (const auto name = clv_job_usr_var_get_val(panel, "job_name"))
+        return clv_str_trim(*name);
+    return self.box ? clv_str_trim(scr_cfg_box_get_values(self.box)) : "";
 }
 
 bool clv_job_usr_var_is_complete(GtkWidget *panel)

@@ -7,6 +7,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "jobs/index_script.h"
+#include "jobs/job_check.h"
 #include "platform/replace_file.h"
 #include "users/modes.h"
 
@@ -76,16 +77,31 @@ std::string job_make_begin(job_files &files, const std::string &template_id)
     return job_make_set_values(files, {{"finalize_path", kvn_env_get_global_finalize_path()}});
 }
 
+std::string job_make_check(const job_files &files)
+{
+    const std::string capture = kvn_env_get_global_capture_path();
+    std::shared_ptr<kvn_cfg> index;
+    if (kvn_cfg_read_whole(files.file("job-index"), index) != 0)
+        index = kvn_cfg_from_mem("");
+    const std::string finalize_path = kvn_cfg_id_get_str(index->root, "finalize_path", "");
+    if (job_store_same_directory(capture, finalize_path))
+        return lang_get_string("job", "ERROR: capture and finalize dir must be different");
+    for (const std::string &folder : {capture, finalize_path})
+        if (std::string error = job_check_folder(folder); !error.empty())
+            return error;
+    if (std::string error = job_check_name(read_record(files).name); !error.empty())
+        return error;
+    if (std::string error = job_make_names(files); !error.empty())
+        return error;
+    return job_check_files(files.path());
+}
+
 std::string job_make_end(const job_files &files, job_place &made)
 {
     const std::string capture = kvn_env_get_global_capture_path();
     if (capture.empty())
         return lang_get_string("job", "ERROR: get job capture path");
-    std::shared_ptr<kvn_cfg> index;
-    if (kvn_cfg_read_whole(files.file("job-index"), index) == 0 &&
-        job_store_same_directory(capture, kvn_cfg_id_get_str(index->root, "finalize_path", "")))
-        return lang_get_string("job", "ERROR: capture and finalize dir must be different");
-    if (std::string error = job_make_names(files); !error.empty())
+    if (std::string error = job_make_check(files); !error.empty())
         return error;
     return job_store_create(files, read_record(files), capture, made);
 }

@@ -17,6 +17,8 @@ std::string job_make(const std::string &template_id, const job_values &values, j
 // The same in two steps, between which a dialog asks for the values.
 std::string job_make_begin(job_files &files, const std::string &template_id);
 std::string job_make_end(const job_files &files, job_place &made);
+// What would keep the job from being finalized: asked by job_make_end, and before anything is used up for it.
+std::string job_make_check(const job_files &files);
 // Changes values of a job that is there: its name, for one.
 std::string job_make_change(const job_place &job, const job_values &values);
 std::string job_make_template(const job_place &job, const std::string &name);

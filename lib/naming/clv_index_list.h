@@ -62,7 +62,7 @@ enum index_call_typ {
     PRINTF_TAG_DATA_FILE = 7,
     INDEX_CALL_PREPEND_MULTI_PAGE_LIST = 8,
     INDEX_CALL_PRINTF_DATA_FILE = 9, // statements too
-    INDEX_CALL_SPRINTF_PATH = 10,    // into its variable, with every '\' as '/'
+    INDEX_CALL_SPRINTF_PATH = 10,    // into its variable, as a path: see NAME_ESC_NAME
 };
 
 struct clv_index_entry {

@@ -55,7 +55,7 @@ struct cursor {
 // Throws the error of a next character that no path may hold.
 void check_path(const cursor &in)
 {
-    if (in.is_next("\n\r\"*<>?"))
+    if (in.is_next("\n\r\"*<>?|"))
         throw NOT_IN_PATHS;
     if (in.peek() == ':' && in.at >= 2) // before that, it ends a drive
         throw COLON_IN_PATH;
@@ -227,6 +227,8 @@ clv_index_split clv_index_string_split(const clv_index_list *list, const char *t
             split.parts.push_back(read_part(in, list, mask, flags & INDEX_SPLIT_PATH));
     } catch (split_error error) {
         split.error = error;
+        if (error == NOT_IN_PATHS || error == COLON_IN_PATH)
+            split.refused = in.peek();
     }
     split.line = in.line;
     split.column = in.column;
@@ -240,6 +242,9 @@ std::string clv_index_error_string(int line, int column, int error)
 
 std::string index_select_first_error(const clv_index_split &split)
 {
+    if (split.refused > ' ')
+        return clv_strdup_printf(lang_get_string_fmt("index", "ERROR: at pos %d:%d not in a path: %c"),
+                                 split.line + 1, split.column, split.refused);
     if (split.error)
         return clv_index_error_string(split.line, split.column, split.error);
     for (const clv_index_part &part : split.parts)
@@ -252,10 +257,12 @@ std::string clv_index_string_gen_call(const std::vector<clv_index_part> &parts, 
                                       int call_typ)
 {
     std::string format, values;
-    for (const clv_index_part &part : parts)
+    for (clv_index_part part : parts)
         if (part.data_typ == INDEX_TEXT) {
             format += clv_string_set_escape_char(part.var, '%');
         } else {
+            if (call_typ == INDEX_CALL_SPRINTF_PATH && part.esc.empty())
+                part.esc = "name";
             format += conversion(part, part.zero_fill);
             values += ", " + name_of(part);
         }

@@ -19,6 +19,7 @@ struct clv_index_split {
     std::vector<clv_index_part> parts;
     int error = 0; // the string breaks off there: the parts end before it
     int line = 0, column = 0;
+    char refused = 0; // by a path; 0: that is not the error
 };
 
 enum clv_index_split_flags : unsigned {

@@ -102,6 +102,7 @@ name_init_result name_init_script(const char *path, const name_job &job, name_me
     auto script = name_new_from_file(path, std::move(message));
     if (script->error)
         return {NAME_ERR_SCRIPT, script};
+    script->writes = job.writes;
     if (job.caller_text)
         script->caller_text = job.caller_text;
     if (job.project)

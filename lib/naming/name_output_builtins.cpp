@@ -57,7 +57,7 @@ void do_execute(name_script &script)
     std::string output = clv_path_to_unix(name_stack_get_str(script, 2));
     const std::string &command = name_stack_get_str(script, 3), &log_file = name_stack_get_str(script, 4);
     name_stack_set_str(script, 2, output);
-    if (!output.empty() && !create_directory_of(output))
+    if (!output.empty() && script.writes && !create_directory_of(output))
         return name_error_printf(script, "execute: ERROR create directory of >%s<\n", output.c_str());
     if (command.size() > LONGEST_COMMAND)
         return name_error_printf(script, "execute: ERROR command line too long >%s<\n", command.c_str());
@@ -65,10 +65,11 @@ void do_execute(name_script &script)
     std::vector<std::string> arguments = gen_argv(command);
     if (!arguments.empty())
         arguments[0] = tool_path_of(arguments[0]);
-    if (!log_file.empty())
-        clv_unlink(log_file.c_str());
     process_options options;
-    options.log_file = log_file;
+    if (!log_file.empty() && script.writes) {
+        clv_unlink(log_file.c_str());
+        options.log_file = log_file;
+    }
     options.stop = script.stop;
     options.owner = script.process_owner;
     process_result child = process_run(arguments, options);
@@ -135,8 +136,9 @@ void do_generate_trace_cmds(name_script &script)
     }
     if (images == number_of(script, "images_processed")) {
         log.add("postfix", INT_MAX); // the last page to be named need not be the job's last
-        name_multi_page_list_write(script, log.list,
-                                   gen_path({text_of(script, "capture_path_tmp"), log.list}).c_str());
+        if (script.writes)
+            name_multi_page_list_write(script, log.list,
+                                       gen_path({text_of(script, "capture_path_tmp"), log.list}).c_str());
     }
     name_ret_set_int(script, 0);
 }
@@ -183,7 +185,7 @@ std::string print_data_file(name_script &script, const char *function, int forma
 
 bool has_page(const name_script &script)
 {
-    return !text_of(script, "capture_path_tmp").empty() && !text_of(script, "file_id").empty();
+    return script.writes && !text_of(script, "capture_path_tmp").empty() && !text_of(script, "file_id").empty();
 }
 
 std::string info_path(const name_script &script, const std::string &extension)
@@ -250,6 +252,8 @@ void do_image_msg(name_script &script)
 {
     if (!name_check_pars(script, "__func_image_msg__", "siss"))
         return;
+    if (!script.writes)
+        return name_ret_set_int(script, 0);
     const std::string &source = name_stack_get_str(script, 3);
     int error = img_msg_create(script.capture_path, script.image_src, name_stack_get_str(script, 1),
                                name_stack_get_int(script, 2), source, name_stack_get_str(script, 4));
@@ -269,6 +273,8 @@ void do_image_msg_clear_group(name_script &script)
 {
     if (!name_check_pars(script, "__func_image_msg_clear_group__", "s"))
         return;
+    if (!script.writes)
+        return name_ret_set_int(script, 0);
     const std::string &group = name_stack_get_str(script, 1);
     if (img_msg_delete(script.capture_path, script.image_src, group) != 0) {
         if (script.log)
@@ -298,6 +304,10 @@ void do_info_file_write_vars(name_script &script)
 {
     if (!name_check_pars(script, "__func_info_file_write_vars__", "s"))
         return;
+    if (!script.writes) {
+        script.info_file_list.clear();
+        return name_ret_set_int(script, 0);
+    }
     const std::string &path = name_stack_get_str(script, 1);
     const bool is_pending = script.info_files && script.info_files->contains(path);
     auto cfg = is_pending ? kvn_cfg_from_mem(script.info_files->at(path))

@@ -134,7 +134,7 @@ constexpr predefined VARIABLES[] = {
     {"finalize_flags", 0},
     {"magick_format", "jpeg"},
     {"image_path", "/image-path"},
-    {"finalize_path", "/finalize-path"},
+    {"finalize_path", &name_host::finalize_path},
     {"capture_path", "/capture-path"},
     {"capture_path_tmp", "/capture-path-tmp"},
     {"job_id"},

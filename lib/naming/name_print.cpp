@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 #include "foundation/meta_data.h"
 #include "foundation/name_table.h"
+#include "naming/name_path.h"
 #include "naming/name_words.h"
 
 #include <algorithm>
@@ -18,7 +19,7 @@ constexpr name_id ESCAPES[] = {
     {"none", NAME_ESC_NONE},       {"str", NAME_ESC_STR},           {"xml", NAME_ESC_XML},
     {"htmlstr", NAME_ESC_HTMLSTR}, {"path", NAME_ESC_PATH},         {"unixpath", NAME_ESC_UNIXPATH},
     {"dospath", NAME_ESC_DOSPATH}, {"excelxml", NAME_ESC_EXCELXML}, {"arg", NAME_ESC_ARG},
-    {"line", NAME_ESC_LINE},
+    {"line", NAME_ESC_LINE},        {"name", NAME_ESC_NAME},
 };
 
 constexpr int WIDEST = 65'535; // of a field, so that a mistyped width cannot fill the disk
@@ -211,6 +212,7 @@ void name_print_out(std::string &out, std::string_view text, name_escape escape)
         for (char c : text)
             out += c == '\n' || c == '\r' || c == '\0' ? ' ' : c;
         break;
+    case NAME_ESC_NAME: out += out.empty() && text.starts_with('/') ? text : name_path_part(text); break;
     }
 }
 

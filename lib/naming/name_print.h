@@ -20,6 +20,7 @@ enum name_escape {
     NAME_ESC_EXCELXML = 8, // XML that keeps its line feeds in a cell
     NAME_ESC_ARG = 9,      // one argument in a command-line file
     NAME_ESC_LINE = 10,    // on one line of a file: line ends become blanks
+    NAME_ESC_NAME = 11,    // part of a path; a folder that begins the text stays as it is
 };
 
 void name_print_out(std::string &out, std::string_view text, name_escape escape);

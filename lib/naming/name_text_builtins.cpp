@@ -83,6 +83,8 @@ void do_fopen(name_script &script)
     if (!name_check_pars(script, "fopen", "ss"))
         return;
     std::string mode = name_stack_get_str(script, 2) + "e"; // not for the programs that the script starts
+    if (!script.writes && mode.find_first_of("wa+") != mode.npos)
+        return name_ret_set_ptr(script, 0);
     name_ret_set_ptr(script, script.files.own(fopen(name_stack_get_str(script, 1).c_str(), mode.c_str())));
 }
 
@@ -113,8 +115,9 @@ void do_printf_file(name_script &script)
     std::string text;
     bool complete = name_print(script, 2, text);
     bool written = !path.empty() &&
-                   cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
-                   replace_file(path.c_str(), text) == REPLACE_OK;
+                   (!script.writes ||
+                    (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
+                     replace_file(path.c_str(), text) == REPLACE_OK));
     name_ret_set_int(script, !written ? 0 : complete ? 1 : -1);
 }
 
@@ -132,7 +135,7 @@ void do_read_file(name_script &script)
 void do_unlink(name_script &script)
 {
     if (name_check_pars(script, "unlink", "s"))
-        name_ret_set_int(script, clv_unlink(name_stack_get_str(script, 1).c_str()));
+        name_ret_set_int(script, !script.writes ? 0 : clv_unlink(name_stack_get_str(script, 1).c_str()));
 }
 
 // ---- texts ----

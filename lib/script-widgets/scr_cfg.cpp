@@ -342,7 +342,8 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
         return false;
     const std::string value = load_value(cfg, file->root);
     cfg.value = cfg.value_loaded = value.empty() ? cfg.value_default : value;
-    cfg.number_taken = cfg.unstored = cfg.typed_in = false;
+    cfg.number_taken = cfg.number_taken && scr_cfg_box_edit_mode(cfg.box);
+    cfg.unstored = cfg.typed_in = false;
     show_value(cfg);
     if (cfg.focus)
         scr_cfg_set_focus(row);
@@ -375,6 +376,19 @@ bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *file)
     if (cfg.env_var)
         return !KVN_ENV || kvn_env_set(SYM_PATH, cfg.var.c_str(), cfg.value.c_str()) == 0;
     return file && store_value(cfg, file->root);
+}
+
+bool scr_cfg_take_number(GtkWidget *row, kvn_cfg &file)
+{
+    scr_cfg &cfg = scr_cfg_get(row);
+    if (cfg.typ != CFG_JOB_COUNTER)
+        return true;
+    const int stored = kvn_cfg_id_get_int(file.root, keys_of(cfg).value, number(cfg.value));
+    if (stored != number(cfg.value)) { // the user has changed it in another form
+        cfg.value = std::to_string(stored);
+        cfg.unchanged = false;
+    }
+    return store_value(cfg, file.root);
 }
 
 void scr_cfg_default(GtkWidget *row)

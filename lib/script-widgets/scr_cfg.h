@@ -81,6 +81,8 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *cfg);      // null: only what the 
 void scr_cfg_cfg_renew(GtkWidget *row, kvn_cfg &cfg);
 // Into the settings in memory; the form writes the file. False: it cannot be kept there.
 bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *cfg);
+// A job counter whose number was stored as it was shown: it is the job's from now on. False: it cannot be.
+bool scr_cfg_take_number(GtkWidget *row, kvn_cfg &cfg);
 void scr_cfg_default(GtkWidget *row);
 void scr_cfg_set_visible(GtkWidget *row, unsigned bits, bool on);
 void scr_cfg_set_group0(GtkWidget *row, const char *group); // null: none

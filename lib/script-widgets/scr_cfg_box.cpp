@@ -269,6 +269,12 @@ bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
     return stored;
 }
 
+bool scr_cfg_box_take_numbers(GtkWidget *box, kvn_cfg &cfg)
+{
+    return std::ranges::all_of(rows_of(box), [&](GtkWidget *row) { return scr_cfg_take_number(row, cfg); }) &&
+           kvn_cfg_write(cfg) == CFG_OK;
+}
+
 void scr_cfg_box_read(GtkWidget *box, std::shared_ptr<kvn_cfg> cfg)
 {
     const scr_cfg_box &self = self_of(box);

@@ -130,6 +130,8 @@ void tell_naming_scripts()
         host.kvn_login_name = modes_get_user();
         host.dravex_tmp_dir = env.path_drx_tmp;
         host.dravex_dir = env.home;
+        const std::string chosen = kvn_env_cfg_get_str("KvnProperties.FinalizePath", "");
+        host.finalize_path = chosen.empty() ? kvn_env_get("DEFAULT_FINALIZED_IMAGES_PATH") : chosen;
         host.tesseract_exe = tools.path_tesseract_exe;
         host.tesseract_tessdata = tools.path_tesseract_tessdata;
         host.exiftool_exe = tools.path_exif_tool_exe;

@@ -1,5 +1,6 @@
 #include "windows/clv_setup.h"
 
+#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
@@ -56,6 +57,13 @@ std::string text_of(GtkWidget *entry) { return clv_str_trim(gtk_entry_get_text(G
 
 void show(GtkWidget *entry, const std::string &text) { gtk_entry_set_text(GTK_ENTRY(entry), text.c_str()); }
 
+// A removable drive has its own folder for pages.
+void show_folders(const clv_setup &self, const char *capture, const char *finalized)
+{
+    show(self.capture_path, global_prop.portable ? kvn_env_get_global_capture_path() : kvn_env_get(capture));
+    show(self.finalize_path, kvn_env_get(finalized));
+}
+
 void show_stored(const clv_setup &self)
 {
     kvn_script_signal_send("signal-kvn-setup-get-cfg");
@@ -63,8 +71,9 @@ void show_stored(const clv_setup &self)
     show(self.scanner_name, scanner.name.empty() ? "default" : scanner.name);
     show(self.scanner, scanner.host.empty() ? DEFAULT_SCANNER_ADDRESS : scanner.host);
     show(self.proxy, scanner.proxy);
-    show(self.capture_path, kvn_env_get("DEFAULT_IMAGE_PATH"));
-    show(self.finalize_path, kvn_env_get("DEFAULT_FINALIZED_IMAGES_PATH"));
+    show_folders(self, "DEFAULT_IMAGE_PATH", "DEFAULT_FINALIZED_IMAGES_PATH");
+    if (global_prop.portable) // its variables are made anew at each start
+        show(self.finalize_path, kvn_env_get_global_finalize_path());
     show(self.viewer, kvn_env_get("USER_IMAGE_VIEWER"));
     const std::string workstation = kvn_env_get("WORKSTATION_ID");
     show(self.workstation, workstation.empty() ? kvn_env_get("DEFAULT_WORKSTATION_ID") : workstation);
@@ -76,8 +85,7 @@ void show_defaults(const clv_setup &self)
     show(self.scanner_name, "default");
     show(self.scanner, DEFAULT_SCANNER_ADDRESS);
     show(self.proxy, "");
-    show(self.capture_path, kvn_env_get("KVN_PATH_IMAGE"));
-    show(self.finalize_path, kvn_env_get("KVN_PATH_FINALIZED_IMAGES"));
+    show_folders(self, "KVN_PATH_IMAGE", "KVN_PATH_FINALIZED_IMAGES");
     show(self.viewer, kvn_env_get("SYSTEM_IMAGE_VIEWER"));
     show(self.workstation, kvn_env_get("DEFAULT_WORKSTATION_ID"));
 }
@@ -218,6 +226,7 @@ clv_setup::clv_setup(GtkWidget *self)
     add_browse(capture_path, lang_get_string("setup", "Browse capture directory"), [](GtkWidget *entry) {
         return dir_sel(entry, lang_get_string("setup", "Select image directory"), text_of(entry).c_str());
     });
+    gtk_widget_set_sensitive(gtk_widget_get_parent(capture_path), !global_prop.portable);
     finalize_path = clv_dialog_add_index_entry(self, nullptr, lang_get_string("setup", "Finalize path"),
                                                INDEX_ENTRY_PATH);
     add_browse(finalize_path, lang_get_string("setup", "Browse finalized images path"), [](GtkWidget *entry) {

@@ -115,6 +115,26 @@ TEST_F(kvn_env_test, pages_go_where_the_user_wants_them)
     EXPECT_EQ(kvn_env_get_global_finalize_path(), "/mnt/done");
 }
 
+// The drive has another name on each computer.
+TEST_F(kvn_env_test, finished_files_stay_on_the_removable_drive)
+{
+    global_prop.portable = true;
+    const auto files_go_to = [&](const char *home) {
+        setenv("KVN_HOME", (folder / home).c_str(), 1);
+        start();
+        kvn_env_cfg_open("KVN_CFG_FILE");
+        return kvn_env_get_global_finalize_path();
+    };
+    EXPECT_EQ(files_go_to("first"), folder / "first/Dravex 6.00/images");
+    kvn_env_cfg_set_str("KvnProperties.PortableHome", ""); // as an older program leaves it
+    EXPECT_EQ(files_go_to("second"), folder / "second/Dravex 6.00/images");
+    kvn_env_cfg_set_str("KvnProperties.FinalizePath", (folder / "second/Scans").c_str());
+    EXPECT_EQ(files_go_to("third"), folder / "third/Scans");
+    kvn_env_cfg_set_str("KvnProperties.FinalizePath", "/srv/scans"); // of the computer
+    EXPECT_EQ(files_go_to("fourth"), "/srv/scans");
+    global_prop.portable = false;
+}
+
 TEST_F(kvn_env_test, the_users_own_look_comes_before_the_shipped_one)
 {
     start();

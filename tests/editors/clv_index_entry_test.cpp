@@ -62,7 +62,7 @@ TEST_F(clv_index_entry_widget, tells_the_owner_what_is_wrong_in_its_field)
     EXPECT_EQ(error("/scans/%s(no_such)", variables.get()), "Image path:ERROR: at pos 1:7 unknown variable");
     EXPECT_EQ(error("/scans/%s(no_such)", nullptr), "");
     EXPECT_EQ(error("/scans/%s(job_name", nullptr), "Image path:ERROR: at pos 1:18 unknown variable");
-    EXPECT_EQ(error("/scans/*", variables.get()), "Image path:ERROR: at pos 1:7 cr in path");
+    EXPECT_EQ(error("/scans/*", variables.get()), "Image path:ERROR: at pos 1:7 not in a path: *");
     EXPECT_EQ(error("", variables.get()), "");
 }
 

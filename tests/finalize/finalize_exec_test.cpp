@@ -206,6 +206,26 @@ TEST_F(finalize_exec_test, passwords_stay_out_of_the_log)
     }
 }
 
+TEST_F(finalize_exec_test, the_log_tells_what_was_done)
+{
+    for (const char *directory : {"o/old", "gone", "empty"})
+        std::filesystem::create_directories(folder / directory);
+    for (const char *file : {"o/old/a", "gone/a", "single"})
+        folder.file(file, "text");
+    folder.file("joined",
+                "-src-path \"" + folder.path() + "\" -dst-file \"" + folder / "all" + "\" \"part\"");
+    folder.file("part", "text");
+    ASSERT_EQ(run("bogus clean_dst_dir \"@/o/old\" delete_dir \"@/gone\" delete_empty_dir \"@/empty\""
+                  " delete_file \"@/single\" joinfiles \"@/all\" \"@/joined\" eof"),
+              0)
+        << log();
+    for (const std::string &line :
+         {"clean_dst_dir >" + folder / "o/old", "delete_dir >" + folder / "gone",
+          "delete_empty_dir >" + folder / "empty", "delete_file >" + folder / "single",
+          "joinfiles >" + folder / "all", std::string(">bogus"), " MB >" + folder / "o"})
+        EXPECT_THAT(log(), HasSubstr(line + '<'));
+}
+
 TEST_F(finalize_exec_test, a_wrong_head_is_refused)
 {
     struct {
@@ -250,6 +270,7 @@ TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
     }
     EXPECT_EQ(text("o/x.runs"), "x\nx\n");
     EXPECT_EQ(text("o/first"), "not written again");
+    EXPECT_THAT(log(), testing::Not(HasSubstr("exit code 0")));
 }
 
 TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)

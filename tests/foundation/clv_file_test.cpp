@@ -118,8 +118,8 @@ TEST(clv_file, finds_what_no_file_name_may_hold)
     struct {
         const char *path;
         size_t at;
-    } cases[] = {{"C:/a/b", 0}, {"a/b:c", 4},         {"a?", 2}, {":", 1},
-                 {"a\nb", 2},   {"grün/1 #2.tif", 0}, {"", 0}};
+    } cases[] = {{"C:/a/b", 0}, {"a/b:c", 4}, {"a?", 2}, {":", 1}, {"a\nb", 2}, {"L'Aquila/grün #2.tif", 0},
+                 {"", 0}};
     for (auto &[path, at] : cases)
         EXPECT_EQ(clv_path_invalid_at(path), at) << path;
 }

@@ -45,7 +45,7 @@ TEST(status_print_msg, lists_every_code)
     size_t lines = 0;
     for (size_t at = 0; (at = list.find("KVN_MSG: ", at)) != std::string::npos; ++at)
         ++lines;
-    EXPECT_EQ(lines, 134u);
+    EXPECT_EQ(lines, 135u);
 }
 
 TEST(clv_drx_scan_to_kvn_stat, tells_the_step_of_a_scan)

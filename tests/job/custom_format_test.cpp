@@ -115,13 +115,13 @@ TEST_F(custom_formats, a_name_cannot_leave_the_job_or_end_its_command)
 {
     use("fileformat:jpeg+trace_log:on+trace_log_name:%s(barcode)");
     set("barcode", "../../x");
-    commands(1);
-    EXPECT_THAT(said, testing::HasSubstr("invalid path"));
-    for (const char *name : {"../../x", "a\" b", "a\nb"}) {
+    EXPECT_THAT(commands(1), testing::Not(testing::HasSubstr("../x")));
+    for (const auto &[value, name] : {std::pair{"../../x", "__/__/x"}, {"a\" b", "a_ b"}, {"a\nb", "a b"}}) {
         use("fileformat:jpeg", "%s(barcode)");
-        set("barcode", name);
-        EXPECT_EQ(commands(1).find("callext"), std::string::npos) << name;
-        EXPECT_THAT(said, testing::HasSubstr("invalid path"));
+        set("barcode", value);
+        commands(1);
+        EXPECT_THAT(script->file_check_list,
+                    testing::ElementsAre(folder / "job-name/" + std::string(name) + ".jpg"));
     }
 }
 

@@ -1,6 +1,7 @@
 #include "job_script.h"
 
 #include "config/kvn_cfg.h"
+#include "foundation/clv_path.h"
 #include "job/image_files_misc.h"
 #include "naming/function_file.h"
 #include "naming/index_test.h"
@@ -40,7 +41,8 @@ TEST_F(job_formats, the_name_function_of_a_new_job)
     EXPECT_THAT(read_text(folder / "num-script"), HasSubstr(R"(function __func_generate_tif_name__
 {
   strcpy      (tif_ext, "tif");
-  sprintf(tif_name, "%s-%04d" , job_name, page_number);
+  sprintf(tif_name, "%:name:s-%04d" , job_name, page_number);
+  sprintf(tif_name, "%:unixpath:s", tif_name);
   repl_img_ext(tif_name, tif_ext, 1);
   create_path (tif_full_path, 0, image_path, tif_name);
 }
@@ -135,11 +137,20 @@ TEST_F(job_formats, a_file_name_cannot_change_a_command)
     activate({"tif"});
     format("tif").name = "%s(barcode)";
     build();
-    for (const char *bad : {"x\" --evil \"", "x\n-if", "../../x"}) {
+    for (const auto &[bad, name] : {std::pair{"x\" --evil \"", "x_ --evil _"},
+                                    {"x\n-if\n", "x -if"},
+                                    {"../../x", "__/__/x"},
+                                    {"/etc/x", "/etc/x"}}) {
         set("barcode", bad);
-        EXPECT_THAT(commands(1), Not(HasSubstr("tiffassemble"))) << bad;
-        EXPECT_THAT(said, HasSubstr("invalid path"));
+        const std::vector<call> calls = read_commands(commands(1));
+        ASSERT_EQ(calls.size(), 1u) << bad;
+        EXPECT_EQ(calls[0].output, gen_path({folder.path(), "job-name", std::string(name) + ".tif"}));
+        EXPECT_EQ(calls[0].arguments.back(), calls[0].output);
     }
+    format("tif").name = "../%s(barcode)";
+    build();
+    EXPECT_THAT(commands(1), Not(HasSubstr("tiffassemble")));
+    EXPECT_THAT(said, HasSubstr("invalid path"));
 }
 
 TEST_F(job_formats, choices_and_format_files_are_kept_with_the_job)

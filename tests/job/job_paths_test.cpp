@@ -24,7 +24,7 @@ TEST_F(job_script, keeps_its_paths_in_functions)
         run(function, 0, 1);
     EXPECT_EQ(text("image_path"), "/out/a \"b\"");
     EXPECT_EQ(text("__var_text_path__"), "/out/job-name");
-    EXPECT_EQ(text("__var_text_file__"), "x/y.txt");
+    EXPECT_EQ(text("__var_text_file__"), "x_y.txt");
     EXPECT_EQ(text("__var_text_entry__"), "");
     EXPECT_THAT(script->path_check_list, testing::ElementsAre("/out/job-name"));
 }

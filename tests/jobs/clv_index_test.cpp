@@ -167,6 +167,7 @@ TEST_F(index_panel, takes_over_counters_that_the_program_knows)
         const user user([known](GtkWidget *browser) {
             GtkTreeView *const offered = GTK_TREE_VIEW(find_all(browser, GTK_TYPE_TREE_VIEW).at(0));
             const auto names = table_column(offered, 2);
+            EXPECT_EQ(std::ranges::count(names, "chapter"), strcmp(known, "chapter") == 0); // once is enough
             const auto row = static_cast<int>(std::ranges::find(names, known) - names.begin());
             GtkTreePath *const path = gtk_tree_path_new_from_indices(row, -1);
             gtk_tree_view_set_cursor(offered, path, nullptr, FALSE);

@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "finalize/finalize_marker.h"
 #include "job/job_template.h"
+#include "jobs/clv_index.h"
 #include "jobs/clv_job_name.h"
 #include "jobs/clv_job_usr_var.h"
 #include "jobs/embedded_job.h"
@@ -47,6 +48,16 @@ protected:
     std::string job_text(const char *file) const
     {
         return read_text(kvn_cfg_gen_job_files_path(clv_job_get_job_capture_path(window).c_str(), file));
+    }
+
+    // The number of a box, before the job's name.
+    void add_field() const
+    {
+        std::string form = clv_get_default_job_index_script();
+        form.insert(
+            form.find("item cfg_entry"),
+            R"(item cfg_entry { data_typ = 1; element = 1; label = "Box"; var = "box_nr"; typ = "int"; } )");
+        std::ofstream(home / "job-templates/default/job-index-script") << form;
     }
 
     GtkWidget *window = clv_job_new();
@@ -266,6 +277,54 @@ TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
         click("Create");
         EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).name, std::to_string(number));
         close();
+    }
+}
+
+TEST_F(clv_job_window, takes_no_number_until_the_name_is_confirmed)
+{
+    KVN_ENV->path_cfg_job_counter = home / "cfg";
+    KVN_ENV->cfg = kvn_cfg_from_mem("group \"ClvJob\" { string JobTemplateId \"Number\" }");
+    std::ofstream(home / "job-templates/Number/job-properties")
+        << "version=1\ngroup \"JobProperties\" { int ConfirmJobName 1 }";
+    show();
+    const int first = atoi(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)).c_str());
+    for (const int answer : {1, 0}) {
+        const user confirms([answer](GtkWidget *names) { clv_dialog_quit(names, answer); });
+        click("Create");
+        EXPECT_EQ(list().size(), answer ? 0u : 1u);
+        close();
+        window = clv_job_new();
+        show();
+    }
+    EXPECT_EQ(list().at(0).name, std::to_string(first));
+    EXPECT_EQ(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)), std::to_string(first + 1));
+}
+
+// Other fields of the form are no name for a job.
+TEST_F(clv_job_window, makes_no_job_without_a_name)
+{
+    add_field();
+    show();
+    type("box_nr", "7");
+    EXPECT_FALSE(can("Create"));
+    type("job_name", "Letters");
+    EXPECT_TRUE(can("Create"));
+}
+
+// What the names on show use counts, not those of the last save.
+TEST_F(clv_job_window, removes_a_field_that_no_name_uses)
+{
+    add_field();
+    show();
+    type("job_name", "Letters");
+    for (const auto &[name, may_remove] : {std::pair{"%s(job_name)-%d(page_number)", true},
+                                           {"%d(box_nr)-%d(page_number)", false},
+                                           {"%s(job_name)-%04d(page_number)", true}}) {
+        gtk_entry_set_text(GTK_ENTRY(entry("Image file name")), name);
+        kvn_script_signal_send("signal-job-show-view-page", "tab=image_names");
+        kvn_script_signal_send("signal-job-show-view-page", "tab=job_index");
+        GtkWidget *const panel = find_all(window, clv_index_get_type()).at(0);
+        EXPECT_EQ(gtk_widget_is_sensitive(find_button(panel, "Remove")), may_remove) << name;
     }
 }
 

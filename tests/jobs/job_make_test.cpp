@@ -204,6 +204,27 @@ TEST_F(job_store, a_new_job_is_listed_with_all_that_it_needs)
 }
 
 // The main program keeps masks and settings of the open job beside what the job window edits.
+TEST_F(job_store, what_could_not_be_finalized_is_refused_before_it_has_a_page)
+{
+    job_place made;
+    std::string long_name;
+    for (int i = 0; i < 60; ++i)
+        long_name += "\U0001F4C1";
+    EXPECT_THAT(job_make("default", {{"job_name", long_name}}, made), HasSubstr("too long"));
+    EXPECT_THAT(job_make("default", {{"finalize_path", home / "Nachlass \"Meier\""}}, made),
+                HasSubstr(": \""));
+    EXPECT_THAT(job_make("default", {{"finalize_path", home / "a\nb"}}, made), HasSubstr(": \\n"));
+    EXPECT_THAT(job_make("default", {{"finalize_path", home / "a\\b"}}, made), HasSubstr(": \\"));
+
+    const std::string path = home / "job-templates/default/index-strings";
+    const auto strings = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(strings->root, "IndexStrings.Default.__var_trace_log_on__.def", "1");
+    ASSERT_EQ(kvn_cfg_write(*strings), 0);
+    EXPECT_THAT(job_make("default", {{"job_name", std::string(200, 'n')}}, made), HasSubstr("Trace log"));
+    EXPECT_TRUE(list().empty());
+    EXPECT_FALSE(std::filesystem::exists(home / "capture"));
+}
+
 TEST_F(job_store, saving_keeps_what_others_have_changed_meanwhile)
 {
     const job_place made = make("default", "Letters");
@@ -323,6 +344,15 @@ TEST_F(job_store, jobs_travel_to_other_machines)
     ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy), "");
     EXPECT_NE(copy.id, made.id);
     EXPECT_EQ(list().size(), 2);
+    // Not every program says with which version it has written a job.
+    for (const char *file : {"job/job", "job/default/job"}) {
+        std::string text = read_text(copy.capture + '/' + file);
+        for (size_t at; (at = text.find("VersionId")) != text.npos;)
+            text.erase(text.rfind('\n', at), text.find('\n', at) - text.rfind('\n', at));
+        std::ofstream(copy.capture + '/' + file) << text;
+    }
+    for (const job_row &row : list())
+        EXPECT_EQ(row.state, JOB_READABLE) << row.info;
     // Finalize knows a job of an older version by its id, too.
     KVN_ENV->path_jobs_510 = home / "older";
     std::filesystem::create_directory(home / "older");
@@ -350,14 +380,19 @@ TEST_F(job_store, jobs_travel_to_other_machines)
 TEST_F(job_store, jobs_on_a_removable_drive_are_found_under_its_new_name)
 {
     global_prop.portable = true;
-    const job_place made = make("default", "Letters");
-    const std::filesystem::path there = home / "today";
-    std::filesystem::create_directories(there / "Dravex");
-    std::filesystem::rename(home / "Dravex/capture", there / "Dravex/capture");
-    KVN_ENV->home = there;
+    const std::string before = home / "yesterday", now = home / "today";
+    KVN_ENV->home = before + "/Dravex";
+    job_place made;
+    ASSERT_EQ(job_make("default", {{"job_name", "Letters"}, {"finalize_path", before + "/Scans"}}, made), "");
+    add_pages(made, home, 1);
+    std::filesystem::rename(before, now);
+    std::filesystem::create_directories(before + "/Scans"); // a folder of this computer
+    KVN_ENV->home = now + "/Dravex";
     ASSERT_EQ(list().size(), 1u);
     EXPECT_EQ(list()[0].name, "Letters");
-    EXPECT_EQ(list()[0].place.capture, there / "Dravex/capture" / made.id);
+    EXPECT_EQ(list()[0].place.capture, now + "/Dravex/Dravex/capture/" + made.id);
+    EXPECT_THAT(finalize(made, now), Contains("Scans/Letters/Letters-0001.jpg"));
+    EXPECT_TRUE(std::filesystem::is_empty(before + "/Scans"));
     global_prop.portable = false;
 }
 
@@ -434,6 +469,23 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     EXPECT_FALSE(std::filesystem::exists(now.pointer));
 }
 
+TEST_F(job_store, a_job_of_version_4_without_a_script_leaves_its_images)
+{
+    const job_place pages = make("default", "x");
+    add_pages(pages, home, 2);
+    std::filesystem::rename(pages.capture + "/file-list", pages.capture + "/L'Aquila.file-list");
+    std::filesystem::remove_all(pages.capture + "/job");
+    std::filesystem::remove(pages.pointer);
+    const std::string old =
+        home.file("L'Aquila.drx-kvn-job",
+                  "version 1\nstring JOB_NAME = \"L'Aquila\"\nstring JOB_PATH = \"" + pages.capture + "\"\n");
+    ASSERT_EQ(convert_job(old), 0);
+    const job_place now = job_place_of(convert_job_new_file(old));
+    ASSERT_EQ(job_make_change(now, {}), "");
+    EXPECT_THAT(finalize(now, home / "images"),
+                UnorderedElementsAre("L'Aquila/L'Aquila-0001.jpg", "L'Aquila/L'Aquila-0002.jpg"));
+}
+
 TEST_F(job_store, a_removed_template_comes_back_as_it_was)
 {
     const auto names = [] {
@@ -450,6 +502,12 @@ TEST_F(job_store, a_removed_template_comes_back_as_it_was)
     EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+"));
     EXPECT_TRUE(job_template_bring_back(pdf));
     EXPECT_THAT(names(), UnorderedElementsAre("default+", "Number+", "PDF-"));
+
+    // Every new job window begins with this one.
+    EXPECT_FALSE(job_template_remove(*std::ranges::find(all, "default", &job_template::id)));
+    std::filesystem::remove_all(home / "job-templates/default");
+    KVN_ENV->path_share = data_path("");
+    EXPECT_EQ(job_store_read(make("default", "Letters").pointer, 600).template_id, "default");
 }
 
 TEST_F(job_store, what_is_wrong_with_a_job_is_said_in_its_row)

@@ -88,11 +88,12 @@ TEST(clv_index_string, says_what_is_wrong_and_where)
         {"%s(md5sum)", ANYWHERE, 0, "ERROR: at pos 1:0 Syntax error.  String function"},
         {"%s(xpacket_begin)", 0x80000000, 0, ""}, // in functions only
         {"C:/scan", NAME, 1, ""},
-        {"C:/a:b", NAME, 1, "ERROR: at pos 1:4 illegal path"},
+        {"C:/a:b", NAME, 1, "ERROR: at pos 1:4 not in a path: :"},
         {"scan/%:path:s(job_name)", NAME, 1, ""}, // those colons are not in the path
-        {"scan%%:path:", NAME, 1, "ERROR: at pos 1:6 illegal path"},
-        {"a?b", NAME, 1, "ERROR: at pos 1:1 cr in path"},
-        {"a\"b", NAME, 1, "ERROR: at pos 1:1 cr in path"},
+        {"scan%%:path:", NAME, 1, "ERROR: at pos 1:6 not in a path: :"},
+        {"a?b", NAME, 1, "ERROR: at pos 1:1 not in a path: ?"},
+        {"a\nb", NAME, 1, "ERROR: at pos 1:1 cr in path"},
+        {"a\"b", NAME, 1, "ERROR: at pos 1:1 not in a path: \""},
     };
     for (auto &c : cases)
         EXPECT_EQ(index_select_first_error(clv_index_string_split(&list, c.text, c.mask, c.flags)), c.error)

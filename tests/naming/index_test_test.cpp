@@ -62,6 +62,40 @@ TEST(index_test, shows_every_file_of_a_job)
     EXPECT_EQ(test.double_name, "");
 }
 
+TEST(index_test, writes_and_deletes_nothing)
+{
+    const temp_folder folder;
+    folder.file("kept", "text");
+    std::string script = R"(
+init { ptr file; }
+function __func_image_path__
+{
+  strcpy(capture_path_tmp, "@/tmp");
+  strcpy(info_tmp, "@/tmp/info");
+  file = fopen("@/opened", "w");
+  fprintf(file, "text");
+  printf_file("@/new/text", "text");
+  unlink("@/kept");
+  __func_printf_meta_data_file__("text");
+  __func_printf_info_data_file__("xml", "text");
+  __func_info_file_set_var__("name", "text");
+  __func_info_file_write_vars__("@/info");
+  __append_multi_page_list__("list", "text");
+  __write_multi_page_list__("list", "@/list");
+  execute(0, "@/out/text", "true", "@/log");
+  strcpy(image_path, "/deeds");
+}
+)";
+    for (size_t at = 0; (at = script.find('@', at)) != script.npos;)
+        script.replace(at, 1, folder.path());
+    folder.file("num-script", script);
+    EXPECT_EQ(index_test_run(folder.path(), 1).image_path, "/deeds");
+    std::vector<std::string> left;
+    for (const auto &file : std::filesystem::directory_iterator(folder.path()))
+        left.push_back(file.path().filename());
+    EXPECT_THAT(left, testing::UnorderedElementsAre("kept", "num-script"));
+}
+
 TEST(index_test, finds_files_that_would_be_written_twice)
 {
     const index_test texts = run(std::string(PATHS) + NAMES + TEXTS, 3);

@@ -206,6 +206,92 @@ TEST_F(finalize_job, a_document_of_all_pages_has_the_metadata_of_the_first)
     EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.pdf"), HasSubstr("<title>Deed 2, page 2</title>"));
 }
 
+// What people call their jobs. The files carry the name that was typed, but for what disks elsewhere cannot hold.
+TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
+{
+    const std::string long_name(200, 'n');
+    const std::pair<std::string, std::string> names[] = {
+        {"L'Aquila", "L'Aquila"},
+        {"Akte: 5", "Akte_ 5"},
+        {"Who was it?", "Who was it_"},
+        {"Nachlass \"Meier\"", "Nachlass _Meier_"},
+        {"a*b<c>d|e", "a_b_c_d_e"},
+        {"AC\\DC\\", "AC_DC_"},
+        {"Grün & Söhne, 50 % #1 $HOME `id` (neu); €", "Grün & Söhne, 50 % #1 $HOME `id` (neu); €"},
+        {"Ordner 📁", "Ordner 📁"},
+        {".", "_"},
+        {"..", "__"},
+        {"../../up", "__/__/up"},
+        {"Meier  ", "Meier  "},
+        {"one\ntwo\r\n", "one two"},
+        {"-rf", "-rf"},
+        {"2027/05", "2027/05"},
+        {"%s%n", "%s%n"},
+        {long_name, long_name},
+    };
+    make_pages(1);
+    activate({"image", "pdfassemble"});
+    format("image").name = "%04d(page_number) %s(job_name)";
+    format("pdfassemble").name = "all %s(job_name)";
+    build();
+    for (const auto &[name, written] : names) {
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"" + lex_esc_str(name) +
+                                     "\" string finalize_path \"" + home / "out" + "\" string job_id \"17\" }");
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED) << name;
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
+        for (const std::string &file : {"0001 " + written + ".jpg", "all " + written + ".pdf"})
+            EXPECT_TRUE(exists("out/" + written + '/' + file)) << file;
+        std::filesystem::remove_all(home / "out");
+    }
+}
+
+// A folder is a path, whatever its name holds.
+TEST_F(finalize_job, files_go_into_the_folder_that_was_chosen)
+{
+    make_pages(1);
+    activate({"image", "pdfassemble"});
+    build();
+    for (const std::string name : {"Ann's scans", "smb-share:server=nas,share=Scans", "50 % #2 [a] <b> * ?"}) {
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"Deeds\" string finalize_path \"" +
+                                     home / name + "\" string job_id \"17\" }");
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED) << name;
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
+        EXPECT_EQ(count(name + "/Deeds", ".jpg") + count(name + "/Deeds", ".pdf"), 2u) << name;
+    }
+}
+
+TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_ready)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    std::vector<std::pair<std::string, bool>> told;
+    finalize_queue_events events;
+    events.message = [&](const char *text, bool is_error) { told.emplace_back(text, is_error); };
+    finalize_queue queue(events);
+    const auto run = [&] {
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        queue.update();
+        finalize_home_wait(queue);
+    };
+    std::filesystem::rename(home / "c/images/0000/0002", home / "away");
+    run();
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_TRUE(told[0].second);
+    EXPECT_THAT(told[0].first, testing::AllOf(HasSubstr("Deeds: "), HasSubstr("Page 2: "), HasSubstr("0000/0002")));
+    std::filesystem::rename(home / "away", home / "c/images/0000/0002");
+
+    folder.file("num-script", read_text(folder / "num-script") +
+                                  "function __func_check_limits__ { create_path(image_full_path, 0, \"/a\\\"b\"); }");
+    run();
+    ASSERT_EQ(told.size(), 2u);
+    EXPECT_THAT(told[1].first, testing::AllOf(HasSubstr("Page 1: "), HasSubstr(">/a\"b<")));
+    build();
+    run();
+    ASSERT_EQ(told.size(), 3u);
+    EXPECT_FALSE(told[2].second);
+}
+
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
 {
     make_pages(3, 2);

@@ -97,7 +97,7 @@ TEST(set_editors, index_strings_are_checked_and_built_with_the_variables_of_the_
     clv_set_index_set_wise(editor.widget, INDEX_FOR_IMAGE_PATH);
     clv_set_index_set_policy(editor.widget, SET_INDEX_CHECK_PATH | SET_INDEX_CONVERT_PATH);
     editor.set("/scans/*");
-    EXPECT_EQ(functions.get_error(editor.widget), "Folder:ERROR: at pos 1:7 cr in path");
+    EXPECT_EQ(functions.get_error(editor.widget), "Folder:ERROR: at pos 1:7 not in a path: *");
     editor.set("/scans/%s(no_such)");
     EXPECT_EQ(functions.get_error(editor.widget), "Folder:ERROR: at pos 1:7 unknown variable");
 
