@@ -52,8 +52,11 @@ public:
     {
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
         std::span<const scanned_page> rest = arrived;
-        if (!target_.fills_place_holders)
+        if (!target_.fills_place_holders) {
+            if (target_.mode == PUT_REPLACE && rest.size() > 1)
+                slot_ = front_of(slot_);
             return rest.empty() ? 0 : store(target_.mode, rest);
+        }
         // One page for each place holder. What else its sheet brings goes behind it: there are other pages.
         if (!rest.empty()) {
             if (const int error = store(PUT_REPLACE, rest.first(1)))
@@ -82,6 +85,16 @@ private:
     bool before_;                     // the next page goes before that one
     int position_ = 0;                // of the place holder that was filled last
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
+
+    // Whoever has scanned both sides sees the back. Scanned again they take the places of both, not that of
+    // the back and of the page behind it.
+    int front_of(int slot) const
+    {
+        const img_list_entry back = target_.store->entry(slot);
+        const int before = back.side ? file_list_prev(*target_.store->list, slot) : 0;
+        const img_list_entry front = target_.store->entry(before);
+        return before > 0 && !front.side && front.scan_time == back.scan_time ? before : slot;
+    }
 
     bool find_place_holder()
     {

@@ -214,9 +214,10 @@ void drx_scan_stop(drx_scan_engine &engine)
 void drx_scan_soft_stop(drx_scan_engine &engine)
 {
     std::lock_guard lock(engine.stopping);
+    if (engine.is_scanning || engine.scan_count < 2) // also while its images come
+        engine.active.ends_soon();
     if (!engine.is_scanning)
         return;
-    engine.active.ends_soon();
     engine.soft_stop = true;
     drx_stop(*engine.drx);
 }

@@ -10,6 +10,8 @@
 #include "script/elements.h"
 #include "script/signal_command.h"
 
+#include <utility>
+
 // A scan engine in a layout: it hears commands as signals, and sends what it scans as signals to whoever
 // keeps the pages.
 
@@ -44,6 +46,7 @@ struct scr_scan_thread {
     std::weak_ptr<kvn_script> script;
     std::string var_par, var_job;
     std::string signal_status, signal_begin, signal_new_image, signal_data, signal_commit, signal_abort;
+    bool has_begun = false; // the sheet on its way; on the engine's thread
     std::unique_ptr<drx_scan_engine> engine = drx_scan_new("127.0.0.1:8080", nullptr);
 };
 
@@ -66,9 +69,12 @@ void scr_scan_thread::follow_engine()
         send(signal_abort, &nothing); // what an earlier run has left open
         return 0;
     });
+    // A sheet comes whole, with both sides, or not at all. Nothing is held while the scanner waits for it.
+    on(DRX_SCAN_SEQ_START_FUNC, [this](auto &) { return has_begun = false, 0; });
     on(DRX_SEQ_START_FUNC, [this](drx_scan_engine &now) {
         img_put page{.typ = 0, .format = now.format};
-        return send(signal_begin, &page) || send(signal_new_image, &page);
+        return (!std::exchange(has_begun, true) && send(signal_begin, &page)) ||
+               send(signal_new_image, &page);
     });
     static constexpr struct {
         int step;
@@ -91,9 +97,9 @@ void scr_scan_thread::follow_engine()
                         .scan_time = uint32_t(now.scan_time)};
             return send(signal_data, &put);
         });
-    on(DRX_SEQ_END_FUNC, [this](auto &) {
+    on(DRX_SCAN_SEQ_END_FUNC, [this](auto &) {
         img_put nothing{};
-        return send(signal_commit, &nothing);
+        return has_begun ? send(signal_commit, &nothing) : 0;
     });
     on(DRX_STOP_FUNC, [](drx_scan_engine &now) {
         drx_scan_over(now);

@@ -125,6 +125,9 @@ void drx_script_shell(const char *host, const char *proxy, bool use_https, const
 {
     the_end = stop;
     rl_getc_function = next_key;
+    // The editor shows its prompt first: a Ctrl-D that comes before the terminal hands over single keys is
+    // lost.
+    rl_pre_input_hook = [] { return rl_prep_terminal(1), 0; };
     help(nullptr);
     auto script = drx_script_new(host, proxy);
     script->verbose = 1;

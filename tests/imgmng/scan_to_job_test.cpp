@@ -153,6 +153,32 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
     }
 }
 
+TEST_F(scan_into_job, both_sides_of_a_sheet_replace_both_from_its_back_too)
+{
+    request.settings += "+duplex:on";
+    put(IMG_TYPE_JPEG);
+    EXPECT_EQ(scan({}), SCAN_TO_JOB_DONE);
+    const auto pictures = [this] {
+        std::vector<std::string> all;
+        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
+            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
+            return 0;
+        });
+        return all;
+    };
+    request.count = 1;
+    for (const size_t back : {3, 5}) {
+        const std::vector<std::string> old = pictures();
+        ASSERT_EQ(old.size(), 5u);
+        EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = file_list_nth(*store->list, int(back))}),
+                  SCAN_TO_JOB_DONE);
+        const std::vector<std::string> now = pictures();
+        ASSERT_EQ(now.size(), 5u);
+        for (size_t at = 1; at <= 5; ++at)
+            EXPECT_EQ(now[at - 1] != old[at - 1], at == back || at == back - 1) << at;
+    }
+}
+
 TEST_F(scan_into_job, keeps_the_files_of_a_page_that_cannot_be_stored)
 {
     put(IMG_TYPE_JPEG);

@@ -1,6 +1,8 @@
+#include "config/activity.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "imgmng/img_transaction.h"
+#include "parameters/drx_par_req.h"
 #include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script-widgets/scan_job.h"
@@ -8,8 +10,9 @@
 #include "script/signal_command.h"
 
 #include <filesystem>
+#include <utility>
 
-TEST(scan_thread, each_page_is_begun_delivered_and_committed)
+TEST(scan_thread, each_sheet_is_begun_delivered_and_committed)
 {
     const settings program;
     KVN_ENV->path_drx_tmp = program.folder.path();
@@ -47,13 +50,32 @@ TEST(scan_thread, each_page_is_begun_delivered_and_committed)
     for (int run = 0; run < 2; ++run) {
         kvn_script_signal_send("signal-single-scan");
         ASSERT_TRUE(wait_until([&] {
-            has_ended = heard.ends_with("c ") && kvn_script_signal_get_current_state() & STATE_SCAN_READY;
+            has_ended = heard.ends_with("c ") && activities() == 0;
             return has_ended;
         })) << heard;
         EXPECT_EQ(heard, "a bn234c ");
         heard.clear();
     }
     EXPECT_EQ(errors, "");
+
+    drx_req other;
+    drx_set_host(other, scanner.address().c_str());
+    drx_open(other);
+    EXPECT_EQ(drx_par_set(other, "duplex:on"), 0);
+    drx_close(other);
+    kvn_script_signal_send("signal-single-scan");
+    EXPECT_TRUE(wait_until([&] { return heard.ends_with("c ") && activities() == 0; })) << heard;
+    EXPECT_EQ(std::exchange(heard, ""), "a bn234n234c ");
+    scanner.press("fault_at:image+fault_after:1+fault_count:1+fault:cut");
+    kvn_script_signal_send("signal-single-scan");
+    EXPECT_TRUE(wait_until([&] { return heard.size() > 2 && heard.ends_with("a ") && activities() == 0; }))
+        << heard;
+    EXPECT_EQ(std::exchange(heard, ""), "a bn234n2a ") << "no front without its back";
+    EXPECT_NE(std::exchange(errors, ""), "");
+    drx_open(other);
+    EXPECT_EQ(drx_par_set(other, "duplex:off"), 0);
+    drx_close(other);
+
     is_full = true;
     kvn_script_signal_send("signal-batch-scan");
     EXPECT_TRUE(wait_until([&] { return heard.ends_with("c a "); }));
