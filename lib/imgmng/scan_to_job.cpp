@@ -16,6 +16,14 @@ bool put_page(img_transaction &job, const scanned_page &files, bool before = fal
            std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
 }
 
+// The sides of a half follow each other, then those of the other half.
+bool is_same_sheet(const img_list_entry &page, const img_list_entry &next)
+{
+    if (page.split_page == next.split_page)
+        return page.side < next.side && page.scan_time == next.scan_time;
+    return page.split_page && next.split_page && page.split_count > next.split_count;
+}
+
 class intake
 {
 public:
@@ -53,8 +61,8 @@ public:
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
         std::span<const scanned_page> rest = arrived;
         if (!target_.fills_place_holders) {
-            if (target_.mode == PUT_REPLACE && rest.size() > 1)
-                slot_ = front_of(slot_);
+            if (target_.mode == PUT_REPLACE && slot_ > 0 && slot_ == target_.slot)
+                slot_ = start_of_sheet(slot_, rest.size());
             return rest.empty() ? 0 : store(target_.mode, rest);
         }
         // One page for each place holder. What else its sheet brings goes behind it: there are other pages.
@@ -86,14 +94,17 @@ private:
     int position_ = 0;                // of the place holder that was filled last
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
-    // Whoever has scanned both sides sees the back. Scanned again they take the places of both, not that of
-    // the back and of the page behind it.
-    int front_of(int slot) const
+    // Whoever has scanned a sheet sees its last page. Scanned again, its pages take the places of all of
+    // them, not that of the last one and of the pages behind it.
+    int start_of_sheet(int slot, size_t pages) const
     {
-        const img_list_entry back = target_.store->entry(slot);
-        const int before = back.side ? file_list_prev(*target_.store->list, slot) : 0;
-        const img_list_entry front = target_.store->entry(before);
-        return before > 0 && !front.side && front.scan_time == back.scan_time ? before : slot;
+        for (; pages > 1; --pages) {
+            const int before = file_list_prev(*target_.store->list, slot);
+            if (before <= 0 || !is_same_sheet(target_.store->entry(before), target_.store->entry(slot)))
+                break;
+            slot = before;
+        }
+        return slot;
     }
 
     bool find_place_holder()

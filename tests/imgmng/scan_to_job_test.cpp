@@ -153,11 +153,8 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
     }
 }
 
-TEST_F(scan_into_job, both_sides_of_a_sheet_replace_both_from_its_back_too)
+TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
 {
-    request.settings += "+duplex:on";
-    put(IMG_TYPE_JPEG);
-    EXPECT_EQ(scan({}), SCAN_TO_JOB_DONE);
     const auto pictures = [this] {
         std::vector<std::string> all;
         file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
@@ -166,16 +163,28 @@ TEST_F(scan_into_job, both_sides_of_a_sheet_replace_both_from_its_back_too)
         });
         return all;
     };
-    request.count = 1;
-    for (const size_t back : {3, 5}) {
-        const std::vector<std::string> old = pictures();
-        ASSERT_EQ(old.size(), 5u);
-        EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = file_list_nth(*store->list, int(back))}),
-                  SCAN_TO_JOB_DONE);
-        const std::vector<std::string> now = pictures();
-        ASSERT_EQ(now.size(), 5u);
-        for (size_t at = 1; at <= 5; ++at)
-            EXPECT_EQ(now[at - 1] != old[at - 1], at == back || at == back - 1) << at;
+    const std::string plain = request.settings;
+    for (const auto &[settings, pages] : {std::pair{"+duplex:on", 2},
+                                          {"+splitting:auto", 2},
+                                          {"+splitting:auto+splitting_startpage:right+duplex:on", 4}}) {
+        store = img_store_open(folder / settings).store;
+        put(IMG_TYPE_JPEG);
+        request.settings = plain + settings;
+        request.count = 2;
+        EXPECT_EQ(scan({}), SCAN_TO_JOB_DONE);
+        request.count = 1;
+        for (int position = 2; position <= 1 + 2 * pages; ++position) {
+            const std::vector<std::string> old = pictures();
+            ASSERT_EQ(old.size(), size_t(1 + 2 * pages)) << settings;
+            EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = file_list_nth(*store->list, position)}),
+                      SCAN_TO_JOB_DONE);
+            const std::vector<std::string> now = pictures();
+            ASSERT_EQ(now.size(), old.size()) << settings << position;
+            for (int at = 0; at < int(now.size()); ++at)
+                EXPECT_EQ(now[size_t(at)] != old[size_t(at)],
+                          at > 0 && (at - 1) / pages == (position - 2) / pages)
+                    << settings << position << "," << at;
+        }
     }
 }
 
