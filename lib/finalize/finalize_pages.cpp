@@ -79,9 +79,11 @@ std::optional<recovery> recovery_of(const std::string &picture, const std::strin
     const std::string compression = compression_of(setting("tiff_compr", "none"), is_bilevel);
     const bool is_tiff = format == "tiff" || format == "tf8";
     const bool is_deep = layout.bits == 16 && !(is_tiff && compression == "jpeg");
+    // Grey BMP files have a palette, too. Corrections may leave more colours than one holds.
+    const bool has_palette = mode == "indexed8" || (format == "bmp" && is_grey);
     const std::string pixels = is_bilevel ? "-monochrome -depth 1 "
                                           : std::string(is_grey ? "-colorspace gray " : "") +
-                                                (mode == "indexed8" ? "-type Palette " : "") +
+                                                (has_palette ? "+dither -type Palette " : "") +
                                                 (is_deep ? "-depth 16 " : "-depth 8 ");
     if (format == "tf8" && compression == "none")
         return {};
@@ -96,7 +98,8 @@ std::optional<recovery> recovery_of(const std::string &picture, const std::strin
     if (format == "pdf")
         return recovery{"", "pdf", "pdf"};
     if (format == "png")
-        return recovery{"-format png " + pixels, "png", "png"};
+        return recovery{"-format png " + pixels + (has_palette ? "-define png:format=png8 " : ""), "png",
+                        "png"};
     if (format == "bmp")
         return recovery{"-format bmp -compress none " + pixels, "bmp", "bmp"};
     if (format != "pnm")

@@ -98,6 +98,7 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
         const char *extension;
         img_type format;
         int compression = 0; // of a TIFF file
+        int index_bits = 0;  // of a pixel that names a colour of a palette
     } cases[] = {
         {"fileformat:jpeg+colormode:truecolor", RGB, "jpg", IMG_TYPE_JFIF},
         {"fileformat:jpg+colormode:grayscale", GREY, "jpg", IMG_TYPE_JFIF},
@@ -116,6 +117,8 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
         {"fileformat:png+colormode:lineart", BILEVEL, "png", IMG_TYPE_PNG},
         {"fileformat:tif+tiff_compr:none+colormode:none", 2 * GREY, "tif", IMG_TYPE_TIFF, COMPRESSION_NONE},
         {"fileformat:bmp+colormode:truecolor", RGB, "bmp", IMG_TYPE_BMP},
+        {"fileformat:bmp+colormode:grayscale", GREY, "bmp", IMG_TYPE_BMP},
+        {"fileformat:png+colormode:indexed8", RGB, "png", IMG_TYPE_PNG, 0, 8},
         {"fileformat:pnm+colormode:grayscale", GREY, "pgm", IMG_TYPE_PNM_P5},
         {"fileformat:pbm+colormode:lineart", BILEVEL, "pbm", IMG_TYPE_PNM_P4},
         {"fileformat:pdf+colormode:lineart", BILEVEL, "pdf", IMG_TYPE_PDF},
@@ -173,7 +176,7 @@ TEST_F(finalize_job, a_corrected_page_leaves_as_what_it_was_scanned_or_imported_
         }
         const clv_img_header header = clv_img_check_get_wh(file.c_str());
         EXPECT_EQ(header.width, 120);
-        EXPECT_EQ(header.bits, row.bits);
+        EXPECT_EQ(header.bits, row.index_bits ? row.index_bits : row.bits);
         const bool has_dpi = row.format != IMG_TYPE_PNM_P5 && row.format != IMG_TYPE_PNM_P4;
         EXPECT_EQ(header.x_dpi, has_dpi ? 150 : 0);
         const clv_tiff tiff = row.compression ? clv_TIFFOpen(file.c_str(), "r") : nullptr;
@@ -206,7 +209,8 @@ TEST_F(finalize_job, a_document_of_all_pages_has_the_metadata_of_the_first)
     EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.pdf"), HasSubstr("<title>Deed 2, page 2</title>"));
 }
 
-// What people call their jobs. The files carry the name that was typed, but for what disks elsewhere cannot hold.
+// What people call their jobs. The files carry the name that was typed, but for what disks elsewhere cannot
+// hold.
 TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
 {
     const std::string long_name(200, 'n');
@@ -236,7 +240,8 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
     build();
     for (const auto &[name, written] : names) {
         folder.file("job-index", "group \"NameVariables\" { string job_name \"" + lex_esc_str(name) +
-                                     "\" string finalize_path \"" + home / "out" + "\" string job_id \"17\" }");
+                                     "\" string finalize_path \"" + home / "out" +
+                                     "\" string job_id \"17\" }");
         ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED) << name;
         EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
         for (const std::string &file : {"0001 " + written + ".jpg", "all " + written + ".pdf"})
@@ -251,9 +256,11 @@ TEST_F(finalize_job, files_go_into_the_folder_that_was_chosen)
     make_pages(1);
     activate({"image", "pdfassemble"});
     build();
-    for (const std::string name : {"Ann's scans", "smb-share:server=nas,share=Scans", "50 % #2 [a] <b> * ?"}) {
-        folder.file("job-index", "group \"NameVariables\" { string job_name \"Deeds\" string finalize_path \"" +
-                                     home / name + "\" string job_id \"17\" }");
+    for (const std::string name :
+         {"Ann's scans", "smb-share:server=nas,share=Scans", "50 % #2 [a] <b> * ?"}) {
+        folder.file("job-index",
+                    "group \"NameVariables\" { string job_name \"Deeds\" string finalize_path \"" +
+                        home / name + "\" string job_id \"17\" }");
         ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED) << name;
         EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
         EXPECT_EQ(count(name + "/Deeds", ".jpg") + count(name + "/Deeds", ".pdf"), 2u) << name;
@@ -278,11 +285,13 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     run();
     ASSERT_EQ(told.size(), 1u);
     EXPECT_TRUE(told[0].second);
-    EXPECT_THAT(told[0].first, testing::AllOf(HasSubstr("Deeds: "), HasSubstr("Page 2: "), HasSubstr("0000/0002")));
+    EXPECT_THAT(told[0].first,
+                testing::AllOf(HasSubstr("Deeds: "), HasSubstr("Page 2: "), HasSubstr("0000/0002")));
     std::filesystem::rename(home / "away", home / "c/images/0000/0002");
 
-    folder.file("num-script", read_text(folder / "num-script") +
-                                  "function __func_check_limits__ { create_path(image_full_path, 0, \"/a\\\"b\"); }");
+    folder.file("num-script",
+                read_text(folder / "num-script") +
+                    "function __func_check_limits__ { create_path(image_full_path, 0, \"/a\\\"b\"); }");
     run();
     ASSERT_EQ(told.size(), 2u);
     EXPECT_THAT(told[1].first, testing::AllOf(HasSubstr("Page 1: "), HasSubstr(">/a\"b<")));
