@@ -165,7 +165,7 @@ TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
     };
     const std::string plain = request.settings;
     for (const auto &[settings, pages] : {std::pair{"+duplex:on", 2},
-                                          {"+splitting:auto", 2},
+                                          {"+splitting:auto+duplex:off", 2},
                                           {"+splitting:auto+splitting_startpage:right+duplex:on", 4}}) {
         store = img_store_open(folder / settings).store;
         put(IMG_TYPE_JPEG);
