@@ -37,8 +37,9 @@ bool finalize_thread::start()
     } catch (const std::system_error &error) {
         busy_ = false;
         LogPrint(LOG_TIME, "finalize_thread: ERROR %s: no thread: %s\n", job_id_.c_str(), error.what());
+        return false;
     }
-    return busy_;
+    return true; // it may have ended already
 }
 
 void finalize_thread::stop(finalize_request cause)

@@ -13,6 +13,7 @@
 #include <set>
 
 using testing::HasSubstr;
+using testing::SizeIs;
 
 namespace
 {
@@ -283,7 +284,7 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     };
     std::filesystem::rename(home / "c/images/0000/0002", home / "away");
     run();
-    ASSERT_EQ(told.size(), 1u);
+    ASSERT_THAT(told, SizeIs(1));
     EXPECT_TRUE(told[0].second);
     EXPECT_THAT(told[0].first,
                 testing::AllOf(HasSubstr("Deeds: "), HasSubstr("Page 2: "), HasSubstr("0000/0002")));
@@ -293,11 +294,11 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
                 read_text(folder / "num-script") +
                     "function __func_check_limits__ { create_path(image_full_path, 0, \"/a\\\"b\"); }");
     run();
-    ASSERT_EQ(told.size(), 2u);
+    ASSERT_THAT(told, SizeIs(2));
     EXPECT_THAT(told[1].first, testing::AllOf(HasSubstr("Page 1: "), HasSubstr(">/a\"b<")));
     build();
     run();
-    ASSERT_EQ(told.size(), 3u);
+    ASSERT_THAT(told, SizeIs(3));
     EXPECT_FALSE(told[2].second);
 }
 
