@@ -20,8 +20,8 @@ struct finalize_report {
     // The last report, and no other, has a status: _READY, _DELETED, _FINALIZED_DELETED, _ERROR, _ABORTED,
     // _PAUSE, or _WAIT when the program ends: the next one goes on.
     finalize_status status = FINALIZE_STATUS_NONE;
-    int error = 0;            // a finalize_err
-    std::string reason = {};  // of it: what, and at which page
+    int error = 0;           // a finalize_err
+    std::string reason = {}; // of it: what, and at which page
 };
 
 class finalize_thread

@@ -239,8 +239,8 @@ private:
         } else if (!path.empty()) {
             printf("convert_num_script: ERROR read >%s<\n", path.c_str());
         }
-        const char *const names = files.contains("functions") ? "%s(converted_image_name())"
-                                                              : "%s(job_name)-%04d(page_number)";
+        const char *const names =
+            files.contains("functions") ? "%s(converted_image_name())" : "%s(job_name)-%04d(page_number)";
         files["image-names"] = settings_text([names](kvn_cfg_item &root) {
             kvn_cfg_id_set_int(root, "ImageNames.image.active", 1);
             kvn_cfg_id_set_int(root, "ImageNames.image.repl_img_ext", 1);

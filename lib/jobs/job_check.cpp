@@ -24,10 +24,10 @@ std::string job_check_folder(const std::string &folder)
 {
     const size_t invalid = name_path_invalid_at(folder), backslash = folder.find('\\');
     const size_t at = invalid ? invalid - 1 : backslash;
-    return at == folder.npos
-               ? ""
-               : std::string(lang_get_string("job", "ERROR: A folder for jobs must not have this in its name:")) +
-                     ' ' + (folder[at] == '"' ? "\"" : lex_esc_str(folder.substr(at, 1)));
+    return at == folder.npos ? ""
+                             : std::string(lang_get_string(
+                                   "job", "ERROR: A folder for jobs must not have this in its name:")) +
+                                   ' ' + (folder[at] == '"' ? "\"" : lex_esc_str(folder.substr(at, 1)));
 }
 
 std::string job_check_files(const std::string &directory)

@@ -185,7 +185,8 @@ std::string print_data_file(name_script &script, const char *function, int forma
 
 bool has_page(const name_script &script)
 {
-    return script.writes && !text_of(script, "capture_path_tmp").empty() && !text_of(script, "file_id").empty();
+    return script.writes && !text_of(script, "capture_path_tmp").empty() &&
+           !text_of(script, "file_id").empty();
 }
 
 std::string info_path(const name_script &script, const std::string &extension)

@@ -9,10 +9,10 @@ struct name_script;
 struct name_host {
     std::string vendor_name = "Calvora";
     std::string operating_system{};
-    std::string login_name{};     // of the operating system
-    std::string kvn_login_name{}; // of the program's own users
-    std::string dravex_tmp_dir{}; // for the files of running jobs
-    std::string dravex_dir{};     // the user's home in the system
+    std::string login_name{};                     // of the operating system
+    std::string kvn_login_name{};                 // of the program's own users
+    std::string dravex_tmp_dir{};                 // for the files of running jobs
+    std::string dravex_dir{};                     // the user's home in the system
     std::string finalize_path = "/finalize-path"; // where finished files go, unless the job says so itself
     std::string tesseract_exe = "tesseract";
     std::string tesseract_tessdata{};

@@ -19,7 +19,7 @@ constexpr name_id ESCAPES[] = {
     {"none", NAME_ESC_NONE},       {"str", NAME_ESC_STR},           {"xml", NAME_ESC_XML},
     {"htmlstr", NAME_ESC_HTMLSTR}, {"path", NAME_ESC_PATH},         {"unixpath", NAME_ESC_UNIXPATH},
     {"dospath", NAME_ESC_DOSPATH}, {"excelxml", NAME_ESC_EXCELXML}, {"arg", NAME_ESC_ARG},
-    {"line", NAME_ESC_LINE},        {"name", NAME_ESC_NAME},
+    {"line", NAME_ESC_LINE},       {"name", NAME_ESC_NAME},
 };
 
 constexpr int WIDEST = 65'535; // of a field, so that a mistyped width cannot fill the disk

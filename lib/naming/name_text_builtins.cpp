@@ -114,10 +114,10 @@ void do_printf_file(name_script &script)
     const std::string &path = name_stack_get_str(script, 1);
     std::string text;
     bool complete = name_print(script, 2, text);
-    bool written = !path.empty() &&
-                   (!script.writes ||
-                    (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
-                     replace_file(path.c_str(), text) == REPLACE_OK));
+    bool written =
+        !path.empty() &&
+        (!script.writes || (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
+                            replace_file(path.c_str(), text) == REPLACE_OK));
     name_ret_set_int(script, !written ? 0 : complete ? 1 : -1);
 }
 

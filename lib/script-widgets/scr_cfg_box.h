@@ -15,7 +15,7 @@ GtkWidget *clv_cfg_box_script(kvn_script &script, kvn_script_item &item, GtkWidg
 void scr_cfg_box_cfg_get(GtkWidget *box, kvn_cfg *cfg); // null: only what the environment holds
 void scr_cfg_box_cfg_renew(GtkWidget *box,
                            kvn_cfg &cfg); // but what the user is editing; "renew" with the signal
-bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg); // writes the file too; false: not all is kept
+bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg);      // writes the file too; false: not all is kept
 bool scr_cfg_box_take_numbers(GtkWidget *box, kvn_cfg &cfg); // scr_cfg_take_number of each row
 // Binds the settings to the form's variable and has them loaded, as the dialog around it does.
 void scr_cfg_box_read(GtkWidget *box, std::shared_ptr<kvn_cfg> cfg);
