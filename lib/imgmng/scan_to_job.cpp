@@ -16,14 +16,6 @@ bool put_page(img_transaction &job, const scanned_page &files, bool before = fal
            std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
 }
 
-// The sides of a half follow each other, then those of the other half.
-bool is_same_sheet(const img_list_entry &page, const img_list_entry &next)
-{
-    if (page.split_page == next.split_page)
-        return page.side < next.side && page.scan_time == next.scan_time;
-    return page.split_page && next.split_page && page.split_count > next.split_count;
-}
-
 class intake
 {
 public:
@@ -100,7 +92,7 @@ private:
     {
         for (; pages > 1; --pages) {
             const int before = file_list_prev(*target_.store->list, slot);
-            if (before <= 0 || !is_same_sheet(target_.store->entry(before), target_.store->entry(slot)))
+            if (before <= 0 || !img_list_same_sheet(target_.store->entry(before), target_.store->entry(slot)))
                 break;
             slot = before;
         }
