@@ -190,7 +190,8 @@ TEST_F(finder, works_on_both_addresses_and_says_what_became_of_it)
     }
     ASSERT_TRUE(run("a", DEVICE_SHUTDOWN));
     EXPECT_EQ(found.devices()[0].power, found_device::OFF);
-    EXPECT_EQ(second.stop(), 0) << "it was still on";
+    for (scanner_sim *each : {&scanner, &second}) // it answers until it is off
+        EXPECT_EQ(each->stop(), 0) << "it was still on";
     ASSERT_TRUE(run("a", DEVICE_REFRESH));
     EXPECT_EQ(found.devices()[0].power, found_device::OFF);
 }
