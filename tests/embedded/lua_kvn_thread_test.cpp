@@ -160,7 +160,7 @@ TEST(lua_kvn_thread, a_runner_that_goes_does_not_wait_for_a_call_without_end)
     const auto stopped = clock::now();
     EXPECT_LT(stopped - start, std::chrono::seconds(20));
 
-    runner = lua_kvn_thread_new("print('asleep') os.execute('sleep 60 >&- 2>&-')", LUA_TEXT);
+    runner = lua_kvn_thread_new("print('asleep') os.execute('exec sleep 60 >&- 2>&-')", LUA_TEXT);
     bool ended = false;
     const printed out;
     lua_kvn_thread_exec(*runner, nullptr, [&](const auto &) { ended = true; });
