@@ -1,5 +1,7 @@
 #include "job/custom_format_steps.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -216,30 +218,35 @@ void custom_format_steps::recognise_text(const std::string &from)
         {"tess_tsv", ".tsv", "tsv"},
         {"tess_text", ".txt", "txt", " check_len=0"}, // a page may have no text
     };
+    // The form keeps "searchable" when another format is chosen.
+    const bool is_searchable = set["fileformat"] == "pdf" && set.yes("pdf_searchable");
+    if (!is_searchable &&
+        std::ranges::none_of(FILES, [this](const output &file) { return set.on(file.setting); }))
+        return;
+    // Beside the page itself, what is written would stay in the job.
+    const std::string to = is_searchable ? from : script.tmp_file("ocr");
     custom_command command("tesseract_cmd", " check_len=0");
     command.program_of("tesseract_exe").source(from);
     std::string configs;
-    if (set.yes("pdf_searchable")) {
-        command.output(from, ".pdf");
+    if (is_searchable) {
+        command.output(to, ".pdf");
         configs = " pdf";
     }
     for (const output &file : FILES)
         if (set.on(file.setting)) {
             add_page_file(file.setting);
-            command.output(from, file.ending);
+            command.output(to, file.ending);
             configs += ' ' + std::string(file.config);
         }
-    if (configs.empty())
-        return;
     std::string languages = set["tess_lang_1"];
     for (int language = 2; language <= set.number("tess_lang_count"); ++language)
         languages = set["tess_lang_" + std::to_string(language)] + '+' + languages;
-    command.options("-l " + languages).argument("", from).argument("", from).options(configs.substr(1));
+    command.options("-l " + languages).argument("", from).argument("", to).options(configs.substr(1));
     script.line(P, "  /* tesseract writes pdf|alto|hocr|tsv|text. */");
     script.line(P, command.statement());
     for (const output &file : FILES)
         if (set.on(file.setting))
-            copy(P, from, script.name(std::string(file.setting) + "_full_path"), file.ending, file.keys);
+            copy(P, to, script.name(std::string(file.setting) + "_full_path"), file.ending, file.keys);
 }
 
 // ---- what a picture is like ----
