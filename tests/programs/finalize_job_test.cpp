@@ -357,6 +357,26 @@ TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_fo
     EXPECT_EQ(count("out/Deeds", ".jpg"), 1u); // nothing came, so nothing went
 }
 
+// Also where the job itself makes no image files, or others of the same name.
+TEST_F(finalize_job, each_page_has_its_own_name_for_the_batch_file)
+{
+    make_pages(2);
+    home.file("batch", "cp \"$1\" \"$2\"\n");
+    folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/jpeg.image-format").c_str(),
+                                        {.settings = "fileformat:jpeg", .prefix = "custom"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    for (const char *format : {"pdfassemble", "custom"}) {
+        activate({format});
+        build();
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        EXPECT_EQ(count("out/Deeds", ".jpg"), 2u) << format;
+    }
+}
+
 TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
 {
     make_pages(2);
