@@ -113,7 +113,7 @@ void custom_format_steps::add_size_options(custom_command &command)
 {
     const std::string &dpi = set["dpi"], &keep = set["resize_preserve_ratio"];
     if (set.on("resample"))
-        command.options("-units PixelsPerInch -resample " + dpi + 'x' + dpi); // many files count per cm
+        command.options("-resample " + dpi + 'x' + dpi);
     if (set["resample"] == "resize")
         command.options("-resize " + set["resize_width"] + 'x' + set["resize_height"] +
                         (keep == "width"    ? ""
@@ -155,6 +155,7 @@ void custom_format_steps::convert(const std::string &format, const std::string &
     command.program_of("image_magick_exe").source(from).output(to).argument("", from);
     if (set["fileformat"].find("tiff") != std::string::npos)
         add_tiff_options(command);
+    command.options("-units PixelsPerInch"); // some files count per centimetre, and JPEG only whole numbers
     add_size_options(command);
     if (set["profile"] != "off")
         command.options("-strip -profile").argument("", "job_files_path", '/' + set["profile"]);
