@@ -278,7 +278,13 @@ bool run::makes_file(const command_row &row, const finalize_command &command) co
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
-    makes_files_ = makes_files_ || makes_file(row, command);
+    if (!makes_pages_ && makes_file(row, command)) {
+        makes_files_ = true;
+        constexpr int TEXTS[] = {CMD_CREATE_TEXT_FILE, CMD_CREATE_TRACE_LOG, CMD_JOINFILES, CMD_COPY_DIR};
+        // Those of the job itself, and not of an output format.
+        makes_pages_ =
+            head_.active_finalize_programs != 0 || std::ranges::find(TEXTS, row.word) == std::end(TEXTS);
+    }
     if (row.when_finished == PAGE_STATE) {
         command.source = srcid_;
         if (command.word == CMD_POSITION) {

@@ -412,6 +412,13 @@ TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
     EXPECT_THAT(logs(), HasSubstr("the job makes no files"));
     EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
 
+    trace.on = true; // of files that are not there
+    build();
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
+    trace.on = false;
+
     std::filesystem::create_directory(folder / "image-formats"); // for texts, of which none is chosen
     ASSERT_EQ(custom_magick_save_format((folder / "image-formats/none.image-format").c_str(),
                                         {.settings = "fileformat:none", .prefix = "none"}),
