@@ -25,6 +25,7 @@
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 namespace
@@ -413,13 +414,16 @@ private:
         if (int error = finalize_set_page(*script_, place_, entry))
             fail(error, "Unable to read info file >%s<", image.c_str());
         set("images_processed", ++present_);
+        if (with_batch_)
+            set("image_name", ""); // that of the page before
         put(CMD_POSITION, {position});
-        exec("__func_generate_finalize_cmds__", FINALIZE_ERR_EXECUTE,
-             {.image_pos = position,
-              .has_split = true,
-              .split_page = entry.split_page,
-              .split_count = entry.split_count,
-              .split_group = entry.split_group});
+        const size_t files_before = script_->file_check_list.size();
+        const name_page page = {.image_pos = position,
+                                .has_split = true,
+                                .split_page = entry.split_page,
+                                .split_count = entry.split_count,
+                                .split_group = entry.split_group};
+        exec("__func_generate_finalize_cmds__", FINALIZE_ERR_EXECUTE, page);
         if (present_ == 1)
             write_metadata_of_all(image);
         beyond_limits_ |= script_->image_msg_count > 0;
@@ -432,10 +436,27 @@ private:
             put(trace_->page(image));
         const std::string text_file = with_texts_ ? name_text_file(position) : "";
         if (with_batch_)
-            put(CMD_FINALIZE_BATCH, {finalize_image_folder(place_, entry), text("image_name"), slot});
+            put(CMD_FINALIZE_BATCH,
+                {finalize_image_folder(place_, entry), name_batch_output(page, files_before), slot});
         if (with_texts_)
             put(CMD_CREATE_TEXT_FILE, {text_file});
         check_stop(position);
+    }
+
+    // Where the job's batch file puts the page: under the page's own name, also when the job itself makes no
+    // file of that name.
+    std::string name_batch_output(const name_page &page, size_t files_before)
+    {
+        if (text("image_name").empty()) {
+            exec("__func_generate_image_name__", FINALIZE_ERR_IMAGE_NAME, page);
+            if (text("image_name").empty())
+                fail(FINALIZE_ERR_IMAGE_NAME, "No image name for the batch file");
+            std::vector<std::string> &files = script_->file_check_list;
+            const std::string file = text("image_full_path");
+            if (std::find(files.begin() + static_cast<long>(files_before), files.end(), file) == files.end())
+                files.push_back(file); // else the batch file changes what another format has made
+        }
+        return text("image_name");
     }
 
     // Documents of all pages have the values of the first one.

@@ -136,16 +136,17 @@ int run::log_done(const char *what, const std::string &path)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
-    const int error = errors_           ? FINALIZE_ERR_COLLECTED
-                      : makes_nothing() ? FINALIZE_ERR_NOTHING
-                      : lost_           ? FINALIZE_ERR_MISSING_FILES
-                      : unknown_        ? FINALIZE_ERR_PARSE
-                                        : 0;
+    const bool has_nothing = has_pages_ && !makes_pages_;
+    const int error = errors_       ? FINALIZE_ERR_COLLECTED
+                      : has_nothing ? FINALIZE_ERR_NOTHING
+                      : lost_       ? FINALIZE_ERR_MISSING_FILES
+                      : unknown_    ? FINALIZE_ERR_PARSE
+                                    : 0;
     errno = 0;
     if (error)
         fail(error, command,
-             makes_nothing() ? "the pages stay: the job makes no files"
-                             : "the pages stay: not all could be finalized");
+             has_nothing ? "the pages stay: the job makes no files of them"
+                         : "the pages stay: not all could be finalized");
     return error;
 }
 

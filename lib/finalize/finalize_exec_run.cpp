@@ -263,11 +263,28 @@ int run::perform()
     return errors_ ? FINALIZE_ERR_COLLECTED : 0;
 }
 
+// One for the user, and not only on the way to it.
+bool run::makes_file(const command_row &row, const finalize_command &command) const
+{
+    const auto is_for_user = [this](const std::string &path) {
+        return !finalize_path_holds(head_.kvn_tmp_dir, path) &&
+               (!finalize_path_holds(job_.capture_path, path) || finalize_path_holds(head_.image_path, path));
+    };
+    return std::ranges::any_of(command.call.outputs, is_for_user) ||
+           (!command.target.empty() && row.perform != &run::start && row.perform != &run::create_dir &&
+            is_for_user(command.target));
+}
+
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
-    makes_files_ |= row.perform == &run::call ||
-                    (row.target != NOWHERE && row.perform != &run::start && row.perform != &run::create_dir);
+    if (!makes_pages_ && makes_file(row, command)) {
+        makes_files_ = true;
+        constexpr int TEXTS[] = {CMD_CREATE_TEXT_FILE, CMD_CREATE_TRACE_LOG, CMD_JOINFILES, CMD_COPY_DIR};
+        // Those of the job itself, and not of an output format.
+        makes_pages_ =
+            head_.active_finalize_programs != 0 || std::ranges::find(TEXTS, row.word) == std::end(TEXTS);
+    }
     if (row.when_finished == PAGE_STATE) {
         command.source = srcid_;
         if (command.word == CMD_POSITION) {

@@ -157,6 +157,8 @@ private:
     bool gives_up_capture_ = false;
     bool gives_up_pages_ = false; // has begun to remove what belongs to them
     bool has_pages_ = false, makes_files_ = false;
+    bool makes_pages_ = false; // files that may take their place
+    bool makes_file(const command_row &row, const finalize_command &command) const;
     bool makes_nothing() const { return has_pages_ && !makes_files_; }
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part

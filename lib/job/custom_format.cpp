@@ -58,7 +58,9 @@ public:
             drx_par_str_add(label, {"custom_format_label", file_.label});
             file_.source = drx_par_str_merge_par_str(file_.source.c_str(), label.c_str());
         }
-        file_.image_src = set_["image_src"];
+        // Of pages scanned as PDF, "image_src" is that file, which nothing here reads: their picture lies
+        // beside.
+        file_.image_src = set_["image_src"] == "image_src" ? "image_src_org" : set_["image_src"];
     }
 
     std::string text()
@@ -123,7 +125,7 @@ private:
         none();
         // What corrections have left becomes the page's own kind of file first.
         file_.recovers = true;
-        const std::string from = do_.script.variable(GEN_PAGE_VARS, "copy_src", "%s(" + source() + ")", "");
+        const std::string from = do_.script.variable(GEN_PAGE_VARS, "copy_src", "%s(image_src)", "");
         do_.script.line(P, "  if(__vr_recover__) {\n    strcpy(" + from + ", __vr_tmp_path__);\n  }");
         // A variable of the page: its name must be known.
         const std::string path =

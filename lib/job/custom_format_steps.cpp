@@ -1,5 +1,7 @@
 #include "job/custom_format_steps.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -111,7 +113,7 @@ void custom_format_steps::add_size_options(custom_command &command)
 {
     const std::string &dpi = set["dpi"], &keep = set["resize_preserve_ratio"];
     if (set.on("resample"))
-        command.options("-units PixelsPerInch -resample " + dpi + 'x' + dpi); // many files count per cm
+        command.options("-resample " + dpi + 'x' + dpi);
     if (set["resample"] == "resize")
         command.options("-resize " + set["resize_width"] + 'x' + set["resize_height"] +
                         (keep == "width"    ? ""
@@ -153,6 +155,7 @@ void custom_format_steps::convert(const std::string &format, const std::string &
     command.program_of("image_magick_exe").source(from).output(to).argument("", from);
     if (set["fileformat"].find("tiff") != std::string::npos)
         add_tiff_options(command);
+    command.options("-units PixelsPerInch"); // some files count per centimetre, and JPEG only whole numbers
     add_size_options(command);
     if (set["profile"] != "off")
         command.options("-strip -profile").argument("", "job_files_path", '/' + set["profile"]);
@@ -216,30 +219,35 @@ void custom_format_steps::recognise_text(const std::string &from)
         {"tess_tsv", ".tsv", "tsv"},
         {"tess_text", ".txt", "txt", " check_len=0"}, // a page may have no text
     };
+    // The form keeps "searchable" when another format is chosen.
+    const bool is_searchable = set["fileformat"] == "pdf" && set.yes("pdf_searchable");
+    if (!is_searchable &&
+        std::ranges::none_of(FILES, [this](const output &file) { return set.on(file.setting); }))
+        return;
+    // Beside the page itself, what is written would stay in the job.
+    const std::string to = is_searchable ? from : script.tmp_file("ocr");
     custom_command command("tesseract_cmd", " check_len=0");
     command.program_of("tesseract_exe").source(from);
     std::string configs;
-    if (set.yes("pdf_searchable")) {
-        command.output(from, ".pdf");
+    if (is_searchable) {
+        command.output(to, ".pdf");
         configs = " pdf";
     }
     for (const output &file : FILES)
         if (set.on(file.setting)) {
             add_page_file(file.setting);
-            command.output(from, file.ending);
+            command.output(to, file.ending);
             configs += ' ' + std::string(file.config);
         }
-    if (configs.empty())
-        return;
     std::string languages = set["tess_lang_1"];
     for (int language = 2; language <= set.number("tess_lang_count"); ++language)
         languages = set["tess_lang_" + std::to_string(language)] + '+' + languages;
-    command.options("-l " + languages).argument("", from).argument("", from).options(configs.substr(1));
+    command.options("-l " + languages).argument("", from).argument("", to).options(configs.substr(1));
     script.line(P, "  /* tesseract writes pdf|alto|hocr|tsv|text. */");
     script.line(P, command.statement());
     for (const output &file : FILES)
         if (set.on(file.setting))
-            copy(P, from, script.name(std::string(file.setting) + "_full_path"), file.ending, file.keys);
+            copy(P, to, script.name(std::string(file.setting) + "_full_path"), file.ending, file.keys);
 }
 
 // ---- what a picture is like ----

@@ -176,11 +176,14 @@ TEST_F(custom_format_export, grey_and_fax_pages_take_colours)
         }
 }
 
-TEST_F(custom_format_export, resampled_pages_have_the_size_that_was_asked_for)
+TEST_F(custom_format_export, pages_keep_their_resolution_and_are_resampled_by_it)
 {
     for (const std::string kind : {"png:", "jpeg:"}) { // PNG files count per centimetre
         run_program({"convert", "-size", "400x100", "xc:white", "-units", "PixelsPerInch", "-density", "200",
                      kind + (folder / "images/0000/0001")});
+        export_pages("fileformat:jpeg", 1);
+        EXPECT_EQ(run_program({"identify", "-format", "%x %U", result("x.jpg")}), "200 PixelsPerInch")
+            << kind;
         export_pages("fileformat:tiff+resample:on+dpi:100", 1);
         EXPECT_EQ(run_program({"identify", "-format", "%w %x %U", result("x.tif")}), "200 100 PixelsPerInch")
             << kind;

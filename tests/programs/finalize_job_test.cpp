@@ -22,7 +22,7 @@ namespace
 class scanned_job : public finalize_job
 {
 protected:
-    void scan(int number)
+    void scan(int number, const char *settings = "dpi:100+fileformat:jpeg")
     {
         const scanner_sim scanner;
         const temp_folder captured;
@@ -33,9 +33,10 @@ protected:
             ended.release();
             return 0;
         });
-        drx_scan_add_par_scan(*engine, "dpi:100+fileformat:jpeg");
+        drx_scan_add_par_scan(*engine, settings);
         for (int page = 1; page <= number; ++page) {
-            constexpr unsigned MODE = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO;
+            constexpr unsigned MODE =
+                DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW | DRX_SCAN_INFO | DRX_SCAN_KVN;
             ASSERT_EQ(drx_scan_start(*engine, page, MODE), 0);
             ended.acquire();
         }
@@ -43,8 +44,12 @@ protected:
         auto list =
             file_list_create((home / "c/file-list").c_str(), sizeof(img_list_head), sizeof(img_list_entry));
         file_list_set_head_data(*list, img_list_data(img_list_head{}));
-        for (const auto &[extension, to] :
-             {std::pair(".image", "images"), std::pair(".preview", "previews"), std::pair(".info", "info")}) {
+        std::filesystem::create_directories(home / "c/special/0000");
+        uint32_t flags = 0;
+        for (const auto &[extension, to, flag] : {std::tuple(".image", "images", IMAGE_PRESENT),
+                                                  {".preview", "previews", PREVIEW_PRESENT},
+                                                  {".info", "info", INFO_PRESENT},
+                                                  {".pdf", "special", SPECIAL_PRESENT}}) {
             int page = 0;
             std::set<std::filesystem::path> scanned;
             for (auto &file : std::filesystem::directory_iterator(captured.path()))
@@ -52,10 +57,12 @@ protected:
                     scanned.insert(file.path());
             for (auto &file : scanned)
                 std::filesystem::copy(file, home / ("c/" + std::string(to) + "/" + id_of(++page)));
-            ASSERT_EQ(page, number);
+            ASSERT_TRUE(page == number || (page == 0 && flag == SPECIAL_PRESENT)) << extension;
+            if (page > 0)
+                flags |= flag;
         }
         for (int page = 1; page <= number; ++page)
-            add_page(*list, id_of(page), IMAGE_PRESENT | PREVIEW_PRESENT | INFO_PRESENT);
+            add_page(*list, id_of(page), flags);
     }
 };
 
@@ -87,6 +94,32 @@ TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
     EXPECT_EQ(read_text(home / "out/Deeds/Deeds.idx"), "begin\npage 1\npage 2\npage 3\nend\n");
     EXPECT_TRUE(std::filesystem::exists(home / "c/images/0000/0003"));
     EXPECT_FALSE(exists("c/info/0000/.0003.old") || exists("c/info/.info.main.old"));
+}
+
+// Their picture lies beside the PDF file, which custom formats cannot read.
+TEST_F(scanned_job, pages_scanned_as_pdf_leave_in_custom_formats)
+{
+    setenv("OMP_THREAD_LIMIT", "1", 1); // on a busy machine tesseract's threads wait for each other
+    scan(1, "dpi:100+fileformat:pdf");
+    std::filesystem::create_directory(folder / "image-formats");
+    for (const auto &[prefix, settings] :
+         {std::pair("picture", "fileformat:jpeg+image_src:image_src+"
+                               "pdf_searchable:yes"), // chosen for another format before
+          {"text", "fileformat:none+image_src:image_src+tess_text:on"},
+          {"copy", "fileformat:copy"}})
+        ASSERT_EQ(custom_magick_save_format((folder / "image-formats/" + prefix + ".image-format").c_str(),
+                                            {.settings = settings, .prefix = prefix}),
+                  0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"picture", "text", "copy"});
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(clv_img_check_get_wh((home / "out/Deeds/Deeds-0001.jpg").c_str()).x_dpi, 100);
+    EXPECT_GT(read_text(home / "out/Deeds/Deeds-0001-ocr.txt").size(), 100u);
+    EXPECT_EQ(clv_read_img_format((home / "out/Deeds/Deeds-0001.pdf").c_str()), IMG_TYPE_PDF);
+    for (const char *extension : {".pdf", ".txt"}) // beside the page
+        EXPECT_EQ(count("c/images/0000", extension), 0u);
 }
 
 // Corrections leave a BigTIFF file without compression, whatever the page was.
@@ -324,6 +357,26 @@ TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_fo
     EXPECT_EQ(count("out/Deeds", ".jpg"), 1u); // nothing came, so nothing went
 }
 
+// Also where the job itself makes no image files, or others of the same name.
+TEST_F(finalize_job, each_page_has_its_own_name_for_the_batch_file)
+{
+    make_pages(2);
+    home.file("batch", "cp \"$1\" \"$2\"\n");
+    folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/jpeg.image-format").c_str(),
+                                        {.settings = "fileformat:jpeg", .prefix = "custom"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    for (const char *format : {"pdfassemble", "custom"}) {
+        activate({format});
+        build();
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        EXPECT_EQ(count("out/Deeds", ".jpg"), 2u) << format;
+    }
+}
+
 TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
 {
     make_pages(2);
@@ -357,6 +410,24 @@ TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
     ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
     EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
     EXPECT_THAT(logs(), HasSubstr("the job makes no files"));
+    EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
+
+    trace.on = true; // of files that are not there
+    build();
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
+    trace.on = false;
+
+    std::filesystem::create_directory(folder / "image-formats"); // for texts, of which none is chosen
+    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/none.image-format").c_str(),
+                                        {.settings = "fileformat:none", .prefix = "none"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"none"});
+    build();
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
     EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
 }
 
