@@ -77,6 +77,7 @@ private:
         if (start_)
             gtk_spin_button_set_value(GTK_SPIN_BUTTON(start_),
                                       kvn_cfg_id_get_int(index->root, "numbering_offset", 1));
+        clv_path_combo_show_path(finalize_, kvn_cfg_id_get_str(index->root, "finalize_path", ""));
         clv_job_usr_var_get_cfg(form_, index);
         clv_img_cmd_get_cfg(page_form_, open("page-index"));
         on_signal(form_, "usr-var-changed", [this] { check(); });

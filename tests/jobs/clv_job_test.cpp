@@ -300,6 +300,24 @@ TEST_F(clv_job_window, takes_no_number_until_the_name_is_confirmed)
     EXPECT_EQ(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)), std::to_string(first + 1));
 }
 
+TEST_F(clv_job_window, confirms_the_folder_that_it_shows)
+{
+    std::ofstream(home / "job-templates/default/job-properties")
+        << "version=1\ngroup \"JobProperties\" { int ConfirmJobName 1 }";
+    const job_place first = make("default", "Letters");
+    kvn_env_volatile_set(SYM_PATH, "KVN_PATH_FINALIZED_IMAGES", (home / "elsewhere").c_str());
+    ASSERT_TRUE(clv_job_load_job(window, first.pointer, JOB_PAGE_JOB));
+    show();
+    std::optional<user> confirms;
+    const user agrees([&](GtkWidget *question) {
+        confirms.emplace([](GtkWidget *names) { clv_dialog_quit(names, 0); });
+        gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+    });
+    click("Create");
+    ASSERT_EQ(list().size(), 2u);
+    EXPECT_THAT(job_text("job-index"), HasSubstr("\"" + home / "images" + "\""));
+}
+
 // Other fields of the form are no name for a job.
 TEST_F(clv_job_window, makes_no_job_without_a_name)
 {
