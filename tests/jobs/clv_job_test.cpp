@@ -372,6 +372,27 @@ TEST_F(clv_job_window, is_not_needed_for_a_new_job)
     EXPECT_EQ(kvn_env_cfg_get_str("LastJobQuick", ""), made.pointer);
 }
 
+TEST_F(clv_job_window, takes_no_number_for_a_new_job_that_is_refused)
+{
+    close();
+    KVN_ENV->path_cfg_job_counter = home / "cfg";
+    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    std::vector<std::string> names;
+    for (const char *const folder : {"images", "capture", "images"}) { // not where pages are captured
+        kvn_env_cfg_set_str("KvnProperties.FinalizePath", (home / folder).c_str());
+        std::optional<user> reads;
+        const user confirms([&](GtkWidget *dialog) {
+            reads.emplace([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+            clv_dialog_quit(dialog, 0);
+        });
+        job_place made;
+        const int result = clv_job_create_job_quick(nullptr, "Number", false, made);
+        names.push_back(result == 0 ? job_store_read(made.pointer, 600).name : "");
+    }
+    EXPECT_EQ(names.at(1), "");
+    EXPECT_EQ(atoi(names.at(2).c_str()), atoi(names.at(0).c_str()) + 1);
+}
+
 TEST_F(clv_job_window, is_open_to_scripts)
 {
     EXPECT_TRUE(IfJobWidgetOpen());
