@@ -131,6 +131,28 @@ TEST_F(clv_job_window, goes_nowhere_with_a_name_that_has_an_error)
     }
 }
 
+TEST_F(clv_job_window, refuses_changes_with_which_a_job_could_not_be_finalized)
+{
+    const job_place made = make("default", "Letters");
+    ASSERT_TRUE(clv_job_load_job(window, made.pointer, JOB_PAGE_JOB));
+    show();
+    gtk_entry_set_text(GTK_ENTRY(entry("Image path")), "/%s(job_name)/..");
+    std::string told;
+    {
+        const user reads([&](GtkWidget *message) {
+            for (GtkWidget *label : find_all(message, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(label));
+            press(message, GDK_KEY_Return);
+        });
+        click("Open");
+    }
+    EXPECT_THAT(told, HasSubstr("Invalid path: /Letters"));
+    EXPECT_TRUE(clv_dialog_get_changed(window)) << "to be mended";
+    gtk_entry_set_text(GTK_ENTRY(entry("Image path")), (home / "%s(job_name)").c_str());
+    click("Open");
+    EXPECT_THAT(job_text("index-strings"), HasSubstr(home / "%s(job_name)"));
+}
+
 TEST_F(clv_job_window, keeps_all_when_the_job_cannot_be_saved)
 {
     const job_place made = make("default", "Letters");
