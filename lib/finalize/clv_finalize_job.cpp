@@ -193,8 +193,10 @@ private:
 
     void check_directories()
     {
+        const std::vector<std::string> all = distinct(script_->path_check_list);
+        check_paths(all);
         std::vector<std::string> existing;
-        for (const std::string &path : distinct(script_->path_check_list))
+        for (const std::string &path : all)
             if (clv_exists(path.c_str())) {
                 existing.push_back(path);
             } else if (cre_dir(nullptr, path.c_str()) != CRE_DIR_OK) {
@@ -204,7 +206,6 @@ private:
                     text.replace(at, NAME.size(), path);
                 refuse(text.c_str());
             }
-        check_paths(existing);
         if (existing.empty())
             return;
         switch (talk.directories_exist ? talk.directories_exist(existing) : ANSWER_CANCEL) {

@@ -33,7 +33,7 @@ bool finalize_path_holds(const std::string &directory, const std::string &path)
 int finalize_check_finalize_path(const char *path)
 {
     int error = 0;
-    if (!path || !*path || name_path_invalid_at(path) || real_path(path) == "/")
+    if (!path || *path != '/' || name_path_invalid_at(path) || real_path(path) == "/")
         error = FINALIZE_ERR_PATH;
     else if (finalize_path_holds(path, g_get_home_dir()))
         error = FINALIZE_ERR_SYSTEM_PATH;

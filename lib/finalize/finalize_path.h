@@ -3,7 +3,8 @@
 #include <string>
 
 // Whether a directory may be one that finalize writes to and empties. 0; FINALIZE_ERR_PATH for what is no
-// path, and for "/"; FINALIZE_ERR_SYSTEM_PATH for the user's home directory and those that hold it.
+// whole path, such as "scans" or "D:/scans", and for "/"; FINALIZE_ERR_SYSTEM_PATH for the user's home
+// directory and those that hold it.
 int finalize_check_finalize_path(const char *path);
 
 // The second path lies in the first, or is the same, however they are written.

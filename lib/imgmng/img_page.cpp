@@ -9,6 +9,8 @@
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
 
+#include <charconv>
+
 namespace
 {
 
@@ -42,6 +44,16 @@ int write(const std::string &file, const std::vector<std::pair<std::string, std:
             changed = true;
         }
     return changed && kvn_cfg_write(*cfg) != 0;
+}
+
+// A field keeps its type. False: it is a number, and the text is none.
+bool set_field(kvn_cfg_item &group, const std::string &name, const std::string &text)
+{
+    const kvn_cfg_item *const field = group.child(name);
+    if (!field || field->type != KVN_CFG_TYP_INT)
+        return kvn_cfg_id_set_str(group, name, text.c_str()) == KVN_CFG_OK;
+    const std::optional<int> number = img_page_number(text);
+    return number && kvn_cfg_id_set_int(group, name, *number) == KVN_CFG_OK;
 }
 
 std::string job_settings(const img_store &store) { return gen_path({store.job_files, "img-mng"}); }
@@ -99,6 +111,13 @@ int img_page_set_mask(const img_store &store, int slot, int version, const std::
     return write(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), {{img_page_mask_id(version), mask}});
 }
 
+std::optional<int> img_page_number(const std::string &text)
+{
+    int number;
+    const bool is_one = std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc();
+    return is_one ? std::optional(number) : std::nullopt;
+}
+
 int img_page_set_results(const img_store &store, int slot,
                          const std::vector<std::pair<std::string, std::string>> &results)
 {
@@ -107,12 +126,13 @@ int img_page_set_results(const img_store &store, int slot,
     if (!cfg || cfg->read_error)
         return 1;
     const std::string active = clv_split_path_file(store.job_files).file;
+    bool are_set = true;
     for (const char *storage : {"local", "persistent"})
         if (kvn_cfg_item *group = kvn_cfg_search_item(cfg->root, active + '.' + storage))
             for (const auto &[name, value] : results)
                 if (!name.empty() && !value.empty())
-                    kvn_cfg_id_set_str(*group, name, value.c_str());
-    return kvn_cfg_write(*cfg) != 0;
+                    are_set = set_field(*group, name, value) && are_set;
+    return kvn_cfg_write(*cfg) != 0 || !are_set;
 }
 
 int img_job_get_property(const img_store &store, const char *id)

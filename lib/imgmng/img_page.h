@@ -2,6 +2,7 @@
 
 #include "imgmng/img_store.h"
 
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -31,9 +32,12 @@ std::string img_page_get_mask(const img_store &store, int slot, int version);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
 
 // Index values that were read from the page after its scan, such as bar codes. 1 also for a page that has
-// none yet.
+// none yet, and for a text that a number cannot take.
 int img_page_set_results(const img_store &store, int slot,
                          const std::vector<std::pair<std::string, std::string>> &results);
+// What a field for numbers takes of such a text. None: it begins with no number, or with one that is too
+// long.
+std::optional<int> img_page_number(const std::string &text);
 
 // Of the whole job: the mask that is put on each new page, and all that programs had to say about its pages.
 int img_job_get_property(const img_store &store, const char *id); // of its "job-properties"; 0: it has none

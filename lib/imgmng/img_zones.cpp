@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <cstdlib>
 
 namespace
 {
@@ -67,7 +66,7 @@ std::string text_of(const kvn_cfg_item *item) // empty: nobody has written there
 void put(kvn_cfg_item *item, const std::string &text)
 {
     if (item && (item->type == KVN_CFG_TYP_INT || item->type == KVN_CFG_TYP_UINT))
-        kvn_cfg_set(*item, KVN_CFG_TYP_INT, int32_t{atoi(text.c_str())});
+        kvn_cfg_set(*item, KVN_CFG_TYP_INT, int32_t{img_page_number(text).value_or(0)});
     else if (item)
         kvn_cfg_set(*item, KVN_CFG_TYP_STRING, text);
 }

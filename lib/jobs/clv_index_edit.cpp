@@ -69,6 +69,7 @@ struct clv_index_edit {
 
     int index_typ = INDEX_JOB;
     bool loaded = false, used = false;
+    int loaded_element = 0;
     std::string remote_id, language_group, own_variable;
     std::vector<kvn_script_attr> others; // of the loaded field, which this dialog does not know
 };
@@ -310,6 +311,7 @@ void clv_index_edit::load(const kvn_script_item &field, bool its_used)
     const int type = kvn_script_get_int(field, "data_typ", INDEX_STRING);
     const int id = kvn_script_get_int(field, "element", 0);
     const index_element &its = index_element_get(id ? id : type == INDEX_INT ? 2 : 1);
+    loaded_element = its.id;
     clv_dialog_combo_set_entry_by_id(element_combo, its.id);
     if (chosen(element_combo) != its.id)
         offer(its);
@@ -393,6 +395,9 @@ std::unique_ptr<kvn_script_item> clv_index_edit::build() const
                                {number("start"), number("pages"), number("steps")});
         add("group", index_misc_get_group_str(index_typ, storage));
     }
+    if (its.id == loaded_element && !text(default_value).empty() &&
+        !kvn_script_get_attr(*item, "default_value")) // this dialog shows none for it, but it has one
+        add("default_value", text(default_value).c_str());
     add("typ", index_misc_get_typ_str(its.id, type));
     if (its.flags & FIELD_CHOICES)
         clv_index_combo_get_script_item(choices, *item);

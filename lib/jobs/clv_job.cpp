@@ -474,6 +474,13 @@ void clv_job::save(int result)
         return tell(lang_get_string("job", "ERROR: capture and finalize dir must be different"));
     if (!store() || is_gone())
         return;
+    if (clv_dialog_get_changed(self) && result != JOB_EXIT_DELETE) { // an old job can be opened as it is
+        std::string failed = job_make_names(files);
+        if (failed.empty())
+            failed = job_check_files(files.path());
+        if (!failed.empty())
+            return tell(failed.c_str());
+    }
     if (const std::string failed = job_make_save(files, job); !failed.empty())
         return tell(failed.c_str());
     clv_dialog_quit(self, result);

@@ -25,7 +25,7 @@ class job_name_dialog
 {
 public:
     job_name_dialog(const char *title, const job_files &files, const std::string &template_id, bool is_new)
-        : files_(files), held_(hold_widget(dialog_))
+        : files_(files), is_new_(is_new), held_(hold_widget(dialog_))
     {
         gtk_widget_set_name(dialog_, "ClvJobName");
         clv_dialog_set_title(dialog_, title);
@@ -48,7 +48,7 @@ public:
         clv_dialog_add_button(dialog_, nullptr, lang_get_string("job-name", "_Cancel"),
                               lang_get_string("job-name", "Close this window"),
                               [this] { clv_dialog_quit(dialog_, 1); });
-        load(template_id, is_new);
+        load(template_id);
     }
     ~job_name_dialog() { gtk_widget_destroy(dialog_); }
 
@@ -63,10 +63,10 @@ private:
         return kvn_cfg_new(files_.file(name).c_str(), LOCK_MODE_NONE);
     }
 
-    void load(const std::string &template_id, bool is_new)
+    void load(const std::string &template_id)
     {
         const replace_unsynced working_copy;
-        clv_job_usr_var_set_script(form_, files_.file("job-index-script"), is_new, dialog_);
+        clv_job_usr_var_set_script(form_, files_.file("job-index-script"), is_new_, dialog_);
         clv_img_cmd_set_script(page_form_, files_.file("page-index-script").c_str(), template_id.c_str(),
                                {.vertical = false,
                                 .label_x = dialog_get_label_x_size(),
@@ -77,6 +77,7 @@ private:
         if (start_)
             gtk_spin_button_set_value(GTK_SPIN_BUTTON(start_),
                                       kvn_cfg_id_get_int(index->root, "numbering_offset", 1));
+        clv_path_combo_show_path(finalize_, kvn_cfg_id_get_str(index->root, "finalize_path", ""));
         clv_job_usr_var_get_cfg(form_, index);
         clv_img_cmd_get_cfg(page_form_, open("page-index"));
         on_signal(form_, "usr-var-changed", [this] { check(); });
@@ -104,14 +105,25 @@ private:
             kvn_cfg_id_set_int(index->root, "numbering_offset",
                                gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(start_)));
         kvn_cfg_id_set_str(index->root, "finalize_path", clv_path_combo_get_path(finalize_).c_str());
-        if (!clv_job_usr_var_set_cfg(form_, index, true) ||
-            !clv_img_cmd_set_cfg(page_form_, open("page-index")))
+        if (!clv_job_usr_var_set_cfg(form_, index) || !clv_img_cmd_set_cfg(page_form_, open("page-index")) ||
+            (is_new_ && !take_numbers()))
             return false;
         clv_job_usr_var_confirm(form_);
         return true;
     }
 
+    bool take_numbers()
+    {
+        std::string error = job_make_check(files_);
+        if (error.empty() && !clv_job_usr_var_take_numbers(form_, open("job-index")))
+            error = lang_get_string("job", "ERROR: open job-index file");
+        if (!error.empty())
+            clv_status_msg(dialog_, icon_get("dlg_error"), error.c_str());
+        return error.empty();
+    }
+
     const job_files &files_;
+    const bool is_new_;
     GtkWidget *const dialog_ = clv_dialog_new();
     const widget_hold held_; // it may go with its parent
     GtkWidget *const form_ = clv_job_usr_var_new(), *const page_form_ = clv_img_cmd_new();

@@ -182,8 +182,7 @@ bool clv_job::write_job()
     kvn_cfg_id_set_str(index->root, "finalize_path", clv_path_combo_get_path(finalize_path).c_str());
     kvn_cfg_id_set_str(index->root, "job_info_short", remark.c_str());
     kvn_cfg_id_set_str(record->root, "Job.ShortInfo", remark.c_str());
-    if (!clv_job_usr_var_set_cfg(usr_var, index, false) ||
-        !clv_img_cmd_set_cfg(page_values, open("page-index")))
+    if (!clv_job_usr_var_set_cfg(usr_var, index) || !clv_img_cmd_set_cfg(page_values, open("page-index")))
         return false;
     if (kvn_cfg_write(*record) == 0)
         return true;

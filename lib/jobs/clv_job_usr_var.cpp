@@ -105,10 +105,10 @@ void clv_job_usr_var_get_cfg(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg)
     self_of(panel).form.show(std::move(cfg));
 }
 
-bool clv_job_usr_var_set_cfg(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg, bool is_made_now)
+bool clv_job_usr_var_set_cfg(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg)
 {
     clv_job_usr_var &self = self_of(panel);
-    self.set_mode(self.is_new && is_made_now);
+    self.set_mode(false);
     const bool is_stored = self.form.store(cfg);
     self.set_mode(self.is_new);
     return is_stored && store_joined_name(panel, *cfg);

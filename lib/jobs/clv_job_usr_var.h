@@ -19,10 +19,9 @@ void clv_job_usr_var_set_script(GtkWidget *panel, const std::string &file, bool 
 bool clv_job_usr_var_is_disable_create_button(GtkWidget *panel); // no new job is made from one with this form
 
 void clv_job_usr_var_get_cfg(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg); // shows its values
-// Stores them there, with the job's name. Only for a job that is made now, a counter's next number is taken.
-// False: not all, and the user has been told.
-bool clv_job_usr_var_set_cfg(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg, bool is_made_now);
-// The same for what was stored before the job was certain to be made: only its counters go on.
+// Stores them there, with the job's name. False: not all, and the user has been told.
+bool clv_job_usr_var_set_cfg(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg);
+// After that, when the job is certain to be made: its counters go on, each to the number that it gets.
 bool clv_job_usr_var_take_numbers(GtkWidget *panel, std::shared_ptr<kvn_cfg> cfg);
 void clv_job_usr_var_set_focus(GtkWidget *panel);
 void clv_job_usr_var_confirm(GtkWidget *panel); // the values are used: counters go on

@@ -57,7 +57,9 @@ void do_execute(name_script &script)
     std::string output = clv_path_to_unix(name_stack_get_str(script, 2));
     const std::string &command = name_stack_get_str(script, 3), &log_file = name_stack_get_str(script, 4);
     name_stack_set_str(script, 2, output);
-    if (!output.empty() && script.writes && !create_directory_of(output))
+    if (!script.writes) // only the program knows what it would write
+        return name_ret_set_int(script, 0);
+    if (!output.empty() && !create_directory_of(output))
         return name_error_printf(script, "execute: ERROR create directory of >%s<\n", output.c_str());
     if (command.size() > LONGEST_COMMAND)
         return name_error_printf(script, "execute: ERROR command line too long >%s<\n", command.c_str());
@@ -66,10 +68,9 @@ void do_execute(name_script &script)
     if (!arguments.empty())
         arguments[0] = tool_path_of(arguments[0]);
     process_options options;
-    if (!log_file.empty() && script.writes) {
+    if (!log_file.empty())
         clv_unlink(log_file.c_str());
-        options.log_file = log_file;
-    }
+    options.log_file = log_file;
     options.stop = script.stop;
     options.owner = script.process_owner;
     process_result child = process_run(arguments, options);

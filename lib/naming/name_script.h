@@ -114,7 +114,7 @@ struct name_script {
     std::string capture_path, cmd_path, job_files_path, job_id, caller_text;
     std::string image_src; // whose info and message files the built-ins write
     int image_pos = 0;     // of the last run
-    bool writes = true;    // false: its names are only asked for, and no built-in writes or deletes a file
+    bool writes = true;    // false: its names are only asked for; no built-in writes a file or runs a program
     bool has_page_indexe = false;
     bool display_image_extensions = true; // a setting of the user's; false: names are shown without
 

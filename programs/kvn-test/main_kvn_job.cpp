@@ -236,7 +236,7 @@ void fill_in_values()
         clv_job_usr_var_get_cfg(panel, values);
     const bool ok = clv_dialog_run_with_toplevel(dialog, nullptr, false) == 0;
     if (!values->read_error)
-        clv_job_usr_var_set_cfg(panel, values, true);
+        clv_job_usr_var_set_cfg(panel, values);
     dbg_printf(ok ? "usr var OK\n" : "usr var CANCEL\n");
     gtk_widget_destroy(dialog);
 }

@@ -20,6 +20,8 @@ TEST(finalize_path, what_nobody_wants_emptied_is_refused)
     } const cases[] = {
         {"", FINALIZE_ERR_PATH},
         {"/", FINALIZE_ERR_PATH},
+        {"scans", FINALIZE_ERR_PATH}, // it would be where the program was started
+        {"D:/scans", FINALIZE_ERR_PATH},
         {"//tmp/..", FINALIZE_ERR_PATH},
         {"/tmp/a\"b", FINALIZE_ERR_PATH},
         {home, FINALIZE_ERR_SYSTEM_PATH},

@@ -301,9 +301,15 @@ TEST_F(img_job, keeps_what_is_written_at_a_page)
     EXPECT_EQ(img_page_set_results(*store, last, {{"code", "4711"}}), 1) << "no index values yet";
     const std::string values = store->paths.folder(FOLDER_CMD) + "/0000/0002";
     std::filesystem::create_directories(std::filesystem::path(values).parent_path());
-    std::ofstream(values) << "version=1\ngroup \"default\" { group \"local\" { string code \"\" } }\n";
-    EXPECT_EQ(img_page_set_results(*store, last, {{"code", "4711"}, {"", "x"}}), 0);
-    EXPECT_THAT(read_text(values), testing::HasSubstr("4711"));
+    std::ofstream(values)
+        << "version=1\ngroup \"default\" { group \"local\" { string code \"\" int box 1 } }\n";
+    EXPECT_EQ(img_page_set_results(*store, last, {{"code", "4711"}, {"box", "12"}, {"", "x"}}), 0);
+    EXPECT_THAT(read_text(values),
+                testing::AllOf(testing::HasSubstr("\"4711\""), testing::ContainsRegex("int +box +12")));
+    for (const char *const other : {"A 13", "4006381333931"})
+        EXPECT_EQ(img_page_set_results(*store, last, {{"box", other}, {"code", "4712"}}), 1) << "no number";
+    EXPECT_THAT(read_text(values),
+                testing::AllOf(testing::HasSubstr("\"4712\""), testing::ContainsRegex("int +box +12")));
 
     const std::string message = img_put_place(store->paths, PUT_MESSAGE, img_mng_gen_file_id(last));
     std::ofstream(message) << "version=1\n";

@@ -223,13 +223,13 @@ TEST(clv_index_edit, a_field_that_is_not_changed_stays_as_it_is)
         "item cfg_entry a { data_typ = 2; element = 7; storage_class = 3; label = \"A\"; var = \"a\"; min = "
         "2; max = 9; }",
         "item cfg_spin a { data_typ = 1; element = 2; storage_class = 2; label = \"A\"; var = \"a\"; min = "
-        "-5; max = 2000000000; }",
+        "-5; max = 2000000000; default_value = \"7\"; }",
         "item cfg_counter a { data_typ = 1; element = 21; storage_class = 3; label = \"A\"; var = \"a\"; "
         "start = 4; pages = 3; }",
         "item cfg_counter a { data_typ = 1; element = 12; storage_class = 3; label = \"A\"; var = \"a\"; "
         "start = 4; steps = -1; }",
         "item cfg_combo a { data_typ = 1; element = 3; storage_class = 1; label = \"A\"; var = \"a\"; focus "
-        "= 1; editable = 0;"
+        "= 1; editable = 0; default_value = \"10\";"
         " item cfg_combo_entry b { label = \"One\"; value = 1; } item cfg_combo_entry c { label = \"Ten\"; "
         "value = 10; } }",
         "item cfg_entry a { data_typ = 2; element = 19; storage_class = 1; label = \"A\"; var = \"a\"; prg = "

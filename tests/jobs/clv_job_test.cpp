@@ -131,6 +131,28 @@ TEST_F(clv_job_window, goes_nowhere_with_a_name_that_has_an_error)
     }
 }
 
+TEST_F(clv_job_window, refuses_changes_with_which_a_job_could_not_be_finalized)
+{
+    const job_place made = make("default", "Letters");
+    ASSERT_TRUE(clv_job_load_job(window, made.pointer, JOB_PAGE_JOB));
+    show();
+    gtk_entry_set_text(GTK_ENTRY(entry("Image path")), "/%s(job_name)/..");
+    std::string told;
+    {
+        const user reads([&](GtkWidget *message) {
+            for (GtkWidget *label : find_all(message, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(label));
+            press(message, GDK_KEY_Return);
+        });
+        click("Open");
+    }
+    EXPECT_THAT(told, HasSubstr("Invalid path: /Letters"));
+    EXPECT_TRUE(clv_dialog_get_changed(window)) << "to be mended";
+    gtk_entry_set_text(GTK_ENTRY(entry("Image path")), (home / "%s(job_name)").c_str());
+    click("Open");
+    EXPECT_THAT(job_text("index-strings"), HasSubstr(home / "%s(job_name)"));
+}
+
 TEST_F(clv_job_window, keeps_all_when_the_job_cannot_be_saved)
 {
     const job_place made = make("default", "Letters");
@@ -300,6 +322,24 @@ TEST_F(clv_job_window, takes_no_number_until_the_name_is_confirmed)
     EXPECT_EQ(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)), std::to_string(first + 1));
 }
 
+TEST_F(clv_job_window, confirms_the_folder_that_it_shows)
+{
+    std::ofstream(home / "job-templates/default/job-properties")
+        << "version=1\ngroup \"JobProperties\" { int ConfirmJobName 1 }";
+    const job_place first = make("default", "Letters");
+    kvn_env_volatile_set(SYM_PATH, "KVN_PATH_FINALIZED_IMAGES", (home / "elsewhere").c_str());
+    ASSERT_TRUE(clv_job_load_job(window, first.pointer, JOB_PAGE_JOB));
+    show();
+    std::optional<user> confirms;
+    const user agrees([&](GtkWidget *question) {
+        confirms.emplace([](GtkWidget *names) { clv_dialog_quit(names, 0); });
+        gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
+    });
+    click("Create");
+    ASSERT_EQ(list().size(), 2u);
+    EXPECT_THAT(job_text("job-index"), HasSubstr("\"" + home / "images" + "\""));
+}
+
 // Other fields of the form are no name for a job.
 TEST_F(clv_job_window, makes_no_job_without_a_name)
 {
@@ -352,6 +392,27 @@ TEST_F(clv_job_window, is_not_needed_for_a_new_job)
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(made.capture.c_str(), "job-index")),
                 HasSubstr("\"" + home / "images/PDF" + "\""));
     EXPECT_EQ(kvn_env_cfg_get_str("LastJobQuick", ""), made.pointer);
+}
+
+TEST_F(clv_job_window, takes_no_number_for_a_new_job_that_is_refused)
+{
+    close();
+    KVN_ENV->path_cfg_job_counter = home / "cfg";
+    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    std::vector<std::string> names;
+    for (const char *const folder : {"images", "capture", "images"}) { // not where pages are captured
+        kvn_env_cfg_set_str("KvnProperties.FinalizePath", (home / folder).c_str());
+        std::optional<user> reads;
+        const user confirms([&](GtkWidget *dialog) {
+            reads.emplace([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+            clv_dialog_quit(dialog, 0);
+        });
+        job_place made;
+        const int result = clv_job_create_job_quick(nullptr, "Number", false, made);
+        names.push_back(result == 0 ? job_store_read(made.pointer, 600).name : "");
+    }
+    EXPECT_EQ(names.at(1), "");
+    EXPECT_EQ(atoi(names.at(2).c_str()), atoi(names.at(0).c_str()) + 1);
 }
 
 TEST_F(clv_job_window, is_open_to_scripts)

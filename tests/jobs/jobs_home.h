@@ -24,9 +24,10 @@ protected:
         env.home = home.path();
         env.path_scripte = data_path("scripte");
         const std::pair<std::string kvn_env::*, const char *> directories[] = {
-            {&kvn_env::path_drx_jobs, "jobs"}, {&kvn_env::path_drx_job_templates, "job-templates"},
-            {&kvn_env::path_drx_tmp, "tmp"},   {&kvn_env::path_drx_finalize, "finalize"},
-            {&kvn_env::path_user_cfg, "cfg"},  {&kvn_env::path_custom_image_formats, "formats"}};
+            {&kvn_env::path_drx_jobs, "jobs"},   {&kvn_env::path_drx_job_templates, "job-templates"},
+            {&kvn_env::path_drx_tmp, "tmp"},     {&kvn_env::path_drx_finalize, "finalize"},
+            {&kvn_env::path_user_cfg, "cfg"},    {&kvn_env::path_custom_image_formats, "formats"},
+            {&kvn_env::path_all_user_cfg, "cfg"}};
         for (const auto &[path, name] : directories)
             std::filesystem::create_directory(env.*path = home / name);
         std::filesystem::copy(data_path("job-templates"), home / "job-templates",

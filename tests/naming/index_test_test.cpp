@@ -82,7 +82,7 @@ function __func_image_path__
   __func_info_file_write_vars__("@/info");
   __append_multi_page_list__("list", "text");
   __write_multi_page_list__("list", "@/list");
-  execute(0, "@/out/text", "true", "@/log");
+  execute(0, "@/out/text", "touch @/made", "@/log");
   strcpy(image_path, "/deeds");
 }
 )";
