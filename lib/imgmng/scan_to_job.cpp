@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "imgmng/img_position.h"
+#include "scan/image_info.h"
 
 #include <algorithm>
 #include <utility>
@@ -16,12 +17,13 @@ bool put_page(img_transaction &job, const scanned_page &files, bool before = fal
            std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
 }
 
-// The sides of a half follow each other, then those of the other half.
-bool is_same_sheet(const img_list_entry &page, const img_list_entry &next)
+// How many pages of its sheet came before it. Its info file tells; the list has the time of its last
+// correction, not of the scan.
+int place_on_sheet(const img_store &store, int slot)
 {
-    if (page.split_page == next.split_page)
-        return page.side < next.side && page.scan_time == next.scan_time;
-    return page.split_page && next.split_page && page.split_count > next.split_count;
+    const std::string id = img_page_id(slot, store.entry(slot));
+    const auto info = image_info_read(store.paths.file(INFO_FILE, id).c_str());
+    return info ? info->scan_count_front + info->scan_count_back : 0;
 }
 
 class intake
@@ -98,9 +100,10 @@ private:
     // them, not that of the last one and of the pages behind it.
     int start_of_sheet(int slot, size_t pages) const
     {
-        for (; pages > 1; --pages) {
-            const int before = file_list_prev(*target_.store->list, slot);
-            if (before <= 0 || !is_same_sheet(target_.store->entry(before), target_.store->entry(slot)))
+        const img_store &store = *target_.store;
+        for (int place = place_on_sheet(store, slot); place > 0 && pages > 1; --place, --pages) {
+            const int before = file_list_prev(*store.list, slot);
+            if (before <= 0 || place_on_sheet(store, before) != place - 1)
                 break;
             slot = before;
         }
