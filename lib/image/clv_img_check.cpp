@@ -1,7 +1,46 @@
 #include "image/clv_img_check.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "image/clv_tiff.h"
 #include "image/img_reader.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+
+// The mark stands behind the picture; little may follow it.
+bool has_end(const char *path, uint64_t size, std::string_view mark)
+{
+    constexpr uint64_t TAIL = 64 * 1024;
+    const auto tail = clv_read_file(path, static_cast<int64_t>(size - std::min(size, TAIL)));
+    return tail && tail->find(mark) != tail->npos;
+}
+
+bool tiff_is_whole(const char *path, uint64_t size)
+{
+    constexpr uint64_t PADDING = 4; // some count it
+    const clv_tiff tiff = clv_TIFFOpen(path, "r");
+    if (!tiff)
+        return false;
+    const uint32_t parts =
+        TIFFIsTiled(tiff.get()) ? TIFFNumberOfTiles(tiff.get()) : TIFFNumberOfStrips(tiff.get());
+    for (uint32_t i = 0; i < parts; ++i)
+        if (TIFFGetStrileOffset(tiff.get(), i) + TIFFGetStrileByteCount(tiff.get(), i) > size + PADDING)
+            return false;
+    return true;
+}
+
+bool has_rows(const char *path, uint64_t size)
+{
+    const clv_img_header header = clv_img_check_get_wh(path);
+    const auto row = (uint64_t(header.width) * uint64_t(header.bits) + 7) / 8;
+    return row > 0 && size / row >= uint64_t(header.height);
+}
+
+} // namespace
 
 clv_img_header clv_img_check_get_wh(const char *path)
 {
@@ -15,4 +54,25 @@ clv_img_header clv_img_check_get_wh(const char *path)
     LogPrint(LOG_TIME, "clv_img_check_get_wh: ERROR: %s >%s<\n", clv_get_img_ext(file.format),
              path ? path : "");
     return {};
+}
+
+bool clv_img_check_is_whole(const char *path)
+{
+    std::error_code error;
+    const uint64_t size = std::filesystem::file_size(path, error);
+    if (error)
+        return false;
+    switch (clv_read_img_format(path)) {
+    case IMG_TYPE_JFIF:
+    case IMG_TYPE_JFXX:
+    case IMG_TYPE_JPEG: return has_end(path, size, "\xff\xd9");
+    case IMG_TYPE_PNG: return has_end(path, size, "IEND");
+    case IMG_TYPE_PDF: return has_end(path, size, "%%EOF");
+    case IMG_TYPE_TIFF:
+    case IMG_TYPE_TIFF64: return tiff_is_whole(path, size);
+    case IMG_TYPE_PNM_P4:
+    case IMG_TYPE_PNM_P5:
+    case IMG_TYPE_PNM_P6: return has_rows(path, size);
+    default: return true;
+    }
 }

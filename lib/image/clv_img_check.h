@@ -14,3 +14,7 @@ struct clv_img_header {
 
 // For PNM, JPEG, TIFF (its first page), BMP and PNG files.
 clv_img_header clv_img_check_get_wh(const char *path);
+
+// Whether such a file goes on to the end of its picture: one that breaks off has a good header, too. True for
+// formats that do not tell.
+bool clv_img_check_is_whole(const char *path);

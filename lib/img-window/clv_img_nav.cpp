@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 namespace
 {
@@ -85,6 +84,9 @@ int clv_img_nav::first_position() const
     return std::max(position - rows + 2, 1);
 }
 
+// A sheet has one side or two, and each is one page or two.
+bool is_first_of_sheet(const img_list_entry &page) { return page.side == 0 && page.split_page <= 1; }
+
 void clv_img_nav::paint() const
 {
     constexpr int INDENT = 20;
@@ -98,12 +100,10 @@ void clv_img_nav::paint() const
     cairo_paint(cairo);
     const int height = row_height();
     int at = first_position(), slot = store ? file_list_nth(*store->list, at) : 0;
-    const int above = slot > 0 ? file_list_prev(*store->list, slot) : 0;
-    img_list_entry before = above > 0 ? store->entry(above) : img_list_entry();
     for (int y = 0; y < place.height && slot > 0; y += height) {
         const img_list_entry page = store->entry(slot);
         const GtkStateType state = at == position ? GTK_STATE_SELECTED : GTK_STATE_NORMAL;
-        const int x = img_list_same_sheet(std::exchange(before, page), page) ? INDENT : 2;
+        const int x = is_first_of_sheet(page) ? 2 : INDENT;
         gdk_cairo_set_source_color(cairo, &style->base[state]);
         cairo_rectangle(cairo, 0, y, place.width, height);
         cairo_fill(cairo);

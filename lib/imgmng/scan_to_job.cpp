@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "imgmng/img_position.h"
+#include "scan/image_info.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,6 +15,15 @@ bool put_page(img_transaction &job, const scanned_page &files, bool before = fal
     return job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format, SCANNED_IMAGE_PRESENT,
                          before) == 0 &&
            std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
+}
+
+// How many pages of its sheet came before it. Its info file tells; the list has the time of its last
+// correction, not of the scan.
+int place_on_sheet(const img_store &store, int slot)
+{
+    const std::string id = img_page_id(slot, store.entry(slot));
+    const auto info = image_info_read(store.paths.file(INFO_FILE, id).c_str());
+    return info ? info->scan_count_front + info->scan_count_back : 0;
 }
 
 class intake
@@ -90,9 +100,10 @@ private:
     // them, not that of the last one and of the pages behind it.
     int start_of_sheet(int slot, size_t pages) const
     {
-        for (; pages > 1; --pages) {
-            const int before = file_list_prev(*target_.store->list, slot);
-            if (before <= 0 || !img_list_same_sheet(target_.store->entry(before), target_.store->entry(slot)))
+        const img_store &store = *target_.store;
+        for (int place = place_on_sheet(store, slot); place > 0 && pages > 1; --place, --pages) {
+            const int before = file_list_prev(*store.list, slot);
+            if (before <= 0 || place_on_sheet(store, before) != place - 1)
                 break;
             slot = before;
         }

@@ -149,7 +149,9 @@ int clv_kvn::scan(const scan_order &order)
     if (!job || mode != KVN_MODE_SCAN || !store)
         return refuse(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
-        return refuse(lang_get_string("img_mng", "No placeholder present")), 1;
+        return refuse(order.is_batch ? lang_get_string("img_mng", "No more placeholder present")
+                                     : lang_get_string("img_mng", "No placeholder present")),
+               1;
     const bool has_regions = order.with_tool && scan_tool;
     if (has_regions && !clv_scan_tool_if_image_present(scan_tool))
         return refuse(lang_get_string("scan_status", "ScanTool: no image present")), 1;

@@ -54,6 +54,8 @@ struct {
     {"thumbnail_width", &image_info::thumbnail_width},
     {"thumbnail_height", &image_info::thumbnail_height},
     {"pages", &image_info::pages},
+    {"scan_count_front", &image_info::scan_count_front},
+    {"scan_count_back", &image_info::scan_count_back},
     {"format_id", &image_info::format_id},
 };
 

@@ -14,6 +14,7 @@ struct image_info {
     int device_type = 0, sub_device_type = 0, device_class = 0;
     int64_t scan_time = 0; // seconds since 1970
     int side = 0, split_page = 0, split_mode = 0, pages = 0;
+    int scan_count_front = 0, scan_count_back = 0;         // images of the same sheet that came before
     int image_size = 0, image_width = 0, image_height = 0; // bytes and pixels
     int preview_size = 0, preview_width = 0, preview_height = 0;
     int thumbnail_size = 0, thumbnail_width = 0, thumbnail_height = 0;

@@ -95,15 +95,6 @@ struct img_list_entry {
 };
 static_assert(sizeof(img_list_entry) == 996);
 
-// A sheet has one side or two, and each is one page or two. The sides of a half follow each other, then those
-// of the other half.
-inline bool img_list_same_sheet(const img_list_entry &page, const img_list_entry &next)
-{
-    if (page.split_page == next.split_page)
-        return page.side < next.side && page.scan_time == next.scan_time;
-    return page.split_page && next.split_page && page.split_count > next.split_count;
-}
-
 // All files of the page have this name.
 inline void img_list_set_id(img_list_entry &entry, const std::string &id)
 {

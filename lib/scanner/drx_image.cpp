@@ -83,7 +83,12 @@ int receive_image(drx_req &req, clv_http_response &reply, const char *path, drx_
     image.size = req.bytes_received;
     image.received_width = header.width;
     image.received_height = header.height;
-    return check_if_cut(req, image);
+    const int cut = check_if_cut(req, image);
+    // A scanner need not tell the length of what it sends. When that breaks off, only the picture shows it.
+    if (cut == DRX_OK && !reply.content_length && image.size < TIFF_SUSPICIOUS &&
+        !clv_img_check_is_whole(path))
+        return DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA;
+    return cut;
 }
 
 // What differs between image and preview.

@@ -2,7 +2,6 @@
 
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
-#include "foundation/name_table.h"
 #include "platform/stop.h"
 #include "scanner/drx_status.h"
 #include "scanner/drx_turn.h"
@@ -16,10 +15,6 @@ constexpr size_t LONGEST_URL = 2047; // that a scanner takes
 constexpr const char *SERVER = "Dravex Technology";
 
 std::atomic<bool> use_curl_global = false, use_https_global = false;
-
-constexpr name_id host_id_table[] = {
-    {"host", 0}, {"host_virtual", 1}, {"user01", 2}, {"user02", 3}, {"user03", 4}, {"user04", 5},
-};
 
 std::string text_of(const char *text) { return text ? text : ""; }
 

@@ -236,6 +236,6 @@ private:
 // ---- the session as a script ----
 
 // Every request leaves its script line ("DRX_SCRIPT: open") in the log, from which a script can be made
-// again. While recording is on, the connection collects them too; switching it off prints them.
+// again.
 std::string drx_script_line(const char *command, std::initializer_list<std::string_view> texts);
 void drx_script_record(drx_req &req, const std::string &words);

@@ -163,21 +163,46 @@ TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
         });
         return all;
     };
+    const auto correct = [this](int slot) {
+        std::vector<img_put> files;
+        for (const int typ : {PUT_IMAGE, PUT_INFO}) {
+            const std::string old = read_text(img_put_place(store->paths, typ, img_mng_gen_file_id(slot)));
+            files.push_back({.typ = typ, .file = folder.file(std::to_string(typ), old), .scan_time = 1});
+        }
+        const auto page = img_transaction::begin(store, PUT_VIRTUAL_RESCAN, slot);
+        ASSERT_EQ(page->new_image(IMG_TYPE_JFIF), 0);
+        for (const img_put &file : files)
+            ASSERT_EQ(page->put_data(file), 0);
+        ASSERT_EQ(page->commit(), 0);
+    };
     const std::string plain = request.settings;
-    for (const auto &[settings, pages] : {std::pair{"+duplex:on", 2},
-                                          {"+splitting:auto+duplex:off", 2},
-                                          {"+splitting:auto+splitting_startpage:right+duplex:on", 4}}) {
+    const struct {
+        const char *settings;
+        int pages;
+        std::vector<std::string> regions = {}, front = {}, back = {}; // of the scan tool
+    } CASES[] = {
+        {"+duplex:on", 2},
+        {"+splitting:auto+duplex:off", 2},
+        {"+splitting:auto+splitting_startpage:right+duplex:on", 4},
+        {"+splitting:off+duplex:off", 2, {"image_w:300", "image_w:400"}},
+        {"+splitting:off+duplex:on", 4, {}, {"image_w:300", "image_w:400"}, {"image_w:300", "image_w:400"}},
+    };
+    for (const auto &[settings, pages, regions, front, back] : CASES) {
         store = img_store_open(folder / settings).store;
         put(IMG_TYPE_JPEG);
         request.settings = plain + settings;
+        request.regions = regions;
+        request.front = front;
+        request.back = back;
         request.count = 2;
         EXPECT_EQ(scan({}), SCAN_TO_JOB_DONE);
         request.count = 1;
         for (int position = 2; position <= 1 + 2 * pages; ++position) {
+            const int slot = file_list_nth(*store->list, position);
+            correct(slot);
             const std::vector<std::string> old = pictures();
             ASSERT_EQ(old.size(), size_t(1 + 2 * pages)) << settings;
-            EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = file_list_nth(*store->list, position)}),
-                      SCAN_TO_JOB_DONE);
+            EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = slot}), SCAN_TO_JOB_DONE);
             const std::vector<std::string> now = pictures();
             ASSERT_EQ(now.size(), old.size()) << settings << position;
             for (int at = 0; at < int(now.size()); ++at)

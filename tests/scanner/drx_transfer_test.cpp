@@ -1,4 +1,5 @@
 #include "image/img_bmp.h"
+#include "image/img_files.h"
 #include "image/img_type.h"
 #include "net/reply_server.h"
 #include "scanner/drx_image.h"
@@ -114,6 +115,51 @@ TEST(drx_image, what_is_no_whole_image_is_no_success)
     connection scanner(reply("\xff\xd8\xff", "image/jpeg"));
     EXPECT_EQ(drx_image_to_file(scanner.req, "/no/such/folder/image"), DRX_API_ERR_FILE_OPEN);
     EXPECT_EQ(drx_image_to_file(scanner.req, "/dev/full"), DRX_API_ERR_WRITE_FILE);
+}
+
+// As scanners write it, who don't know the end when they begin: the directory first. 100 x 100 grey pixels.
+std::string tiff_with_directory_first()
+{
+    constexpr uint32_t WIDTH = 100, HEIGHT = 100, DATA = 110;
+    constexpr std::pair<uint16_t, uint32_t> TAGS[] = {
+        {256, WIDTH}, {257, HEIGHT}, {258, 8},      {259, 1},
+        {262, 1},     {273, DATA},   {278, HEIGHT}, {279, WIDTH * HEIGHT}};
+    std::string file("II*\0\x08\0\0\0\x08\0", 10);
+    for (const auto &[tag, value] : TAGS) {
+        constexpr uint16_t LONG = 4;
+        constexpr uint32_t ONE = 1;
+        file.append(reinterpret_cast<const char *>(&tag), 2).append(reinterpret_cast<const char *>(&LONG), 2);
+        file.append(reinterpret_cast<const char *>(&ONE), 4)
+            .append(reinterpret_cast<const char *>(&value), 4);
+    }
+    file.append(4, '\0'); // no other page
+    return file + std::string(WIDTH * HEIGHT, 'x');
+}
+
+// Scanners that don't tell the length break off like others.
+TEST(drx_image, half_an_image_is_no_success_without_a_length_either)
+{
+    const temp_folder folder;
+    const std::string path = folder / "page";
+    const std::function<void()> WRITERS[] = {
+        [&] { write_jpeg(path, {}); },
+        [&] { write_png(path, {}); },
+        [&] { write_tiff(path, {}); },
+        [&] { folder.file("page", tiff_with_directory_first()); },
+        [&] { write_pnm(path, {}, "P5"); },
+        [&] { write_pnm(path, {}, "P4"); },
+        [&] { folder.file("page", "%PDF-1.4\n" + std::string(100000, ' ') + "%%EOF\n"); },
+    };
+    for (const auto &write : WRITERS) {
+        write();
+        const std::string page = read_text(path);
+        for (const size_t size : {page.size(), page.size() / 2}) {
+            connection scanner("HTTP/1.0 200 OK\r\nContent-Type: image/any\r\n\r\n" + page.substr(0, size));
+            EXPECT_EQ(drx_image_to_file(scanner.req, scanner.path.c_str()),
+                      size == page.size() ? int(DRX_OK) : int(DRX_API_ERR_NOT_ENOUGH_IMAGE_DATA))
+                << page.substr(0, 4) << size;
+        }
+    }
 }
 
 TEST(drx_image, a_jpeg_that_the_scanner_had_to_cut_is_kept_with_a_warning)
