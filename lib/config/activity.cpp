@@ -120,7 +120,7 @@ std::string activity_refusal(unsigned beside)
         return lang_get_string("scan_status", "Scan active");
     if (hinders & ACTIVE_LUA)
         return lang_get_string("hotkey", "Lua script active");
-    if (hinders & (ACTIVE_PAGES | ACTIVE_LOADING))
+    if (hinders & (ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING))
         return lang_get_string("img_mng", "Image manager busy");
     return {};
 }

@@ -19,13 +19,17 @@ enum activity_kind : unsigned {
     ACTIVE_SCAN_TOOL = 0x04,  // for a preview
     ACTIVE_HOTKEY = 0x08,     // a hotkey program
     ACTIVE_LUA = 0x10,        // a script
-    ACTIVE_PAGES = 0x20,      // pages are imported, moved, duplicated, made anew or put by a script
+    ACTIVE_PAGES = 0x20,      // pages are imported, moved, duplicated or made anew
     ACTIVE_LOADING = 0x40,    // the pages of a job are looked through; who leaves it loses nothing
     // What a page still gets, such as its bar codes. It hinders nobody: who leaves the job waits for it.
     ACTIVE_FINISHING = 0x80,
+    ACTIVE_PUTTING = 0x100, // somebody puts pages, a signal for each step
 
     ACTIVE_ANY_SCAN = ACTIVE_SCAN | ACTIVE_QUICK_SCAN | ACTIVE_SCAN_TOOL,
-    ACTIVE_WORK = ACTIVE_ANY_SCAN | ACTIVE_PAGES, // would be cut off; the buttons wait for its end
+    ACTIVE_WORK =
+        ACTIVE_ANY_SCAN | ACTIVE_PAGES | ACTIVE_PUTTING, // would be cut off; the buttons wait for its end
+    // What hotkey programs and scripts wait for between two steps. The pages that they put need the next one.
+    ACTIVE_BETWEEN_STEPS = ACTIVE_ANY_SCAN | ACTIVE_PAGES | ACTIVE_LOADING,
 };
 
 class running

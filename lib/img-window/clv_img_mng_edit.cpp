@@ -338,12 +338,7 @@ bool clv_img_mng::set_mode(int mode)
 }
 
 // On or off; off is always PUT_APPEND.
-int clv_img_mng::toggle_mode(int mode)
-{
-    set_mode(put_mode == mode ? int{PUT_APPEND} : mode);
-    show_modes(); // also when it was refused: the button has moved
-    return 0;
-}
+int clv_img_mng::toggle_mode(int mode) { return !set_mode(put_mode == mode ? int{PUT_APPEND} : mode); }
 
 void clv_img_mng::show_modes() const
 {

@@ -16,14 +16,14 @@ int clv_img_mng::begin()
     store_edits();
     producer = img_transaction::begin(store, put_mode, put_slot());
     if (producer)
-        producing = running(ACTIVE_PAGES, store->paths.capture);
+        producing = running(ACTIVE_PUTTING, store->paths.capture);
     return producer ? 0 : 1;
 }
 
 int clv_img_mng::end(bool commit)
 {
     const std::unique_ptr<img_transaction> done = std::move(producer);
-    const int error = done && commit ? done->commit() : 0;
+    const int error = !commit ? 0 : done ? done->commit() : 1; // 1: a stop has taken the pages back
     producing = {};
     return error;
 }

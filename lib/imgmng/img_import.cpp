@@ -341,8 +341,9 @@ int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::
     const auto page = img_transaction::begin(store, PUT_INSERT, slot, stop);
     const img_list_entry old = store->entry(slot);
     const std::string id = img_page_id(slot, old);
+    const uint32_t unread = img_zones_unread(*store, slot).since ? uint32_t{ZONES_UNREAD} : 0;
     if (!page || file_list_get_data(*store->list, slot).empty() ||
-        page->new_image(old.format, IMPORTED_IMAGE_PRESENT) != 0)
+        page->new_image(old.format, IMPORTED_IMAGE_PRESENT | unread, false, slot) != 0)
         return 0;
     for (const int typ : {PUT_PREVIEW, PUT_IMAGE, PUT_INFO, PUT_SPECIAL, PUT_THUMBNAIL}) {
         const std::string file = img_put_place(store->paths, typ, id);

@@ -151,9 +151,11 @@ bool img_transaction::new_version()
 }
 
 // What is read from the page later goes into its index values.
-bool img_transaction::await_zones(bool has_zones)
+bool img_transaction::await_zones(bool has_zones, int original)
 {
     const img_store &store = *work_->store;
+    if (original)
+        unread_.fields = img_zones_own(store, original); // which stand there when nothing else is read
     mask_ = has_zones && store.new_page_mask ? store.new_page_mask() : "";
     const auto add = [this](const std::string &field) {
         if (std::ranges::find(unread_.fields, field, [](const auto &each) { return each.first; }) ==
@@ -185,7 +187,7 @@ bool img_transaction::write_unread()
     return !(out << img_zones_write(vr, unread_, mask_) << std::flush).fail() && work_->files.take(file, vr);
 }
 
-int img_transaction::new_image(int format, uint32_t flags, bool before)
+int img_transaction::new_image(int format, uint32_t flags, bool before, int original)
 {
     if (!work_)
         return 1;
@@ -212,7 +214,7 @@ int img_transaction::new_image(int format, uint32_t flags, bool before)
         entry_.format = format;
         entry_.side = side;
         current_ = slot;
-        if (!await_zones(has_zones))
+        if (!await_zones(has_zones, original))
             return 1;
     }
     ++images_;

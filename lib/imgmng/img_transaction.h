@@ -61,7 +61,8 @@ public:
     // These return 0, or 1 with the reason in the log; then the producer ends, or goes on without that file.
     // `flags` are added to the entry's; `before`: an inserted page goes before the current one. The job's
     // tools for new pages lie on those with SCANNED_IMAGE_PRESENT or ZONES_UNREAD, and what they read waits.
-    int new_image(int format, uint32_t flags = 0, bool before = false);
+    // `original`: the page that it is a copy of.
+    int new_image(int format, uint32_t flags = 0, bool before = false, int original = 0);
     int put_data(const img_put &put);
     // 1: the disk did not take it, and the job is as it was.
     int commit();
@@ -79,7 +80,7 @@ private:
     int find_place(bool before);
     bool replace(int slot);
     bool new_version();
-    bool await_zones(bool has_zones);
+    bool await_zones(bool has_zones, int original);
     bool write_unread();
     bool place_file(const img_put &put, const std::string &place);
     bool take_over(const std::string &info_file) const;

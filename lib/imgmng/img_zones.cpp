@@ -131,6 +131,17 @@ std::vector<std::string> img_zones_fields(const std::string &mask)
     return fields;
 }
 
+std::vector<std::pair<std::string, std::string>> img_zones_own(const img_store &store, int slot)
+{
+    const index_values values = values_in(store, read(file_of(store, slot, PUT_CMD)));
+    const std::string of_job = store.new_page_mask ? store.new_page_mask() : "";
+    std::vector<std::pair<std::string, std::string>> own;
+    for (const std::string &field : img_zones_fields(img_page_get_mask(store, slot, 0) + of_job))
+        if (const std::string text = text_of(values.find(LOCAL, field)); !text.empty())
+            own.emplace_back(field, text);
+    return own;
+}
+
 std::string img_zones_write(const std::string &vr_file, const img_unread &unread, const std::string &mask)
 {
     auto cfg = read(vr_file);

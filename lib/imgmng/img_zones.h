@@ -35,6 +35,8 @@ bool img_zones_clear(const std::shared_ptr<img_store> &store, const std::vector<
 // ---- for who brings pages ----
 
 std::vector<std::string> img_zones_fields(const std::string &mask); // that its zones fill
+// Of these, what holds for this page alone: whoever copies the page brings it along.
+std::vector<std::pair<std::string, std::string>> img_zones_own(const img_store &store, int slot);
 img_unread img_zones_read(const std::string &vr_file);
 // The text of a ".vr" file that says so, too.
 std::string img_zones_write(const std::string &vr_file, const img_unread &unread, const std::string &mask);

@@ -313,8 +313,8 @@ std::vector<signal_command> clv_kvn::window_commands()
          [this, exit_now](call now) {
              const std::string_view how = now.message ? now.message : "";
              if (how == "now" || how == "quick")
-                 return exit_now();
-             exit(now.own);
+                 return exit_now(), 0;
+             return int{!exit(now.own)};
          }},
     };
 }

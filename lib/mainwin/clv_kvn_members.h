@@ -105,8 +105,8 @@ struct clv_kvn {
     int reset_scanner();
     void hear_scanner(bool on); // whose own button scans, too
     void push_scanner();
-    void pop_scanner();
-    void do_internal(const std::string &command); // of scripts and other parts of the program
+    int pop_scanner(const script_signal_call &call);
+    int do_internal(const std::string &command, const script_signal_call &call); // of scripts and others
 
     // ---- scans ----
     void follow_engine();

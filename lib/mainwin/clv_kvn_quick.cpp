@@ -41,7 +41,7 @@ scanned_page files_of(const pad_list_entry &page)
 int clv_kvn::open_quick_scan()
 {
     if (!job || mode != KVN_MODE_SCAN)
-        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 0;
+        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
     if (quick_scan_top)
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 0;
     const widget_hold held = hold_widget(self);

@@ -29,6 +29,7 @@ namespace
 {
 
 constexpr int REMOTE_PORT = 8117;
+constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING; // which need no scanner
 
 std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
 
@@ -198,30 +199,38 @@ void clv_kvn::push_scanner()
         scanner_stack.emplace_back(kvn_scanner_cfg_get_chosen(), mode);
 }
 
-void clv_kvn::pop_scanner()
+// The scanner stays where a scan still needs it: then it can be taken back later.
+int clv_kvn::pop_scanner(const script_signal_call &call)
 {
+    const widget_hold held = hold_widget(self);
+    const std::string why = scanner_stack.empty() ? "" : signal_wait_for_turn(OF_THE_PAGES | call.own);
+    if (!why.empty() && !is_gone)
+        tell_info(why.c_str());
+    if (!why.empty() || is_gone)
+        return 1;
     if (scanner_stack.empty())
-        return;
+        return 0;
     const auto [id, its_mode] = scanner_stack.back();
     scanner_stack.pop_back();
     kvn_scanner_cfg_choose(id);
     if (job)
         mode = its_mode;
-    kvn_script_signal_send("signal-script-scanner-changed", "connect=no");
+    return kvn_script_signal_send("signal-script-scanner-changed", "connect=no");
 }
 
-void clv_kvn::do_internal(const std::string &command)
+int clv_kvn::do_internal(const std::string &command, const script_signal_call &call)
 {
+    if (command == "pop-scanner")
+        return pop_scanner(call);
     if (command == "push-scanner")
         push_scanner();
-    else if (command == "pop-scanner")
-        pop_scanner();
     else if (command == "pop-scanner-all")
         scanner_stack.clear();
     else if (command == "clr-scanner-cache")
         kvn_connect_clear_cache();
     else if (command == "debug-job-edit")
         kvn_script_signal_send("signal-kvn-job-edit");
+    return 0;
 }
 
 // ---- the settings of the open job ----
@@ -285,7 +294,6 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
 std::vector<signal_command> clv_kvn::scanner_commands()
 {
     using call = const script_signal_call &;
-    constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_LOADING; // which need no scanner
     return {
         {"signal-kvn-scanner-select", OF_THE_PAGES, [this](call now) { return select_scanner(now); }},
         {"signal-script-scanner-changed", OF_THE_PAGES,
@@ -313,8 +321,8 @@ std::vector<signal_command> clv_kvn::scanner_commands()
              const msg_list message = min_lex_split_msg(now.message, '&', '=');
              for (const char *command : {"push-scanner", "pop-scanner", "pop-scanner-all"})
                  if (min_lex_split_msg_find(message, command))
-                     return do_internal(command);
-             do_internal(min_lex_split_msg_get_str(message, "cmd", ""));
+                     return do_internal(command, now);
+             return do_internal(min_lex_split_msg_get_str(message, "cmd", ""), now);
          }},
         {"signal-kvn-save-as-default-settings",
          [this] {

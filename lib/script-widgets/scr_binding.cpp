@@ -403,7 +403,8 @@ void scr_binding_switched(GtkWidget *widget)
     if (binding.stays_on)
         scr_binding_set_active(widget, true);
     const bool on = is_on(widget), tell_peer = !binding.remote.empty() && !binding.by_remote;
-    send(widget, on ? "1" : "0");
+    if (send(widget, on ? "1" : "0") != 0 && !binding.stays_on)
+        return scr_binding_set_active(widget, !on);
     if (tell_peer && !binding.stays_on) {
         std::string text = "set toggle";
         lex_write_strh(text, binding.remote);

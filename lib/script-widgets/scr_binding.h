@@ -47,7 +47,7 @@ void scr_bind_visible(GtkWidget *widget, bool visible);
 // ---- handlers of what the user does ----
 
 void scr_binding_pressed(GtkWidget *widget);  // runs its program, or sends its signal with its message
-void scr_binding_switched(GtkWidget *widget); // sends "1" or "0"
+void scr_binding_switched(GtkWidget *widget); // sends "1" or "0"; when that fails, it is as it was before
 // Sends too; when that fails, the radio button that was on before is on again.
 void scr_binding_chosen(GtkWidget *radio);
 

@@ -1,6 +1,7 @@
 #include "script-widgets/scr_chooser.h"
 
 #include "config/share_list.h"
+#include "dialog/clv_ask.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -179,6 +180,11 @@ struct scr_scanner_combo : chooser {
     }
     void choose(const std::string &id) override
     {
+        if (const std::string why = kvn_script_signal_refusal(SCANNER_CHANGED); !why.empty()) {
+            show(kvn_scanner_cfg_get_chosen()); // which the next page comes from
+            clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+            return;
+        }
         kvn_scanner_cfg_choose(id);
         kvn_script_signal_record_add(SCANNER_CHANGED, id.c_str());
         kvn_script_signal_send({.name = SCANNER_CHANGED, .message = "connect=yes", .sender = self});

@@ -294,7 +294,7 @@ int send(const script_signal &signal, bool from_thread = false)
     LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
 
     int result = 0;
-    bool recorded = false;
+    bool recorded = false, refused = false;
     running.push_back({name, message, modal_loop_windows().size()});
     each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
@@ -305,7 +305,7 @@ int send(const script_signal &signal, bool from_thread = false)
         const auto handler = listener.handler;
         const signal_properties &properties = *listener.properties;
         if (refuses(name, listener, call.own)) {
-            result = 1;
+            refused = true;
             return;
         }
         if (!recorded && kvn_script_signal_get_record() && properties.flags & SIGNAL_RECORD) {
@@ -323,7 +323,7 @@ int send(const script_signal &signal, bool from_thread = false)
     running.pop_back();
     if (running.size() <= loop)
         loop = NO_LOOP;
-    return result;
+    return refused ? 1 : result;
 }
 
 // A send that nobody waits for owns what it carries.

@@ -66,7 +66,7 @@ struct script_signal_call : script_signal {
 };
 using kvn_script_signal_func = std::function<int(const script_signal_call &call)>; // 0: done
 
-// From any thread. The last handler's result; 0 when nobody listens.
+// From any thread. The last handler's result; 0 when nobody listens; 1 when somebody has refused it now.
 int kvn_script_signal_send(const script_signal &signal);
 int kvn_script_signal_send(const char *name, const char *message = nullptr);
 

@@ -16,6 +16,6 @@ std::string ScriptSignalSend(const char *group, const char *name, const char *me
 
 int embedded_wait_for_scan_ready(const std::stop_token &stop)
 {
-    const auto is_over = [] { return !(activities() & (ACTIVE_WORK | ACTIVE_LOADING)); };
+    const auto is_over = [] { return !(activities() & ACTIVE_BETWEEN_STEPS); };
     return !activity_wait([&is_over] { return is_over() || global_prop.exiting; }, stop) || !is_over();
 }

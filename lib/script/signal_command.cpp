@@ -32,7 +32,8 @@ void kvn_script_signal_follow(GtkWidget *widget, std::vector<signal_command> new
 std::string signal_wait_for_turn(unsigned beside)
 {
     constexpr std::chrono::seconds MOMENT{1}, LAST_PAGE{20};
-    const unsigned ending = activities_ending(), may_be_brief = ending | ACTIVE_PAGES | ACTIVE_LOADING;
+    const unsigned ending = activities_ending(),
+                   may_be_brief = ending | ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING;
     std::string why = activity_refusal(beside);
     if (why.empty() || !activity_refusal(beside | may_be_brief).empty())
         return why;

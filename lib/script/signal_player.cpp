@@ -75,8 +75,8 @@ gboolean play(gpointer)
     bool goes_on = !playing->stop && !global_prop.exiting;
     if (goes_on) {
         kvn_script_signal_set_hotkey_active(true);
-        if (kvn_script_signal_get_current_state() & STATE_SCAN_ACTIVE)
-            return TRUE;
+        if (kvn_script_signal_get_current_state() & STATE_SCAN_ACTIVE && !(activities() & ACTIVE_PUTTING))
+            return TRUE; // pages that the file itself puts need its next line
         if (playing->pause > 0)
             return --playing->pause, TRUE;
         goes_on = playing->play_line();

@@ -4,6 +4,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "dialog/clv_status.h"
 #include "embedded/lua_kvn_thread.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "img-window/clv_img_mng.h"
 #include "img-window/embedded_img_mng.h"
 #include "imgmng/img_import.h"
@@ -154,6 +155,32 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
                   "say(_ImgMngSetWindowCount(3, 2), _ImgMngSetDisplayPreview(), _ImgMngSetDisplayImage())"),
               "0 1 4 0 3 0 0 0 0 4 0 6 0 0 0 5 0 0 0 ");
     EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
+}
+
+// A signal for each step: none of them waits for the page that they are making.
+TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
+{
+    const std::string file = folder.file("new.pnm", "P5 2 1 255 xx"),
+                      put = "file=" + file + "&format=2&action=2";
+    const std::pair<const char *, std::string> steps[] = {{"begin", ""},
+                                                          {"new-image", "format=2"},
+                                                          {"put-data", put + "&typ=2"},
+                                                          {"put-data", put + "&typ=3"},
+                                                          {"commit", ""}};
+    std::string script, program;
+    for (const auto &[step, message] : steps) {
+        script += std::string("_ScriptSignalSend('', 'signal-img-mng-") + step + "', '" + message + "')\n";
+        program += std::string("signal \"signal-img-mng-") + step + "\" \"" + message + "\"; ";
+    }
+    EXPECT_EQ(run(script), "");
+    EXPECT_EQ(clv_img_mng_images_avail(manager), 4);
+    EXPECT_EQ(signal_hotkey_execute_str(program.c_str()), 0);
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_HOTKEY); }));
+    EXPECT_EQ(clv_img_mng_images_avail(manager), 5);
+
+    for (const char *const step : {"signal-img-mng-begin", "signal-img-mng-new-image", "signal-stop"})
+        EXPECT_EQ(kvn_script_signal_send(step), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-commit"), 1) << "the page is not there";
 }
 
 TEST_F(page_functions, an_earlier_stop_does_not_reach_them)

@@ -2,6 +2,7 @@
 
 #include "config/activity.h"
 #include "imgmng/img_import.h"
+#include "scanner/kvn_scanner_cfg.h"
 #include "script/kvn_script.h"
 
 #include <set>
@@ -54,8 +55,8 @@ TEST_F(main_window, refuses_every_command_that_would_disturb_what_runs)
     send("signal-kvn-quickscan");
     const std::set<std::string> commands = commands_with_a_listener();
     EXPECT_GT(commands.size(), 150u);
-    for (const activity_kind kind :
-         {ACTIVE_SCAN, ACTIVE_QUICK_SCAN, ACTIVE_SCAN_TOOL, ACTIVE_PAGES, ACTIVE_HOTKEY, ACTIVE_LUA}) {
+    for (const activity_kind kind : {ACTIVE_SCAN, ACTIVE_QUICK_SCAN, ACTIVE_SCAN_TOOL, ACTIVE_PAGES,
+                                     ACTIVE_PUTTING, ACTIVE_HOTKEY, ACTIVE_LUA}) {
         const running work(kind);
         std::vector<std::string> goes_on;
         for (const signal_properties &each : script_signal_get_properties_table()) {
@@ -68,7 +69,7 @@ TEST_F(main_window, refuses_every_command_that_would_disturb_what_runs)
         using testing::Each, testing::HasSubstr, testing::AnyOf;
         if (kind == ACTIVE_SCAN) // one scan at a time: the second press is no fault
             EXPECT_THAT(goes_on, Each(AnyOf(HasSubstr("-scan"))));
-        else if (kind == ACTIVE_PAGES)
+        else if (kind == ACTIVE_PAGES || kind == ACTIVE_PUTTING)
             EXPECT_THAT(goes_on, Each(HasSubstr("scanner"))) << "which has nothing to do with pages";
         else if (kind == ACTIVE_HOTKEY || kind == ACTIVE_LUA)
             EXPECT_THAT(goes_on, Each(HasSubstr("signal-img-mng-"))) << "their own commands wait for these";
@@ -92,7 +93,7 @@ TEST_F(main_window, keeps_the_job_open_while_something_works_on_it)
                     told += gtk_label_get_text(GTK_LABEL(each));
                 press(message, GDK_KEY_Return);
             });
-            send(leaves);
+            EXPECT_EQ(send(leaves), 1) << leaves;
             EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << leaves;
             EXPECT_THAT(told, testing::AnyOf(testing::HasSubstr("Scan active"),
                                              testing::HasSubstr("Image manager busy")))
@@ -170,4 +171,23 @@ TEST_F(main_window, a_command_behind_a_stop_waits_for_the_last_page)
     EXPECT_EQ(send("signal-kvn-global-vars"), 0);
     EXPECT_FALSE(activities() & ACTIVE_SCAN);
     EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << "it has come back";
+}
+
+TEST_F(main_window, comes_back_to_the_scanner_before_once_a_scan_is_over)
+{
+    const std::string ours = kvn_scanner_cfg_get_chosen();
+    const scanner_sim other;
+    EXPECT_EQ(send("signal-kvn-cmd", "push-scanner"), 0);
+    EXPECT_EQ(send("signal-kvn-scanner-select", ("connect=yes&ScannerAddress=" + other.address()).c_str()),
+              0);
+    const std::string theirs = kvn_scanner_cfg_get_chosen();
+    ASSERT_NE(theirs, ours);
+    {
+        const running work(ACTIVE_SCAN);
+        const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        EXPECT_EQ(send("signal-kvn-cmd", "pop-scanner"), 1);
+        EXPECT_EQ(kvn_scanner_cfg_get_chosen(), theirs) << "which is the one that scans";
+    }
+    EXPECT_EQ(send("signal-kvn-cmd", "pop-scanner"), 0);
+    EXPECT_EQ(kvn_scanner_cfg_get_chosen(), ours);
 }

@@ -45,6 +45,11 @@ TEST(scr_binding, what_is_on_or_off_sends_that_and_shows_the_value_of_its_signal
         click(widget);
         click(widget);
         EXPECT_EQ(window.take(), "1 0") << id;
+        window.result = 1;
+        click(widget);
+        EXPECT_FALSE(is_active(widget)) << id << ": it was refused";
+        EXPECT_EQ(window.take(), "1") << id;
+        window.result = 0;
         kvn_script_signal_update(nullptr, "a", UPDATE_OFF, "1");
         EXPECT_TRUE(is_active(widget)) << id;
         kvn_script_signal_update(nullptr, "a", UPDATE_OFF, nullptr);

@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "masks/mask_job.h"
@@ -5,6 +6,7 @@
 #include "scanner/kvn_scanner_cfg.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "view/clv_user_format.h"
 
 #include <filesystem>
@@ -92,6 +94,13 @@ TEST_F(scr_chooser, a_chosen_scanner_is_kept_and_connected)
     EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.ScannerIdLast", ""), "0011223344");
     EXPECT_EQ(window.take(), "connect=yes");
     EXPECT_EQ(chosen(window.at("b")), "Vault");
+
+    kvn_script_signal_listen(window.window, {{"signal-script-scanner-changed", [] {}}});
+    const running script(ACTIVE_LUA); // whose scans come from that one
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    gtk_combo_box_set_active(list_of(window.at("a")), 0);
+    EXPECT_EQ(chosen(window.at("a")), "Vault");
+    EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.ScannerId", ""), "0011223344");
 }
 
 TEST_F(scr_chooser, a_view_is_listed_once_and_holds_from_now_on)
