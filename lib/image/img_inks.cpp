@@ -7,8 +7,8 @@ using icc_profile = std::unique_ptr<void, cmsBool (*)(cmsHPROFILE)>;
 img_inks::img_inks(std::string_view profile, const pixels &from)
     : from_(from), transform_(nullptr, cmsDeleteTransform)
 {
-    const icc_profile own(
-        cmsOpenProfileFromMem(profile.data(), static_cast<cmsUInt32Number>(profile.size())), cmsCloseProfile);
+    const icc_profile own(cmsOpenProfileFromMem(profile.data(), static_cast<cmsUInt32Number>(profile.size())),
+                          cmsCloseProfile);
     if (!own || cmsGetColorSpace(own.get()) != cmsSigCmykData)
         return;
     const icc_profile screen(cmsCreate_sRGBProfile(), cmsCloseProfile);

@@ -162,7 +162,8 @@ bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view)> &
             skip -= skipped;
             at += skipped;
             if (next == BETWEEN)
-                at = std::min(block.find('\xff', at), size); // among coded pixels, a 0 or a restart mark follows
+                at = std::min(block.find('\xff', at),
+                              size); // among coded pixels, a 0 or a restart mark follows
             if (at == size)
                 break;
             const auto byte = static_cast<uint8_t>(block[at++]);

@@ -43,19 +43,15 @@ void clv_img_mng::import_files(const img_import_job &work,
 // Once, at the end: whoever hands over a hundred files need not sit beside them.
 void clv_img_mng::tell_left_out(const std::vector<img_import_failure> &files) const
 {
-    constexpr size_t MOST_LINES = 15;
     if (files.empty())
         return;
     std::string text = lang_get_string("img_mng", "These files did not become pages:");
-    for (size_t i = 0; i < std::min(files.size(), MOST_LINES); ++i) {
-        text += '\n' + clv_str_valid(files[i].file);
-        if (files[i].pages > 0)
-            text += ' ' + clv_strdup_printf(lang_get_string_fmt("img_mng", "(only the first %d pages)"),
-                                            files[i].pages);
+    for (const auto &[file, pages] : files) {
+        text += '\n' + clv_str_valid(file);
+        if (pages > 0)
+            text +=
+                ' ' + clv_strdup_printf(lang_get_string_fmt("img_mng", "(only the first %d pages)"), pages);
     }
-    if (files.size() > MOST_LINES)
-        text += '\n' + clv_strdup_printf(lang_get_string_fmt("finalize", "... and %d more"),
-                                         static_cast<int>(files.size() - MOST_LINES));
     tell_error(text.c_str());
 }
 

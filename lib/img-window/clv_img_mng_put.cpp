@@ -63,7 +63,10 @@ int put_data(clv_img_mng &self, call now)
     if (is_known && self.producer->put_data(put) == 0)
         return 0;
     self.end(false); // else its commit would add a page without a picture
-    return self.tell_error(lang_get_string("img_mng", "ERROR: copy or rename file")), 1;
+    // The script goes on: no question waits for a user.
+    self.tell(lang_get_string("img_mng", "ERROR: copy or rename file"),
+              CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+    return 1;
 }
 
 // ---- in a layout, which names the signals itself ----

@@ -17,15 +17,12 @@ using words = std::vector<std::string>;
 
 const words BILEVEL = {"-compress",   "zip",    "-define", "tiff:predictor=1",
                        "-monochrome", "-depth", "1",       "tiff:compr.tmp"};
-const words GREY = {"-background", "white",   "-alpha",           "remove", "-compress", "zip",
-                    "-define",     "tiff:predictor=1", "-depth", "8", "tiff:compr.tmp"};
+const words GREY = {"-background",      "white",  "-alpha", "remove",        "-compress", "zip", "-define",
+                    "tiff:predictor=1", "-depth", "8",      "tiff:compr.tmp"};
 const words COLOUR = {"-background", "white", "-alpha", "remove", "-compress", "jpeg", "jpeg:compr.tmp"};
 const words AS_IT_IS = {};
 
-const words &form_of(int bits)
-{
-    return bits == 1 ? BILEVEL : bits <= 16 ? GREY : COLOUR;
-}
+const words &form_of(int bits) { return bits == 1 ? BILEVEL : bits <= 16 ? GREY : COLOUR; }
 
 const words &form_of(const std::string &image, const clv_img_header &header, bool resample)
 {
@@ -50,8 +47,8 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
     }
 }
 
-// What ImageMagick can read as it is stored: it knows no PDF files here, mirrors some TIFF pages that are marked
-// as lying on their side, and would keep printing inks.
+// What ImageMagick can read as it is stored: it knows no PDF files here, mirrors some TIFF pages that are
+// marked as lying on their side, and would keep printing inks.
 struct plain_image {
     page_file file;
     int turn = 0; // clockwise, of the page in a PDF file

@@ -179,7 +179,6 @@ TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
     EXPECT_EQ(clv_img_mng_images_avail(manager), 5);
 
     for (const char *const wrong : {"missing&action=1", "new.pnm&action=0", "new.pnm&action=100"}) {
-        const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
         for (const char *const step : {"signal-img-mng-begin", "signal-img-mng-new-image"})
             EXPECT_EQ(kvn_script_signal_send(step), 0);
         EXPECT_EQ(kvn_script_signal_send("signal-img-mng-put-data", ("typ=3&file=" + folder / wrong).c_str()),
