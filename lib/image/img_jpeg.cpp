@@ -161,9 +161,8 @@ bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view)> &
             const size_t skipped = std::min(skip, size - at);
             skip -= skipped;
             at += skipped;
-            if (next == BETWEEN)
-                at = std::min(block.find('\xff', at),
-                              size); // among coded pixels, a 0 or a restart mark follows
+            if (next == BETWEEN) // among coded pixels, a 0 or a restart mark follows it
+                at = std::min(block.find('\xff', at), size);
             if (at == size)
                 break;
             const auto byte = static_cast<uint8_t>(block[at++]);
