@@ -1,6 +1,8 @@
 #include "hotkeys/hotkey_bindings.h"
 
 #include "config/kvn_env.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
 #include "hotkeys/hotkey_dispatch.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
@@ -20,7 +22,12 @@ hotkey_action find(const std::string &name)
     const hotkey_db_entry *entry = name.empty() ? nullptr : hotkey_db_find(bindings, name);
     if (!entry)
         return {};
-    return [id = entry->id] { kvn_script_remote_id_call(id.c_str()); };
+    return [id = entry->id, pressed = hotkey_labels_text({entry->key_label, entry->midi_label})] {
+        if (!kvn_script_remote_id_call(id.c_str()))
+            hotkey_tell(clv_strdup_printf(lang_get_string_fmt("hotkey", "%s: its button cannot be used now"),
+                                          pressed.c_str())
+                            .c_str());
+    };
 }
 
 // Pedals and faders send all values on their way, a thousand a second, and often two of them at once. The way

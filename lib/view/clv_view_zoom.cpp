@@ -1,4 +1,5 @@
 #include "dialog/clv_ask.h"
+#include "dialog/full_screen.h"
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -129,7 +130,6 @@ void move_by_key(clv_view &view)
 
 constexpr guint CTRL = GDK_CONTROL_MASK, CTRL_ALT = GDK_CONTROL_MASK | GDK_MOD1_MASK;
 constexpr view_key KEYS[] = {
-    {[](clv_view &view) { view.close_fullscreen(); }, {GDK_KEY_Escape}, 0},
     {zoom_by_key<ZOOM_IN>, {GDK_KEY_KP_Add}, 0},
     {zoom_by_key<ZOOM_IN>, {GDK_KEY_KP_Add}, CTRL_ALT},
     {zoom_by_key<ZOOM_ORIGINAL>, {GDK_KEY_KP_Divide}, 0},
@@ -166,16 +166,14 @@ struct bound_key {
     const view_key *key;
 };
 
-// What is typed into a field belongs there; Escape and the keys with Ctrl and Alt are of no use in one.
-// Escape is the window's own while there is no whole screen to leave.
+// What is typed into a field belongs there; the keys with Ctrl and Alt are of no use in one.
 gboolean key_pressed(GtkAccelGroup *, GObject *window, guint key, GdkModifierType modifiers, gpointer data)
 {
     const auto &bound = *static_cast<const bound_key *>(data);
     GtkWidget *const field = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
     const bool is_typing = field && (GTK_IS_EDITABLE(field) || GTK_IS_TEXT_VIEW(field) ||
                                      (key == GDK_KEY_Return && GTK_IS_BUTTON(field)));
-    if ((is_typing && key != GDK_KEY_Escape && (modifiers & CTRL_ALT) != CTRL_ALT) ||
-        (key == GDK_KEY_Escape && !view_of(bound.view).fullscreen) ||
+    if ((is_typing && (modifiers & CTRL_ALT) != CTRL_ALT) ||
         !gtk_widget_get_mapped(view_of(bound.view).draw))
         return FALSE;
     bound.key->run(view_of(bound.view));
@@ -207,12 +205,8 @@ void clv_view::open_fullscreen()
     if (fullscreen || is_gone)
         return;
     clv_view_var_box_keep(self);
-    GtkWidget *const window = gtk_widget_get_toplevel(self);
-    fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    fullscreen = full_screen_new(self, [this] { close_fullscreen(); });
     gtk_window_set_title(GTK_WINDOW(fullscreen), clv_str_valid(name).c_str());
-    if (gtk_widget_is_toplevel(window))
-        gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(window));
-    gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
     GtkAccelGroup *const keys = gtk_accel_group_new();
     gtk_window_add_accel_group(GTK_WINDOW(fullscreen), keys);
     g_object_unref(keys);
@@ -240,10 +234,6 @@ void clv_view::open_fullscreen()
     name_side_boxes();
     show_side_boxes();
     show_states();
-    GdkScreen *const screen = gtk_widget_get_screen(self); // also where no window manager helps
-    gtk_window_set_default_size(GTK_WINDOW(fullscreen), gdk_screen_get_width(screen),
-                                gdk_screen_get_height(screen));
-    gtk_window_fullscreen(GTK_WINDOW(fullscreen));
     gtk_widget_show(fullscreen);
     gtk_widget_grab_focus(draw);
 }
