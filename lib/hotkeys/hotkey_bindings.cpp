@@ -4,6 +4,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "hotkeys/hotkey_dispatch.h"
+#include "hotkeys/hotkey_keys.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 
@@ -62,6 +63,10 @@ void hotkey_db_load()
 {
     const std::string path = kvn_env_check_view_file("scripte-src", "kvn-hotkey-db.kvn-cfg");
     bindings = path.empty() ? hotkey_db() : hotkey_db_read(path.c_str()).value_or(hotkey_db());
+    for (hotkey_db_entry &entry : bindings)
+        if (unsigned value, state;
+            entry.key_label.empty() && sscanf(entry.name.c_str(), "key-todo-%8x-%8x", &value, &state) == 2)
+            entry.key_label = hotkey_gen_key_label(state, value);
 }
 
 bool hotkey_db_midi_event(const midi_message &message)

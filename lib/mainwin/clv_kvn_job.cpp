@@ -116,8 +116,8 @@ bool clv_kvn::leave()
     if (!job)
         return !is_gone;
     // While the user is being asked, or pages get their last values, others may begin something.
-    if (!is_free() || !may_leave_quick_scan() || is_gone || !clv_img_mng_leave(img_mng) || is_gone ||
-        !is_free())
+    if (!is_free() || !may_leave_hotkeys() || is_gone || !may_leave_quick_scan() || is_gone ||
+        !clv_img_mng_leave(img_mng) || is_gone || !is_free())
         return false;
     close_job();
     return !is_gone;

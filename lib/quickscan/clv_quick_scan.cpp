@@ -7,6 +7,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_update.h"
 #include "quickscan/clv_quick_scan_members.h"
@@ -153,7 +154,7 @@ bool clv_quick_scan::exit(bool asks)
     };
     if (asks && activities() & ACTIVE_QUICK_SCAN)
         return tell_info(lang_get_string("scan_status", "Scan active")), is_gone;
-    if (asks && !agrees()) {
+    if (asks && (!agrees() || is_gone || !clv_hotkey_dialog_leave(GTK_WIDGET(top)))) {
         if (!is_gone)
             tell_ready();
         return false;

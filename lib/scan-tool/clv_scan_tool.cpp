@@ -8,6 +8,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "hotkeys/clv_hotkey_box.h"
+#include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_str.h"
@@ -396,7 +397,8 @@ bool clv_scan_tool_exit(GtkWidget *tool)
     const clv_scan_tool &self = tool_of(tool);
     const int answer = self.tell(lang_get_string("common", "Close Scan Tool Y/N ?"),
                                  CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION);
-    if (answer != ANSWER_YES || self.is_gone)
+    if (answer != ANSWER_YES || self.is_gone || !clv_hotkey_dialog_leave(GTK_WIDGET(self.top)) ||
+        self.is_gone)
         return self.is_gone;
     gtk_widget_destroy(self.top ? GTK_WIDGET(self.top) : tool);
     return true;
