@@ -12,6 +12,7 @@
 #include "parameters/drx_par_update.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "script/clv_script.h"
+#include "script/clv_status_signal.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 
@@ -64,6 +65,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     hotkey_row = gtk_hbox_new(TRUE, 2);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_QUICK_SCAN);
+    clv_status_follow_signal(status);
     for (GtkWidget *const each : {menu, row, settings, view_frame, hotkey_row, status}) {
         gtk_box_pack_start(GTK_BOX(self), each, each == view_frame, TRUE, 0);
         if (each != settings)

@@ -18,6 +18,7 @@
 #include "scan-tool/clv_tool_ctrl.h"
 #include "scan/scan_message.h"
 #include "script/clv_script.h"
+#include "script/clv_status_signal.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
@@ -74,6 +75,7 @@ void clv_scan_tool::build()
     hotkey_row = gtk_hbox_new(TRUE, 2);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_SCAN_TOOL);
+    clv_status_follow_signal(status);
 
     for (GtkWidget *const each : {menu, ctrl, settings, views, page_size, hotkey_row, status}) {
         gtk_box_pack_start(GTK_BOX(self), each, each == views, TRUE, 0);

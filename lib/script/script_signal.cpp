@@ -296,7 +296,7 @@ int send(const script_signal &signal, bool from_thread = false)
     LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
 
     int result = 0;
-    bool refused = false;
+    bool refused = false, heard = false;
     running.push_back({name, message, modal_loop_windows().size(), g_main_depth()});
     // What a recorded signal sends itself comes again when that is played.
     const auto is_recorded = [] {
@@ -306,6 +306,7 @@ int send(const script_signal &signal, bool from_thread = false)
     each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
             return;
+        heard = true;
         // A refusal may take a while, and the listener may go.
         const script_signal_call call{copy, listener.owner, listener.object, from_thread,
                                       own_kinds(signal.origin)};
@@ -330,6 +331,8 @@ int send(const script_signal &signal, bool from_thread = false)
     running.pop_back();
     if (running.size() <= loop)
         loop = NO_LOOP;
+    if (!heard)
+        LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
     return refused ? 1 : result;
 }
 
