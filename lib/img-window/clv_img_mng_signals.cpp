@@ -301,6 +301,9 @@ std::vector<signal_command> clv_img_mng::commands()
         // the pages on show
         {"signal-img-mng-set-viewer-x-y",
          [this](call now) {
+             const std::string_view wanted = now.message ? now.message : "1x2";
+             if (wanted.find('=') != std::string_view::npos) // "x=1&y=2"
+                 return change_grid(*this, now);
              const auto size = clv_str_get_width_height(now.message ? now.message : "1x2");
              return size ? !set_grid(size->width, size->height) : 1;
          }},
