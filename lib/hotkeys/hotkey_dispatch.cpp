@@ -177,7 +177,7 @@ bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat)
     if (!find())
         return false;
     if (is_asked()) {
-        hotkey_tell(lang_get_string("hotkey", "A question has to be answered first"));
+        hotkey_tell(lang_get_string("hotkey", "Not now: the program waits for an answer"));
         return true;
     }
     if (waiting || telling)
