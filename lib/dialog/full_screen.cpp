@@ -4,15 +4,11 @@
 
 #include <gdk/gdkkeysyms.h>
 
-GtkWidget *full_screen_new(GtkWidget *of, std::function<void()> leave)
+void full_screen_keys(GtkWidget *window, GtkWidget *of, std::function<void()> leave)
 {
-    GtkWidget *const below = gtk_widget_get_toplevel(of), *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    gtk_window_set_modal(GTK_WINDOW(window), TRUE);
-    if (gtk_widget_is_toplevel(below)) {
-        gtk_window_set_transient_for(GTK_WINDOW(window), GTK_WINDOW(below));
-        for (GSList *keys = gtk_accel_groups_from_object(G_OBJECT(below)); keys; keys = keys->next)
-            gtk_window_add_accel_group(GTK_WINDOW(window), GTK_ACCEL_GROUP(keys->data));
-    }
+    GtkWidget *const below = gtk_widget_get_toplevel(of);
+    for (GSList *keys = gtk_accel_groups_from_object(G_OBJECT(below)); keys; keys = keys->next)
+        gtk_window_add_accel_group(GTK_WINDOW(window), GTK_ACCEL_GROUP(keys->data)); // the hands know them
     if (full_screen_share_keys)
         full_screen_share_keys(window, below);
     on_event(window, "key-press-event", [leave](GdkEvent *event) {
@@ -25,15 +21,4 @@ GtkWidget *full_screen_new(GtkWidget *of, std::function<void()> leave)
         leave();
         return true;
     });
-    GdkScreen *const screen = gtk_widget_get_screen(of);
-    GdkRectangle all = {}; // also where no window manager helps
-    gdk_screen_get_monitor_geometry(
-        screen,
-        gtk_widget_get_window(below)
-            ? gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(below))
-            : 0,
-        &all);
-    gtk_window_set_default_size(GTK_WINDOW(window), all.width, all.height);
-    gtk_window_fullscreen(GTK_WINDOW(window));
-    return window;
 }

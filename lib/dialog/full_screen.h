@@ -4,10 +4,9 @@
 
 #include <functional>
 
-// A window that covers the whole screen with a part of the window of `of`, which waits. The caller fills and
-// shows it. All keys of that window work here, too. Escape ends what runs, and calls `leave` when nothing does;
-// so does the window manager.
-GtkWidget *full_screen_new(GtkWidget *of, std::function<void()> leave);
+// For a window that covers the whole screen with a part of the window of `of`: all keys of that one work in
+// it, too. Escape ends what runs, and calls `leave` when nothing does; so does the window manager.
+void full_screen_keys(GtkWidget *window, GtkWidget *of, std::function<void()> leave);
 
 // Gives a window the user's own keys in another one. The hotkeys fill it.
 inline std::function<void(GtkWidget *window, GtkWidget *of)> full_screen_share_keys;

@@ -147,7 +147,8 @@ hotkey_listener listen(GtkWidget *window, hotkey_find_key find, bool escape_leav
         return press_key(window, event->key, find, escape_leaves);
     });
     listeners.push_back({window, press, std::move(find)});
-    on_signal(window, "destroy", [press] { std::erase_if(listeners, [=](auto &one) { return one.press == press; }); });
+    on_signal(window, "destroy",
+              [press] { std::erase_if(listeners, [=](auto &one) { return one.press == press; }); });
     return {press, on_event(window, "key-release-event", release),
             on_event(window, "focus-out-event", release)};
 }

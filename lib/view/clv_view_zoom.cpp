@@ -173,8 +173,7 @@ gboolean key_pressed(GtkAccelGroup *, GObject *window, guint key, GdkModifierTyp
     GtkWidget *const field = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
     const bool is_typing = field && (GTK_IS_EDITABLE(field) || GTK_IS_TEXT_VIEW(field) ||
                                      (key == GDK_KEY_Return && GTK_IS_BUTTON(field)));
-    if ((is_typing && (modifiers & CTRL_ALT) != CTRL_ALT) ||
-        !gtk_widget_get_mapped(view_of(bound.view).draw))
+    if ((is_typing && (modifiers & CTRL_ALT) != CTRL_ALT) || !gtk_widget_get_mapped(view_of(bound.view).draw))
         return FALSE;
     bound.key->run(view_of(bound.view));
     return TRUE;
@@ -205,8 +204,13 @@ void clv_view::open_fullscreen()
     if (fullscreen || is_gone)
         return;
     clv_view_var_box_keep(self);
-    fullscreen = full_screen_new(self, [this] { close_fullscreen(); });
+    GtkWidget *const window = gtk_widget_get_toplevel(self);
+    fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(fullscreen), clv_str_valid(name).c_str());
+    if (gtk_widget_is_toplevel(window))
+        gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(window));
+    gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
+    full_screen_keys(fullscreen, self, [this] { close_fullscreen(); });
     GtkAccelGroup *const keys = gtk_accel_group_new();
     gtk_window_add_accel_group(GTK_WINDOW(fullscreen), keys);
     g_object_unref(keys);
@@ -234,6 +238,10 @@ void clv_view::open_fullscreen()
     name_side_boxes();
     show_side_boxes();
     show_states();
+    GdkScreen *const screen = gtk_widget_get_screen(self); // also where no window manager helps
+    gtk_window_set_default_size(GTK_WINDOW(fullscreen), gdk_screen_get_width(screen),
+                                gdk_screen_get_height(screen));
+    gtk_window_fullscreen(GTK_WINDOW(fullscreen));
     gtk_widget_show(fullscreen);
     gtk_widget_grab_focus(draw);
 }

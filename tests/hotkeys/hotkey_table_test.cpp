@@ -217,8 +217,8 @@ TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)
 
     // On the whole screen it is the same. Escape leaves that when nothing is left to stop.
     int left = 0;
-    GtkWidget *const screen = full_screen_new(window, [&] { ++left; });
-    gtk_widget_show(screen);
+    GtkWidget *const screen = new_window();
+    full_screen_keys(screen, window, [&] { ++left; });
     EXPECT_TRUE(press(screen, GDK_KEY_F5));
     EXPECT_TRUE(hotkey_db_midi_event({0xb0, 0x40, 127}));
     EXPECT_EQ(pressed, 5);
