@@ -257,3 +257,11 @@ bool clv_view_fullscreen_open(GtkWidget *view)
     view_of(view).open_fullscreen();
     return true;
 }
+
+void clv_view_fullscreen_move(GtkWidget *from, GtkWidget *to)
+{
+    if (from == to || !view_of(from).fullscreen)
+        return;
+    view_of(to).open_fullscreen(); // first: the window below does not flash up
+    view_of(from).close_fullscreen();
+}
