@@ -114,6 +114,7 @@ void clv_img_mng::close_job()
         return;
     work_stop.request_stop(); // what they bring belongs to this job
     loader.stop();
+    show_checking(false);
     tasks.stop();
     zones.stop();
     clear_unread();
@@ -201,6 +202,19 @@ void clv_img_mng::load_list()
                });
 }
 
+// Nobody has to wait for it, so what others have to say meanwhile takes its place in the status line.
+void clv_img_mng::show_checking(bool on)
+{
+    if (std::exchange(is_checking, on) == on || is_gone || (!on && activity() & ACTIVE_WORK))
+        return;
+    if (on)
+        tell(lang_get_string("img-mng", "Check job files (Abort ESC)"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    else
+        tell(lang_get_string("scan_status", "Ready"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+}
+
 void clv_img_mng::check_files()
 {
     struct found_files {
@@ -214,6 +228,7 @@ void clv_img_mng::check_files()
                                                    IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop)};
         },
         [this](const found_files &all) {
+            show_checking(false);
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
             missing = all.missing;
@@ -222,6 +237,7 @@ void clv_img_mng::check_files()
                          .c_str(),
                      CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
         });
+    show_checking(true);
 }
 
 // A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.
