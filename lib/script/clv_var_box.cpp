@@ -16,7 +16,7 @@ struct clv_var_box {
     GtkWidget *content = gtk_vbox_new(FALSE, 0), *button = gtk_button_new_with_label("<");
     std::string name = "VarBox";
     clv_var_box_pos position = VAR_BOX_BUTTON_LAST;
-    bool closed = true, closed_at_first = true, hide = false;
+    bool closed = true, closed_at_first = true, hide = false, kept = false;
 
     std::string key() const { return "workspace-" + global_prop.workspace + "." + name + "Close"; }
 };
@@ -45,7 +45,7 @@ clv_var_box::clv_var_box(GtkWidget *self)
 
     on_signal(button, "clicked", [self] {
         clv_var_box_set_close(self, !self_of(self).closed);
-        if (KVN_ENV && KVN_ENV->save_workspace_immediately)
+        if (self_of(self).kept || (KVN_ENV && KVN_ENV->save_workspace_immediately))
             clv_var_box_workspace_save(self);
     });
     // Whoever shows a window with all that is in it does not mean what the user has closed.
@@ -104,6 +104,8 @@ void clv_var_box_set_close(GtkWidget *box, bool closed)
     self_of(box).closed = closed;
     apply(box);
 }
+
+void clv_var_box_set_kept(GtkWidget *box) { self_of(box).kept = true; }
 
 void clv_var_box_workspace_load(GtkWidget *box)
 {

@@ -21,6 +21,8 @@ void clv_var_box_set_tooltip(GtkWidget *box, const char *text); // of the button
 void clv_var_box_set_hide(GtkWidget *box, bool hide); // the whole box, from the next workspace_load on
 bool clv_var_box_get_hide(GtkWidget *box);
 void clv_var_box_set_close(GtkWidget *box, bool closed);
+// What the user does is kept at once, also where he saves workspaces himself.
+void clv_var_box_set_kept(GtkWidget *box);
 
 // Also done by the box itself: whenever it is shown, and on the signals of workspaces.
 void clv_var_box_workspace_load(GtkWidget *box);
