@@ -88,6 +88,15 @@ void follow_environment()
 
 void open_link(GtkLinkButton *, const gchar *address, gpointer) { open_document(address); }
 
+void tell_unopened(const std::string &document)
+{
+    gui_post([document] {
+        user_message((lang_get_string("common", "No program is installed that opens this:") +
+                      ("\n" + clv_str_valid(document)))
+                         .c_str());
+    });
+}
+
 // Hotkeys with AltGr. GTK takes AltGr for a part of the letter, as in @, and never finds them.
 gint alt_gr_hotkey(GtkWidget *widget, GdkEventKey *event, gpointer)
 {
@@ -130,6 +139,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     user_talk_set({popup_tell, popup_ask, follow_environment});
+    open_document_failed = tell_unopened;
     return true;
 }
 

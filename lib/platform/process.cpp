@@ -245,6 +245,17 @@ int open_document(const char *path_or_url)
     if (!path_or_url || !*path_or_url)
         return EINVAL;
     // A name like "-x.pdf" is a document, not an option of the opener.
-    std::string document = *path_or_url == '-' ? std::string("./") + path_or_url : path_or_url;
-    return process_start({"xdg-open", document});
+    const std::string document = *path_or_url == '-' ? std::string("./") + path_or_url : path_or_url;
+    pid_t pid = 0;
+    if (int error = spawn({"xdg-open", document}, nullptr, -1, pid))
+        return error;
+    std::thread([pid, document, begun = clock_type::now()] {
+        constexpr auto LONG = std::chrono::seconds(10); // some openers stay while the document is on show
+        int status = 0;
+        while (waitpid(pid, &status, 0) < 0 && errno == EINTR)
+            ;
+        if (status != 0 && clock_type::now() - begun < LONG && open_document_failed)
+            open_document_failed(document);
+    }).detach();
+    return 0;
 }

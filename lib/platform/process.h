@@ -38,5 +38,7 @@ bool process_end_owned(const std::string &owner);
 int process_start(const std::vector<std::string> &arguments, const char *directory = nullptr);
 
 // Opens a document, folder or web page with the program that the user has chosen for it.
-// 0, or the errno that kept the opener from starting.
+// 0, or the errno that kept the opener from starting. Whether there is such a program comes out later.
 int open_document(const char *path_or_url);
+// Called then, on any thread, if there is none.
+inline void (*open_document_failed)(const std::string &document) = nullptr;
