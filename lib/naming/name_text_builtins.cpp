@@ -83,7 +83,7 @@ void do_fopen(name_script &script)
     if (!name_check_pars(script, "fopen", "ss"))
         return;
     std::string mode = name_stack_get_str(script, 2) + "e"; // not for the programs that the script starts
-    if (!script.writes && mode.find_first_of("wa+") != mode.npos)
+    if (mode.find_first_of("wa+") != mode.npos && !name_check_writes(script, "fopen"))
         return name_ret_set_ptr(script, 0);
     name_ret_set_ptr(script, script.files.own(fopen(name_stack_get_str(script, 1).c_str(), mode.c_str())));
 }
@@ -115,9 +115,9 @@ void do_printf_file(name_script &script)
     std::string text;
     bool complete = name_print(script, 2, text);
     bool written =
-        !path.empty() &&
-        (!script.writes || (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
-                            replace_file(path.c_str(), text) == REPLACE_OK));
+        !path.empty() && (!name_check_writes(script, "printf_file") ||
+                          (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
+                           replace_file(path.c_str(), text) == REPLACE_OK));
     name_ret_set_int(script, !written ? 0 : complete ? 1 : -1);
 }
 
@@ -135,7 +135,9 @@ void do_read_file(name_script &script)
 void do_unlink(name_script &script)
 {
     if (name_check_pars(script, "unlink", "s"))
-        name_ret_set_int(script, !script.writes ? 0 : clv_unlink(name_stack_get_str(script, 1).c_str()));
+        name_ret_set_int(script, name_check_writes(script, "unlink")
+                                     ? clv_unlink(name_stack_get_str(script, 1).c_str())
+                                     : 0);
 }
 
 // ---- texts ----
