@@ -130,7 +130,7 @@ int clv_kvn::take_quick_scan()
         }
         const size_t taken = scan_to_job_put(store, put_mode, slot, pages);
         if (taken < pages.size())
-            end = SCAN_TO_JOB_NOT_STORED;
+            end = store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
         return taken;
     });
     active = {};
