@@ -236,6 +236,7 @@ bool clv_kvn::exit(unsigned own)
     if (!global_prop.exit_requested && !leave())
         return is_gone;
     global_prop.exit_requested = true;
+    app_end_for_certain();
     end_job();
     app_stop_set();
     misc_destroy();

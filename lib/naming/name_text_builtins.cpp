@@ -9,6 +9,7 @@
 #include "naming/name_print.h"
 #include "naming/name_words.h"
 #include "parameters/drx_par_str.h"
+#include "platform/regular_file.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -82,10 +83,12 @@ void do_fopen(name_script &script)
 {
     if (!name_check_pars(script, "fopen", "ss"))
         return;
+    const char *const path = name_stack_get_str(script, 1).c_str();
     std::string mode = name_stack_get_str(script, 2) + "e"; // not for the programs that the script starts
-    if (mode.find_first_of("wa+") != mode.npos && !name_check_writes(script, "fopen"))
-        return name_ret_set_ptr(script, 0);
-    name_ret_set_ptr(script, script.files.own(fopen(name_stack_get_str(script, 1).c_str(), mode.c_str())));
+    if (mode.find_first_of("wa+") == mode.npos)
+        return name_ret_set_ptr(script, script.files.own(regular_file_open(path)));
+    const bool writes = name_check_writes(script, "fopen");
+    name_ret_set_ptr(script, writes ? script.files.own(fopen(path, mode.c_str())) : 0);
 }
 
 void do_fprintf(name_script &script)
