@@ -289,8 +289,9 @@ int request(const char *job_file, int mode, int images, int flags, bool no_check
             const char *question = nullptr, int no = FINALIZE_JOB_REFUSED)
 {
     const modes_guard guard;
-    const bool allowed = question && mode == DELETE_ONLY ? modes_check("EnableFinalize") != 0
-                                                         : modes_check_login("EnableFinalize");
+    const bool allowed = question && mode == DELETE_ONLY
+                             ? modes_check("EnableFinalize") && modes_check("DeleteJob")
+                             : modes_check_login("EnableFinalize");
     if (!allowed) {
         user_message(lang_get_string("finalize", "Finalize and Delete job is disabled"));
         return FINALIZE_JOB_REFUSED;
