@@ -68,7 +68,7 @@ void write_list(name_script &script, joins &lists, const char *name,
 {
     if (!name_check_pars(script, name, "ss"))
         return;
-    if (!name_check_writes(script, name))
+    if (!script.writes)
         return name_ret_set_int(script, 0);
     const std::string &id = name_stack_get_str(script, 1), &path = name_stack_get_str(script, 2);
     auto list = find(lists, id);

@@ -115,8 +115,7 @@ void do_write_multi_page_list(name_script &script)
     if (!name_check_pars(script, "__write_multi_page_list__", "ss"))
         return;
     const std::string &id = name_stack_get_str(script, 1), &path = name_stack_get_str(script, 2);
-    const bool writes = name_check_writes(script, "__write_multi_page_list__");
-    name_ret_set_int(script, writes ? -name_multi_page_list_write(script, id, path.c_str()) : 0);
+    name_ret_set_int(script, script.writes ? -name_multi_page_list_write(script, id, path.c_str()) : 0);
 }
 
 constexpr name_builtin TABLE[] = {

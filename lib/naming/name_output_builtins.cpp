@@ -254,7 +254,7 @@ void do_image_msg(name_script &script)
 {
     if (!name_check_pars(script, "__func_image_msg__", "siss"))
         return;
-    if (!name_check_writes(script, "__func_image_msg__"))
+    if (!script.writes)
         return name_ret_set_int(script, 0);
     const std::string &source = name_stack_get_str(script, 3);
     int error = img_msg_create(script.capture_path, script.image_src, name_stack_get_str(script, 1),
@@ -275,7 +275,7 @@ void do_image_msg_clear_group(name_script &script)
 {
     if (!name_check_pars(script, "__func_image_msg_clear_group__", "s"))
         return;
-    if (!name_check_writes(script, "__func_image_msg_clear_group__"))
+    if (!script.writes)
         return name_ret_set_int(script, 0);
     const std::string &group = name_stack_get_str(script, 1);
     if (img_msg_delete(script.capture_path, script.image_src, group) != 0) {
@@ -306,7 +306,7 @@ void do_info_file_write_vars(name_script &script)
 {
     if (!name_check_pars(script, "__func_info_file_write_vars__", "s"))
         return;
-    if (!name_check_writes(script, "__func_info_file_write_vars__")) {
+    if (!script.writes) {
         script.info_file_list.clear();
         return name_ret_set_int(script, 0);
     }
