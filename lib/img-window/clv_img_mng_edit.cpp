@@ -195,6 +195,8 @@ int clv_img_mng::purge_versions()
 int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
+    const std::shared_ptr<img_store> opened = store;
+    const int slot = current().slot;
     constexpr unsigned NEW_VERSION =
         TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
     const bool is_rescan = view && clv_view_tools_present(view, NEW_VERSION);
@@ -202,10 +204,11 @@ int clv_img_mng::apply_tools()
         return 0;
     // The view forgets the turn that was asked for: if it cannot be done now, no later page gets it.
     const tool_parlist list = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST);
-    if (!waits_for_turn())
+    if (!clv_view_wait_for_tools(view) || !waits_for_turn())
         return 1;
     const img_shown &page = current();
-    if (!store || view != current_view() || !page.slot || page.flags & PLACEHOLDER_PRESENT)
+    if (!store || store != opened || view != current_view() || !slot || page.slot != slot ||
+        page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
     const tool_parlist to_read = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);

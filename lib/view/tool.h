@@ -87,7 +87,7 @@ struct tool_root {
 
     // ---- kept by whoever shows the page ----
     view_space space;
-    bool has_picture = false;
+    bool has_picture = false; // or it is on its way, and the space is that of its page
     std::function<std::shared_ptr<clv_img>()> picture; // a small one of the page will do; may give null
     int fit = 2;                                       // of the drawing area: masks keep it
     int direction = 0;                                 // not 0: pages are read from right to left

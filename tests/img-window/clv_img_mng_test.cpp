@@ -7,10 +7,13 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/user_talk.h"
+#include "image/clv_img_check.h"
+#include "image/clv_img_load.h"
 #include "image/img_bmp.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
+#include "img-window/embedded_mask.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
@@ -345,6 +348,78 @@ TEST_F(image_manager, turns_a_page_and_takes_it_back)
     EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
     EXPECT_EQ(read_text(picture), before);
+}
+
+// Pages as a scanner sends them, each with a small preview. All their pixels differ.
+class scanned_pages : public image_manager
+{
+protected:
+    static std::string picture(view_size size, int step = 1)
+    {
+        std::string text =
+            "P5 " + std::to_string(size.width / step) + ' ' + std::to_string(size.height / step) + " 255\n";
+        for (int y = 0; y < size.height / step; ++y)
+            for (int x = 0; x < size.width / step; ++x)
+                text += pixel(x * step, y * step);
+        return text;
+    }
+    static char pixel(int x, int y) { return static_cast<char>((x * 7 + y * 13) % 251); }
+
+    size_t put(const std::vector<view_size> &sizes, int mode = PUT_APPEND, int slot = 0) const
+    {
+        std::vector<scanned_page> pages;
+        for (const view_size &size : sizes) {
+            const std::string name = std::to_string(pages.size());
+            pages.push_back({{.typ = PUT_PREVIEW,
+                              .file = folder.file(name + "-preview", picture(size, 4)),
+                              .format = IMG_TYPE_PNM_P5},
+                             {.typ = PUT_IMAGE,
+                              .file = folder.file(name + "-image", picture(size)),
+                              .format = IMG_TYPE_PNM_P5}});
+        }
+        return scan_to_job_put(store(), mode, slot, pages);
+    }
+    std::string picture_file(int slot) const
+    {
+        return store()->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot));
+    }
+    void settle() const
+    {
+        EXPECT_TRUE(
+            wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
+    }
+};
+
+// As a key does that goes to the next page and cuts it.
+TEST_F(scanned_pages, tools_lie_on_the_page_that_was_asked_for_a_moment_ago)
+{
+    constexpr view_size A4{800, 1000}, WIDE{1000, 700};
+    ASSERT_EQ(put({A4, A4, WIDE, A4, WIDE, WIDE, A4, A4, WIDE, A4, A4, WIDE}), 12u);
+    kvn_cfg_set_active_template((folder / "job").c_str(), "default");
+    EXPECT_EQ(tool_misc_save_mask((folder / "job").c_str(), "part",
+                                  "size fit=2 w=400 h=500;tool rect masking_name=\"\" x=20 y=50 w=200 h=250;",
+                                  MASK_MAIN),
+              0);
+    int position = 7;
+    for (const auto &[columns, rows] : {std::pair(1, 1), {2, 1}, {2, 2}}) {
+        EXPECT_TRUE(clv_img_mng_set_x_y(manager, columns, rows));
+        clv_img_mng_move_goto(manager, position);
+        settle();
+        for (int i = 0; i < 4; ++i) {
+            EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-forward"), 0);
+            const int slot = file_list_nth(*store()->list, ++position);
+            const clv_img_header before = clv_img_check_get_wh(picture_file(slot).c_str());
+            EXPECT_EQ(i % 2 ? MaskRectangle("", 40, 100, 400, 500) : MaskRestore("part", 1), 0);
+            EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+            settle();
+            const auto now = clv_load_image(picture_file(slot).c_str()).image;
+            ASSERT_TRUE(now);
+            const int x = i % 2 ? 40 : before.width / 20, y = i % 2 ? 100 : before.height / 10;
+            EXPECT_EQ(now->width, i % 2 ? 400 : before.width / 2) << columns << rows << position;
+            EXPECT_EQ(now->height, i % 2 ? 500 : before.height / 2) << columns << rows << position;
+            EXPECT_EQ(static_cast<char>(now->row(0)[0]), pixel(x, y)) << columns << rows << position;
+        }
+    }
 }
 
 TEST_F(image_manager, stays_with_what_cannot_be_stored)
