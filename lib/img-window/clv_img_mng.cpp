@@ -91,7 +91,7 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
     if (!self.store)
         return {};
     self.store_edits();
-    return img_page_next_user_name(*self.store, mode, self.put_slot(), self.names->user_name_copy() != 0);
+    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, mode, self.put_slot()) : "";
 }
 
 void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }

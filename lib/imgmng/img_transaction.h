@@ -1,6 +1,7 @@
 #pragma once
 
 #include "image/img_type.h"
+#include "imgmng/img_page.h"
 #include "imgmng/img_work.h"
 #include "imgmng/img_zones.h"
 
@@ -81,7 +82,9 @@ private:
     bool replace(int slot);
     bool new_version();
     bool await_zones(bool has_zones, int original);
+    bool write(const std::string &text, const std::string &place);
     bool write_unread();
+    bool keep_texts();
     bool place_file(const img_put &put, const std::string &place);
     bool take_over(const std::string &info_file) const;
     void count(bool placeholder);
@@ -95,6 +98,7 @@ private:
     img_list_entry entry_ = {};        // of the slot
     img_unread unread_;                // of that page
     std::string mask_;                 // the tools that lie on it; empty: none
+    img_page_texts texts_;             // that a person typed at the page that it replaces
     std::vector<std::string> renewed_; // pages that have other pictures now, by their ids
     std::string info_before_;          // a rescan: where the new info file takes the user's texts from
 };
