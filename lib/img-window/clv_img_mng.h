@@ -3,6 +3,7 @@
 #include "dialog/clv_status.h"
 #include "dialog/widget_class.h"
 #include "imgmng/img_names.h"
+#include "imgmng/img_place.h"
 #include "imgmng/img_position.h"
 #include "imgmng/img_store.h"
 
@@ -39,11 +40,12 @@ int clv_img_mng_get_image_pos(GtkWidget *manager); // of the current page, from 
 int clv_img_mng_get_list_pos(GtkWidget *manager);  // its slot in the page list; 0: there is none
 int clv_img_mng_images_avail(GtkWidget *manager);
 
-// The slot beside which, or in place of which, the next page goes; 0: there are no pages.
-int clv_img_mng_get_put_slot(GtkWidget *manager);
-// Whether an inserted page goes `before` it: of the first page the user is asked. False: he has changed his
-// mind.
-bool clv_img_mng_ask_before(GtkWidget *manager, bool &before);
+// Where the next pages go, whoever brings them: at the current page. But none that has just come is replaced
+// by the next ones, unless the user turns to it. `mode` 0: as the manager is set.
+img_place clv_img_mng_get_place(GtkWidget *manager, int mode = 0);
+// For who brings them now: on which side of the first page they are inserted, the user is asked. False: he
+// has changed his mind.
+bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place);
 
 // These tell the user that the manager is busy, and then return false. 0: as many pages as are on show.
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages);

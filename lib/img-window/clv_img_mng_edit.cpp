@@ -74,6 +74,7 @@ bool clv_img_mng::remove(bool ask)
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (is_gone || store != job || !leave_current() || is_gone || store != job || refuses())
         return false;
+    const bool was_last = file_list_last(*store->list) == page.slot;
     if (img_mng_del(store, page.slot) != 0) {
         refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
@@ -84,14 +85,24 @@ bool clv_img_mng::remove(bool ask)
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
     go_to(img_position_near(position, count()));
+    if (was_last && put_mode == PUT_REPLACE) // the next page takes its place, not that of the one before
+        next_place = 0;
     return true;
 }
 
-// False: the user has changed his mind.
-bool clv_img_mng::ask_before(int where, bool &before)
+img_place clv_img_mng::place(int mode) const
 {
-    before = where == -1;
-    return where != 0 || position != 1 || count() == 0 || ask_side(before);
+    return {.mode = mode ? mode : put_mode, .slot = next_place.value_or(current().slot)};
+}
+
+// False: the user has changed his mind, or the job.
+bool clv_img_mng::ask_place(img_place &wanted)
+{
+    if (wanted.mode != PUT_INSERT || !store || !wanted.slot || wanted.slot != file_list_first(*store->list))
+        return true;
+    const widget_hold held = hold_widget(self);
+    const std::shared_ptr<img_store> job = store;
+    return ask_side(wanted.before) && !is_gone && store == job;
 }
 
 bool clv_img_mng::ask_side(bool &before)
@@ -113,13 +124,12 @@ bool clv_img_mng::bring_back(int where)
         tell_info(lang_get_string("img_mng", "No deleted image"));
         return false;
     }
-    const std::shared_ptr<img_store> job = store;
-    bool before = false;
-    if (refuses() || !ask_before(where, before) || is_gone || store != job || refuses())
+    img_place wanted = {.mode = PUT_INSERT, .slot = current().slot, .before = where == -1};
+    if (refuses() || (where == 0 && !ask_place(wanted)) || is_gone || refuses())
         return false;
     store_edits();
     int slot = 0;
-    if (img_mng_insert_deleted(store, current().slot, before, &slot) != 0) {
+    if (img_mng_insert_deleted(store, wanted.slot, wanted.before, &slot) != 0) {
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
     }
@@ -311,18 +321,22 @@ void clv_img_mng::list_missing()
 
 // ---- where the next pages go ----
 
-int clv_img_mng::put_place_holder(int mode)
+int clv_img_mng::put_place_holder(img_place where)
 {
-    const int slot = put_slot();
     if (!store)
         return 1;
-    if (mode == PUT_REPLACE && !slot) {
+    if (where.mode == PUT_REPLACE && !current().slot) {
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return 1;
     }
-    const std::string name = clv_img_mng_get_next_user_name(self, mode);
-    if (img_mng_put_place_holder(store, mode, slot, name) == 0)
+    if (!ask_place(where) || refuses())
+        return 1;
+    const std::string name = clv_img_mng_get_next_user_name(self, where.mode);
+    if (img_mng_put_place_holder(store, where, name) == 0) {
+        if (where.mode == PUT_REPLACE && where.slot == current().slot)
+            next_place.reset(); // it waits for the next page
         return 0;
+    }
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
     return 1;
 }
@@ -335,7 +349,8 @@ bool clv_img_mng::set_mode(int mode)
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return false;
     }
-    put_mode = mode;
+    if (std::exchange(put_mode, mode) != mode && mode == PUT_REPLACE)
+        next_place.reset(); // the page that the user sees
     show_modes();
     return true;
 }

@@ -17,12 +17,15 @@
 
 // Files that become pages, and pages that become files.
 
-int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool before, bool move)
+int clv_img_mng::import_files(std::vector<std::string> files, img_place where, bool move)
 {
-    if (!store || files.empty())
+    if (!store || files.empty() || !ask_place(where) || refuses())
         return 0;
-    import_files(
-        {.files = std::move(files), .mode = mode, .slot = current().slot, .before = before, .move = move});
+    import_files({.files = std::move(files),
+                  .mode = where.mode,
+                  .slot = where.slot,
+                  .before = where.before,
+                  .move = move});
     return 0;
 }
 
@@ -78,7 +81,7 @@ int clv_img_mng::choose_import()
                             "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
     if (files.empty() || is_gone || store != job || refuses())
         return 0;
-    return import_files(std::move(files), put_mode);
+    return import_files(std::move(files), place());
 }
 
 // They come beside the current page.
@@ -96,12 +99,10 @@ void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint
         if (!there.lock() || files.empty())
             return;
         const widget_hold its = hold_widget(self);
-        const std::shared_ptr<img_store> job = store;
-        if (!job)
-            return (void)tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
-        bool before = false;
-        if (!refuses() && ask_before(0, before) && !is_gone && store == job && !refuses())
-            import_files(files, PUT_INSERT, before);
+        if (!store)
+            tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
+        else if (!refuses())
+            import_files(files, {.mode = PUT_INSERT, .slot = current().slot});
     });
 }
 

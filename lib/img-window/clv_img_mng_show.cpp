@@ -197,7 +197,9 @@ bool clv_img_mng::go_to(int new_position)
     position = new_position;
     const bool is_there = refresh();
     if (is_there)
-        arrived = put_beside = 0;
+        arrived = 0;
+    if (is_there && next_place != 0) // who looks at the last page again does not want it replaced
+        next_place.reset();
     return is_there;
 }
 
@@ -207,6 +209,7 @@ bool clv_img_mng::refresh()
         return false;
     is_refreshing = true;
     const std::shared_ptr<img_store> job = store;
+    const int before = current().slot;
     store_edits();
     const auto read = [this] {
         const img_block block = img_block_of(position, static_cast<int>(views.size()));
@@ -227,6 +230,8 @@ bool clv_img_mng::refresh()
         next = read();
     }
     show_pages(next);
+    if (current().slot != before)
+        next_place.reset();
     is_refreshing = false;
     tell_missing(next);
     return left;

@@ -356,9 +356,12 @@ std::vector<signal_command> clv_img_mng::commands()
                  img_job_delete_messages(*store, current().slot);
              refresh();
          }},
-        {"signal-img-mng-append-placeholder", [this] { return put_place_holder(put_mode); }},
-        {"signal-img-mng-insert-placeholder", [this] { return put_place_holder(PUT_INSERT); }},
-        {"signal-img-mng-replace-with-placeholder", [this] { return put_place_holder(PUT_REPLACE); }},
+        {"signal-img-mng-append-placeholder", [this] { return put_place_holder(place()); }},
+        {"signal-img-mng-insert-placeholder", [this] { return put_place_holder(place(PUT_INSERT)); }},
+        {"signal-img-mng-replace-with-placeholder",
+         [this] {
+             return put_place_holder({PUT_REPLACE, current().slot});
+         }},
         {"signal-img-mng-import-images", [this] { return choose_import(); }},
         {"signal-img-mng-move-images", [this] { open_move_dialog(); }},
         {"signal-img-mng-intern-exec-move-list", [this](call now) { return move_list(*this, now); }},

@@ -228,11 +228,11 @@ int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const
     return change_entry(store, slot, tell, wait);
 }
 
-int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, int mode, int slot,
+int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_place &place,
                              const std::string &user_name)
 {
-    const auto page = img_transaction::begin(store, mode, slot);
-    if (!page || page->new_image(IMG_TYPE_PLACEHOLDER) != 0)
+    const auto page = img_transaction::begin(store, place.mode, place.slot);
+    if (!page || page->new_image(IMG_TYPE_PLACEHOLDER, 0, place.before) != 0)
         return 1;
     const std::string file = page->work_file("placeholder-info");
     const auto info = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);

@@ -342,6 +342,7 @@ int img_transaction::put_data(const img_put &put)
     }
     if (put.typ == PUT_PLACEHOLDER)
         entry_.flags = PLACEHOLDER_PRESENT | (entry_.flags & ZONES_UNREAD);
+    has_picture_ |= put.typ == PUT_IMAGE || put.typ == PUT_PREVIEW;
     entry_.disp = 1;
     if (put.typ == PUT_PREVIEW || put.typ == PUT_PLACEHOLDER)
         count(put.typ == PUT_PLACEHOLDER);
@@ -353,7 +354,7 @@ int img_transaction::commit()
     if (!work_)
         return 1;
     const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
-    if (!work->commit(slot_))
+    if (!work->commit(slot_, has_picture_ ? mode_ : 0))
         return 1;
     for (const std::string &id : renewed_) // what finalize had to say was about the old picture
         img_msg_delete(work->paths.capture, id, "FinalizeExec");

@@ -366,7 +366,7 @@ protected:
     }
     static char pixel(int x, int y) { return static_cast<char>((x * 7 + y * 13) % 251); }
 
-    size_t put(const std::vector<view_size> &sizes, int mode = PUT_APPEND, int slot = 0) const
+    size_t put(const std::vector<view_size> &sizes, const img_place &place = {}) const
     {
         std::vector<scanned_page> pages;
         for (const view_size &size : sizes) {
@@ -378,7 +378,7 @@ protected:
                               .file = folder.file(name + "-image", picture(size)),
                               .format = IMG_TYPE_PNM_P5}});
         }
-        return scan_to_job_put(store(), mode, slot, pages);
+        return scan_to_job_put(store(), place, pages);
     }
     std::string picture_file(int slot) const
     {
@@ -516,7 +516,7 @@ protected:
                               .file = folder.file(number + "-image", text),
                               .format = IMG_TYPE_PNM_P5}});
         }
-        EXPECT_EQ(scan_to_job_put(store(), PUT_APPEND, 0, pages), codes.size());
+        EXPECT_EQ(scan_to_job_put(store(), {}, pages), codes.size());
     }
 };
 

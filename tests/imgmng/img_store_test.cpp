@@ -333,10 +333,13 @@ TEST_F(img_job, a_page_keeps_its_texts_whatever_becomes_of_its_picture)
          "scanned"},
         {"scanned again", [this](int slot) { put(PUT_REPLACE, slot, "new"); }, "new"},
         {"replaced by a place holder",
-         [this](int slot) { img_mng_put_place_holder(store, PUT_REPLACE, slot, ""); }, ""},
+         [this](int slot) {
+             img_mng_put_place_holder(store, {PUT_REPLACE, slot}, "");
+         },
+         ""},
         {"scanned into that place holder",
          [this](int slot) {
-             img_mng_put_place_holder(store, PUT_REPLACE, slot, "");
+             img_mng_put_place_holder(store, {PUT_REPLACE, slot}, "");
              put(PUT_REPLACE, slot, "new");
          },
          "new"},
@@ -429,8 +432,8 @@ TEST_F(img_job, place_holders_keep_the_place_of_a_page)
 {
     const int slot = put(PUT_APPEND, 0, "a");
     put(PUT_APPEND, 0, "b");
-    EXPECT_EQ(img_mng_put_place_holder(store, PUT_INSERT, slot, "Anna"), 0);
-    EXPECT_EQ(img_mng_put_place_holder(store, PUT_REPLACE, slot, ""), 0);
+    EXPECT_EQ(img_mng_put_place_holder(store, {PUT_INSERT, slot}, "Anna"), 0);
+    EXPECT_EQ(img_mng_put_place_holder(store, {PUT_REPLACE, slot}, ""), 0);
     EXPECT_THAT(images(), ElementsAre("", "", "b"));
     const int inserted = file_list_nth(*store->list, 2);
     EXPECT_EQ(img_page_get_texts(*store, inserted).user_name, "Anna");
