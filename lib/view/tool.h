@@ -48,6 +48,7 @@ public:
     // The drag that drew it has ended. False: it is too small to stay.
     virtual bool confirm() const { return true; }
     virtual void move(tool_element &element, tool_hit part, full_point from, full_point to);
+    virtual void remove(const tool_element &element); // one of several
     // Another page is on show, or another version of it.
     virtual void page_changed() {}
     virtual void page_refined() {}      // it is the same, with more pixels than the tool has seen
