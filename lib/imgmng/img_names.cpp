@@ -18,8 +18,6 @@
 namespace
 {
 
-constexpr unsigned OF_PAGES = NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS;
-
 int number_of(const name_script &script, const char *name, int otherwise)
 {
     const name_sym *sym = name_symtab_get(script.symtab, name);
@@ -100,9 +98,7 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
             const auto script = its.lock();
             if (!script || script != naming->script)
                 return;
-            if (previous == 0) // the first page goes on from no other
-                kvn_cfg_values_to_symtab(*naming->declared, nullptr, *script, OF_PAGES);
-            img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
+            img_mng_file_list_nth_func(*script, *naming->declared, job_id, list, previous, slot, position);
         };
     file_list_set_nth_func(*store->list, chain_);
     if (!naming_->script)

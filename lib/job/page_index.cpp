@@ -51,8 +51,8 @@ std::shared_ptr<kvn_cfg> read(const std::string &path)
 
 } // namespace
 
-int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, file_list &list, int previous,
-                               int slot, int position)
+int img_mng_file_list_nth_func(name_script &script, kvn_cfg &declared, const std::string &job_id,
+                               file_list &list, int previous, int slot, int position)
 {
     const std::string image = image_of(list, slot);
     if (previous < 0 || image.empty() || script.cmd_path.empty() || script.job_files_path.empty())
@@ -71,6 +71,10 @@ int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, f
     name_symtab_put_val(script.symtab, "image_pos", position - 1);
     name_get_image_info(script, image.c_str(), job_id.c_str());
 
+    // The first page goes on from no other, and the local values of none.
+    kvn_cfg_values_to_symtab(declared, nullptr, script,
+                             previous ? unsigned{NAME_LOCAL}
+                                      : NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS);
     auto load = [&](kvn_cfg &from, unsigned storage) {
         kvn_cfg_values_to_symtab(from, group, script, storage);
     };

@@ -119,6 +119,8 @@ protected:
 TEST_F(image_manager, leafs_in_blocks)
 {
     EXPECT_THAT(shown(), ElementsAre(0, 5, 6, 7));
+    EXPECT_FALSE(gtk_widget_is_sensitive(name_entry(0))) << "nobody types where there is no page";
+    EXPECT_TRUE(gtk_widget_is_sensitive(name_entry(7)));
     clv_img_mng_move_back(manager, 0);
     EXPECT_EQ(at(), 3);
     EXPECT_THAT(shown(), ElementsAre(1, 2, 3, 4));
