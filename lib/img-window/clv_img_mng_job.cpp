@@ -131,6 +131,7 @@ void clv_img_mng::close_job()
     std::ranges::fill(found, 0);
     missing.clear();
     told_missing.clear();
+    told_fields.clear();
     arrived = index_changed = read_position = 0;
     next_place.reset();
     awaited.clear();
@@ -162,10 +163,7 @@ void clv_img_mng::set_index_forms()
     // Told once for all pages, and when none of them is being made: a command may change them meanwhile.
     const std::string error = is_whole ? "" : clv_img_cmd_get_error(index_form);
     if (std::exchange(told_form, error) != error && !error.empty())
-        gui_post([this, error, there = std::weak_ptr(alive)] {
-            if (there.lock())
-                tell_error(error.c_str());
-        });
+        tell_soon(error);
 }
 
 // The order in which a job numbers its pages may ask for settings that nobody changes then.

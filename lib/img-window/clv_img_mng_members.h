@@ -77,6 +77,8 @@ struct clv_img_mng {
     void show_current(const img_shown &page);
     void move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
+    void tell_unknown_fields(int slot);
+    void tell_soon(const std::string &text);                 // once the pages are there
     std::vector<GtkWidget *> index_forms_of(int slot) const; // that are on show
     bool store_page(size_t view);
     bool store_edits();
@@ -174,6 +176,7 @@ struct clv_img_mng {
     // one; and what has just come is not replaced.
     std::optional<int> next_place;
     std::set<int> told_missing;
+    std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
     std::vector<dir_check_entry> missing; // files that the job should have

@@ -558,6 +558,32 @@ TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
     EXPECT_EQ(value_of(5) + value_of(6), "B 1");
 }
 
+TEST_F(indexed_pages, what_the_numbering_script_does_not_know_is_told_once_and_stays)
+{
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t flags) {
+        told += flags & CLV_STATUS_POPUP_OK ? text : "";
+        return 0;
+    });
+    std::string form = FORM;
+    folder.file("job/job/default/page-index-script", form.replace(form.find("barcode_3"), 9, "harbour"));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    for (const int page : {7, 6}) {
+        clv_img_mng_move_goto(manager, page);
+        gtk_entry_set_text(entries().at(0), "Bay");
+        clv_img_mng_move_pos1(manager);
+        EXPECT_TRUE(wait_until([&] { return !told.empty(); }));
+        EXPECT_THAT(told, testing::EndsWith("\nharbour"));
+    }
+    EXPECT_EQ(told.find("harbour"), told.rfind("harbour"));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    EXPECT_STREQ(gtk_entry_get_text(entries().at(0)), "Bay");
+}
+
 TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
 {
     clv_var_box_set_close(gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_var_box_get_type()),
