@@ -290,6 +290,7 @@ void clv_img_mng::move_pages(const std::vector<int> &slots, int beside, bool bef
     start([=](const std::shared_ptr<img_store> &job,
               const std::stop_token &stop) { return img_mng_move(job, slots, beside, before, stop); },
           [this](int error) {
+              tell_list(); // the names go by the places
               if (error && !work_stop.stop_requested())
                   tell_error(lang_get_string("img_mng", "The pages cannot be moved."));
           });

@@ -232,6 +232,8 @@ void clv_img_mng::check_files()
 void clv_img_mng::tell_list()
 {
     listed = 0;
+    if (!store || is_loading || list_idle)
+        return;
     list_idle = g_idle_add_full(
         G_PRIORITY_LOW,
         [](gpointer data) -> gboolean {

@@ -126,6 +126,11 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
         if (const int mode = mode_of(min_lex_split_msg_get_str(list, "set-mode-str", "append"), 0))
             self.set_mode(mode);
     self.show_modes();
+    if (has("tell-list")) { // a panel that came later than the job
+        self.tell_list();
+        self.told_current.clear();
+        self.show_current(self.current());
+    }
 
     GtkWidget *const view = self.current_view();
     const int angle = min_lex_split_msg_get_int(list, "rotate", 0),

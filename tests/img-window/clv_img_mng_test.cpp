@@ -23,6 +23,7 @@
 #include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
 #include "parameters/drx_par_update.h"
+#include "script-widgets/scr_img_list.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/clv_var_box.h"
 #include "script/kvn_script.h"
@@ -266,6 +267,66 @@ TEST_F(image_manager, pages_can_be_moved_to_the_front)
     EXPECT_EQ(move({{7, 7}, {1, 6}}), 0) << "behind any other one, without a question";
     EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
     EXPECT_THAT(order(), ElementsAre(4, 1, 2, 3, 5, 7, 6));
+}
+
+TEST_F(image_manager, a_panel_that_comes_later_lists_all_pages_and_follows_their_order)
+{
+    GtkWidget *const panel = scr_img_list_new();
+    gtk_box_pack_start(GTK_BOX(gtk_widget_get_parent(manager)), panel, FALSE, FALSE, 0);
+    const auto listed = [panel] { // the slots, in the order of the job
+        GtkTreeModel *const model =
+            gtk_tree_view_get_model(GTK_TREE_VIEW(find_all(panel, GTK_TYPE_TREE_VIEW).at(0)));
+        std::string slots;
+        GtkTreeIter row;
+        for (gboolean on = gtk_tree_model_get_iter_first(model, &row); on;
+             on = gtk_tree_model_iter_next(model, &row)) {
+            int position = 0, slot = 0;
+            gtk_tree_model_get(model, &row, 1, &position, 2, &slot, -1);
+            slots += std::to_string(position) + ':' + std::to_string(slot) + ' ';
+        }
+        return slots;
+    };
+    EXPECT_TRUE(wait_until([&] { return listed() == "1:1 2:2 3:3 4:4 5:5 6:6 7:7 "; })) << listed();
+    scr_img_select_list moved = {{2, 2}, {7, 7}, {5, 5}};
+    EXPECT_EQ(kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &moved}), 0);
+    EXPECT_TRUE(wait_until([&] { return listed() == "1:1 2:2 3:7 4:5 5:3 6:4 7:6 "; })) << listed();
+}
+
+// Whoever puts pages there: none could go first otherwise.
+TEST_F(image_manager, asks_once_on_which_side_of_the_first_page_others_are_inserted)
+{
+    const std::string file = folder.file("letter.pgm", "P5 2 2 255 aaaa");
+    const std::function<void()> WAYS[] = {[&] {
+                                              ImgMngImportAddImage(file.c_str());
+                                              ImgMngImportImages(0);
+                                          },
+                                          [] { kvn_script_signal_send("signal-img-mng-insert-placeholder"); },
+                                          [&] {
+                                              kvn_script_signal_send("signal-img-mng-begin");
+                                              kvn_script_signal_send("signal-img-mng-new-image", "format=2");
+                                              kvn_script_signal_send("signal-img-mng-put-data",
+                                                                     ("typ=3&action=2&file=" + file).c_str());
+                                              kvn_script_signal_send("signal-img-mng-commit");
+                                          }};
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-insert-mode", "on"), 0);
+    int pages = 7;
+    for (const auto &insert : WAYS)
+        for (const char *const side : {"Before", "After"}) {
+            clv_img_mng_move_pos1(manager);
+            const int first = file_list_first(*store()->list);
+            int asked = 0;
+            const user answers([&](GtkWidget *question) {
+                ++asked;
+                gtk_button_clicked(GTK_BUTTON(find_button(question, side)));
+            });
+            insert();
+            EXPECT_TRUE(wait_until([&] {
+                return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == pages + 1;
+            }));
+            ++pages;
+            EXPECT_EQ(asked, 1);
+            EXPECT_EQ(file_list_first(*store()->list) == first, *side == 'A');
+        }
 }
 
 TEST_F(image_manager, an_import_can_leave_out_what_nobody_can_read)
