@@ -74,6 +74,8 @@ bool clv_img_mng_leave(GtkWidget *manager)
     return left;
 }
 
+void clv_img_mng_remind(GtkWidget *manager) { manager_of(manager).remind(); }
+
 void clv_img_mng_stop(GtkWidget *manager)
 {
     clv_img_mng &self = manager_of(manager);

@@ -24,7 +24,8 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path);
 // Before its window or its job closes: what was typed is stored, and the pages get all that they still get,
 // such as their bar codes. False: the user stays, since that cannot be done, or he has stopped it.
 bool clv_img_mng_leave(GtkWidget *manager);
-void clv_img_mng_stop(GtkWidget *manager); // what works on its pages, and waits for its end
+void clv_img_mng_remind(GtkWidget *manager); // the user of what is wrong with the job, once it is open
+void clv_img_mng_stop(GtkWidget *manager);   // what works on its pages, and waits for its end
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same; for any thread
 // That the next page goes on from, for an img_mng_put_mode; empty: none.

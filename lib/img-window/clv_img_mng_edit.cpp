@@ -45,9 +45,11 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
 {
     int &last = found[kind];
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
-    if (!store || refuses() || (!anew && last == 0))
+    // Scripts that go through all images begin with the first one.
+    if (!store || refuses() || (!anew && last == 0 && kind == SEARCH_IMAGE))
         return 0;
-    const int match = img_search(*store, kind, anew ? (back ? count() + 1 : 0) : last, back);
+    const int from = !anew ? (last ? last : position) : back ? count() + 1 : 0;
+    const int match = img_search(*store, kind, from, back);
     if (match || kind != SEARCH_MESSAGE || anew)
         last = match; // who has read the last message can still go back to the one before
     if (match)

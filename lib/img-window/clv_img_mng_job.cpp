@@ -130,6 +130,7 @@ void clv_img_mng::close_job()
     mode_stack.clear();
     std::ranges::fill(found, 0);
     missing.clear();
+    reminds = false;
     told_missing.clear();
     told_fields.clear();
     arrived = index_changed = read_position = 0;
@@ -220,11 +221,19 @@ void clv_img_mng::check_files()
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
             missing = all.missing;
-            if (!missing.empty()) // the pages that are on show have told it themselves
-                tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing.size())
-                         .c_str(),
-                     CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+            reminds = !missing.empty(); // the pages that are on show have told it themselves
+            remind();
         });
+}
+
+// Opening a job goes on beside the search for its files, and ends with "Ready".
+int clv_img_mng::remind() const
+{
+    return reminds ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"),
+                                            missing.size())
+                              .c_str(),
+                          CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
+                   : 0;
 }
 
 // A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.

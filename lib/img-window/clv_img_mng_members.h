@@ -60,6 +60,7 @@ struct clv_img_mng {
     void set_index_forms();
     void load_list();
     void check_files();
+    int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void move_place(int slot, int mode);
@@ -180,6 +181,7 @@ struct clv_img_mng {
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
     std::vector<dir_check_entry> missing; // files that the job should have
+    bool reminds = false;                 // of them, until something is done
 
     bool is_loading = false;
     bool has_index = false; // the job asks for index values
@@ -216,6 +218,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
+    reminds = false;
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);
