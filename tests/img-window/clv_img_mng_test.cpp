@@ -498,6 +498,50 @@ TEST_F(scanned_pages, tools_lie_on_the_page_that_was_asked_for_a_moment_ago)
     }
 }
 
+TEST_F(scanned_pages, a_tool_that_searches_for_papers_has_seen_the_page_when_it_is_applied)
+{
+    std::string text = "P5 1600 1200 255\n";
+    for (int y = 0; y < 1200; ++y)
+        for (int x = 0; x < 1600; ++x)
+            text += x > 300 && x < 900 && y > 200 && y < 1000 ? '\xe6' : '\x28';
+    ASSERT_EQ(put({{800, 1000}}), 1u);
+    EXPECT_EQ(img_import(store(), {.files = {folder.file("paper.pgm", text)}}).pages, 1);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-forward"), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-tool", "tool=msplit&OnOff=on"), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    settle();
+    const clv_img_header now = clv_img_check_get_wh(picture_file(9).c_str());
+    EXPECT_NEAR(now.width, 600, 10);
+    EXPECT_NEAR(now.height, 800, 10);
+}
+
+TEST_F(scanned_pages, tools_that_were_taken_back_do_not_cut_the_page_later)
+{
+    ASSERT_EQ(put({{800, 1000}}), 1u);
+    settle();
+    const auto confirm = [this] {
+        EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+        settle();
+    };
+    for (const int side : {600, 300}) {
+        EXPECT_EQ(MaskRectangle("", 10, 10, side, side), 0);
+        confirm();
+    }
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
+    settle();
+    EXPECT_EQ(MaskClear(), 0);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-tool", "tool=rot90"), 0);
+        settle();
+    }
+    EXPECT_EQ(clv_img_check_get_wh(picture_file(8).c_str()).width, 800);
+    EXPECT_EQ(clv_img_check_get_wh(picture_file(8).c_str()).height, 1000);
+}
+
 TEST_F(image_manager, stays_with_what_cannot_be_stored)
 {
     const std::string info = folder / "job/info/0000/0007";
