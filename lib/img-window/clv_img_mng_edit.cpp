@@ -198,6 +198,7 @@ int clv_img_mng::purge_versions()
 {
     if (!store || !current().slot)
         return 0;
+    store_edits();
     const int error = img_mng_purge_version_files(store, current().slot);
     refresh();
     return error;
@@ -219,8 +220,9 @@ int clv_img_mng::apply_tools()
     if (!clv_view_wait_for_tools(view) || !waits_for_turn())
         return 1;
     const img_shown &page = current();
-    if (!store || store != opened || view != current_view() || !slot || page.slot != slot ||
-        page.flags & PLACEHOLDER_PRESENT)
+    if (!store || store != opened || view != current_view() || page.slot != slot) // another one by now
+        return 1;
+    if (!slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
     const tool_parlist to_read = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
