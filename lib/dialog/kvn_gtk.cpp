@@ -6,6 +6,7 @@
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
+#include "dialog/window_front.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/data_path.h"
@@ -109,6 +110,13 @@ void leave_page_keys()
             gtk_binding_entry_remove(gtk_binding_set_by_class(g_type_class_ref(type)), key, GDK_CONTROL_MASK);
 }
 
+// The wheel scrolls the list that it is over, and changes no number or choice that passes under the pointer.
+void leave_wheel_to_lists()
+{
+    for (const GType type : {GTK_TYPE_COMBO_BOX, GTK_TYPE_SPIN_BUTTON, GTK_TYPE_SCALE})
+        GTK_WIDGET_CLASS(g_type_class_ref(type))->scroll_event = nullptr;
+}
+
 } // namespace
 
 bool kvn_gtk_init(int *argc, char ***argv)
@@ -127,6 +135,8 @@ bool kvn_gtk_init(int *argc, char ***argv)
         GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
     gtk_key_snooper_install(alt_gr_hotkey, nullptr);
     leave_page_keys();
+    leave_wheel_to_lists();
+    window_front_init();
     gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     user_talk_set({popup_tell, popup_ask, follow_environment});
