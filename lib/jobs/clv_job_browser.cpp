@@ -349,9 +349,11 @@ void clv_job_browser::act(unsigned action)
     if (const char *right = right_of(action); right && !modes_check_login(right))
         return;
     is_busy = true;
-    if (action != DELETE ||
-        clv_status_yes_no(self, icon_get("dlg_question"),
-                          lang_get_string("job_browser", "Delete selected job/s? Y/N")) == ANSWER_YES)
+    std::vector<job_row> asked;
+    for (const listed_job &row : rows)
+        asked.push_back(row.job);
+    if (action != DELETE || clv_status_yes_no(self, icon_get("dlg_question"),
+                                              clv_delete_job_question(asked).c_str()) == ANSWER_YES)
         for (const listed_job &row : rows)
             if (!act_on(action, row))
                 break;

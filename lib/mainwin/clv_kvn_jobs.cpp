@@ -184,10 +184,8 @@ int clv_kvn::delete_job(bool with_browser)
     }
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Error open job file")), 1;
-    if (!leave())
-        return 1;
-    if (clv_delete_job(file.c_str()) != 0)
-        return is_gone ? 0 : return_to(file);
+    if (clv_delete_job(file.c_str(), [this] { return leave(); }) != FINALIZE_JOB_QUEUED)
+        return is_gone ? 0 : job ? 1 : return_to(file);
     job_store_forget_last();
     choose_next_job();
     return 0;

@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_panel.h"
@@ -158,7 +159,16 @@ int clv_kvn::shut_scanner_down()
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
-    ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
+    const widget_hold held = hold_widget(self);
+    const int result = ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
+    if (is_gone)
+        return 0;
+    const char *const text =
+        result == DRX_OK
+            ? lang_get_string_fmt("kvn", "The scanner %s switches off.")
+            : lang_get_string_fmt("kvn", "The scanner %s does not answer. It may still be switched on.");
+    tell(clv_strdup_printf(text, scanner.host.c_str()).c_str(),
+         CLV_STATUS_DISPLAY | (result == DRX_OK ? CLV_STATUS_INFO : CLV_STATUS_WARNING));
     return 0;
 }
 

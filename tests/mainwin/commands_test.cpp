@@ -101,6 +101,29 @@ TEST_F(main_window, keeps_the_job_open_while_something_works_on_it)
         }
 }
 
+TEST_F(main_window, asks_for_a_job_by_its_name_before_it_closes_and_deletes_it)
+{
+    scan("signal-kvn-single-scan");
+    for (const auto &[signal, message] :
+         {std::pair{"signal-kvn-job-delete", ""}, {"signal-kvn-finalize-and-delete", ""},
+          {"signal-kvn-finalize", "cmd=delete-only"}}) {
+        const user refuses([&](GtkWidget *question) {
+            EXPECT_TRUE(find_widget(question, [](GtkWidget *one) {
+                return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), " job Letters") &&
+                       strstr(gtk_label_get_text(GTK_LABEL(one)), " its 1 page?");
+            })) << signal;
+            EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << signal;
+            press(question, GDK_KEY_Return);
+        });
+        EXPECT_EQ(send(signal, message), 1) << signal;
+        EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << signal;
+        EXPECT_EQ(count(), 1) << signal;
+    }
+    const user agrees([](GtkWidget *question) { press(question, GDK_KEY_y); });
+    EXPECT_EQ(send("signal-kvn-job-delete"), 0);
+    EXPECT_FALSE(clv_kvn_if_job_open(kvn));
+}
+
 // Whoever is faster than the program gets a whole document, or is told why not.
 TEST_F(main_window, an_import_is_not_cut_off_by_finalize)
 {
