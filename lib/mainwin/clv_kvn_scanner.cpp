@@ -86,11 +86,12 @@ void clv_kvn::set_up_scanner(bool connect)
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
     host = scanner.host;
     std::shared_ptr<drx_par> par;
+    std::string silent_because;
     if (connect || mode == KVN_MODE_SCAN) {
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
         hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
-        par = kvn_connect_get_drx_par(status, scanner);
+        par = kvn_connect_get_drx_par(status, scanner, silent_because);
         if (is_gone || !job)
             return;
         if (par && scanner.mac != mac)
@@ -108,6 +109,11 @@ void clv_kvn::set_up_scanner(bool connect)
         hear_scanner(true);
         par->active_mode = DRX_PAR_SCAN;
         load_settings(*par);
+    } else if (!silent_because.empty()) {
+        const char *const text = lang_get_string_fmt(
+            "kvn", "The scanner %s does not answer. Is it switched on? The job is open for "
+                   "looking and correcting.");
+        tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
     } else if (mode == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
     }
