@@ -134,6 +134,7 @@ struct scr_templ_combo : chooser {
         for (const job_template &one : job_template_list())
             if (one.quick_select)
                 all.push_back({one.id, one.name});
+        std::ranges::stable_partition(all, [](const choice &row) { return row.id == "default"; });
         fill(std::move(all));
         show_current();
     }
