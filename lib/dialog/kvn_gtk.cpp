@@ -89,6 +89,14 @@ void follow_environment()
 
 void open_link(GtkLinkButton *, const gchar *address, gpointer) { open_document(address); }
 
+void tell_unopened(const std::string &document)
+{
+    gui_post([text = clv_strdup_printf(lang_get_string_fmt("common", "No program on this computer opens %s"),
+                                       clv_str_valid(document).c_str())] {
+        clv_msg_box(clv_active_window(), text.c_str());
+    });
+}
+
 // Hotkeys with AltGr. GTK takes AltGr for a part of the letter, as in @, and never finds them.
 gint alt_gr_hotkey(GtkWidget *widget, GdkEventKey *event, gpointer)
 {
@@ -139,6 +147,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     window_front_init();
     gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
+    open_document_set_failed(tell_unopened);
     user_talk_set({popup_tell, popup_ask, follow_environment});
     return true;
 }
