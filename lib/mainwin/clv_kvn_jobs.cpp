@@ -167,6 +167,8 @@ int clv_kvn::save_as_template()
     if (!error.empty())
         return say("dlg_error", error.c_str()), 1;
     kvn_script_signal_send("signal-script-templ-list-changed");
+    if (!is_gone)
+        tell(job_template_saved_text(name).c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
     return 0;
 }
 

@@ -174,7 +174,7 @@ int clv_kvn::shut_scanner_down()
             ? lang_get_string_fmt("kvn", "The scanner %s switches off.")
             : lang_get_string_fmt("kvn", "The scanner %s does not answer. It may still be switched on.");
     tell(clv_strdup_printf(text, scanner.host.c_str()).c_str(),
-         CLV_STATUS_DISPLAY | (result == DRX_OK ? CLV_STATUS_INFO : CLV_STATUS_WARNING));
+         CLV_STATUS_DISPLAY | (result == DRX_OK ? CLV_STATUS_IDLE : CLV_STATUS_WARNING));
     return 0;
 }
 
