@@ -35,41 +35,6 @@ void use_theme(std::string file)
     gtk_rc_set_default_files(files);
 }
 
-// GTK's own buttons and questions get our icons.
-void use_icons()
-{
-    constexpr struct {
-        const char *stock, *icon;
-    } ICONS[] = {
-        {GTK_STOCK_APPLY, "ok"},
-        {GTK_STOCK_CANCEL, "close"},
-        {GTK_STOCK_CLOSE, "close"},
-        {GTK_STOCK_DELETE, "delete_file"},
-        {GTK_STOCK_DIALOG_ERROR, "dlg_error"},
-        {GTK_STOCK_DIALOG_INFO, "dlg_info"},
-        {GTK_STOCK_DIALOG_QUESTION, "dlg_question"},
-        {GTK_STOCK_DIALOG_WARNING, "dlg_warning"},
-        {GTK_STOCK_HELP, "help"},
-        {GTK_STOCK_INFO, "info"},
-        {GTK_STOCK_OK, "ok"},
-        {GTK_STOCK_OPEN, "file_open"},
-        {GTK_STOCK_QUIT, "exit"},
-        {GTK_STOCK_SAVE, "file_save"},
-        {GTK_STOCK_SAVE_AS, "file_save_as"},
-        {GTK_STOCK_STOP, "stop"},
-        {GTK_STOCK_UNDO, "undo-changes"},
-    };
-    GtkIconFactory *icons = gtk_icon_factory_new();
-    for (const auto &row : ICONS)
-        if (GdkPixbuf *picture = icon_get_pixbuf(row.icon)) {
-            GtkIconSet *set = gtk_icon_set_new_from_pixbuf(picture);
-            gtk_icon_factory_add(icons, row.stock, set);
-            gtk_icon_set_unref(set);
-        }
-    gtk_icon_factory_add_default(icons); // the last one added wins
-    g_object_unref(icons);
-}
-
 void follow_environment()
 {
     static std::string look;
@@ -78,7 +43,7 @@ void follow_environment()
     if (wanted == look)
         return;
     look = wanted;
-    use_icons();
+    kvn_gtk_use_icons();
     use_theme(KVN_ENV->theme.active);
     gtk_rc_reparse_all_for_settings(gtk_settings_get_default(), TRUE);
     if (khmer())
@@ -126,6 +91,57 @@ void leave_wheel_to_lists()
 }
 
 } // namespace
+
+void kvn_gtk_use_icons()
+{
+    constexpr struct {
+        const char *stock, *icon;
+    } ICONS[] = {
+        {GTK_STOCK_ADD, "insert_file"},
+        {GTK_STOCK_APPLY, "ok"},
+        {GTK_STOCK_CANCEL, "close"},
+        {GTK_STOCK_CLOSE, "close"},
+        {GTK_STOCK_CONVERT, "send_to_kvn"},
+        {GTK_STOCK_COPY, "duplicate_image"},
+        {GTK_STOCK_DELETE, "delete_file"},
+        {GTK_STOCK_DIALOG_ERROR, "dlg_error"},
+        {GTK_STOCK_DIALOG_INFO, "dlg_info"},
+        {GTK_STOCK_DIALOG_QUESTION, "dlg_question"},
+        {GTK_STOCK_DIALOG_WARNING, "dlg_warning"},
+        {GTK_STOCK_EXECUTE, "move_image"},
+        {GTK_STOCK_FIND, "magnifier"},
+        {GTK_STOCK_GOTO_BOTTOM, "last"},
+        {GTK_STOCK_GOTO_FIRST, "first"},
+        {GTK_STOCK_GOTO_LAST, "last"},
+        {GTK_STOCK_GOTO_TOP, "first"},
+        {GTK_STOCK_GO_BACK, "back"},
+        {GTK_STOCK_GO_DOWN, "forward"},
+        {GTK_STOCK_GO_FORWARD, "forward"},
+        {GTK_STOCK_GO_UP, "back"},
+        {GTK_STOCK_HELP, "help"},
+        {GTK_STOCK_INDEX, "window_count"},
+        {GTK_STOCK_INFO, "info"},
+        {GTK_STOCK_MISSING_IMAGE, "questionmark"},
+        {GTK_STOCK_OK, "ok"},
+        {GTK_STOCK_OPEN, "file_open"},
+        {GTK_STOCK_PROPERTIES, "scanner_settings"},
+        {GTK_STOCK_QUIT, "exit"},
+        {GTK_STOCK_REVERT_TO_SAVED, "restore_image"},
+        {GTK_STOCK_SAVE, "file_save"},
+        {GTK_STOCK_SAVE_AS, "file_save_as"},
+        {GTK_STOCK_STOP, "stop"},
+        {GTK_STOCK_UNDO, "undo-changes"},
+    };
+    GtkIconFactory *icons = gtk_icon_factory_new();
+    for (const auto &row : ICONS)
+        if (GdkPixbuf *picture = icon_get_pixbuf(row.icon)) {
+            GtkIconSet *set = gtk_icon_set_new_from_pixbuf(picture);
+            gtk_icon_factory_add(icons, row.stock, set);
+            gtk_icon_set_unref(set);
+        }
+    gtk_icon_factory_add_default(icons); // the last one added wins
+    g_object_unref(icons);
+}
 
 bool kvn_gtk_init(int *argc, char ***argv)
 {

@@ -113,6 +113,11 @@ void clv_job_templ_browser::fill()
     std::vector<job_template> rows = job_template_list();
     if (mode != TEMPL_BROWSER_CHOOSE)
         std::erase_if(rows, &job_template::ships);
+    clv_dialog_set_hint(self, rows.empty()
+                                  ? lang_get_string("job-templ-browser",
+                                                    "There are no templates of your own yet. \"Save as "
+                                                    "template\" in the menu Job makes one.")
+                                  : nullptr);
     table.set(std::move(rows));
     update();
 }
