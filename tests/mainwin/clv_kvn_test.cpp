@@ -214,12 +214,13 @@ TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
     kvn_connect_clear_cache();
     scanner.stop();
     std::optional<user> reads;
-    const user waits([&reads](GtkWidget *) { // while it is asked; then one message says all
-        reads.emplace([](GtkWidget *message) {
-            EXPECT_TRUE(CLV_IS_POPUP(message));
-            press(message, GDK_KEY_Return);
-        });
-    });
+    const auto read = [](GtkWidget *message) {
+        EXPECT_TRUE(CLV_IS_POPUP(message));
+        press(message, GDK_KEY_Return);
+    };
+    // One message says all. Before it, a window may show for a moment that the scanner is being asked.
+    const user waits(
+        [&](GtkWidget *window) { CLV_IS_POPUP(window) ? read(window) : (void)reads.emplace(read); });
     EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
     EXPECT_EQ(count(), 1);
     EXPECT_TRUE(find_label(kvn, "Ready, viewer mode"));
