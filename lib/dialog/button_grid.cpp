@@ -1,7 +1,8 @@
 #include "dialog/button_grid.h"
 
-button_grid::button_grid(GtkWidget *dialog)
-    : table_(gtk_table_new(1, 1, FALSE)), width_(gtk_size_group_new(GTK_SIZE_GROUP_HORIZONTAL))
+#include "dialog/dialog_rows.h"
+
+button_grid::button_grid(GtkWidget *dialog) : table_(gtk_table_new(1, 1, FALSE))
 {
     gtk_table_set_row_spacings(GTK_TABLE(table_), 4);
     gtk_table_set_col_spacings(GTK_TABLE(table_), 4);
@@ -9,7 +10,6 @@ button_grid::button_grid(GtkWidget *dialog)
     gtk_box_set_homogeneous(GTK_BOX(area), FALSE);
     gtk_box_pack_start(GTK_BOX(area), table_, FALSE, FALSE, 0);
     gtk_widget_show(table_);
-    g_object_set_data_full(G_OBJECT(table_), "width", width_, g_object_unref);
 }
 
 void button_grid::begin_row(const char *caption)
@@ -29,7 +29,7 @@ GtkWidget *button_grid::add(const char *label, const char *tooltip, std::functio
     if (clicked)
         on_signal(button, "clicked", std::move(clicked));
     ++column_;
-    gtk_size_group_add_widget(width_, button);
+    widget_at_least(button, 110);
     gtk_table_attach(GTK_TABLE(table_), button, column_, column_ + 1, row_, row_ + 1, GTK_FILL, GTK_FILL, 0,
                      0);
     gtk_widget_show(button);

@@ -2,7 +2,7 @@
 
 #include "dialog/clv_dialog.h"
 
-// The buttons of a dialog that has many: rows behind a word that says what they are for, all of one width.
+// The buttons of a dialog that has many: rows behind a word that says what they are for, in columns.
 class button_grid
 {
 public:
@@ -14,5 +14,4 @@ public:
 private:
     GtkWidget *const table_;
     guint row_ = 0, column_ = 0;
-    GtkSizeGroup *const width_; // the buttons keep it
 };
