@@ -396,10 +396,13 @@ GtkWidget *any_record_table::search_new(bool opens)
     for (GtkWidget *one :
          {gtk_label_new(lang_get_string("common", "Search")), entry, search_clear_button_new(entry)})
         gtk_box_pack_start(GTK_BOX(box), one, FALSE, FALSE, 0);
-    on_signal(entry, "changed", [this, entry, opens] {
+    const auto opens_now = [this, opens] { // of several, none is selected that nobody has chosen
+        return opens && gtk_tree_selection_get_mode(selection()) != GTK_SELECTION_MULTIPLE;
+    };
+    on_signal(entry, "changed", [this, entry, opens_now] {
         searched_for_ = search_text(gtk_entry_get_text(GTK_ENTRY(entry)));
         arrange();
-        if (opens && !searched_for_.empty() && !shown_.empty())
+        if (opens_now() && !searched_for_.empty() && !shown_.empty())
             select_first();
     });
     const auto enter_table = [this] { // at the first record found
@@ -408,10 +411,10 @@ GtkWidget *any_record_table::search_new(bool opens)
         select_first();
         gtk_widget_grab_focus(GTK_WIDGET(view()));
     };
-    on_signal(entry, "activate", [this, enter_table, opens] {
+    on_signal(entry, "activate", [this, enter_table, opens_now] {
         GtkTreePath *cursor = nullptr;
         gtk_tree_view_get_cursor(view(), &cursor, nullptr);
-        if (opens && cursor && gtk_tree_selection_path_is_selected(selection(), cursor))
+        if (opens_now() && cursor && gtk_tree_selection_path_is_selected(selection(), cursor))
             gtk_tree_view_row_activated(view(), cursor, gtk_tree_view_get_column(view(), 0));
         else
             enter_table();

@@ -22,14 +22,12 @@ bool stands_above(GtkWindow *window, GtkWidget *other)
 void put_above(GtkWidget *full_screen, GtkWidget *window)
 {
     GtkWindow *const top = GTK_WINDOW(window);
-    const bool was_modal = gtk_window_get_modal(top);
     // Comes before GTK, which would close the window, too.
     const auto go_on = [](GtkWidget *closed, gpointer above) {
-        gtk_window_set_transient_for(GTK_WINDOW(above),
-                                     gtk_window_get_transient_for(GTK_WINDOW(closed)));
+        gtk_window_set_transient_for(GTK_WINDOW(above), gtk_window_get_transient_for(GTK_WINDOW(closed)));
     };
     g_signal_connect_object(full_screen, "destroy", G_CALLBACK(+go_on), window, GConnectFlags(0));
-    if (!was_modal)
+    if (!gtk_window_get_modal(top))
         g_signal_connect_object(full_screen, "destroy", G_CALLBACK(+[](GtkWidget *, gpointer above) {
                                     gtk_window_set_modal(GTK_WINDOW(above), FALSE);
                                 }),
@@ -77,7 +75,8 @@ void window_front_init()
     };
     // Clicks on a window that waits come to the one that it waits for, which may lie behind it.
     klass->button_press_event = [](GtkWidget *window, GdkEventButton *event) -> gboolean {
-        if (gdk_window_get_toplevel(event->window) != gtk_widget_get_window(window))
+        if (gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL &&
+            gdk_window_get_toplevel(event->window) != gtk_widget_get_window(window))
             window_to_front(window);
         return FALSE;
     };
