@@ -8,7 +8,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// The window manager of a test, as users have one: it decides which window lies in front and has the keyboard.
+// The window manager of a test, as users have one: it decides which window lies in front and has the
+// keyboard.
 class window_manager
 {
 public:
@@ -27,9 +28,9 @@ public:
             GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
             gtk_widget_show(window);
             const gint64 end = g_get_monotonic_time() + G_USEC_PER_SEC / 10;
-            is_ready = wait_until([window, end] {
-                return is_in_front(window) || g_get_monotonic_time() > end;
-            }) && is_in_front(window);
+            is_ready =
+                wait_until([window, end] { return is_in_front(window) || g_get_monotonic_time() > end; }) &&
+                is_in_front(window);
             gtk_widget_destroy(window);
         }
     }

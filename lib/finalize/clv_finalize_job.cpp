@@ -373,8 +373,8 @@ int clv_delete_job(const char *job_file, const std::function<bool()> &leave)
     const modes_guard guard;
     if (!allowed(modes_check("EnableFinalize") != 0))
         return FINALIZE_JOB_REFUSED;
-    return request_deletion(job_file, DELETE_ONLY, 0,
-                            clv_delete_job_question({job_store_read(job_file, 0)}), leave);
+    return request_deletion(job_file, DELETE_ONLY, 0, clv_delete_job_question({job_store_read(job_file, 0)}),
+                            leave);
 }
 
 int clv_delete_job2(const char *job_file) { return request(job_file, DELETE_ONLY, ALL_IMAGES, 0, false); }

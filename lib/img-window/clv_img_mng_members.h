@@ -110,8 +110,9 @@ struct clv_img_mng {
     void begin_rescan();
     void end_rescan();
     int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);
-    void import_files(const img_import_job &work);
-    void import_behind(img_import_job work, const img_import_result &result);
+    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
+    bool import_behind(img_import_job work, const img_import_result &result);
+    void tell_left_out(const std::vector<img_import_failure> &files) const;
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();

@@ -43,7 +43,8 @@ const finalize_order ROWS[] = {
      with_checks<clv_finalize_marked_images_normal>},
     {"signal-kvn-finalize-without-placeholder", "without-placeholder",
      with_checks<clv_finalize_without_placeholder>},
-    {nullptr, "delete-only", [](const char *job_file, int, leaving leave) { return clv_delete_job(job_file, leave); }},
+    {nullptr, "delete-only",
+     [](const char *job_file, int, leaving leave) { return clv_delete_job(job_file, leave); }},
 };
 
 } // namespace
