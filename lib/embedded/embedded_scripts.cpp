@@ -75,22 +75,27 @@ int execute(const script_signal_call &call)
                 .c_str());
         return 1;
     }
-    if (is_lua(name))
-        lua_kvn_exec_file(gen_path({folder, name}).c_str());
+    if (!is_lua(name)) {
+        clv_status_msg(embedded_dialog_window(), icon_get("dlg_error"),
+                       clv_strdup_printf(lang_get_string_fmt("hotkey", "%s is no Lua script, and cannot run"),
+                                         name.c_str())
+                           .c_str());
+        return 1;
+    }
+    lua_kvn_exec_file(gen_path({folder, name}).c_str());
     return 0;
 }
 
-GtkWidget *list_new(int policy, const char *extensions)
+GtkWidget *list_new(int policy)
 {
     GtkWidget *dialog = clv_list_embedded_new();
     const script_folders all = folders();
     clv_select_set_policy(dialog, policy);
     clv_select_set_path(dialog, all.built_in.c_str(), all.user.c_str(),
-                        all.job.empty() ? nullptr : all.job.c_str(), extensions);
-    if (std::ranges::all_of(std::array{all.built_in, all.user, all.job},
-                            [extensions](const std::string &each) {
-                                return each.empty() || dir_list(each.c_str(), extensions).empty();
-                            }))
+                        all.job.empty() ? nullptr : all.job.c_str(), ".lua"); // what runs
+    if (std::ranges::all_of(std::array{all.built_in, all.user, all.job}, [](const std::string &each) {
+            return each.empty() || dir_list(each.c_str(), ".lua").empty();
+        }))
         clv_dialog_set_hint(
             dialog, clv_strdup_printf(
                         lang_get_string_fmt("embedded", "There are no scripts yet. They belong into %s"),
@@ -101,12 +106,12 @@ GtkWidget *list_new(int policy, const char *extensions)
 
 void select(GtkWidget *window)
 {
-    GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON, ".lua;.tcl;.py;.pl");
+    GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON);
     const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, window, false);
     const std::string path = clv_select_get_file(dialog);
     gtk_widget_destroy(dialog);
-    if (result == SELECT_EXECUTE && is_lua(path))
+    if (result == SELECT_EXECUTE && !path.empty())
         lua_kvn_exec_file(path.c_str());
 }
 
@@ -207,7 +212,7 @@ GtkWidget *clv_list_embedded_new()
 
 std::optional<hotkey_message> hotkey_message_ask_script(const hotkey_question &question)
 {
-    GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON, ".lua;.tcl;.py");
+    GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON);
     const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, question.parent, false);
     const std::string file = clv_select_get_file(dialog), message = clv_select_get_msg(dialog);
