@@ -3,6 +3,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "platform/regular_file.h"
 #include "platform/replace_file.h"
 
 #include <cerrno>
@@ -43,7 +44,7 @@ cfg_error cfg::open(const reader &read)
     if (mode_ != LOCK_MODE_NONE)
         if (cfg_error error = from_lock(lock_.take(path_.c_str(), mode_)))
             return failed(error, "not locked");
-    file_stream in(fopen(path_.c_str(), "re"), fclose);
+    file_stream in(regular_file_open(path_.c_str()), fclose);
     if (!in)
         return failed(CFG_NOT_OPENED, strerror(errno));
     open_ = true;

@@ -251,7 +251,8 @@ private:
         const std::string active = kvn_cfg_get_active_template(request_.capture_path.c_str());
         auto [error, script] = name_init_script(path.c_str(),
                                                 {.capture_path = request_.capture_path.c_str(),
-                                                 .caller_text = active.empty() ? "default" : active.c_str()},
+                                                 .caller_text = active.empty() ? "default" : active.c_str(),
+                                                 .writes = true},
                                                 [this](const char *text) {
                                                     clv_log_puts(*log_, text);
                                                     said_ = clv_str_trim(clv_str_one_line(text));

@@ -1,6 +1,7 @@
 #include "image/img_reader.h"
 
 #include "image/clv_bitblt.h"
+#include "platform/regular_file.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -161,14 +162,10 @@ const img_reader *img_reader_of(int format)
 bool img_file_open(const char *path, img_file &file)
 {
     file.path = path;
-    file.stream.reset(fopen(path, "rbe"));
+    file.stream.reset(regular_file_open(path));
     struct stat status;
     if (!file.stream || fstat(fileno(file.stream.get()), &status) != 0)
         return false;
-    if (!S_ISREG(status.st_mode)) {
-        errno = S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
-        return false;
-    }
     file.size = static_cast<uint64_t>(status.st_size);
     char begin[32];
     file.format = clv_get_img_format({begin, fread(begin, 1, sizeof begin, file.stream.get())});

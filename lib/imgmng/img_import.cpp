@@ -17,6 +17,7 @@
 #include "image/img_bmp.h"
 #include "image/tiff_page.h"
 #include "imgmng/img_package.h"
+#include "platform/regular_file.h"
 #include "users/modes.h"
 
 #include <chrono>
@@ -278,8 +279,12 @@ bool import_run::add_package(const std::string &file)
 
 bool import_run::add(const std::string &file)
 {
+    if (!regular_file_answers(file, stop_))
+        return false;
     const int format = clv_read_img_format(file.c_str());
     LogPrint(LOG_TIME, "img_import: %s >%s<\n", clv_get_img_ext(format), file.c_str());
+    if (format < 0) // cannot be read
+        return false;
     if (format == IMG_TYPE_TIFF || format == IMG_TYPE_TIFF64)
         return add_tiff(file);
     if (format == IMG_TYPE_ZIP)

@@ -237,6 +237,7 @@ bool clv_kvn::exit(unsigned own)
     if (!global_prop.exit_requested && (!clv_signal_hotkey_leave() || is_gone || !leave()))
         return is_gone;
     global_prop.exit_requested = true;
+    app_end_for_certain();
     end_job();
     app_stop_set();
     misc_destroy();

@@ -49,7 +49,6 @@ int clv_kvn::open_quick_scan()
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     clv_quick_scan_set_scanner(
         quick_scan, kvn_scanner_cfg_read_file(KVN_ENV->path_cfg_scanner.c_str(), scanner_id.c_str()));
-    clv_quick_scan_set_capture_path(quick_scan, KVN_ENV->path_drx_tmp);
     clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
     kvn_script_signal_listen(quick_scan_top,
                              {{"signal-pad-save-images-to-kvn", [this] { return take_quick_scan(); }}});
@@ -133,7 +132,7 @@ int clv_kvn::take_quick_scan()
         }
         const size_t taken = scan_to_job_put(store, where, pages);
         if (taken < pages.size())
-            end = SCAN_TO_JOB_NOT_STORED;
+            end = store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
         return taken;
     });
     active = {};

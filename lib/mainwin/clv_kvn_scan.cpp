@@ -250,7 +250,11 @@ void clv_kvn::scan_ended(scan_to_job_end end)
         kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
-        gui_post([this, held = hold_widget(self), end] { tell_end(status, end); });
+        gui_post([this, held = hold_widget(self), end] {
+            if (end == SCAN_TO_JOB_GIVEN_UP && !is_gone)
+                end_job();
+            tell_end(status, end);
+        });
 }
 
 void clv_kvn::show_activity()
@@ -267,6 +271,12 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
     if (end == SCAN_TO_JOB_FULL)
         clv_status_put(where, clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str(),
                        CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    else if (end == SCAN_TO_JOB_GIVEN_UP)
+        clv_status_put(where,
+                       lang_get_string("kvn",
+                                       "Another program has finalized and deleted this job. Its last sheet "
+                                       "was not taken: scan it again into another job."),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
     else if (end == SCAN_TO_JOB_BROKEN_OFF)
         clv_status_put(
             where, lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again."),

@@ -146,6 +146,8 @@ int clv_quick_scan::scan(bool is_batch)
             return 1;
     }
 
+    if (capture_path.empty())
+        capture_path = own_folder.emplace("quick-scan").path();
     drx_scan_set_capture_dir(*engine, capture_path.c_str(), BESIDE_THE_IMAGE);
     const int result = scan_start(
         *engine, {.settings = clv_settings_get_par_str(settings),

@@ -315,7 +315,7 @@ int clv_scan_tool::scan(bool of_regions)
     scan_request request = {.host = host,
                             .proxy = proxy,
                             .settings = clv_settings_get_par_str(settings),
-                            .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                            .directory = of_regions && KVN_ENV ? KVN_ENV->path_drx_tmp : files.path(),
                             .prefix = of_regions ? "scan-tool-region-" : "scan-tool-",
                             .first_number = of_regions ? -1 : 0,
                             .application = "Korvane",

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/working_folder.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "settings/par_binding.h"
 #include "view/tool.h"
@@ -60,6 +61,7 @@ struct clv_scan_tool {
     std::string splitting; // as it was before the tool; empty: no such setting
     bool is_duplex = false, duplex_view = false;
 
+    const working_folder files{"scan-tool"}; // of what is only looked at
     std::unique_ptr<drx_scan_engine> engine;
     std::atomic<bool> scans_regions = false; // itself, into files
     unsigned shown_scans = 0;                // that run, of activity_kind

@@ -41,7 +41,9 @@ std::vector<std::string> known_hosts(const char *own_scanner)
     if (own_scanner)
         scanners.emplace_back().host = kvn_env_cfg_get_str(own_scanner, "");
     for (const kvn_scanner_cfg &scanner : scanners) {
-        if (clv_url url; clv_http_parse_url(scanner.host, url))
+        // A simulated one on this machine gives other users of it no leave.
+        if (clv_url url;
+            clv_http_parse_url(scanner.host, url) && url.host != "localhost" && !url.host.starts_with("127."))
             hosts.push_back(url.host);
         if (!scanner.ip2.empty())
             hosts.push_back(scanner.ip2);

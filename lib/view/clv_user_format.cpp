@@ -1,7 +1,7 @@
 #include "view/clv_user_format.h"
 
 #include "config/kvn_cfg_job_dir.h"
-#include "config/kvn_env.h"
+#include "config/working_folder.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_select_name.h"
 #include "dialog/clv_top.h"
@@ -47,7 +47,8 @@ struct clv_user_format {
     std::shared_ptr<drx_par> par; // null: there is no scanner
     std::string before;           // what the window changes of it, as it was
     bool is_scanning = false;
-    bool is_outdated = false;                // the scan: another scanner came meanwhile
+    bool is_outdated = false; // the scan: another scanner came meanwhile
+    const working_folder files{"user-format"};
     std::unique_ptr<drx_scan_engine> engine; // ends with the window
 };
 
@@ -188,7 +189,7 @@ void clv_user_format::scan()
                              .proxy = par->scanner.proxy,
                              .settings = settings,
                              .mode = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_CHECK_IMAGE | DRX_SCAN_KVN,
-                             .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                             .directory = files.path(),
                              .prefix = "user-format-",
                              .first_number = 0,
                              .refresh_viewer = false,

@@ -56,6 +56,32 @@ TEST(img_names, names_pages_and_tells_what_is_wrong)
     EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "0000/0002") << "the job goes on without";
 }
 
+// It may be a stranger's, whose script does anything.
+TEST(img_names, a_job_that_is_looked_at_runs_no_program_and_deletes_nothing)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    ASSERT_TRUE(store);
+    const std::string kept = folder.file("kept", "text");
+    const std::string acts = "{ execute(0, \"\", \"touch " + folder / "made" + "\", \"\"); unlink(\"" + kept +
+                             "\"); printf_file(\"" + kept + "\", \"\"); }\n";
+    std::string script = "init { string text; }\n";
+    for (const char *function : {"init_script", "__format_init__", "__func_user_page_indexe__",
+                                 "__func_generate_display_names__", "__func_image_name__"})
+        script += std::string("function ") + function + " " + acts;
+    std::ofstream(store->job_files + "/num-script") << script;
+    {
+        img_names names;
+        ASSERT_EQ(names.load(store, "17"), "") << read_text(folder / "job/log/name.log");
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        page->new_image(IMG_TYPE_JPEG);
+        ASSERT_EQ(page->commit(), 0);
+        names.name(1, store->entry(1), nullptr);
+    }
+    EXPECT_EQ(read_text(kept), "text");
+    EXPECT_FALSE(std::filesystem::exists(folder / "made"));
+}
+
 TEST(img_names, name_each_page_with_its_own_index_values)
 {
     const temp_folder folder;

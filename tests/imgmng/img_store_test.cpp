@@ -457,6 +457,24 @@ TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)
     EXPECT_THAT(images(), ElementsAre("scanned"));
 }
 
+// A few kilobytes of a package can unpack to a full disk.
+TEST_F(img_job, a_package_brings_no_picture_larger_than_its_pixels)
+{
+    const std::string picture = "P5 4 4 255 0123456789abcdef";
+    const struct {
+        size_t more;
+        int pages;
+    } CASES[] = {{1 << 20, 1}, {40 << 20, 0}};
+    for (const auto &[more, pages] : CASES) {
+        const int slot = put(PUT_APPEND, 0, picture + std::string(more, '\0'));
+        const std::string package = folder / "page.img.zip";
+        ASSERT_EQ(img_package_write(*store, slot, package), 0);
+        const img_import_result result = img_import(store, {.files = {package}});
+        EXPECT_EQ(result.pages, pages);
+        EXPECT_EQ(result.failed.size(), pages ? 0u : 1u);
+    }
+}
+
 TEST_F(img_job, place_holders_keep_the_place_of_a_page)
 {
     const int slot = put(PUT_APPEND, 0, "a");

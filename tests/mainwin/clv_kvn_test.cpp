@@ -2,6 +2,7 @@
 
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
+#include "finalize/finalize_marker.h"
 #include "img-window/embedded_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_position.h"
@@ -278,6 +279,21 @@ TEST_F(main_window, scans_when_the_scanners_own_button_is_pressed)
     clv_kvn_close_job(kvn);
     EXPECT_TRUE(KVN_EVENTS->thread.get_stop_token().stop_requested()) << "no job takes its pages any more";
     KVN_EVENTS = nullptr;
+}
+
+// Its pages would go with it.
+TEST_F(main_window, opens_no_job_that_is_being_finalized)
+{
+    const job_place other = make("default", "Deeds");
+    const std::string marker = finalize_marker_file(other.id, MARKER_JOB);
+    std::filesystem::create_directories(std::filesystem::path(marker).parent_path());
+    std::ofstream(marker) << "version=1\n";
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    EXPECT_EQ(send("signal-kvn-job-load", other.pointer.c_str()), 1);
+    EXPECT_FALSE(clv_kvn_if_job_open(kvn));
+    std::filesystem::remove(marker);
+    EXPECT_EQ(send("signal-kvn-job-load", other.pointer.c_str()), 0);
+    EXPECT_TRUE(clv_kvn_if_job_open(kvn));
 }
 
 TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
