@@ -142,8 +142,7 @@ bool clv_img_mng_move_end(GtkWidget *manager)
 
 bool clv_img_mng_move_goto(GtkWidget *manager, int position)
 {
-    clv_img_mng &self = manager_of(manager);
-    return !self.refuses() && self.go_to(img_position_near(position, self.count()));
+    return manager_of(manager).leaf(position);
 }
 
 bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows)

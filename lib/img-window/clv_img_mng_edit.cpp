@@ -23,11 +23,12 @@ int clv_img_mng::tell_error(const char *text) const
     return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
 }
 
-bool clv_img_mng::refuses()
+bool clv_img_mng::refuses(unsigned beside)
 {
-    if (!(activity() & (ACTIVE_WORK | ACTIVE_LOADING)))
+    const unsigned hinders = (ACTIVE_WORK | unsigned{ACTIVE_LOADING}) & ~beside;
+    if (!(activity() & hinders))
         return false;
-    tell_info(activity_refusal(~(ACTIVE_WORK | unsigned{ACTIVE_LOADING})).c_str());
+    tell_info(activity_refusal(~hinders).c_str());
     return true;
 }
 
@@ -45,13 +46,13 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
 {
     int &last = found[kind];
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
-    if (!store || refuses() || (!anew && last == 0))
+    if (!store || refuses(kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u) || (!anew && last == 0))
         return 0;
     const int match = img_search(*store, kind, anew ? (back ? count() + 1 : 0) : last, back);
     if (match || kind != SEARCH_MESSAGE || anew)
         last = match; // who has read the last message can still go back to the one before
     if (match)
-        go_to(match);
+        leaf(match);
     return match;
 }
 

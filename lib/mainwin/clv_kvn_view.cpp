@@ -31,6 +31,7 @@ void dress_toolbar(GtkWidget *toolbar)
     if (scan)
         gtk_widget_set_name(scan, "kvn-scan");
     lay_flat(toolbar, scan);
+    clv_script_keep_focus(toolbar);
 }
 
 } // namespace

@@ -199,3 +199,14 @@ std::span<const kvn_script_element> scr_script_elements()
     };
     return rows;
 }
+
+void clv_script_keep_focus(GtkWidget *widget)
+{
+    if (GTK_IS_BUTTON(widget))
+        gtk_button_set_focus_on_click(GTK_BUTTON(widget), FALSE);
+    else if (GTK_IS_COMBO_BOX(widget))
+        gtk_combo_box_set_focus_on_click(GTK_COMBO_BOX(widget), FALSE);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(
+            GTK_CONTAINER(widget), [](GtkWidget *child, gpointer) { clv_script_keep_focus(child); }, nullptr);
+}

@@ -104,7 +104,7 @@ void add_row(GtkWidget *box, GtkWidget *bar, const bar_row &its)
 
 settings_bars settings_bars_new()
 {
-    GtkWidget *box = clv_setbox_new(), *bars = clv_barbox_new();
+    GtkWidget *box = clv_setbox_new(), *bars = clv_barbox_row_new();
     // Also when one of them has sliders only at times, and the other is closed: nothing below may jump.
     GtkSizeGroup *same_height = gtk_size_group_new(GTK_SIZE_GROUP_VERTICAL);
 

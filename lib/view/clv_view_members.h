@@ -20,10 +20,11 @@ struct clv_view {
     // ---- widgets, from the outside in. Null: not there, or no longer ----
     GtkWidget *content; // all that is in the view; in fullscreen mode it lies in that window
     GtkWidget *top_place, *top = nullptr;
+    GtkWidget *top_row = nullptr; // of its window, where the bar at the top lies; null: in the view
     GtkWidget *main_row;
     GtkWidget *sidebar_box, *sidebar = nullptr;
     GtkWidget *left_box, *left = nullptr;
-    GtkWidget *color_frame, *layer, *draw;
+    GtkWidget *color_frame, *inside, *layer, *draw;
     const widget_hold held_draw; // a view that has gone can still be asked for its tools
     GtkWidget *tool_box_side = nullptr, *tool_box = nullptr, *mask_combo = nullptr;
     GtkWidget *status, *name_row, *counter, *name_label, *edit;
@@ -48,6 +49,7 @@ struct clv_view {
     void show_side_boxes(); // or hide them
     void name_side_boxes();
     void show_active();
+    void place_top();
 
     // ---- scripts and what they follow (clv_view_script.cpp) ----
     bool has_image = false;

@@ -219,6 +219,7 @@ void clv_view::open_fullscreen()
     clv_view_set_accel_keys(self, keys);
 
     gtk_widget_reparent(content, fullscreen);
+    place_top();
     const int fit = clv_draw_get_fit(draw);
     const double scale = clv_draw_get_space(draw).scale;
     on_signal(fullscreen, "destroy", [this, its_window = fullscreen, fit, scale] {
@@ -227,6 +228,7 @@ void clv_view::open_fullscreen()
         clv_view_var_box_keep(self);
         fullscreen = nullptr;
         gtk_widget_reparent(content, self);
+        place_top();
         if (fit != FIT_ZOOM) {
             clv_view_set_fit(self, fit);
         } else {
