@@ -346,4 +346,5 @@ void clv_img_mng::show_modes() const
     for (const auto &[signal, mode] : {std::pair("signal-img-mng-toggle-insert-mode", PUT_INSERT),
                                        {"signal-img-mng-toggle-replace-mode", PUT_REPLACE}})
         kvn_script_signal_update(nullptr, signal, UPDATE_OFF, put_mode == mode ? "1" : "0");
+    g_signal_emit_by_name(self, "put-place-changed");
 }

@@ -300,9 +300,10 @@ void clv_img_mng::show_current(const img_shown &page)
     kvn_script_signal_update(
         nullptr, "signal-img-mng-goto-image", UPDATE_TEXT,
         clv_strdup_printf(lang_get_string_fmt("img_mng", "%d of %d"), page.position, count()).c_str());
-    for (const auto &[signal, can] : {std::pair("signal-img-mng-insert-deleted", store && img_mng_has_deleted(*store)),
-                                      {"signal-img-mng-delete-image", page.slot != 0},
-                                      {"signal-img-mng-mark-image", page.slot != 0}})
+    for (const auto &[signal, can] :
+         {std::pair("signal-img-mng-insert-deleted", store && img_mng_has_deleted(*store)),
+          {"signal-img-mng-delete-image", page.slot != 0},
+          {"signal-img-mng-mark-image", page.slot != 0}})
         kvn_script_signal_set_sensitive(nullptr, signal, can);
     const std::string told = drx_encode_querry_fmt_strdup('&', {{"cmd", "4"},
                                                                 {"pos_list", std::to_string(page.slot)},
@@ -316,6 +317,7 @@ void clv_img_mng::show_current(const img_shown &page)
     }
     if (std::exchange(told_current, told) != told)
         kvn_script_signal_send("signal-intern-img-mng-changed", told.c_str());
+    g_signal_emit_by_name(self, "put-place-changed");
 }
 
 // All pages are there first; then one message tells of all files that are not.

@@ -113,6 +113,7 @@ struct clv_kvn {
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, int mode);
     std::string place_of(const scan_order &order, int mode, int slot, bool before) const;
+    std::string next_place() const; // where the next scan goes, if not to the end
     std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);

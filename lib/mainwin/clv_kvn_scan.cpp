@@ -220,6 +220,21 @@ std::string clv_kvn::place_of(const scan_order &order, int put_mode, int slot, b
     return clv_strdup_printf(text, position);
 }
 
+std::string clv_kvn::next_place() const
+{
+    const int put_mode = clv_img_mng_get_mode(img_mng);
+    const auto store = clv_img_mng_get_store(img_mng);
+    if (mode != KVN_MODE_SCAN || !store || (put_mode != PUT_INSERT && put_mode != PUT_REPLACE))
+        return "";
+    const int position = img_position_of(*store, clv_img_mng_get_put_slot(img_mng), 0);
+    if (!position)
+        return lang_get_string("scan_status", "The next scan goes to the end");
+    return clv_strdup_printf(put_mode == PUT_INSERT
+                                 ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d")
+                                 : lang_get_string_fmt("scan_status", "The next scan replaces page %d"),
+                             position);
+}
+
 // On the engine's thread.
 std::string clv_kvn::progress() const
 {

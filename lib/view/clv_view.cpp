@@ -90,6 +90,7 @@ clv_view::clv_view(GtkWidget *its_self)
             open_menu(event->button);
         return false;
     });
+    clv_draw_set_mode_func(draw, [this](unsigned mode) { show_mode(mode); });
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
     clv_draw_set_active_tool(draw, SELECT_MOVE);
     clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
@@ -152,9 +153,9 @@ void clv_view::destroy()
         gtk_widget_destroy(menu);
     if (fullscreen)
         gtk_widget_destroy(std::exchange(fullscreen, nullptr)); // and all that is in it
-    clv_draw_set_tool_label(draw, nullptr);
-    for (GtkWidget **const each : {&top, &top_row, &sidebar_box, &sidebar, &left_box, &left, &tool_box_side, &tool_box,
-                                   &mask_combo, &status, &edit, &hotkeys, &menu})
+    clv_draw_set_mode_func(draw, nullptr);
+    for (GtkWidget **const each : {&top, &top_row, &sidebar_box, &sidebar, &left_box, &left, &tool_box_side,
+                                   &tool_box, &mask_combo, &status, &edit, &hotkeys, &menu})
         *each = nullptr;
 }
 
@@ -284,6 +285,20 @@ void clv_view_set_x_y(GtkWidget *view, int columns, int rows)
     view_of(view).columns = columns;
     view_of(view).rows = rows;
     view_of(view).show_side_boxes();
+}
+
+GdkRectangle clv_view_get_place_on_screen(GtkWidget *view)
+{
+    GtkWidget *const draw = view_of(view).draw;
+    const view_space &space = clv_draw_get_space(draw);
+    const int left = std::max(space.left, 0), top = std::max(space.top, 0);
+    int x = 0, y = 0;
+    if (gtk_widget_get_realized(draw))
+        gdk_window_get_origin(gtk_widget_get_window(draw), &x, &y);
+    return {
+        x + left, y + top,
+        static_cast<int>(std::min<double>(space.full.width / space.scale, draw->allocation.width - left)),
+        static_cast<int>(std::min<double>(space.full.height / space.scale, draw->allocation.height - top))};
 }
 
 void clv_view_set_display_preview(GtkWidget *view, bool on)

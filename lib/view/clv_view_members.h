@@ -4,10 +4,19 @@
 #include "view/clv_view.h"
 
 #include <atomic>
+#include <span>
 
 // What the files of the view share.
 
 enum zoom_step { ZOOM_IN, ZOOM_OUT, ZOOM_ORIGINAL, ZOOM_WINDOW, ZOOM_WIDTH, ZOOM_HEIGHT };
+
+// What the next press does, or every press from now on, by the word of its command.
+struct view_tool {
+    const char *word;
+    unsigned select; // tool_select_bits
+    enum { ONCE, ONCE_OR_ON, ON } how;
+};
+std::span<const view_tool> view_tools(); // clv_view_command.cpp
 
 struct clv_view {
     explicit clv_view(GtkWidget *its_self);
@@ -61,6 +70,7 @@ struct clv_view {
     void set_left(GtkWidget *script);
     void set_menu(kvn_script_ptr script);
     void show_states();
+    void show_mode(unsigned mode);
     void show_control(const char *id, int kinds, const char *value); // of the bar at the top
     void open_menu(const GdkEventButton &event);
 

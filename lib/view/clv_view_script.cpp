@@ -1,9 +1,11 @@
+#include "foundation/lang.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "view/clv_view_members.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 // The layout scripts around the page, and what they show of it.
@@ -19,16 +21,40 @@ void clv_view::listen_to_group()
 
 void clv_view::set_top(GtkWidget *script)
 {
-    clv_draw_set_tool_label(draw, nullptr);
     if (top)
         gtk_widget_destroy(top);
     top = script;
     gtk_container_add(GTK_CONTAINER(top_place), top);
     gtk_widget_show(top);
-    if (const kvn_script_ptr &read = clv_script_get_script(top))
-        if (GtkWidget *const label = kvn_script_search_widget_by_id(*read, "display-tool"))
-            clv_draw_set_tool_label(draw, label);
+    show_mode(clv_draw_get_active_tool(draw));
     show_kind();
+}
+
+// Its columns stand one below the other where the height is enough for both.
+void lay_columns(GtkWidget *script, GtkAllocation *place)
+{
+    const kvn_script_ptr &read = clv_script_get_script(script);
+    GtkWidget *const box = read ? kvn_script_search_widget_by_id(*read, "view-tool-left") : nullptr;
+    if (!GTK_IS_BOX(box))
+        return;
+    int most = 0, columns = 0;
+    g_autoptr(GList) bars = gtk_container_get_children(GTK_CONTAINER(box));
+    for (GList *bar = bars; bar; bar = bar->next, ++columns) {
+        int height = 0;
+        gtk_container_foreach(
+            GTK_CONTAINER(bar->data),
+            [](GtkWidget *tool, gpointer sum) {
+                GtkRequisition size;
+                gtk_widget_size_request(tool, &size);
+                *static_cast<int *>(sum) += size.height;
+            },
+            &height);
+        most = std::max(most, height + 8);
+    }
+    const auto wanted =
+        columns * most <= place->height ? GTK_ORIENTATION_VERTICAL : GTK_ORIENTATION_HORIZONTAL;
+    if (gtk_orientable_get_orientation(GTK_ORIENTABLE(box)) != wanted)
+        gtk_orientable_set_orientation(GTK_ORIENTABLE(box), wanted);
 }
 
 void clv_view::set_left(GtkWidget *script)
@@ -36,6 +62,7 @@ void clv_view::set_left(GtkWidget *script)
     if (left)
         gtk_widget_destroy(left);
     left = script;
+    g_signal_connect_after(left, "size-allocate", G_CALLBACK(lay_columns), nullptr);
     clv_var_box_pack_start(left_box, left, true, true, 0);
     gtk_widget_show(left);
     show_side_boxes();
@@ -113,6 +140,26 @@ void clv_view::show_states()
     if (menu)
         kvn_script_update_list_set_drx_par(*menu_script, values("tool-menu").c_str());
     show_tool_box_states();
+}
+
+// The chosen tool is seen: its name in the bar at the top, and its button pressed; themes know it by its
+// name.
+void clv_view::show_mode(unsigned mode)
+{
+    const auto find = [](GtkWidget *script, const char *id) {
+        const kvn_script_ptr read = script ? clv_script_get_script(script) : nullptr;
+        return read ? kvn_script_search_widget_by_id(*read, id) : nullptr;
+    };
+    const tool_mode_info info = tool_get_mode_info(mode);
+    if (GtkWidget *const label = find(top, "display-tool"))
+        gtk_label_set_text(GTK_LABEL(label), info.name ? lang_get_string(info.group, info.name) : "");
+    for (const view_tool &tool : view_tools())
+        if (GtkWidget *const item = find(left, tool.word); GTK_IS_TOOL_BUTTON(item)) {
+            const bool is_chosen = mode == tool.select;
+            GtkWidget *const button = gtk_bin_get_child(GTK_BIN(item));
+            gtk_widget_set_name(button, is_chosen ? "tool-chosen" : "tool");
+            gtk_button_set_relief(GTK_BUTTON(button), is_chosen ? GTK_RELIEF_NORMAL : GTK_RELIEF_NONE);
+        }
 }
 
 void clv_view::show_control(const char *id, int kinds, const char *value)
