@@ -360,7 +360,7 @@ TEST(clv_view, a_magnifier_shows_all_pixels_of_the_page)
     EXPECT_TRUE(open_magnifier());
     EXPECT_EQ(window.gray(), 100);
     GtkWidget *const box = find_all(window.view, clv_tool_get_type()).at(0);
-    EXPECT_EQ(box->allocation.width, 108) << "with a border on each side";
+    EXPECT_EQ(box->allocation.width, gtk_widget_get_parent(box)->allocation.width / 3);
     window.show(window.page(150)); // loaded as small as the window needs; the magnifier is still there
     EXPECT_TRUE(wait_until(
         [&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->loaded().width == 2000; }));
