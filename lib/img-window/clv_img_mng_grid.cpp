@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/modal_loop.h"
+#include "dialog/scrolled.h"
 #include "dialog/window_place.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -44,7 +45,8 @@ void show_grid(GtkWidget *widget, gpointer grid)
                                : std::nullopt;
         const auto &now = *static_cast<const std::pair<int, int> *>(grid);
         if (makes)
-            gtk_widget_set_name(widget, now == std::pair(makes->width, makes->height) ? "grid-chosen" : "grid");
+            gtk_widget_set_name(widget,
+                                now == std::pair(makes->width, makes->height) ? "grid-chosen" : "grid");
     } else if (GTK_IS_CONTAINER(widget)) {
         gtk_container_foreach(GTK_CONTAINER(widget), show_grid, grid);
     }
@@ -57,7 +59,7 @@ enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGH
 void clv_img_mng::build()
 {
     main_box = gtk_vbox_new(FALSE, 0);
-    GtkWidget *const work_box = clv_var_row_new(LEAST_PAGES);
+    GtkWidget *const work_box = gtk_hbox_new(FALSE, 0), *const row = clv_var_row_new(LEAST_PAGES);
     side_bar = clv_var_hbox_new();
     clv_var_box_set_tooltip(side_bar, lang_get_string("kvn", "Open/Close Sidebar"));
     clv_var_box_set_cfg_name(side_bar, "ImgMngSideBar", false);
@@ -70,11 +72,12 @@ void clv_img_mng::build()
     gtk_box_pack_start(GTK_BOX(self), main_box, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), work_box, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), side_bar, FALSE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(work_box), index_box, FALSE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(work_box), page_area, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(work_box), navigator_box, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), row, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), index_box, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), page_area, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), navigator_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
-    for (GtkWidget *const widget : {page_area, hotkey_bar, work_box, main_box})
+    for (GtkWidget *const widget : {page_area, hotkey_bar, row, work_box, main_box})
         gtk_widget_show(widget);
 
     static constexpr GtkTargetEntry FILES[] = {{const_cast<char *>("text/uri-list"), 0, 0}};
@@ -114,9 +117,7 @@ void clv_img_mng::build_index_box()
         if (!is_refreshing && clv_img_cmd_write(index_form))
             refresh();
     });
-    GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), index_form);
+    GtkWidget *const scrolled = scrolled_new(index_form, 0);
     index_label = gtk_label_new(nullptr);
     gtk_label_set_ellipsize(GTK_LABEL(index_label), PANGO_ELLIPSIZE_START); // no name moves the pictures
     gtk_misc_set_padding(GTK_MISC(index_label), 4, 4);
@@ -125,7 +126,6 @@ void clv_img_mng::build_index_box()
     gtk_container_add(GTK_CONTAINER(frame), index_label);
     clv_var_box_pack_start(index_box, scrolled, true, true, 0);
     clv_var_box_pack_start(index_box, frame, false, true, 0);
-    gtk_widget_show_all(scrolled);
     gtk_widget_show_all(frame);
 }
 
@@ -160,6 +160,7 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
     if (grid)
         gtk_widget_destroy(grid);
     build_pages();
+    clv_var_row_set_bare(grid, fullscreen != nullptr);
     show_chosen_grid();
     set_index_forms();
     kvn_script_signal_send("signal-workspace-load");
@@ -349,6 +350,7 @@ void clv_img_mng::open_fullscreen()
         gtk_window_add_accel_group(GTK_WINDOW(fullscreen),
                                    GTK_ACCEL_GROUP(keys->data)); // the hands know them
     gtk_widget_reparent(main_box, fullscreen);
+    clv_var_row_set_bare(main_box, true);
     on_event(fullscreen, "key-press-event", [this](GdkEvent *event) {
         if (event->key.keyval != GDK_KEY_Escape)
             return false;
@@ -379,5 +381,6 @@ void clv_img_mng::close_fullscreen()
     clv_var_box_set_hide(side_bar, true);
     gtk_widget_hide(side_bar);
     gtk_widget_reparent(main_box, self);
+    clv_var_row_set_bare(main_box, false);
     gtk_widget_destroy(std::exchange(fullscreen, nullptr));
 }

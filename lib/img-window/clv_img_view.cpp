@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "dialog/scrolled.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_info.h"
@@ -83,13 +84,12 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     clv_img_info_set_img_info(info, nullptr);
 
     on_signal(footer, "user-name-changed", [this] { g_signal_emit_by_name(self, "user-name-changed"); });
-    g_signal_connect_after(
-        tabs, "switch-page",
-        G_CALLBACK(+[](GtkNotebook *, gpointer, guint, clv_img_view *page) {
-            page->show_header();
-            page->load_tab();
-        }),
-        this);
+    g_signal_connect_after(tabs, "switch-page",
+                           G_CALLBACK(+[](GtkNotebook *, gpointer, guint, clv_img_view *page) {
+                               page->show_header();
+                               page->load_tab();
+                           }),
+                           this);
     show_header();
     // Who clicks or types anywhere in a page turns to it.
     on_event(self, "button-press-event", [this](GdkEvent *) {
@@ -368,7 +368,8 @@ unsigned clv_img_view_get_changed_mask(GtkWidget *page)
 void clv_img_view_set_active(GtkWidget *page, bool active)
 {
     const clv_img_view &self = self_of(page);
-    const kvn_color highlight = KVN_ENV ? KVN_ENV->color[COLOR_HIGHLIGHT].background : kvn_color{0x4343, 0x6969, 0x8383};
+    const kvn_color highlight =
+        KVN_ENV ? KVN_ENV->color[COLOR_HIGHLIGHT].background : kvn_color{0x4343, 0x6969, 0x8383};
     const GdkColor color = {0, highlight.red, highlight.green, highlight.blue};
     gtk_widget_modify_bg(self.frame, GTK_STATE_NORMAL, active ? &color : nullptr);
     clv_view_set_active(self.view, active);
@@ -403,10 +404,7 @@ void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *
         clv_var_box_set_tooltip(self.index_box, lang_get_string("img_mng", "Open/Close Page indexe"));
         clv_var_box_set_cfg_name(self.index_box, (self.name + ".Indexe").c_str(), false);
         clv_var_box_set_word(self.index_box, lang_get_string("img_mng", "Index"));
-        GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
-        gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), self.index_form);
-        gtk_widget_show_all(scrolled);
+        GtkWidget *const scrolled = scrolled_new(self.index_form, 0);
         clv_var_box_pack_start(self.index_box, scrolled, true, true, 0);
         gtk_box_pack_start(GTK_BOX(self.row), self.index_box, FALSE, TRUE, 0);
         gtk_box_reorder_child(GTK_BOX(self.row), self.index_box, 0);

@@ -15,6 +15,8 @@
 namespace
 {
 
+int last_opened = 0; // by the user: a number for each time
+
 struct clv_var_box {
     explicit clv_var_box(GtkWidget *self);
 
@@ -23,7 +25,7 @@ struct clv_var_box {
     clv_var_box_pos position = VAR_BOX_BUTTON_LAST;
     bool closed = true, closed_at_first = true, hide = false;
     bool has_room = true;
-    int opened = 0; // by the user: the latest has the highest number
+    int opened = 0;      // of last_opened; 0: not by the user
     bool is_new = false; // he has opened it just now
 
     bool is_open() const { return !closed && has_room; }
@@ -55,10 +57,9 @@ clv_var_box::clv_var_box(GtkWidget *self)
     gtk_widget_show(button);
 
     on_signal(button, "clicked", [self] {
-        static int last = 0;
         clv_var_box &its = self_of(self);
         its.is_new = !its.is_open();
-        its.opened = its.is_new ? ++last : 0;
+        its.opened = its.is_new ? ++last_opened : 0;
         clv_var_box_set_close(self, !its.is_new);
         if (KVN_ENV && KVN_ENV->save_workspace_immediately)
             clv_var_box_workspace_save(self);
@@ -148,6 +149,7 @@ namespace
 struct clv_var_row {
     explicit clv_var_row(GtkWidget *) {}
     int least = 0;
+    int bare_since = -1; // boxes that were opened before are closed
 };
 
 GtkWidgetClass *hbox_class() { return GTK_WIDGET_CLASS(g_type_class_peek(GTK_TYPE_HBOX)); }
@@ -189,7 +191,8 @@ void share_out(GtkWidget *row, GtkAllocation *place)
     for (GtkWidget *const box : boxes) {
         clv_var_box &self = self_of(box);
         const int width = self.closed ? 0 : width_of(self.content);
-        if (std::exchange(self.has_room, width <= std::max(room, 0)) != self.has_room)
+        const bool fits = width <= std::max(room, 0) && self.opened > members<clv_var_row>(row).bare_since;
+        if (std::exchange(self.has_room, fits) != fits)
             apply(box);
         if (std::exchange(self.is_new, false) && !self.has_room)
             clv_status_put(nullptr,
@@ -215,4 +218,17 @@ GtkWidget *clv_var_row_new(int least)
     GtkWidget *const row = widget_new(type);
     members<clv_var_row>(row).least = least;
     return row;
+}
+
+void clv_var_row_set_bare(GtkWidget *widget, bool on)
+{
+    if (g_type_is_a(G_OBJECT_TYPE(widget), g_type_from_name("ClvVarRow"))) {
+        members<clv_var_row>(widget).bare_since = on ? last_opened : -1;
+        gtk_widget_queue_resize(widget);
+    }
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(
+            GTK_CONTAINER(widget),
+            [](GtkWidget *child, gpointer is_on) { clv_var_row_set_bare(child, is_on != nullptr); },
+            GINT_TO_POINTER(on));
 }
