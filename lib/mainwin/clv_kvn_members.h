@@ -62,6 +62,7 @@ struct clv_kvn {
     bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
     void load_side_bar(const std::string &file, bool inside);
+    void turn_to_scan() const;
     int tell(const char *text, uint32_t flags) const;
     void tell_ready() const;
     int tell_info(const char *text) const;

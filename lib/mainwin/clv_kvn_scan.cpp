@@ -229,10 +229,12 @@ std::string clv_kvn::next_place() const
     const int position = img_position_of(*store, clv_img_mng_get_put_slot(img_mng), 0);
     if (!position)
         return lang_get_string("scan_status", "The next scan goes to the end");
-    return clv_strdup_printf(put_mode == PUT_INSERT
-                                 ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d")
-                                 : lang_get_string_fmt("scan_status", "The next scan replaces page %d"),
-                             position);
+    const char *const text =
+        put_mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
+        : position == 1
+            ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
+            : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
+    return clv_strdup_printf(text, position);
 }
 
 // On the engine's thread.
