@@ -16,10 +16,8 @@ GtkWidget *scr_toggle_button_new()
 {
     GtkWidget *toggle = widget_new(widget_subclass("ScrToggleButton", GTK_TYPE_TOGGLE_BUTTON));
     gtk_button_set_use_underline(GTK_BUTTON(toggle), TRUE);
-    on_signal(toggle, "toggled", [toggle] {
-        toggle_paint_pressed(toggle);
-        scr_binding_switched(toggle);
-    });
+    toggle_shows_pressed(toggle);
+    on_signal(toggle, "toggled", [toggle] { scr_binding_switched(toggle); });
     return toggle;
 }
 

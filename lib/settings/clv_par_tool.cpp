@@ -197,10 +197,8 @@ void clv_par_tool::build(const tool_kind &its_kind)
             gtk_container_add(GTK_CONTAINER(button), icon);
         }
         gtk_box_pack_start(GTK_BOX(box), button, FALSE, FALSE, 0);
-        on_signal(button, "toggled", [this, button, number = buttons.size()] {
-            toggle_paint_pressed(button);
-            clicked(number);
-        });
+        toggle_shows_pressed(button);
+        on_signal(button, "toggled", [this, number = buttons.size()] { clicked(number); });
         buttons.push_back(button);
     }
     if (kind->slider_width) {
