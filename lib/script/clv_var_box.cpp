@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "foundation/lang.h"
+#include "platform/gui_call.h"
 #include "script/signal_command.h"
 
 #include <algorithm>
@@ -194,10 +195,13 @@ void share_out(GtkWidget *row, GtkAllocation *place)
         const bool fits = width <= std::max(room, 0) && self.opened > members<clv_var_row>(row).bare_since;
         if (std::exchange(self.has_room, fits) != fits)
             apply(box);
-        if (std::exchange(self.is_new, false) && !self.has_room)
-            clv_status_put(nullptr,
-                           lang_get_string("common", "There is no room for it. Show fewer pages at a time."),
-                           CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+        if (std::exchange(self.is_new, false) && width > std::max(room, 0))
+            gui_post([] { // windows cannot open now
+                clv_status_put(
+                    nullptr,
+                    lang_get_string("common", "There is no room for it. Show fewer pages at a time."),
+                    CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+            });
         room -= self.has_room ? width : 0;
     }
     hbox_class()->size_request(row, &whole);
