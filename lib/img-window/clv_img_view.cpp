@@ -38,7 +38,8 @@ struct clv_img_view {
 
     GtkWidget *const self;
     GtkWidget *const frame = gtk_event_box_new(); // its colour tells the active page
-    GtkWidget *const header = gtk_hbox_new(FALSE, 0), *const words = gtk_hbox_new(FALSE, 0);
+    GtkWidget *const header = gtk_hbox_new(FALSE, 0), *const words = gtk_hbox_new(FALSE, 0),
+                     *const bar = gtk_hbox_new(FALSE, 0); // of the viewer
     GtkWidget *const row = clv_var_row_new(LEAST_PAGE), *const tabs = gtk_notebook_new();
     GtkWidget *const view = clv_view_new(nullptr, SELECT_MAGNIFIER), *const info = clv_img_info_new(),
                      *const text = clv_img_text_new(), *const footer = clv_img_status_new();
@@ -68,6 +69,7 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     gtk_box_pack_start(GTK_BOX(column), row, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(column), footer, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(header), words, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(header), bar, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), tabs, TRUE, TRUE, 0);
     gtk_notebook_set_show_tabs(GTK_NOTEBOOK(tabs), FALSE); // the words above have less height
     gtk_notebook_set_show_border(GTK_NOTEBOOK(tabs), FALSE);
@@ -79,7 +81,7 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
         build_messages();
     gtk_widget_show_all(row);
     gtk_widget_show_all(words);
-    for (GtkWidget *const each : {frame, inside, column, header, footer})
+    for (GtkWidget *const each : {frame, inside, column, header, bar, footer})
         gtk_widget_show(each);
     clv_img_info_set_img_info(info, nullptr);
 
@@ -119,7 +121,7 @@ void clv_img_view::build_view()
     clv_view_set_policy(view, VIEW_SYNCHRON);
     clv_view_set_active_tool(view, SELECT_PAN);
     clv_view_status_del(view);
-    clv_view_set_place(view, header);
+    clv_view_set_place(view, bar);
     clv_view_set_kvn_classic(view, false);
     for (size_t script = 0; script < scripts.size(); ++script)
         clv_view_set_kvn_script(view, static_cast<int>(script), scripts[script].c_str());
@@ -137,13 +139,13 @@ GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
     gtk_widget_show(content);
     gtk_notebook_append_page(GTK_NOTEBOOK(tabs), content, nullptr);
     GtkWidget *const word = gtk_button_new_with_label(title);
-    gtk_widget_set_name(word, "page-tab");
     gtk_button_set_relief(GTK_BUTTON(word), GTK_RELIEF_NONE);
     gtk_button_set_focus_on_click(GTK_BUTTON(word), FALSE);
     gtk_box_pack_start(GTK_BOX(words), word, FALSE, TRUE, 0);
     gtk_widget_show(word);
     on_signal(word, "clicked", [this, content] {
         gtk_notebook_set_current_page(GTK_NOTEBOOK(tabs), gtk_notebook_page_num(GTK_NOTEBOOK(tabs), content));
+        clv_view_set_focus(view);
     });
     g_signal_connect_object(content, "destroy", G_CALLBACK(gtk_widget_destroy), word, G_CONNECT_SWAPPED);
     return content;
@@ -153,12 +155,12 @@ GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
 void clv_img_view::show_header()
 {
     gtk_widget_set_visible(header, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));
+    gtk_widget_set_sensitive(bar, tab() == TAB_VIEWER);
     g_autoptr(GList) all = gtk_container_get_children(GTK_CONTAINER(words));
     int at = 0;
-    for (GList *word = all; word; word = word->next, ++at) {
-        GtkWidget *const label = gtk_bin_get_child(GTK_BIN(word->data));
-        gtk_widget_set_state(label, at == tab() ? GTK_STATE_NORMAL : GTK_STATE_INSENSITIVE);
-    }
+    for (GList *word = all; word; word = word->next, ++at) // themes know them by these names
+        gtk_widget_set_name(gtk_bin_get_child(GTK_BIN(word->data)),
+                            at == tab() ? "page-tab-chosen" : "page-tab");
 }
 
 // The info file is read when somebody looks at it.

@@ -226,7 +226,8 @@ std::string clv_kvn::next_place() const
     const auto store = clv_img_mng_get_store(img_mng);
     if (mode != KVN_MODE_SCAN || !store || (put_mode != PUT_INSERT && put_mode != PUT_REPLACE))
         return "";
-    const int position = img_position_of(*store, clv_img_mng_get_put_slot(img_mng), 0);
+    const int position =
+        img_position_of(*store, clv_img_mng_get_put_slot(img_mng), clv_img_mng_get_image_pos(img_mng));
     if (!position)
         return lang_get_string("scan_status", "The next scan goes to the end");
     const char *const text =

@@ -87,9 +87,8 @@ void clv_kvn::load_user_view()
 // comes.
 void clv_kvn::turn_to_scan() const
 {
-    GtkWidget *const focus = top ? gtk_window_get_focus(top) : nullptr, *const scan =
-                                                                            toolbar ? scan_button(toolbar)
-                                                                                    : nullptr;
+    GtkWidget *const focus = top ? gtk_window_get_focus(top) : nullptr;
+    GtkWidget *const scan = toolbar ? scan_button(toolbar) : nullptr;
     if (scan && (!focus || gtk_widget_is_ancestor(focus, toolbar)))
         gtk_widget_grab_focus(scan);
 }
