@@ -68,6 +68,7 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     gtk_box_pack_start(GTK_BOX(column), header, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(column), row, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(column), footer, FALSE, TRUE, 0);
+    gtk_widget_set_name(words, "page-tabs"); // for themes
     gtk_box_pack_start(GTK_BOX(header), words, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(header), bar, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), tabs, TRUE, TRUE, 0);
@@ -158,7 +159,7 @@ void clv_img_view::show_header()
     gtk_widget_set_sensitive(bar, tab() == TAB_VIEWER);
     g_autoptr(GList) all = gtk_container_get_children(GTK_CONTAINER(words));
     int at = 0;
-    for (GList *word = all; word; word = word->next, ++at) // themes know them by these names
+    for (GList *word = all; word; word = word->next, ++at)
         gtk_widget_set_name(gtk_bin_get_child(GTK_BIN(word->data)),
                             at == tab() ? "page-tab-chosen" : "page-tab");
 }

@@ -5,7 +5,6 @@
 #include "script/signal_command.h"
 #include "view/clv_view_members.h"
 
-#include <algorithm>
 #include <initializer_list>
 
 // The layout scripts around the page, and what they show of it.
@@ -30,31 +29,40 @@ void clv_view::set_top(GtkWidget *script)
     show_kind();
 }
 
-// Its columns stand one below the other where the height is enough for both.
+int height_of(GtkWidget *bar) // with all its tools; it asks for no more than the arrow at its end
+{
+    int height = 8; // of its border
+    gtk_container_foreach(
+        GTK_CONTAINER(bar),
+        [](GtkWidget *tool, gpointer sum) {
+            GtkRequisition size;
+            gtk_widget_size_request(tool, &size);
+            *static_cast<int *>(sum) += size.height;
+        },
+        &height);
+    return height;
+}
+
+// Its columns stand one below the other where the height is enough for all.
 void lay_columns(GtkWidget *script, GtkAllocation *place)
 {
     const kvn_script_ptr &read = clv_script_get_script(script);
     GtkWidget *const box = read ? kvn_script_search_widget_by_id(*read, "view-tool-left") : nullptr;
     if (!GTK_IS_BOX(box))
         return;
-    int most = 0, columns = 0;
     g_autoptr(GList) bars = gtk_container_get_children(GTK_CONTAINER(box));
-    for (GList *bar = bars; bar; bar = bar->next, ++columns) {
-        int height = 0;
-        gtk_container_foreach(
-            GTK_CONTAINER(bar->data),
-            [](GtkWidget *tool, gpointer sum) {
-                GtkRequisition size;
-                gtk_widget_size_request(tool, &size);
-                *static_cast<int *>(sum) += size.height;
-            },
-            &height);
-        most = std::max(most, height + 8);
-    }
-    const auto wanted =
-        columns * most <= place->height ? GTK_ORIENTATION_VERTICAL : GTK_ORIENTATION_HORIZONTAL;
+    int whole = 0, top = box->allocation.y;
+    for (GList *bar = bars; bar; bar = bar->next)
+        whole += height_of(GTK_WIDGET(bar->data));
+    const auto wanted = whole <= place->height ? GTK_ORIENTATION_VERTICAL : GTK_ORIENTATION_HORIZONTAL;
     if (gtk_orientable_get_orientation(GTK_ORIENTABLE(box)) != wanted)
-        gtk_orientable_set_orientation(GTK_ORIENTABLE(box), wanted);
+        return gtk_orientable_set_orientation(GTK_ORIENTABLE(box), wanted); // and comes back here
+    for (GList *bar = bars; bar && wanted == GTK_ORIENTATION_VERTICAL; bar = bar->next) {
+        const auto column = static_cast<GtkWidget *>(bar->data);
+        GtkAllocation its = {box->allocation.x, top, box->allocation.width, height_of(column)};
+        gtk_widget_size_allocate(column, &its);
+        top += its.height;
+    }
 }
 
 void clv_view::set_left(GtkWidget *script)
