@@ -239,6 +239,7 @@ bool clv_img_mng::refresh()
     }
     show_pages(next);
     is_refreshing = false;
+    g_signal_emit_by_name(self, "put-place-changed");
     tell_missing(next);
     return left;
 }
@@ -317,7 +318,6 @@ void clv_img_mng::show_current(const img_shown &page)
     }
     if (std::exchange(told_current, told) != told)
         kvn_script_signal_send("signal-intern-img-mng-changed", told.c_str());
-    g_signal_emit_by_name(self, "put-place-changed");
 }
 
 // All pages are there first; then one message tells of all files that are not.
