@@ -91,7 +91,7 @@ struct clv_img_mng {
     // ---- what the operator does ----
     unsigned activity() const { return store ? activities(store->paths.capture) : 0; } // on its pages
     bool refuses(unsigned beside = 0); // because they are being changed, and tells the user
-    bool waits_for_turn(); // the same for who can wait a moment, in which the window may go
+    bool waits_for_turn();             // the same for who can wait a moment, in which the window may go
     int tell(const char *text, uint32_t flags) const { return clv_status_func_call(status, text, flags); }
     int tell_info(const char *text) const;
     int tell_error(const char *text) const;
@@ -112,8 +112,9 @@ struct clv_img_mng {
     void begin_rescan();
     void end_rescan();
     int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);
-    void import_files(const img_import_job &work);
-    void import_behind(img_import_job work, const img_import_result &result);
+    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
+    bool import_behind(img_import_job work, const img_import_result &result);
+    void tell_left_out(const std::vector<img_import_failure> &files) const;
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();

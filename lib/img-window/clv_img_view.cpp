@@ -74,6 +74,7 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     gtk_box_pack_start(GTK_BOX(row), tabs, TRUE, TRUE, 0);
     gtk_notebook_set_show_tabs(GTK_NOTEBOOK(tabs), FALSE); // the words above have less height
     gtk_notebook_set_show_border(GTK_NOTEBOOK(tabs), FALSE);
+    gtk_widget_set_size_request(tabs, 60, 60); // whatever is in them, fifteen fit on a small screen
     build_view();
     add_tab(view, lang_get_string("disp", "Viewer"));
     add_tab(info, lang_get_string("disp", "Properties"));
@@ -152,10 +153,10 @@ GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
     return content;
 }
 
-// Many pages need the room for their pictures; who has turned to something else can go back.
+// Small pages have their bar alone; who has turned to something else can go back.
 void clv_img_view::show_header()
 {
-    gtk_widget_set_visible(header, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));
+    gtk_widget_set_visible(words, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));
     gtk_widget_set_sensitive(bar, tab() == TAB_VIEWER);
     g_autoptr(GList) all = gtk_container_get_children(GTK_CONTAINER(words));
     int at = 0;

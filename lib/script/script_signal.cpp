@@ -288,11 +288,13 @@ int send(const script_signal &signal, bool from_thread = false)
     copy.name = name.c_str();
     copy.group = group.c_str();
     copy.message = signal.message ? message.c_str() : nullptr;
-    std::string trace;
-    lex_write_strh(trace, name);
-    if (copy.message)
-        lex_write_strh(trace, message);
-    LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
+    if (!signal.is_frequent) {
+        std::string trace;
+        lex_write_strh(trace, name);
+        if (copy.message)
+            lex_write_strh(trace, message);
+        LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
+    }
 
     int result = 0;
     bool recorded = false, refused = false;

@@ -49,6 +49,7 @@ struct script_signal {
     signal_record record = {};
     std::string *result = nullptr; // where a handler may leave a text for a script
     int origin = SIGNAL_FROM_PROGRAM;
+    bool is_frequent = false; // comes with each movement of the mouse: the log would hold nothing else
 };
 
 // What a handler gets: the send, and what it was registered with.
@@ -121,8 +122,8 @@ void kvn_script_update_states(GtkWidget *widget, const signal_update &update); /
 // Tells the widgets of a signal, but not `source`. False: there is no such signal.
 bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message);
 void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on); // from any thread
-void kvn_script_signal_update_sensitive(const char *name = nullptr); // null: of every signal
-void kvn_script_signal_update_active(const char *name = nullptr); // null: of every signal
+void kvn_script_signal_update_sensitive(const char *name = nullptr);                // null: of every signal
+void kvn_script_signal_update_active(const char *name = nullptr);                   // null: of every signal
 
 // ---- states: what the program is doing decides which signals may be sent ----
 

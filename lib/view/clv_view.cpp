@@ -94,6 +94,7 @@ clv_view::clv_view(GtkWidget *its_self)
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
     clv_draw_set_active_tool(draw, SELECT_MOVE);
     clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
+    clv_draw_set_followed_func(draw, [this] { show_zoom(); });
 }
 
 void clv_view::build()
@@ -187,8 +188,6 @@ void clv_view::show_side_boxes()
         clv_var_box_set_hide(box, !on);
         gtk_widget_set_visible(box, on);
     };
-    if (!is_gone) // small pages have their menu
-        gtk_widget_set_visible(top_place, fullscreen || rows <= 1 || app == APP_TOOL);
     show(left_box, has_room && left);
     show(tool_box_side, has_room);
     show(sidebar_box, fullscreen && sidebar);

@@ -74,6 +74,17 @@ bool clv_view::zoom(zoom_step step, const screen_point *at)
     return true;
 }
 
+// By what is on show, where nobody has pressed a button here.
+void clv_view::show_zoom()
+{
+    const int fit = clv_draw_get_fit(draw);
+    const zoom_step zoomed = clv_draw_get_space(draw).scale > 1 ? ZOOM_OUT : ZOOM_ORIGINAL;
+    const zoom_info &info = fit == FIT_ZOOM ? *std::ranges::find(ZOOMS, zoomed, &zoom_info::step)
+                                            : *std::ranges::find(ZOOMS, fit, &zoom_info::fit);
+    if (!is_gone)
+        show_control(info.control, UPDATE_VALUE, "active");
+}
+
 bool clv_view_zoom_plus(GtkWidget *view) { return view_of(view).zoom(ZOOM_IN); }
 bool clv_view_zoom_org(GtkWidget *view) { return view_of(view).zoom(ZOOM_ORIGINAL); }
 bool clv_view_zoom_minus(GtkWidget *view) { return view_of(view).zoom(ZOOM_OUT); }
@@ -236,7 +247,7 @@ void clv_view::open_fullscreen()
             clv_view_set_fit(self, fit);
         } else {
             clv_draw_set_scale(draw, scale);
-            show_control(scale > 1 ? "tool-top:zoom_minus" : "tool-top:zoom121", UPDATE_VALUE, "active");
+            show_zoom();
         }
         name_side_boxes();
         show_side_boxes();

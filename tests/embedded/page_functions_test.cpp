@@ -178,6 +178,15 @@ TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
     EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_HOTKEY); }));
     EXPECT_EQ(clv_img_mng_images_avail(manager), 5);
 
+    for (const char *const wrong : {"missing&action=1", "new.pnm&action=0", "new.pnm&action=100"}) {
+        for (const char *const step : {"signal-img-mng-begin", "signal-img-mng-new-image"})
+            EXPECT_EQ(kvn_script_signal_send(step), 0);
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-put-data", ("typ=3&file=" + folder / wrong).c_str()),
+                  1);
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-commit"), 1);
+        EXPECT_EQ(clv_img_mng_images_avail(manager), 5) << "no page without a picture";
+    }
+
     for (const char *const step : {"signal-img-mng-begin", "signal-img-mng-new-image", "signal-stop"})
         EXPECT_EQ(kvn_script_signal_send(step), 0);
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-commit"), 1) << "the page is not there";

@@ -274,19 +274,29 @@ TEST_F(image_manager, pages_can_be_moved_to_the_front)
     EXPECT_THAT(order(), ElementsAre(4, 1, 2, 3, 5, 7, 6));
 }
 
-TEST_F(image_manager, an_import_can_leave_out_what_nobody_can_read)
+TEST_F(image_manager, an_import_names_at_its_end_what_it_left_out)
 {
+    const std::string text = folder.file("text.txt", "no picture");
     const std::string packed =
         folder.file("packed.bmp", clv_bmp_gen_header({.width = 8, .height = 8, .bits = 8, .compression = 1}) +
                                       std::string(2000, 'x'));
     const std::string letter = folder.file("letter.pgm", "P5 2 2 255 aaaa");
     for (const auto &[answer, pages] : {std::pair("No", 8), {"Yes", 10}}) {
-        const user answers([button = answer](GtkWidget *question) {
+        std::optional<user> reads;
+        std::string told;
+        const user answers([&, button = answer](GtkWidget *question) {
             gtk_button_clicked(GTK_BUTTON(find_button(question, button)));
+            reads.emplace([&](GtkWidget *message) {
+                for (GtkWidget *label : find_all(message, GTK_TYPE_LABEL))
+                    told += gtk_label_get_text(GTK_LABEL(label));
+                press(message, GDK_KEY_Return);
+            });
         });
-        for (const std::string &file : {letter, packed, letter})
+        for (const std::string &file : {text, letter, packed, letter})
             ImgMngImportAddImage(file.c_str());
         EXPECT_EQ(ImgMngImportImages(0), 0);
+        EXPECT_TRUE(wait_until([&] { return !told.empty(); }));
+        EXPECT_THAT(told, testing::HasSubstr(text + '\n' + packed));
         EXPECT_TRUE(wait_until(
             [&] { return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == pages; }));
     }

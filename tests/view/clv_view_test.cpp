@@ -78,6 +78,18 @@ void scroll(GtkWidget *draw, GdkScrollDirection direction, guint modifiers, scre
     gdk_event_free(event);
 }
 
+// An entry of the scripts around the page.
+GtkWidget *find_entry(GtkWidget *view, const char *id)
+{
+    GtkWidget *found = nullptr;
+    find_widget(view, [&](GtkWidget *one) {
+        if (CLV_IS_SCRIPT(one) && clv_script_get_script(one))
+            found = kvn_script_search_widget_by_id(*clv_script_get_script(one), id);
+        return found != nullptr;
+    });
+    return found;
+}
+
 } // namespace
 
 TEST(clv_view, of_pages_that_come_faster_than_they_load_the_last_one_stays)
@@ -286,6 +298,7 @@ TEST(clv_view, views_in_step_show_all_pixels_of_their_pages)
     std::string pages[] = {first.page(50, 500, 750), first.page(100)};
     for (window *const one : {&first, &second}) {
         clv_view_set_policy(one->view, VIEW_SYNCHRON);
+        clv_view_set_kvn_script_common(one->view);
         clv_view_set_display_preview(one->view, true);
         clv_view_put_preview(one->view, {.file = pages[0]});
         clv_view_put_image(one->view, {.file = pages[1]});
@@ -296,6 +309,13 @@ TEST(clv_view, views_in_step_show_all_pixels_of_their_pages)
     first.command("tool=zoom121");
     EXPECT_TRUE(wait_until([&] { return first.gray() == 100 && second.gray() == 100; }));
     EXPECT_EQ(second.space().scale, 1);
+    const auto is_lit = [&](const char *button) {
+        return gtk_toggle_tool_button_get_active(GTK_TOGGLE_TOOL_BUTTON(find_entry(second.view, button))) !=
+               0;
+    };
+    EXPECT_TRUE(is_lit("zoom121"));
+    first.command("tool=fit_to_width");
+    EXPECT_TRUE(is_lit("fit_to_width"));
 }
 
 TEST(clv_view, while_a_scan_runs_the_zoom_stays_and_the_user_hears_why)
@@ -561,19 +581,30 @@ TEST(clv_view, its_bars_offer_what_the_page_allows)
     EXPECT_FALSE(can("zoom_plus") || can("undo"));
 }
 
+TEST(clv_view, its_menu_fits_on_a_small_screen_and_zooms)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(view_script_text(VIEW_SCRIPT_MENU), "test");
+    GtkWidget *const menu = kvn_script_exec(*script, "view-tool-menu", nullptr);
+    GtkRequisition size;
+    gtk_widget_size_request(menu, &size);
+    EXPECT_LT(size.height, 768);
+    EXPECT_TRUE(GTK_IS_MENU_ITEM(kvn_script_search_widget_by_id(*script, "zoom_plus")));
+    gtk_widget_destroy(menu);
+}
+
 TEST(clv_view, small_pages_of_a_grid_have_no_side_boxes)
 {
     window window;
-    clv_view_set_kvn_script(window.view, VIEW_SCRIPT_LEFT, view_script_text(VIEW_SCRIPT_LEFT).c_str());
+    for (const view_script script : {VIEW_SCRIPT_LEFT, VIEW_SCRIPT_TOP})
+        clv_view_set_kvn_script(window.view, script, view_script_text(script).c_str());
     clv_view_var_box_set_open(window.view, 1, true);
-    const auto has_tools = [&] {
-        GtkWidget *const bar = find_widget(
-            window.view, [](GtkWidget *one) { return CLV_IS_SCRIPT(one) && gtk_widget_get_mapped(one); });
-        return bar != nullptr;
-    };
+    const auto has_tools = [&] { return gtk_widget_get_mapped(find_entry(window.view, "rot180")) != 0; };
     EXPECT_TRUE(has_tools());
-    clv_view_set_x_y(window.view, 3, 1);
-    EXPECT_FALSE(has_tools());
+    for (const auto &[columns, rows] : {std::pair{3, 1}, {2, 2}}) {
+        clv_view_set_x_y(window.view, columns, rows);
+        EXPECT_FALSE(has_tools());
+        EXPECT_TRUE(gtk_widget_get_mapped(find_entry(window.view, "zoom_plus")));
+    }
     clv_view_set_x_y(window.view, 2, 1);
     EXPECT_TRUE(has_tools());
     kvn_env_cfg_set_int("KvnProperties.DisplayToolsInActiveViewer", 1);
