@@ -192,10 +192,19 @@ int clv_img_mng::save_package()
 
 int clv_img_mng::print()
 {
-    const img_shown &page = current();
+    static bool asks = false; // for the printer, in a window of GTK's own
+    if (asks)
+        return 1;
+    const widget_hold held = hold_widget(self);
+    const img_shown page = current();
     if (page.image.path.empty())
-        clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
-    else if (const std::string error = print_page(self, page.image.path, page.name.name); !error.empty())
+        return clv_status_msg(self, icon_get("dlg_error"),
+                              lang_get_string("img_mng", "ERROR: no image present")),
+               0;
+    asks = true;
+    const std::string error = print_page(self, page.image.path, page.name.name);
+    asks = false;
+    if (!error.empty() && !is_gone)
         tell_error(error.c_str());
     return 0;
 }

@@ -109,6 +109,7 @@ struct clv_img_mng {
     int take_back(bool all);
     int purge_versions();
     int apply_tools();
+    int rescan_error = 0; // of the last time, as virtual_rescan_error
     void begin_rescan();
     void end_rescan();
     int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);

@@ -4,6 +4,7 @@
 #include "foundation/lang.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
+#include "script/script_module.h"
 #include "script/signal_command.h"
 
 #include <algorithm>
@@ -92,6 +93,8 @@ clv_view::clv_view(GtkWidget *its_self)
     });
     clv_draw_set_mode_func(draw, [this](unsigned mode) { show_mode(mode); });
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
+    if (kvn_script_remote_id_keys) // else the program has no buttons of the user's own
+        load_user_view();
     clv_draw_set_active_tool(draw, SELECT_MOVE);
     clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
     clv_draw_set_followed_func(draw, [this] { show_zoom(); });

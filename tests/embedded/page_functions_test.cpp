@@ -155,6 +155,11 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
                   "say(_ImgMngSetWindowCount(3, 2), _ImgMngSetDisplayPreview(), _ImgMngSetDisplayImage())"),
               "0 1 4 0 3 0 0 0 0 4 0 6 0 0 0 5 0 0 0 ");
     EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Escape); });
+    EXPECT_EQ(run("say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4)) os.remove(_ImgMngGetImageFile())\n"
+                  "say(_VrConfirm())"),
+              "0 0 5 ")
+        << "nothing was made";
 }
 
 // A signal for each step: none of them waits for the page that they are making.

@@ -230,6 +230,20 @@ TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
     EXPECT_EQ(focus(), name_entry(7));
 }
 
+TEST_F(image_manager, the_whole_screen_goes_on_with_the_current_page)
+{
+    const auto fills_screen = [this](int slot) {
+        GtkWidget *const draw = clv_view_get_draw_widget(clv_img_view_get_view(page_of(slot)));
+        return gtk_widget_get_toplevel(draw) != window;
+    };
+    kvn_script_signal_send("signal-img-mng-view-fullscreen");
+    EXPECT_TRUE(fills_screen(7));
+    clv_img_mng_move_back(manager, 1);
+    EXPECT_EQ(at(), 6);
+    EXPECT_TRUE(fills_screen(6)) << "else who deletes deletes another page than he sees";
+    EXPECT_FALSE(fills_screen(7));
+}
+
 TEST_F(image_manager, deletes_and_brings_back)
 {
     clv_img_mng_move_goto(manager, 3);

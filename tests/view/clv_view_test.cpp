@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
+#include "script/script_module.h"
 #include "script/signal_command.h"
 #include "view/clv_rot_dialog.h"
 #include "view/clv_tool.h"
@@ -618,14 +619,30 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
 {
     window window;
     std::filesystem::create_directory(window.files / "scripte");
-    window.files.file("scripte/view.kvn-scr",
-                      "item hbox \"script-view-hotkey\" { item button { label = \"Stamp\"; } }");
+    window.files.file(
+        "scripte/view.kvn-scr",
+        "item hbox \"script-view-hotkey\" { item button { label = \"Stamp\"; remote_id = \"stamp\"; } }");
     KVN_ENV->view.active = window.files.path();
     for (int i = 0; i < 2; ++i) // again when the user takes another view of the program
         kvn_script_signal_send("signal-kvn-load-user-view");
     GtkWidget *const button = find_button(window.view, "Stamp");
     ASSERT_TRUE(button);
     EXPECT_TRUE(gtk_widget_get_mapped(button));
+
+    // A view that comes later has them, too, and the key of one works as long as there is any.
+    kvn_script_remote_id_keys = [](const std::string &) { return std::string(); }; // as with the user's keys
+    GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const later = clv_view_new("later");
+    gtk_container_add(GTK_CONTAINER(top), later);
+    gtk_widget_show_all(top);
+    int stamps = 0;
+    for (GtkWidget *const view : {window.view, later})
+        on_signal(find_button(view, "Stamp"), "clicked", [&] { ++stamps; });
+    EXPECT_TRUE(kvn_script_remote_id_call("stamp"));
+    gtk_widget_destroy(window.top);
+    window.view = nullptr;
+    EXPECT_TRUE(kvn_script_remote_id_call("stamp"));
+    EXPECT_EQ(stamps, 2);
+    gtk_widget_destroy(top);
 }
 
 TEST(clv_view, other_windows_speak_to_it_in_its_group)
