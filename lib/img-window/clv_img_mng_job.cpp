@@ -312,6 +312,7 @@ void clv_img_mng::follow_job()
     if (there && g_get_monotonic_time() - typed >= PAUSE) {
         go_to(there);
         next_place = next;
+        tell_place();
     } else {
         refresh();
     }

@@ -46,6 +46,7 @@ public:
     bool has_page_index() const { return has_page_index_; }
     int max_images() const { return max_images_; }
     int user_name_copy() const { return user_name_copy_; }
+    bool uses_masking_name() const { return uses_masking_name_; }
     std::string fixed_settings() const; // that a scan for this job needs, such as "duplex:on"
 
 private:
@@ -62,6 +63,6 @@ private:
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;
     file_list_nth_func chain_; // works out the index values of a page; empty: there are none
-    bool has_page_index_ = false;
+    bool has_page_index_ = false, uses_masking_name_ = false;
     int max_images_ = 10000, user_name_copy_ = 0;
 };

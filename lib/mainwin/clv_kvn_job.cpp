@@ -52,6 +52,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (is_gone || !job)
         return 0;
     show_mode();
+    turn_to_scan();
     tell_ready();
     clv_img_mng_remind(img_mng);
     kvn_script_signal_send("signal-workspace-load");

@@ -62,6 +62,7 @@ struct clv_kvn {
     bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
     void load_side_bar(const std::string &file, bool inside);
+    void turn_to_scan() const;
     int tell(const char *text, uint32_t flags) const;
     void tell_ready() const;
     int tell_info(const char *text) const;
@@ -113,6 +114,7 @@ struct clv_kvn {
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, int mode);
     std::string place_of(const scan_order &order, const img_place &where) const;
+    std::string next_place() const; // where the next scan goes, if not to the end
     std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);

@@ -218,6 +218,23 @@ std::string clv_kvn::place_of(const scan_order &order, const img_place &where) c
     return clv_strdup_printf(text, position);
 }
 
+std::string clv_kvn::next_place() const
+{
+    const img_place next = clv_img_mng_get_place(img_mng);
+    const auto store = clv_img_mng_get_store(img_mng);
+    if (mode != KVN_MODE_SCAN || !store || (next.mode != PUT_INSERT && next.mode != PUT_REPLACE))
+        return "";
+    const int position = img_position_of(*store, next.slot, clv_img_mng_get_image_pos(img_mng));
+    if (!position)
+        return lang_get_string("scan_status", "The next scan goes to the end");
+    const char *const text =
+        next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
+        : position == 1
+            ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
+            : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
+    return clv_strdup_printf(text, position);
+}
+
 // On the engine's thread.
 std::string clv_kvn::progress() const
 {

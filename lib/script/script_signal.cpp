@@ -1,5 +1,6 @@
 #include "script/script_signal.h"
 
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "dialog/clv_ask.h"
 #include "dialog/modal_loop.h"
@@ -537,7 +538,8 @@ static void set_sensitive_keep_focus(GtkWidget *widget, bool on)
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 {
     const bool while_recording = update.properties.flags & (SIGNAL_RECORD | SIGNAL_RECORD_KEY);
-    set_sensitive_keep_focus(widget, update.sensitive &&
+    const bool has_work = !(update.properties.flags & SIGNAL_ENDS_WORK) || activities();
+    set_sensitive_keep_focus(widget, update.sensitive && has_work &&
                                          (update.properties.states & kvn_script_signal_get_current_state()) &&
                                          (while_recording || !kvn_script_signal_get_record()));
 }
@@ -561,10 +563,11 @@ void kvn_script_signal_set_sensitive(const char *group, const char *name, bool o
     });
 }
 
-void kvn_script_signal_update_sensitive()
+void kvn_script_signal_update_sensitive(const char *name)
 {
-    each_slot([](size_t, entry &signal) {
-        if (!signal.widgets.empty())
+    const std::string wanted = text_or_empty(name);
+    each_slot([&](size_t, entry &signal) {
+        if (!signal.widgets.empty() && (wanted.empty() || signal.name == wanted))
             update_widgets(signal, UPDATE_ON, nullptr);
     });
 }

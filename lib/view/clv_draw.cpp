@@ -41,7 +41,7 @@ struct clv_draw {
     std::function<void(clv_draw_need)> need;
     std::function<void(screen_point)> magnifier;
     std::function<void()> followed;
-    GtkWidget *label = nullptr;
+    std::function<void(unsigned mode)> tell_mode;
 
     std::shared_ptr<clv_img> window; // what it shows, without the tools
     bool is_painted = false;
@@ -409,10 +409,8 @@ void clv_draw::show_mode()
     const int wanted = tool_get_cursor(root, hover_mode && !is_busy ? hover_mode : mode);
     if (gtk_widget_get_realized(self) && cursor != wanted)
         cursor_set(self, cursor = wanted);
-    if (label) {
-        const tool_mode_info info = tool_get_mode_info(mode);
-        gtk_label_set_text(GTK_LABEL(label), info.name ? lang_get_string(info.group, info.name) : "");
-    }
+    if (tell_mode)
+        tell_mode(mode);
 }
 
 bool clv_draw::press(const GdkEventButton &event)
@@ -744,9 +742,9 @@ void clv_draw_set_busy(GtkWidget *draw, bool busy)
     get(draw).show_mode();
 }
 
-void clv_draw_set_tool_label(GtkWidget *draw, GtkWidget *label)
+void clv_draw_set_mode_func(GtkWidget *draw, std::function<void(unsigned mode)> tell)
 {
-    get(draw).label = label;
+    get(draw).tell_mode = std::move(tell);
     get(draw).show_mode();
 }
 

@@ -77,7 +77,8 @@ void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on = true);
 unsigned clv_draw_get_active_tool(GtkWidget *draw);
 void clv_draw_set_one_tool(GtkWidget *draw, unsigned tool); // for the next press only; 0: none
 void clv_draw_set_busy(GtkWidget *draw, bool busy);         // another page is on its way: presses do nothing
-void clv_draw_set_tool_label(GtkWidget *draw, GtkWidget *label); // shows the name of the mode; null: none
+// Told what a press does now, a tool_select_bits, and whenever that changes. Null: nobody.
+void clv_draw_set_mode_func(GtkWidget *draw, std::function<void(unsigned mode)> tell);
 // Opens a magnifier where the user has pressed for one.
 void clv_draw_set_magnifier_func(GtkWidget *draw, std::function<void(screen_point at)> open);
 // With what the rescan of such a file needs besides.

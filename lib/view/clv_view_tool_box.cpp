@@ -13,6 +13,7 @@ void clv_view::build_tool_box()
 {
     tool_box_side = clv_var_hbox_new();
     clv_var_box_set_tooltip(tool_box_side, lang_get_string("view", "Open/Close Tool Box"));
+    clv_var_box_set_word(tool_box_side, lang_get_string("view", "Masks"));
     clv_var_box_set_pos(tool_box_side, VAR_BOX_BUTTON_FIRST);
     clv_var_box_set_hide(tool_box_side, true);
     gtk_box_pack_start(GTK_BOX(main_row), tool_box_side, FALSE, TRUE, 0);

@@ -15,7 +15,7 @@
 namespace
 {
 
-constexpr int LABEL = 100, EDITOR = 160; // pixels, at least
+constexpr int LABEL = 90, EDITOR = 130; // pixels, at least: beside one of two pages on a small screen
 
 // The automatic splits have settings of the scanner in place of numbers.
 constexpr struct {

@@ -3,6 +3,7 @@
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
 #include "finalize/finalize_marker.h"
+#include "dialog/clv_status_line.h"
 #include "img-window/embedded_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_position.h"
@@ -55,6 +56,30 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     for (int at = 1; at <= count(); ++at)
         slots += std::to_string(file_list_nth(*store->list, at));
     EXPECT_EQ(slots, "7123456");
+}
+
+TEST_F(main_window, says_which_page_the_next_scan_replaces)
+{
+    GtkWidget *const line = find_all(kvn, clv_status_line_get_type()).at(0);
+    const auto says = [line] {
+        return std::string(gtk_label_get_text(GTK_LABEL(find_all(line, GTK_TYPE_LABEL).at(0))));
+    };
+    scan("signal-kvn-batch-scan", "count=4");
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
+    EXPECT_EQ(says(), "Ready");
+    send("signal-img-mng-toggle-replace-mode");
+    EXPECT_EQ(says(), "Ready  ·  The next scan replaces page 2");
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 3));
+    EXPECT_EQ(says(), "Ready  ·  The next scan replaces page 3");
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan replaces page 4"; })) << says();
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan goes to the end"; })) << says();
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 3));
+    send("signal-img-mng-toggle-insert-mode");
+    EXPECT_EQ(says(), "Ready  ·  The next scan goes behind page 3");
+    send("signal-img-mng-toggle-insert-mode");
+    EXPECT_EQ(says(), "Ready");
 }
 
 // With Replace on, whoever brings them: scans, imports, scripts.
