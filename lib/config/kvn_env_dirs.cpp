@@ -29,6 +29,19 @@ void take_over(const std::string &from, const std::string &to)
         copy_dir(from.c_str(), to.c_str(), CLV_COPY_KEEP_EXISTING);
 }
 
+// Only what is new: other programs may have changed theirs since.
+void keep_variables()
+{
+    clv_sym_file kept;
+    clv_sym_file_read(kept, KVN_ENV->sym->file.c_str());
+    for (const clv_sym &symbol : KVN_ENV->sym->table.entries)
+        if (const clv_sym *old = clv_sym_file_select(kept, symbol.name);
+            symbol.persistent && (!old || old->value != symbol.value)) {
+            kvn_write_env();
+            return;
+        }
+}
+
 } // namespace
 
 void kvn_env_cre_dir(const std::string &path)
@@ -73,4 +86,5 @@ void kvn_env_cre_dirs()
         take_over(env.path_allusersprofile + "/Calvora/Dravex 5.10/cfg", env.path_all_user_cfg);
     if (new_scanners)
         take_over(env.path_cfg_scanner_old, env.path_cfg_scanner);
+    keep_variables(); // now: a first start that was refused its folders is still to come
 }

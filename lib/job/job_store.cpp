@@ -8,7 +8,7 @@
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
 #include "config/kvn_version.h"
-#include "config/moved_drive.h"
+#include "config/moved_folder.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -190,14 +190,14 @@ bool make_place(const std::string &capture_top, std::string id, job_place &made)
     }
 }
 
-// The drive with the job has another name today, and so has the folder for its finished files: else they
-// would go to a disk of this computer. The pointer comes last: until it is right, this is done again.
-void follow_drive(const job_place &job, const std::string &here)
+// The folder with the job has another name today, and so has the one for its finished files: else they would
+// go to a disk of this computer, or nowhere. The pointer comes last: until it is right, this is done again.
+void follow_job(const job_place &job, const std::string &here)
 {
-    const moved_drive drive(job.capture, here);
+    const moved_folder folder(job.capture, here);
     const std::string index = kvn_cfg_gen_job_files_path(here.c_str(), "job-index");
     std::shared_ptr<kvn_cfg> cfg;
-    if (!index.empty() && kvn_cfg_read_whole(index, cfg) == 0 && drive.follow(cfg->root) &&
+    if (!index.empty() && kvn_cfg_read_whole(index, cfg) == 0 && folder.follow(cfg->root) &&
         kvn_cfg_write_whole(*cfg, index) != 0)
         return;
     const auto pointer = kvn_sym_open(job.pointer.c_str(), LOCK_MODE_NONE);
@@ -211,6 +211,37 @@ bool lies_in(const std::string &path, const std::string &directory)
 {
     const std::string place = std::filesystem::weakly_canonical(path).string() + '/';
     return place.starts_with(std::filesystem::weakly_canonical(directory).string() + '/');
+}
+
+// Somebody has copied the home and works in the copy: the pages must not stay in the old one, which he may
+// soon delete. Those of a job that was worked on there since are the right ones.
+bool is_copied_home(const job_place &job, const std::string &here)
+{
+    const std::string &home = KVN_ENV->home;
+    const std::string in_home = here.starts_with(home + '/') ? here.substr(home.size()) : "";
+    if (in_home.empty() || !job.capture.ends_with(in_home))
+        return false;
+    const std::string old_home = job.capture.substr(0, job.capture.size() - in_home.size());
+    const auto changed = [](const std::string &capture) {
+        std::error_code error; // then it is the earliest time
+        return std::filesystem::last_write_time(kvn_gen_file_list_path(capture.c_str()), error);
+    };
+    return clv_exists(gen_path({old_home, "jobs", job.id + EXTENSION}).c_str()) &&
+           changed(here) >= changed(job.capture);
+}
+
+// Where a job's pages are today, if not where they were captured; else empty. A drive and a home can have
+// moved.
+std::string find_moved_job(const job_place &job)
+{
+    for (const std::string &top : {kvn_env_get_global_capture_path(), kvn_env_get("DEFAULT_IMAGE_PATH")}) {
+        const std::string here = gen_path({top, job.id});
+        if (top.empty() || here == job.capture || !clv_is_dir(here.c_str()))
+            continue;
+        if (global_prop.portable || !clv_exists(job.capture.c_str()) || is_copied_home(job, here))
+            return here;
+    }
+    return "";
 }
 
 } // namespace
@@ -236,12 +267,10 @@ job_place job_place_of(const std::string &pointer)
     if (clv_sym_file_read(table, pointer.c_str()))
         if (const clv_sym *path = clv_sym_file_select(table, "JOB_PATH"))
             place.capture = clv_path_comp(table, path->value.c_str()).value_or("");
-    if (global_prop.portable)
-        if (std::string here = gen_path({kvn_env_get_global_capture_path(), place.id});
-            here != place.capture && clv_is_dir(here.c_str())) {
-            follow_drive(place, here);
-            place.capture = std::move(here);
-        }
+    if (std::string here = place.capture.empty() ? "" : find_moved_job(place); !here.empty()) {
+        follow_job(place, here);
+        place.capture = std::move(here);
+    }
     return place;
 }
 

@@ -339,6 +339,23 @@ void clv_job_browser::update()
 
 // ---- doing it ----
 
+std::string deletion_question(const std::vector<listed_job> &rows)
+{
+    std::string missing;
+    for (const listed_job &row : rows)
+        if (row.job.state == JOB_NO_CAPTURE)
+            missing += '\n' + (row.job.place.capture.empty() ? row.job.place.pointer : row.job.place.capture);
+    const std::string question = lang_get_string("job_browser", "Delete selected job/s? Y/N");
+    return missing.empty()
+               ? question
+               : question + "\n\n" +
+                     lang_get_string("job_browser",
+                                     "These pages were not found. Only their entry is deleted:\n"
+                                     "if they lie somewhere else, no window lists them any more.\n"
+                                     "\"Locate\" makes them known again.") +
+                     '\n' + missing;
+}
+
 void clv_job_browser::act(unsigned action)
 {
     const std::vector<listed_job> rows = table.all_selected();
@@ -350,8 +367,7 @@ void clv_job_browser::act(unsigned action)
         return;
     is_busy = true;
     if (action != DELETE ||
-        clv_status_yes_no(self, icon_get("dlg_question"),
-                          lang_get_string("job_browser", "Delete selected job/s? Y/N")) == ANSWER_YES)
+        clv_status_yes_no(self, icon_get("dlg_question"), deletion_question(rows).c_str()) == ANSWER_YES)
         for (const listed_job &row : rows)
             if (!act_on(action, row))
                 break;

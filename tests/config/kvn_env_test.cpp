@@ -13,6 +13,8 @@
 using testing::ElementsAre;
 using testing::ExitedWithCode;
 using testing::Field;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace
 {
@@ -113,6 +115,61 @@ TEST_F(kvn_env_test, pages_go_where_the_user_wants_them)
     EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.CapturePath", ""), folder / "home/Dravex 6.00/capture");
     kvn_env_cfg_set_str("KvnProperties.FinalizePath", "/mnt/done");
     EXPECT_EQ(kvn_env_get_global_finalize_path(), "/mnt/done");
+}
+
+TEST_F(kvn_env_test, a_home_may_get_another_name)
+{
+    unsetenv("KVN_DATA"); // settings lie in the home, too
+    const auto use = [&](const char *user) {
+        setenv("KVN_HOME", (folder / user).c_str(), 1);
+        start();
+        kvn_env_cfg_open("KVN_CFG_FILE");
+    };
+    use("anna");
+    kvn_env_set(SYM_PATH, "DEFAULT_TEMPL_PATH", (folder / "anna/own templates").c_str()); // outside of ours
+    kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/srv/pages");
+    ASSERT_EQ(kvn_write_env(), 0);
+    kvn_env_cfg_set_str("KvnProperties.CapturePath", (folder / "anna/Dravex 6.00/capture").c_str());
+    kvn_env_cfg_set_str("KvnProperties.FinalizePath", "/srv/scans");
+    kvn_env_cfg_close();
+    std::filesystem::create_directory(folder / "anna/own templates");
+    std::filesystem::rename(folder / "anna", folder / "anna.berg");
+
+    use("anna.berg");
+    EXPECT_FALSE(first_start);
+    EXPECT_EQ(kvn_env_get_global_capture_path(), folder / "anna.berg/Dravex 6.00/capture");
+    EXPECT_EQ(kvn_env_get_global_finalize_path(), "/srv/scans");
+    EXPECT_EQ(kvn_env_get("DEFAULT_TEMPL_PATH"), folder / "anna.berg/own templates");
+    EXPECT_EQ(kvn_env_get("DEFAULT_IMAGE_PATH"), "/srv/pages");
+    EXPECT_FALSE(clv_exists((folder / "anna").c_str()));
+    EXPECT_THAT(read_text(KVN_ENV->path_user_cfg + "/kvn.cfg"), Not(HasSubstr(folder / "anna/")));
+}
+
+// From another menu, or by a program that does not pass it on.
+TEST_F(kvn_env_test, a_start_without_the_variable_has_the_same_users_and_rights)
+{
+    unsetenv("KVN_DATA");
+    start(); // before the administrator has set it
+    EXPECT_EQ(KVN_ENV->path_all_user_cfg, folder / "home/Dravex 6.00/Calvora/Dravex/cfg");
+    for (const char *shared : {"shared", "shared elsewhere"}) {
+        setenv("ALLUSERSPROFILE", (folder / shared).c_str(), 1);
+        start();
+        unsetenv("ALLUSERSPROFILE");
+        start();
+        EXPECT_EQ(KVN_ENV->path_all_user_cfg, folder / shared + "/Calvora/Dravex/cfg");
+        EXPECT_EQ(KVN_ENV->file_dst_user_list, folder / shared + "/Calvora/Dravex/cfg/user-list");
+    }
+}
+
+TEST_F(kvn_env_test, a_first_start_that_was_refused_is_still_to_come)
+{
+    put(folder / "home/Dravex 6.00/jobs", "a file in the way");
+    EXPECT_EXIT(start(), ExitedWithCode(1), "can't create dir >.*/jobs<");
+    std::filesystem::remove(folder / "home/Dravex 6.00/jobs");
+    start();
+    EXPECT_TRUE(first_start);
+    start();
+    EXPECT_FALSE(first_start);
 }
 
 // The drive has another name on each computer.
