@@ -16,6 +16,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
@@ -24,7 +25,6 @@
 #include <ctime>
 #include <filesystem>
 #include <glib.h>
-#include <sys/stat.h>
 
 namespace
 {
@@ -181,7 +181,7 @@ bool make_place(const std::string &capture_top, std::string id, job_place &made)
         const job_place place{id, pointer_of(id), gen_path({capture_top, id})};
         if (is_known(id) || finalize_knows(id))
             continue;
-        if (mkdir(place.capture.c_str(), 0777) == 0) {
+        if (make_folder(place.capture) == 0) {
             made = place;
             return true;
         }
