@@ -364,6 +364,24 @@ std::string job_store_save(const job_files &files, const job_record &record, con
     return "";
 }
 
+namespace
+{
+
+void name_template(std::map<std::string, std::string> &texts, const std::string &name)
+{
+    change_file(texts, "job", [&](kvn_cfg_item &root) {
+        set_text(root, "Job.JobTemplateId", name);
+        set_text(root, "Job.JobTemplateName", name);
+    });
+    if (texts.contains("page-index")) // its values belong to the template
+        change_file(texts, "page-index", [&](kvn_cfg_item &root) {
+            if (kvn_cfg_item *group = kvn_cfg_get_first_group(root))
+                group->rename(name);
+        });
+}
+
+} // namespace
+
 std::string job_store_save_template(const job_files &files, const job_record &record, const std::string &name)
 {
     if (name.empty() || name.starts_with(".") || clv_path_invalid_at(name) != 0)
@@ -373,20 +391,30 @@ std::string job_store_save_template(const job_files &files, const job_record &re
         return lang_get_string("job", "ERROR: copy job template");
     change_file(texts, "job", [&](kvn_cfg_item &root) {
         set_record(root, record);
-        set_text(root, "Job.JobTemplateId", name);
-        set_text(root, "Job.JobTemplateName", name);
         kvn_cfg_id_set_int(root, "Job.CreateTime", static_cast<int>(time(nullptr)));
         kvn_cfg_unlink_item_by_id(root, "Job.DefaultTemplate"); // the user's own is none that ships
         kvn_cfg_unlink_item_by_id(root, "Job.JobId");
     });
-    if (texts.contains("page-index")) // its values belong to the template
-        change_file(texts, "page-index", [&](kvn_cfg_item &root) {
-            if (kvn_cfg_item *group = kvn_cfg_get_first_group(root))
-                group->rename(name);
-        });
+    name_template(texts, name);
     if (!job_files_replace(gen_path({KVN_ENV->path_drx_job_templates, name}), texts))
         return lang_get_string("job", "ERROR: copy job template");
     return "";
+}
+
+std::string job_store_rename_template(const std::string &name)
+{
+    const auto place = [](const std::string &id) { return gen_path({KVN_ENV->path_drx_job_templates, id}); };
+    std::string kept = name + " (own)";
+    for (int number = 2; clv_exists(place(kept).c_str()); ++number)
+        kept = name + " (own " + std::to_string(number) + ')';
+    job_files files;
+    if (!files.load(place(name)))
+        return "";
+    std::map<std::string, std::string> texts = files.read();
+    if (texts.empty())
+        return "";
+    name_template(texts, kept);
+    return job_files_replace(place(kept), texts) && del_dir(place(name).c_str()) == 0 ? kept : "";
 }
 
 void job_store_forget_last()

@@ -7,8 +7,11 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "job/job_store.h"
+#include "job/job_template.h"
 #include "naming/name_predefined.h"
 #include "net/clv_url.h"
 #include "platform/gui_call.h"
@@ -85,9 +88,30 @@ void open_log(const kvn_start_options &options)
     crash_dump_install(dump);
 }
 
+// A new release may bring one of that name. False: his would be lost.
+bool keep_own_templates()
+{
+    bool are_kept = true;
+    for (const job_template &own : job_template_list()) {
+        const std::string shipped = KVN_ENV->path_share + "/job-templates/" + own.id;
+        if (own.ships || !clv_is_dir(shipped.c_str()) || !clv_exists((own.path() + "/job").c_str()))
+            continue;
+        const std::string kept = job_store_rename_template(own.id);
+        are_kept = are_kept && !kept.empty();
+        if (!kept.empty())
+            user_message(
+                clv_strdup_printf(lang_get_string_fmt("startup", "A template \"%s\" comes with the programs. "
+                                                                 "Your own one is now called \"%s\"."),
+                                  own.id.c_str(), kept.c_str())
+                    .c_str());
+    }
+    return are_kept;
+}
+
 void copy_templates()
 {
     const kvn_env &env = *KVN_ENV;
+    const unsigned flags = keep_own_templates() ? 0u : unsigned{CLV_COPY_KEEP_EXISTING};
     const struct {
         const char *name;
         const std::string &home;
@@ -97,7 +121,7 @@ void copy_templates()
     int failures = 0;
     for (const auto &row : shipped)
         if (const std::string from = env.path_share + "/" + row.name; clv_is_dir(from.c_str()))
-            failures += copy_dir(from.c_str(), row.home.c_str());
+            failures += copy_dir(from.c_str(), row.home.c_str(), flags);
     if (failures)
         user_message(lang_get_string("startup", "WARNING: can't copy templates"));
 }

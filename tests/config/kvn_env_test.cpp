@@ -295,6 +295,14 @@ TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)
     }
 }
 
+TEST_F(kvn_env_test, the_tools_of_a_shared_folder_can_be_filled_in)
+{
+    start();
+    chmod(KVN_ENV->path_all_user_cfg.c_str(), 0777);
+    EXPECT_EQ(kvn_env_read_global_symbols(), 0);
+    EXPECT_THAT(read_text(KVN_ENV->file_global_symbols), HasSubstr("tesseract_exe"));
+}
+
 TEST_F(kvn_env_test, text_recognition_has_the_languages_of_the_system_unless_some_ship)
 {
     std::filesystem::create_directory(folder / "languages");
