@@ -101,7 +101,8 @@ constexpr value_option<int> INTEGERS[] = {
     {WATERMARK_OPACITY, 1094, &job::opacity},
 };
 
-constexpr const char *USAGE = "convert-image infile [options] outfile\n"
+constexpr const char *USAGE = "Converts an image file, or describes it and its colour profile.\n\n"
+                              "kvn-convert infile [options] outfile\n"
                               "--------------------------------------\n"
                               "kvn-convert -info -custom-info-file file infile\n"
                               "--------------------------------------\n"

@@ -165,11 +165,7 @@ bool is_protected(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg)
         return false;
     clv_dialog_set_status_line(
         dialog, LINE_WARNING,
-        clv_strdup_printf(lang_get_string_fmt("dialog",
-                                              "These settings hold for all users, and only the owner of "
-                                              "%s may change them"),
-                          path.c_str())
-            .c_str());
+        lang_get_string("dialog", "These settings are write-protected: only their owner can change them"));
     return true;
 }
 

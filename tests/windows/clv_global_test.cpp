@@ -69,7 +69,7 @@ TEST(clv_global_symbols, of_root_are_changed_by_nobody_else)
     gtk_entry_set_text(GTK_ENTRY(entry_beside(dialog, "Path to Tesseract")), "/tmp/mine");
     EXPECT_FALSE(gtk_widget_get_sensitive(find_button(dialog, "Save")));
     EXPECT_TRUE(find_widget(dialog, [](GtkWidget *one) {
-        return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), "only the owner");
+        return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), "only their owner");
     }));
     click(dialog, "Save");
     gtk_widget_destroy(dialog);
