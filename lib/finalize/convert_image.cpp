@@ -101,8 +101,7 @@ constexpr value_option<int> INTEGERS[] = {
     {WATERMARK_OPACITY, 1094, &job::opacity},
 };
 
-constexpr const char *USAGE = "Converts an image file, or describes it and its colour profile.\n\n"
-                              "kvn-convert infile [options] outfile\n"
+constexpr const char *USAGE = "convert-image infile [options] outfile\n"
                               "--------------------------------------\n"
                               "kvn-convert -info -custom-info-file file infile\n"
                               "--------------------------------------\n"
@@ -396,7 +395,9 @@ int main_convert_image(arg_cursor arguments)
     try {
         const job wanted = read_arguments(std::move(arguments));
         if (wanted.help)
-            printf("ARG_HELP > print usage\n%s", USAGE);
+            printf("ARG_HELP > print usage\n"
+                   "Converts an image file, or describes it and its colour profile.\n\n%s",
+                   USAGE);
         else
             run(wanted);
         return 0;
