@@ -292,14 +292,10 @@ std::string folder_of(const clv_sym_file &kept, const char *name, const std::str
 // The file names folders as they were called when it was written.
 void follow_homes(clv_sym_file &kept, const kvn_env &env)
 {
-    const moved_folder homes[] = {
-        {folder_of(kept, "KVN_PATH_SETUP", ""), env.home},
-        {folder_of(kept, "KVN_HOME_USER", env.home_user.substr(env.path_userprofile.size())),
-         env.path_userprofile}};
-    for (clv_sym &symbol : kept.entries)
-        for (const moved_folder &home : homes)
-            if (symbol.type == SYM_PATH)
-                symbol.value = home.follow(symbol.value);
+    const std::string profile =
+        folder_of(kept, "KVN_HOME_USER", env.home_user.substr(env.path_userprofile.size()));
+    moved_folder(folder_of(kept, "KVN_PATH_SETUP", ""), env.home).follow(kept);
+    moved_folder(profile, env.path_userprofile).follow(kept);
 }
 
 // A start without the variable, from another menu or by another program, has the same users and rights.

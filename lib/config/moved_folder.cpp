@@ -58,15 +58,29 @@ std::string moved_folder::follow(const std::string &path) const
     return has_moved ? *found : path;
 }
 
+bool moved_folder::change(std::string &path) const
+{
+    std::string now = follow(path);
+    const bool has_changed = now != path;
+    path = std::move(now);
+    return has_changed;
+}
+
 bool moved_folder::follow(kvn_cfg_item &settings) const
 {
     bool has_changed = false;
     kvn_cfg_foreach(settings, [&](kvn_cfg_item &item) {
-        auto *const text = item.type == KVN_CFG_TYP_STRING ? std::get_if<std::string>(&item.value) : nullptr;
-        if (std::string now = text ? follow(*text) : ""; text && now != *text) {
-            *text = std::move(now);
-            has_changed = true;
-        }
+        if (auto *const text = std::get_if<std::string>(&item.value); text && item.type == KVN_CFG_TYP_STRING)
+            has_changed |= change(*text);
     });
+    return has_changed;
+}
+
+bool moved_folder::follow(clv_sym_file &variables) const
+{
+    bool has_changed = false;
+    for (clv_sym &symbol : variables.entries)
+        if (symbol.type == SYM_PATH)
+            has_changed |= change(symbol.value);
     return has_changed;
 }

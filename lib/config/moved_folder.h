@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/kvn_cfg.h"
+#include "foundation/clv_sym_file.h"
 
 #include <string>
 
@@ -16,8 +17,11 @@ public:
     bool is_moved() const { return before_ != now_; }
     std::string follow(const std::string &path) const; // one that lies elsewhere comes back as it is
     bool follow(kvn_cfg_item &settings) const;         // all their texts; false: none has changed
+    bool follow(clv_sym_file &variables) const;        // all their paths
 
 private:
+    bool change(std::string &path) const;
+
     std::string before_, now_;           // what differs, as near to the root as both are alike
     std::string home_before_, home_now_; // below these all has moved, above them only what is found
 };

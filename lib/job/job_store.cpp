@@ -234,7 +234,9 @@ bool is_copied_home(const job_place &job, const std::string &here)
 // moved.
 std::string find_moved_job(const job_place &job)
 {
-    for (const std::string &top : {kvn_env_get_global_capture_path(), kvn_env_get("DEFAULT_IMAGE_PATH")}) {
+    // A removable drive has one place for all.
+    for (const std::string &top :
+         {kvn_env_get_global_capture_path(), global_prop.portable ? "" : kvn_env_get("DEFAULT_IMAGE_PATH")}) {
         const std::string here = gen_path({top, job.id});
         if (top.empty() || here == job.capture || !clv_is_dir(here.c_str()))
             continue;

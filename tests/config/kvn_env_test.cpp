@@ -350,4 +350,12 @@ TEST_F(kvn_env_test, the_classic_program_keeps_all_in_one_directory)
     kvn_write_env();
     kvn_env_init_classic();
     EXPECT_EQ(kvn_env_get("KVN_PATH_IMAGE"), "/mnt/pages");
+
+    const std::string renamed = folder / "anna.berg";
+    std::filesystem::create_directory(renamed);
+    std::filesystem::rename(folder / "DRX", renamed + "/DRX");
+    setenv("KVN_DRAVEX_DRIVE", renamed.c_str(), 1);
+    kvn_home_free();
+    kvn_env_init_classic();
+    EXPECT_EQ(kvn_env_get("CLASSIC_CFG_FILE"), renamed + "/DRX/cfg/kvn.cfg");
 }
