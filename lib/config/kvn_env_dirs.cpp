@@ -64,12 +64,12 @@ void kvn_env_cre_dirs()
     const bool new_settings = !clv_is_dir(env.path_all_user_cfg.c_str());
     const bool new_scanners = !clv_is_dir(env.path_cfg_scanner.c_str());
     for (auto path :
-         {&kvn_env::path_all_user_cfg, &kvn_env::path_log, &kvn_env::path_drx_tmp_job,
-          &kvn_env::path_drx_jobs, &kvn_env::path_drx_templates, &kvn_env::path_drx_job_templates,
-          &kvn_env::path_drx_pad_sessions, &kvn_env::path_drx_add_ons, &kvn_env::path_custom_functions,
-          &kvn_env::path_custom_misc, &kvn_env::path_custom_image_formats, &kvn_env::path_custom_watermarks,
-          &kvn_env::path_custom_profiles, &kvn_env::path_settings_files, &kvn_env::path_cfg_scanner,
-          &kvn_env::path_cfg_job_counter, &kvn_env::path_drx_finalize})
+         {&kvn_env::path_all_user_cfg, &kvn_env::path_user_cfg, &kvn_env::path_log,
+          &kvn_env::path_drx_tmp_job, &kvn_env::path_drx_jobs, &kvn_env::path_drx_templates,
+          &kvn_env::path_drx_job_templates, &kvn_env::path_drx_pad_sessions, &kvn_env::path_drx_add_ons,
+          &kvn_env::path_custom_functions, &kvn_env::path_custom_misc, &kvn_env::path_custom_image_formats,
+          &kvn_env::path_custom_watermarks, &kvn_env::path_custom_profiles, &kvn_env::path_settings_files,
+          &kvn_env::path_cfg_scanner, &kvn_env::path_cfg_job_counter, &kvn_env::path_drx_finalize})
         kvn_env_cre_dir(env.*path);
     for (const kvn_share_path *share : {&env.view, &env.icon, &env.theme, &env.language})
         kvn_env_cre_dir(share->custom);

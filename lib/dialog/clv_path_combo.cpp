@@ -101,7 +101,8 @@ void clv_path_combo::read_history()
     const std::string own = gen_path({KVN_ENV->path_user_cfg, file}),
                       shared = gen_path({KVN_ENV->path_all_user_cfg, file});
     const bool is_own = clv_exists(own.c_str());
-    const auto cfg = kvn_cfg_read((is_own ? own : shared).c_str());
+    const auto cfg =
+        is_own || clv_exists(shared.c_str()) ? kvn_cfg_read((is_own ? own : shared).c_str()) : nullptr;
     if (!cfg)
         return;
     kvn_cfg_group_foreach(cfg->root, "", [&](kvn_cfg_item &row) {

@@ -25,6 +25,7 @@
 #include <ctime>
 #include <filesystem>
 #include <glib.h>
+#include <sys/stat.h>
 
 namespace
 {
@@ -230,6 +231,13 @@ bool is_copied_home(const job_place &job, const std::string &here)
            changed(here) >= changed(job.capture);
 }
 
+// Where users with homes of their own capture in one folder, another's job can have this id.
+bool is_same_owners(const std::string &one, const std::string &other)
+{
+    struct stat a, b;
+    return stat(one.c_str(), &a) == 0 && stat(other.c_str(), &b) == 0 && a.st_uid == b.st_uid;
+}
+
 // Where a job's pages are today, if not where they were captured; else empty. A drive and a home can have
 // moved.
 std::string find_moved_job(const job_place &job)
@@ -240,7 +248,8 @@ std::string find_moved_job(const job_place &job)
         const std::string here = gen_path({top, job.id});
         if (top.empty() || here == job.capture || !clv_is_dir(here.c_str()))
             continue;
-        if (global_prop.portable || !clv_exists(job.capture.c_str()) || is_copied_home(job, here))
+        if (global_prop.portable || is_copied_home(job, here) ||
+            (!clv_exists(job.capture.c_str()) && is_same_owners(job.pointer, here)))
             return here;
     }
     return "";

@@ -180,45 +180,45 @@ pdf_options read_options(int argc, char **argv, std::string &echo)
 
 std::string usage()
 {
-    return clv_strdup_printf(
-        "pdfassemble: usage\n\n"
-        "Builds a PDF document of scanned pages of any kind, with metadata, and has it signed.\n"
-        "\n"
-        "Example:\n"
-        "--------\n"
-        "pdfassemble -capturepath c:/Dravex 6.00/capture/$(job_id) "
-        "-capturepath_tmp c:/Dravex 6.00/tmp/$(job_id) "
-        "-images images -info info $(image_id) -outfile out.pdf\n"
-        "\n"
-        "-outfile filename    -  default is stdout\n"
-        "-hasxmp              -  hasxmp yes\n"
-        "-mac 001122334455    -  Mac address fuer die uuid\n"
-        "\n"
-        "XMP Metadaten:\n"
-        "--------------\n"
-        "-title string        -  Title (default>%s<)\n"
-        "-serial string       -  Serien nummer (default >%s<)\n"
-        "-version string      -  Firmware version (default >%s<)\n"
-        "-marker string       -  Copyright flag (default >%s<)\n"
-        "-devicename string   -  Devicename des scanners (default >%s<).\n"
-        "                        Fuer Creator und Creatortool\n"
-        "-author string       -  Author (default >%s<)\n"
-        "-subject string      -  Subject (default >%s<)\n"
-        "-rights string       -  Rights (default >%s<)\n"
-        "-keywords string     -  Keywords (default >%s<)\n"
-        "-webstatement string -  Url ohne http:// (default >%s<)\n"
-        "\n"
-        "-profile filename    -  Iccprofile (default (NULL))\n"
-        "-capturepath path    -  $(capturepath)/$(images)/$(image_file)\n"
-        "-capturepath_tmp     -  $(capturepath_tmp)/recover/$(image_file)\n"
-        "-images imagedir     -  $(capturepath)/$(images)/$(image_file)\n"
-        "-infos  infodir      -  $(capturepath)/$(infos)/$(image_file)\n"
-        "-parameterfile file  -  $(job)/$(parameterfile)\n"
-        "-xmp-file file       -  Ersetzt das Parameter file\n",
-        OPTIONS[TITLE].otherwise, OPTIONS[SERIAL].otherwise, OPTIONS[VERSION].otherwise,
-        OPTIONS[MARKER].otherwise, OPTIONS[DEVICENAME].otherwise, OPTIONS[AUTHOR].otherwise,
-        OPTIONS[SUBJECT].otherwise, OPTIONS[RIGHTS].otherwise, OPTIONS[KEYWORDS].otherwise,
-        OPTIONS[WEBSTATEMENT].otherwise);
+    return clv_strdup_printf("pdfassemble: usage\n"
+                             "\n"
+                             "Builds a PDF document of scanned pages, with metadata, and has it signed.\n"
+                             "\n"
+                             "Example:\n"
+                             "--------\n"
+                             "pdfassemble -capturepath c:/Dravex 6.00/capture/$(job_id) "
+                             "-capturepath_tmp c:/Dravex 6.00/tmp/$(job_id) "
+                             "-images images -info info $(image_id) -outfile out.pdf\n"
+                             "\n"
+                             "-outfile filename    -  default is stdout\n"
+                             "-hasxmp              -  hasxmp yes\n"
+                             "-mac 001122334455    -  Mac address fuer die uuid\n"
+                             "\n"
+                             "XMP Metadaten:\n"
+                             "--------------\n"
+                             "-title string        -  Title (default>%s<)\n"
+                             "-serial string       -  Serien nummer (default >%s<)\n"
+                             "-version string      -  Firmware version (default >%s<)\n"
+                             "-marker string       -  Copyright flag (default >%s<)\n"
+                             "-devicename string   -  Devicename des scanners (default >%s<).\n"
+                             "                        Fuer Creator und Creatortool\n"
+                             "-author string       -  Author (default >%s<)\n"
+                             "-subject string      -  Subject (default >%s<)\n"
+                             "-rights string       -  Rights (default >%s<)\n"
+                             "-keywords string     -  Keywords (default >%s<)\n"
+                             "-webstatement string -  Url ohne http:// (default >%s<)\n"
+                             "\n"
+                             "-profile filename    -  Iccprofile (default (NULL))\n"
+                             "-capturepath path    -  $(capturepath)/$(images)/$(image_file)\n"
+                             "-capturepath_tmp     -  $(capturepath_tmp)/recover/$(image_file)\n"
+                             "-images imagedir     -  $(capturepath)/$(images)/$(image_file)\n"
+                             "-infos  infodir      -  $(capturepath)/$(infos)/$(image_file)\n"
+                             "-parameterfile file  -  $(job)/$(parameterfile)\n"
+                             "-xmp-file file       -  Ersetzt das Parameter file\n",
+                             OPTIONS[TITLE].otherwise, OPTIONS[SERIAL].otherwise, OPTIONS[VERSION].otherwise,
+                             OPTIONS[MARKER].otherwise, OPTIONS[DEVICENAME].otherwise,
+                             OPTIONS[AUTHOR].otherwise, OPTIONS[SUBJECT].otherwise, OPTIONS[RIGHTS].otherwise,
+                             OPTIONS[KEYWORDS].otherwise, OPTIONS[WEBSTATEMENT].otherwise);
 }
 
 void complete_metadata(pdf_options &options)

@@ -166,10 +166,12 @@ TEST_F(kvn_env_test, a_first_start_that_was_refused_is_still_to_come)
     put(folder / "home/Dravex 6.00/jobs", "a file in the way");
     EXPECT_EXIT(start(), ExitedWithCode(1), "can't create dir >.*/jobs<");
     std::filesystem::remove(folder / "home/Dravex 6.00/jobs");
+    global_prop.cfg_under_home = true; // settings, but not what tells of the first start
     start();
     EXPECT_TRUE(first_start);
     start();
     EXPECT_FALSE(first_start);
+    global_prop.cfg_under_home = false;
 }
 
 // The drive has another name on each computer.
