@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 #include "platform/regular_file.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 
 #include <cerrno>
 #include <cstring>
@@ -27,7 +28,13 @@ cfg_error from_lock(clv_lock_error error)
 
 } // namespace
 
-bool cfg_create(const char *path) { return file_stream(fopen(path, "wxe"), fclose) != nullptr; }
+bool cfg_create(const char *path)
+{
+    const file_stream made(fopen(path, "wxe"), fclose);
+    if (made)
+        share_with_group(fileno(made.get()), path);
+    return made != nullptr;
+}
 
 cfg::cfg(const char *path, lock_mode lock) : path_(path), mode_(lock) {}
 

@@ -21,7 +21,9 @@
 namespace
 {
 
-constexpr char USAGE[] = R"(Usage:
+constexpr char USAGE[] = R"(quickscan - scans from the glass straight into files, without a job
+
+Usage:
 quickscan [options]
 
 Options:
