@@ -152,9 +152,9 @@ int clv_kvn::scan(const scan_order &order)
         return refuse(order.is_batch ? lang_get_string("img_mng", "No more placeholder present")
                                      : lang_get_string("img_mng", "No placeholder present")),
                1;
-    const bool has_regions = order.with_tool && scan_tool;
-    if (has_regions && !clv_scan_tool_if_image_present(scan_tool))
-        return refuse(lang_get_string("scan_status", "ScanTool: no image present")), 1;
+    if (order.with_tool && scan_tool)
+        if (const std::string why = clv_scan_tool_get_refusal(scan_tool); !why.empty())
+            return refuse(why.c_str()), 1;
 
     const int put_mode = order.mode ? order.mode : clv_img_mng_get_mode(img_mng);
     bool before = false;
@@ -309,7 +309,7 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     if (clv_str_same(command, "__CURRENT_SCANNER__") || name == "__CURRENT_SCANNER__")
         name = host.empty() ? "default" : host;
     if (saves) {
-        const std::string now = clv_settings_get_par_str(settings);
+        const std::string now = clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD);
         if (now.empty())
             return 0;
         return asks ? settings_misc_save_settings_browse(self, capture.c_str(), now.c_str(), SETTINGS_OF_MAIN)
@@ -318,7 +318,7 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
-    return kept ? clv_settings_merge_par_str(settings, kept->c_str()) : 0;
+    return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 0;
 }
 
 std::vector<signal_command> clv_kvn::scan_commands()

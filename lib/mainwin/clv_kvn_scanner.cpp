@@ -33,12 +33,10 @@ constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING
 
 std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
 
-void merge(drx_par &par, const std::string &settings, bool is_fixed)
+void merge(drx_par &par, const std::string &settings, const char *who, bool is_fixed)
 {
-    if (settings.empty())
-        return;
-    drx_par_merge_par_str(par, settings.c_str(), is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
-    drx_par_do_update(par, DRX_PAR_CHECK_ALL);
+    if (!settings.empty())
+        drx_par_change(par, settings, who, is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
 }
 
 // A session for a single command; the windows wait.
@@ -240,8 +238,8 @@ void clv_kvn::load_settings(drx_par &par)
     drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // by the job before
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
         drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
-        merge(par, set.settings, false);
-        merge(par, set.fixed, true);
+        merge(par, set.settings, "the job", false);
+        merge(par, set.fixed, "the job", true);
         tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};
     }
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
@@ -252,9 +250,6 @@ scan_set clv_kvn::current_set() const
     scan_set set = tool_set();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
-    if (const std::string splitting = scan_tool ? clv_scan_tool_get_splitting(scan_tool) : "";
-        !splitting.empty())
-        set.settings = drx_par_str_change_settings(set.settings.c_str(), ("splitting:" + splitting).c_str());
     return set;
 }
 
@@ -271,8 +266,7 @@ int clv_kvn::restore_settings(const std::string &text)
     if (!job || !par)
         return 1;
     // As they are: a mode in them would bring the values that it was left with.
-    drx_par_merge_par_str(*par, text.c_str(), DRX_PAR_IGNORE_SAVED);
-    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
+    drx_par_change(*par, text, "the job", DRX_PAR_IGNORE_SAVED);
     return 0;
 }
 
@@ -285,8 +279,8 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
         const auto par = script_module_get_drx_par(SLOT_MAIN);
         if (!set || is_gone || !par)
             return;
-        merge(*par, set->settings, false);
-        merge(*par, set->fixed, true);
+        merge(*par, set->settings, "a file", false);
+        merge(*par, set->fixed, "a file", true);
         set_tool(*set);
     });
 }

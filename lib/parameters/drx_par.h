@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -66,6 +67,8 @@ struct drx_par_entry {
     unsigned fixed = 0; // not 0: ordinary changes leave its value alone
     unsigned dirty = 0; // drx_par_dirty
     unsigned undo_mask = 0;
+    // While the value is held: the one that it has again afterwards, and wherever settings are stored.
+    std::optional<std::string> kept;
     bool visible = true, sensitive = true;
     std::vector<std::string> attr_list;
 
@@ -155,9 +158,9 @@ void drx_par_print_file(const drx_par &par, FILE *file, unsigned set_mask = DRX_
 
 // ---- value strings of a set ----
 
-// All entries that have one of the flags and are not disabled.
+std::string drx_par_gen_str(const drx_par &par); // for the scanner, as it has to scan now
+// To be stored: all entries that have one of the flags and are not disabled.
 std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags);
-std::string drx_par_gen_str(const drx_par &par); // for the scanner
 // The same; texts without blanks at their ends.
 std::string drx_par_gen_str_trim(const drx_par &par, char separator = '+', char assign = ':');
 std::string drx_par_gen_str_fixed(const drx_par &par, unsigned fixed); // entries with one of these fixed bits

@@ -31,6 +31,12 @@ int drx_par_set_par_range(drx_par &par, std::string_view name, int number, unsig
 int drx_par_set_par_string(drx_par &par, std::string_view name, const std::string &text,
                            unsigned set_mask = 0);
 
+// Holds a value of an enum, as a window needs it that is open, whatever comes meanwhile, also for a job that
+// fixes another one: that is kept until the end.
+void drx_par_entry_hold(drx_par_entry &entry, const std::string &value);
+void drx_par_entry_release(drx_par_entry &entry);
+const std::string &drx_par_entry_get_kept(const drx_par_entry &entry); // its value, but for that
+
 // What the settings of the set-list become when this entry takes the value.
 void drx_par_entry_put_saved_par(drx_par_entry &entry, const std::string &value, const std::string &settings);
 

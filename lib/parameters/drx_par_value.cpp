@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <glib.h>
 #include <limits>
+#include <utility>
 
 // Every value of every entry is changed by drx_par_entry_set_par.
 
@@ -69,7 +70,9 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
     drx_par &par = *entry.par;
     int number = entry.typ == DRX_PAR_RANGE ? new_range_value(entry, text) : entry.range_val;
     std::string value = entry.typ == DRX_PAR_RANGE ? std::to_string(number) : text;
-    if (is_value(entry, value) || entry.fixed)
+    if (entry.kept && !entry.fixed)
+        entry.kept = value;
+    if (is_value(entry, value) || entry.fixed || entry.kept)
         return;
     LogPrint(LOG_TIME, "drx_par_entry_set_par: %s: >%s< becomes >%s<\n", entry.name.c_str(),
              entry.value.c_str(), value.c_str());
@@ -86,6 +89,27 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
         drx_par_merge_par_str(par, std::string(*saved).c_str());
     if (par.callback)
         par.callback(entry.name, entry.value);
+}
+
+void drx_par_entry_hold(drx_par_entry &entry, const std::string &value)
+{
+    if (entry.kept)
+        return;
+    entry.kept = std::exchange(entry.value, value);
+    entry.dirty |= DRX_PAR_DIRTY_VALUE;
+}
+
+void drx_par_entry_release(drx_par_entry &entry)
+{
+    if (!entry.kept)
+        return;
+    entry.value = *std::exchange(entry.kept, std::nullopt);
+    entry.dirty |= DRX_PAR_DIRTY_VALUE;
+}
+
+const std::string &drx_par_entry_get_kept(const drx_par_entry &entry)
+{
+    return entry.kept ? *entry.kept : entry.value;
 }
 
 void drx_par_entry_put_saved_par(drx_par_entry &entry, const std::string &value, const std::string &settings)
@@ -134,7 +158,7 @@ int drx_par_set_par(drx_par &par, std::string_view name, const std::string &text
     drx_par_entry *entry = drx_par_get_entry(par, name);
     if (!entry)
         return not_set(name, text);
-    if (is_value(*entry, text))
+    if (is_value(*entry, text) && !entry->kept)
         return 0;
     switch (entry->typ) {
     case DRX_PAR_RANGE: return drx_par_entry_set_par_range(*entry, drx_par_to_int(text).value_or(0));

@@ -23,11 +23,20 @@ struct tool_number {
     double value, upper;
 };
 
+// Another scan of the sheet on show, with a resolution and a rotation of its own.
+struct sheet_scan {
+    double scale = 1;      // its pixels for one of the page on show
+    int quarter_turns = 0; // clockwise, from how that lies
+
+    full_point place(full_point at, view_size page) const;
+};
+
 // Asks for parameters. Each tool answers whose kind has one of the flags.
 struct tool_parlist_request {
     unsigned flags = 0;     // tool_parlist_flag
     bool mirror = false;    // the regions of a front side, for its back
     int side = 0;           // 1: the back
+    sheet_scan scan = {};   // in which the regions are meant
     std::string text = " "; // goes with every region
 };
 using tool_parlist = std::vector<std::string>;
@@ -169,8 +178,9 @@ tool *tool_msplit_new(tool_root &root, const std::vector<tool_quad> &regions = {
 // The tools as a text: `tool rect x=100 y=200 w=300 h=400;`. Empty: there are none.
 std::string tool_gen_save_str(const tool_root &root);
 std::vector<std::string> tool_get_save_list(const tool_root &root); // its statements
-// Makes the tools of a mask, scaled to the page on show. What it cannot read is logged and passed over.
-void tool_set_save_str(tool_root &root, const char *text, bool replace);
+// Makes the tools of a mask, scaled to the page on show. What it cannot read is logged and passed over. Gives
+// the scanner's settings that they were drawn with, for a user who chooses the mask; empty: it has none.
+std::string tool_set_save_str(tool_root &root, const char *text, bool replace);
 // What a rescan has to do, a text for each region; of all tools whose kind has one of the flags.
 tool_parlist tool_gen_parlist(const tool_root &root, const tool_parlist_request &request);
 // A paper format of the scanner, in mil.

@@ -32,6 +32,24 @@ std::string tool_begin_statement(const tool &which)
     return text + (is_word ? name : '"' + lex_esc_str(name) + '"') + ' ';
 }
 
+full_point sheet_scan::place(full_point at, view_size page) const
+{
+    const double right = page.width - at.x, bottom = page.height - at.y;
+    const full_point turned[] = {at, {bottom, at.x}, {right, bottom}, {at.y, right}};
+    const full_point &now = turned[quarter_turns];
+    return {now.x * scale, now.y * scale};
+}
+
+pixel_rect tool_get_region(const tool_root &root, const tool_parlist_request &request, const full_rect &rect)
+{
+    const view_size page = root.space.full;
+    const double left = request.mirror ? page.width - rect.x - rect.width : rect.x;
+    const full_point one = request.scan.place({left, rect.y}, page),
+                     other = request.scan.place({left + rect.width, rect.y + rect.height}, page);
+    return tool_pixels({std::min(one.x, other.x), std::min(one.y, other.y), std::abs(one.x - other.x),
+                        std::abs(one.y - other.y)});
+}
+
 std::string tool_region_text(const tool_parlist_request &request, const std::string &settings,
                              const std::string &name)
 {
@@ -56,13 +74,19 @@ std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &qu
     return text;
 }
 
-std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop)
+std::string tool_get_parlist_rectify(const tool_root &root, const tool_parlist_request &request,
+                                     const tool_quad &quad, bool crop)
 {
     struct corner {
         long x, y;
     };
-    const auto pixel = [](full_point at) -> corner { return {std::lround(at.x), std::lround(at.y)}; };
-    const corner from[] = {pixel(quad.a), pixel(quad.b), pixel(quad.c), pixel(quad.d)};
+    const full_point corners[] = {quad.a, quad.b, quad.c, quad.d}; // from the lower left on
+    const auto pixel = [&](int i) -> corner { // another one is there when the scan is turned
+        const full_point at =
+            request.scan.place(corners[(i + request.scan.quarter_turns) % 4], root.space.full);
+        return {std::lround(at.x), std::lround(at.y)};
+    };
+    const corner from[] = {pixel(0), pixel(1), pixel(2), pixel(3)};
     const auto [left, right] = std::ranges::minmax(from, {}, &corner::x);
     const auto [top, bottom] = std::ranges::minmax(from, {}, &corner::y);
     const corner to[] = {{left.x, bottom.y}, {right.x, bottom.y}, {right.x, top.y}, {left.x, top.y}};
@@ -112,9 +136,7 @@ const char *side_name(const tool_parlist_request &request) { return request.side
 
 std::string region(const tool &which, const tool_parlist_request &request, const full_rect &place)
 {
-    pixel_rect pixels = tool_pixels(place);
-    if (request.mirror)
-        pixels.x = which.root.space.full.width - pixels.x - pixels.width;
+    const pixel_rect pixels = tool_get_region(which.root, request, place);
     return std::string("parameter; ") + side_name(request) + "; " +
            tool_region_text(request, tool_image_settings(pixels), which.name);
 }
@@ -391,7 +413,7 @@ public:
     tool_parlist parlist(const tool_parlist_request &request) const override
     {
         return {"parameter; front; " +
-                tool_region_text(request, tool_get_parlist_rectify(quad(), *crop), name)};
+                tool_region_text(request, tool_get_parlist_rectify(root, request, quad(), *crop), name)};
     }
 
     std::vector<tool_number> numbers() const override

@@ -154,9 +154,7 @@ public:
     {
         tool_parlist list;
         for (const auto &element : elements) {
-            pixel_rect at = tool_pixels(around(*element));
-            if (request.mirror)
-                at.x = root.space.full.width - at.x - at.width;
+            const pixel_rect at = tool_get_region(root, request, around(*element));
             list.push_back(clv_strdup_printf("parameter; %s; settings \"%s\";%s;",
                                              request.side == 1 ? "back" : "front",
                                              tool_image_settings(at).c_str(), request.text.c_str()));
@@ -208,7 +206,8 @@ public:
         tool_parlist list;
         for (const auto &element : elements)
             list.push_back("parameter; front; " +
-                           tool_region_text(request, tool_get_parlist_rectify(quad(*element), true), name));
+                           tool_region_text(
+                               request, tool_get_parlist_rectify(root, request, quad(*element), true), name));
         return list;
     }
 

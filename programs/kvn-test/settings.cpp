@@ -76,7 +76,7 @@ settings_tool::settings_tool()
             const char *size = event->key.keyval == GDK_KEY_F1   ? "docsize:a5p"
                                : event->key.keyval == GDK_KEY_F2 ? "docsize:a4p"
                                                                  : nullptr;
-            return size && clv_settings_merge_par_str(bar, size) == 0;
+            return size && clv_settings_merge_par_str(bar, size, "the user") == 0;
         });
         on_event(window, "delete-event", [](GdkEvent *) {
             misc_destroy();
