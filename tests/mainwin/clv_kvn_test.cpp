@@ -98,9 +98,11 @@ TEST_F(main_window, scans_the_next_page_as_the_bars_say_whatever_was_looked_at)
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(clv_img_mng_set_x_y(pages, 1, 1));
     GtkWidget *const view = find_all(pages, clv_view_get_type()).at(0);
+    EXPECT_TRUE(wait_until([&] { return clv_view_if_image_present(view); }));
     clv_view_tool_rect_new(view, {{10, 20, 100, 200}});
     EXPECT_EQ(send("signal-img-mng-save-mask", "name=cards"), 0);
     scan("signal-kvn-single-scan");
+    show(2);
 
     send("signal-script-settings-set", "dpi:300+docsize:a4p");
     show(1);
