@@ -126,7 +126,7 @@ void clv_kvn::build()
     clv_settings_set_slot(settings, SLOT_MAIN);
     use_settings_files(settings);
     template_settings_listen(settings);
-    clv_user_format_listen(settings);
+    clv_user_format_listen(settings, SLOT_MAIN);
     clv_img_mng_set_status_func(img_mng,
                                 [this](const char *text, uint32_t flags) { return tell(text, flags); });
 }

@@ -79,7 +79,7 @@ void clv_kvn::quick_scan_closed()
 {
     hear_scanner(true);
     const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN);
-    const std::string now = par ? drx_par_gen_str(*par) : "";
+    const std::string now = par ? drx_par_gen_str_ext(*par, DRX_PAR_FLAG_STANDARD) : "";
     if (now.empty() || now == clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD))
         return;
     gui_post([this, held = hold_widget(self), now] { // when that window has gone

@@ -21,8 +21,9 @@ std::unique_ptr<drx_par_entry> dup_entry(const drx_par_entry &entry, drx_par &ow
 {
     auto copy = std::make_unique<drx_par_entry>(entry);
     copy->par = &owner;
-    copy->value = drx_par_entry_get_kept(entry);
+    copy->value = drx_par_entry_get_own(entry);
     copy->kept.reset();
+    copy->is_held = false;
     copy->fixed = copy->undo_mask = 0;
     copy->hidden = copy->impl = false;
     return copy;
@@ -137,7 +138,7 @@ std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags)
     std::string text;
     for (const auto &entry : par.entries)
         if (is_sent(*entry, flags))
-            drx_par_str_add(text, {entry->name, drx_par_entry_get_kept(*entry)});
+            drx_par_str_add(text, {entry->name, drx_par_entry_get_own(*entry)});
     return text;
 }
 
@@ -158,7 +159,7 @@ std::string drx_par_gen_str_fixed(const drx_par &par, unsigned fixed)
     std::string text;
     for (const auto &entry : par.entries)
         if (entry->fixed & fixed)
-            drx_par_str_add(text, {entry->name, drx_par_entry_get_kept(*entry)});
+            drx_par_str_add(text, {entry->name, drx_par_entry_get_own(*entry)});
     return text;
 }
 
@@ -168,7 +169,7 @@ drx_par_list drx_par_gen_list_from_set_list(const drx_par &par, std::string_view
     for (const std::string &name : min_lex_split_str_by_sep(std::string(set_list).c_str(), '+'))
         for (const auto &entry : par.entries)
             if (clv_str_same(entry->name, name))
-                list.push_back({entry->name, drx_par_entry_get_kept(*entry)});
+                list.push_back({entry->name, drx_par_entry_get_own(*entry)});
     return list;
 }
 

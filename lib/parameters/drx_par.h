@@ -67,8 +67,9 @@ struct drx_par_entry {
     unsigned fixed = 0; // not 0: ordinary changes leave its value alone
     unsigned dirty = 0; // drx_par_dirty
     unsigned undo_mask = 0;
-    // While the value is held: the one that it has again afterwards, and wherever settings are stored.
+    // While a window has put another value in its place (drx_par_entry_hold): the entry's own.
     std::optional<std::string> kept;
+    bool is_held = false; // changes mean that one
     bool visible = true, sensitive = true;
     std::vector<std::string> attr_list;
 

@@ -38,6 +38,15 @@ bool is_value(const drx_par_entry &entry, const std::string &value)
     return entry.typ == DRX_PAR_STRING ? entry.value == value : clv_str_same(entry.value, value);
 }
 
+// Nobody has chosen it: it is not recorded, and there is nothing to undo.
+void put_value(drx_par_entry &entry, const std::string &text)
+{
+    if (entry.typ == DRX_PAR_RANGE)
+        entry.range_val = new_range_value(entry, text);
+    entry.value = entry.typ == DRX_PAR_RANGE ? std::to_string(entry.range_val) : text;
+    entry.dirty |= DRX_PAR_DIRTY_VALUE;
+}
+
 const std::string *find_saved(const drx_par_entry &entry)
 {
     for (const drx_par_list_entry &saved : entry.saved_list)
@@ -70,9 +79,14 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
     drx_par &par = *entry.par;
     int number = entry.typ == DRX_PAR_RANGE ? new_range_value(entry, text) : entry.range_val;
     std::string value = entry.typ == DRX_PAR_RANGE ? std::to_string(number) : text;
-    if (entry.kept && !entry.fixed)
+    if (entry.fixed)
+        return;
+    if (entry.is_held) {
         entry.kept = value;
-    if (is_value(entry, value) || entry.fixed || entry.kept)
+        return;
+    }
+    entry.kept.reset();
+    if (is_value(entry, value))
         return;
     LogPrint(LOG_TIME, "drx_par_entry_set_par: %s: >%s< becomes >%s<\n", entry.name.c_str(),
              entry.value.c_str(), value.c_str());
@@ -91,23 +105,24 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
         par.callback(entry.name, entry.value);
 }
 
-void drx_par_entry_hold(drx_par_entry &entry, const std::string &value)
+void drx_par_entry_hold(drx_par_entry &entry, const std::string &value, drx_par_hold how)
 {
-    if (entry.kept)
+    const bool is_possible = entry.typ != DRX_PAR_ENUM || drx_par_entry_enum_exist(entry, value);
+    if (entry.kept || !is_possible || (entry.fixed && how == DRX_PAR_LENT))
         return;
-    entry.kept = std::exchange(entry.value, value);
-    entry.dirty |= DRX_PAR_DIRTY_VALUE;
+    entry.kept = entry.value;
+    entry.is_held = how == DRX_PAR_HELD;
+    put_value(entry, value);
 }
 
 void drx_par_entry_release(drx_par_entry &entry)
 {
-    if (!entry.kept)
-        return;
-    entry.value = *std::exchange(entry.kept, std::nullopt);
-    entry.dirty |= DRX_PAR_DIRTY_VALUE;
+    if (const auto own = std::exchange(entry.kept, std::nullopt))
+        put_value(entry, *own);
+    entry.is_held = false;
 }
 
-const std::string &drx_par_entry_get_kept(const drx_par_entry &entry)
+const std::string &drx_par_entry_get_own(const drx_par_entry &entry)
 {
     return entry.kept ? *entry.kept : entry.value;
 }

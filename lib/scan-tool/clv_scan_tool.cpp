@@ -148,7 +148,7 @@ void clv_scan_tool::hold_splitting(bool on)
         drx_par_entry *const splitting = drx_par_get_entry(par, "splitting", DRX_PAR_ALL);
         if (!splitting)
             return;
-        on ? drx_par_entry_hold(*splitting, "off") : drx_par_entry_release(*splitting);
+        on ? drx_par_entry_hold(*splitting, "off", DRX_PAR_HELD) : drx_par_entry_release(*splitting);
         drx_par_entry_set_sensitive(*splitting, !on);
     });
 }

@@ -87,7 +87,7 @@ TEST_F(drx_par_values, that_come_together_are_all_kept)
 
 TEST_F(drx_par_values, that_are_held_stay_until_the_end)
 {
-    drx_par_entry_hold(format, "tiff");
+    drx_par_entry_hold(format, "tiff", DRX_PAR_HELD);
     const struct {
         const char *values, *kept;
         unsigned flags;
@@ -102,6 +102,22 @@ TEST_F(drx_par_values, that_are_held_stay_until_the_end)
     drx_par_entry_release(format);
     EXPECT_EQ(format.value, "jpeg");
     EXPECT_TRUE(format.fixed);
+}
+
+TEST_F(drx_par_values, that_are_lent_go_back_unless_somebody_changes_them)
+{
+    const struct {
+        const char *values, *own, *end;
+    } CASES[] = {{"comment:x", "8", "8"}, {"bright:3", "3", "3"}, {"bright:1", "1", "1"}};
+    for (const auto &row : CASES) {
+        drx_par_change(*par, "bright:8", "test");
+        drx_par_entry_hold(bright, "1", DRX_PAR_LENT);
+        EXPECT_EQ(bright.range_val, 1);
+        drx_par_change(*par, row.values, "test");
+        EXPECT_EQ(drx_par_entry_get_own(bright), row.own) << row.values;
+        drx_par_entry_release(bright);
+        EXPECT_EQ(bright.value, row.end) << row.values;
+    }
 }
 
 TEST_F(drx_par_values, that_are_fixed_stay)
