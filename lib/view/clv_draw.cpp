@@ -552,7 +552,8 @@ GtkWidget *clv_draw_new_sharing(GtkWidget *other)
     get(draw).shares = other;
     get(draw).active = 0;
     get(other).sharing.push_back(draw);
-    clv_draw_put_image(draw, {get(other).picture, get(other).root.space.full});
+    const view_space &space = get(other).root.space;
+    clv_draw_put_image(draw, {get(other).picture, space.full, space.dpi});
     return draw;
 }
 
@@ -569,6 +570,9 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
         view_space space = self.root.space;
         space.shown = page.picture->size;
         space.full = page.full.width > 0 && page.full.height > 0 ? page.full : space.shown;
+        space.dpi = page.dpi > 0
+                        ? page.dpi
+                        : static_cast<int>(std::lround(page.picture->loaded().file_dpi * space.ratio_x()));
         tool_root_set_space(self.root, space, false);
         const bool may_refine = std::exchange(self.lacks_details, false) && !page.is_new;
         self.place(page.is_new);

@@ -23,6 +23,7 @@ GtkWidget *clv_draw_new_sharing(GtkWidget *draw);
 struct clv_draw_page {
     view_picture_ptr picture; // null: none
     view_size full = {};      // of the page's full image; 0: as large as the picture
+    int dpi = 0;              // of that image; 0: as the picture's file says
     bool is_new = true;       // another page, or another version of it: tools that find things look again
 };
 void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page);

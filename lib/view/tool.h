@@ -104,7 +104,7 @@ struct tool_root {
     // ---- from the scanner's settings ----
     std::shared_ptr<drx_par> par; // may be null
     int unit = 4;                 // unit_id of the lengths on show
-    int dpi = 300;
+    int dpi = 300;                // of the page on show, where it does not say its own
 
     struct {
         tool *which = nullptr; // null: no drag
@@ -126,7 +126,8 @@ void tool_changed(tool &which); // something of it was set from outside
 // ---- the page on show ----
 // Tools keep their place on a page of another size. `is_new`: another page, or another version of it.
 void tool_root_set_space(tool_root &root, const view_space &space, bool is_new);
-// Unit and resolution follow the settings.
+int tool_root_get_dpi(const tool_root &root); // with which lengths on the page are measured
+// The unit follows the settings.
 void tool_root_set_drx_par(tool_root &root, std::shared_ptr<drx_par> par);
 void tool_update(tool_root &root); // reads both again
 // "width=210 height=297", in the unit.

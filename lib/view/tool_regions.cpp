@@ -49,7 +49,7 @@ public:
             const view_size full = root.space.full;
             const double x = double(full.width) / picture->width, y = double(full.height) / picture->height;
             const auto pixels = [&](double mil) {
-                return calc_unit_to_unit(UNIT_MIL, UNIT_PIXEL, root.dpi, mil);
+                return calc_unit_to_unit(UNIT_MIL, UNIT_PIXEL, tool_root_get_dpi(root), mil);
             };
             margin = pixels(settings.margin);
             region_search search = settings.search;

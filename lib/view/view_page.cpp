@@ -63,7 +63,7 @@ void view_page::put_preview(const view_put_struct &next)
     if (is_same(next, preview_name))
         return;
     preview_name = next.file;
-    image_size_ = next.image;
+    image_ = {next.image, next.dpi};
     put(next, VIEW_PREVIEW);
 }
 
@@ -74,7 +74,7 @@ void view_page::put_image(const view_put_struct &next)
         return;
     }
     image_name = next.file;
-    image_size_ = next.image;
+    image_ = {next.image, next.dpi};
     put(next, VIEW_IMAGE);
     read_image_size();
 }
@@ -97,7 +97,7 @@ void view_page::put(const view_put_struct &next, view_kind kind)
 void view_page::set_image_name(const char *file)
 {
     image_name = file ? file : "";
-    image_size_ = {};
+    image_ = {};
     read_image_size();
 }
 
@@ -105,26 +105,24 @@ void view_page::set_image_name(const char *file)
 void view_page::read_image_size()
 {
     const auto use = [this] {
-        if (shown != VIEW_PREVIEW || is_loading_ || image_size_ == clv_draw_get_space(draw_).full)
+        if (shown != VIEW_PREVIEW || is_loading_ || image_.size == clv_draw_get_space(draw_).full)
             return;
-        clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_size_}); // tools look at it anew
+        // Tools look at it anew.
+        clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_.size, image_.dpi});
     };
     size_reader_.stop();
     if (wanted == VIEW_IMAGE)
         return; // it comes itself
-    if (image_size_.width > 0 && image_size_.height > 0)
+    if (image_.size.width > 0 && image_.size.height > 0)
         return use();
     if (image_name.empty())
         return;
     size_reader_.run(
-        [file = image_name](const std::stop_token &) {
-            const clv_img_header header = clv_img_check_get_wh(file.c_str());
-            return view_size{header.width, header.height};
-        },
-        [this, use](view_size size) {
-            if (size.width < 1 || size.height < 1)
+        [file = image_name](const std::stop_token &) { return clv_img_check_get_wh(file.c_str()); },
+        [this, use](const clv_img_header &header) {
+            if (header.width < 1 || header.height < 1)
                 return;
-            image_size_ = size;
+            image_ = {{header.width, header.height}, header.x_dpi};
             use();
         });
 }
@@ -142,7 +140,7 @@ void view_page::put_none()
     stop();
     preview_name.clear();
     image_name.clear();
-    image_size_ = {};
+    image_ = {};
     version = 0;
     wanted = VIEW_NONE;
     error = CLV_IMG_LOAD_OK;
@@ -157,7 +155,7 @@ void view_page::put_picture(std::shared_ptr<clv_img> image, view_kind kind)
     is_new_ = true;
     refined_ = std::nullopt;
     if (image_name.empty())
-        image_size_ = {}; // of the page before
+        image_ = {}; // of the page before
     show(view_picture_new(std::move(image)));
     read_image_size();
 }
@@ -200,10 +198,10 @@ void view_page::show(view_picture_ptr picture)
 {
     shown = picture ? wanted : VIEW_NONE;
     if (shown == VIEW_IMAGE)
-        image_size_ = picture->size;
+        image_ = {picture->size, picture->loaded().file_dpi};
     const bool is_missing = !picture && error != CLV_IMG_LOAD_OK;
-    clv_draw_put_image(draw_, {std::move(picture), shown == VIEW_PREVIEW ? image_size_ : view_size{},
-                               std::exchange(is_new_, false)});
+    const page_size full = shown == VIEW_PREVIEW ? image_ : page_size();
+    clv_draw_put_image(draw_, {std::move(picture), full.size, full.dpi, std::exchange(is_new_, false)});
     clv_draw_set_message(draw_, is_missing ? view_page_get_error_text(error, wanted) : nullptr);
     tell(VIEW_SHOWS);
 }
@@ -260,7 +258,8 @@ void view_page::trim()
     while (smaller->levels.size() > 1 && smaller->levels[1]->width >= needed)
         smaller->levels.erase(smaller->levels.begin());
     refined_ = std::nullopt;
-    clv_draw_put_image(draw_, {std::move(smaller), clv_draw_get_space(draw_).full, false});
+    const view_space &space = clv_draw_get_space(draw_);
+    clv_draw_put_image(draw_, {std::move(smaller), space.full, space.dpi, false});
 }
 
 void view_page::stop()

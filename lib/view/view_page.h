@@ -23,6 +23,7 @@ struct view_put_struct {
     int version = 0;                    // of the image
     bool force = false;                 // show it again, though it has the same name: its content has changed
     view_size preview = {}, image = {}; // 0: as the files say
+    int dpi = 0;                        // of the image; the same
 };
 
 enum view_page_event {
@@ -64,6 +65,10 @@ public:
     std::function<void(view_page_event event)> changed;
 
 private:
+    struct page_size {
+        view_size size;
+        int dpi = 0;
+    };
     bool is_same(const view_put_struct &put, const std::string &file) const;
     void put(const view_put_struct &put, view_kind kind);
     void load(view_kind kind);
@@ -78,7 +83,7 @@ private:
     }
 
     GtkWidget *draw_;
-    view_size image_size_;             // 0: not known yet
+    page_size image_;                  // 0: not known yet
     bool is_new_ = false;              // what is being loaded is another page
     bool is_loading_ = false;          // a page, or its other picture
     bool is_refining_ = false;         // the picture on show is being loaded larger

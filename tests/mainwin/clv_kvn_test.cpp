@@ -109,6 +109,8 @@ TEST_F(main_window, scans_the_next_page_as_the_bars_say_whatever_was_looked_at)
     show(2);
     show(1);
     EXPECT_EQ(clv_view_get_tool_root(view).tools.size(), 1u);
+    EXPECT_TRUE(wait_until([&] { return tool_root_get_dpi(clv_view_get_tool_root(view)) == 150; }))
+        << "lengths on this page";
     send("signal-img-mng-clear-mask");
     send("signal-tool-undo");
     EXPECT_EQ(is_set(), "a4p 300");

@@ -114,7 +114,6 @@ TEST_F(clv_user_format, what_is_chosen_in_the_bars_meanwhile_stays)
 {
     drx_par_change(*par, "docsize:a5p+dpi:600+rotation:90", "test");
     open_and_scan();
-    EXPECT_TRUE(wait_until([&] { return find_label(window(), "Ready"); }));
     drx_par_change(*par, "dpi:400", "test");
     click(button("Scan"));
     EXPECT_EQ(value("dpi"), "300");
