@@ -103,7 +103,8 @@ struct clv_kvn {
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
     int reset_scanner();
-    void hear_scanner(bool on); // whose own button scans, too
+    int tell_answer(const std::string &why_not, const char *done) const; // of the scanner
+    void hear_scanner(bool on);                                          // whose own button scans, too
     void push_scanner();
     int pop_scanner(const script_signal_call &call);
     int do_internal(const std::string &command, const script_signal_call &call); // of scripts and others

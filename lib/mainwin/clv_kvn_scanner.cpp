@@ -6,6 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/status_text.h"
 #include "hotkeys/hotkey_panel.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "mainwin/scanner_cache.h"
@@ -39,21 +40,22 @@ void merge(drx_par &par, const std::string &settings, const char *who, bool is_f
         drx_par_change(par, settings, who, is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
 }
 
-// A session for a single command; the windows wait.
-int ask_scanner(const std::string &address, const std::string &proxy, int (*command)(drx_req &drx))
+// A single command; the windows wait. Empty: it was done, else why not, for the user.
+std::string ask_scanner(const std::string &address, const std::string &proxy, int (*command)(drx_req &drx))
 {
-    int result = DRX_ERR_STOP_PRESSED;
+    std::string why = status_get_str(DRX_ERR_STOP_PRESSED).text;
     wait_for([&](const std::stop_token &stop) {
         const auto drx = drx_new_req();
         const drx_stop_with stopped(*drx, stop);
         drx_set_host(*drx, address.c_str());
         drx_set_proxy(*drx, proxy.c_str());
-        result = drx_open(*drx);
-        if (result == DRX_OK)
-            result = command(*drx);
+        const int result = command(*drx);
+        why = result == DRX_OK ? "" : status_get_str(static_cast<unsigned>(result)).text;
+        if (result == DRX_ERR_SCANNER)
+            why += ":\n" + drx->status1 + "\n" + drx->status2;
         drx_close(*drx);
     });
-    return result;
+    return why;
 }
 
 } // namespace
@@ -156,17 +158,31 @@ int clv_kvn::shut_scanner_down()
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
-    ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
-    return 0;
+    return tell_answer(ask_scanner(scanner.host, scanner.proxy,
+                                   [](drx_req &drx) {
+                                       const int result = drx_open(drx);
+                                       return result == DRX_OK ? drx_shutdown(drx) : result;
+                                   }),
+                       lang_get_string("kvn", "The scanner switches itself off."));
 }
 
-// Its own settings are those after switching on.
+// Its own settings are those after switching on. That needs no session: whoever has one keeps it.
 int clv_kvn::reset_scanner()
 {
     prepared = {};
     const drx_host scanner = drx_get_host(*engine->drx);
-    return ask_scanner(scanner.address, scanner.proxy,
-                       [](drx_req &drx) { return drx_reset(drx, "settings"); });
+    return tell_answer(
+        ask_scanner(scanner.address, scanner.proxy, [](drx_req &drx) { return drx_reset(drx, "settings"); }),
+        lang_get_string("kvn", "The scanner was reset."));
+}
+
+int clv_kvn::tell_answer(const std::string &why_not, const char *done) const
+{
+    if (is_gone)
+        return 1;
+    if (!why_not.empty())
+        return tell_error(why_not.c_str()), 1;
+    return tell(done, CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 0;
 }
 
 void clv_kvn::hear_scanner(bool on)

@@ -127,6 +127,30 @@ TEST_F(main_window, scans_the_next_page_as_the_bars_say_whatever_was_looked_at)
     EXPECT_EQ(is_set(), "a5p 150");
 }
 
+TEST_F(main_window, tells_what_the_scanner_answers_to_its_reset_and_to_its_end)
+{
+    std::string told;
+    const auto reader = [&told] {
+        return std::make_unique<user>([&told](GtkWidget *message) {
+            for (GtkWidget *const each : find_all(message, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(each));
+            press(message, GDK_KEY_Return);
+        });
+    };
+    EXPECT_THAT(scanner.get("/cgi/drxopen").body, testing::HasSubstr("OK")); // somebody else works with it
+    EXPECT_EQ(send("signal-drx-scan-reset"), 0);
+    EXPECT_TRUE(find_label(kvn, "The scanner was reset."));
+    {
+        const auto reads = reader();
+        EXPECT_EQ(send("signal-scanner-shutdown"), 1);
+    }
+    EXPECT_THAT(told, testing::HasSubstr("Scanner in use"));
+    scanner.stop();
+    const auto reads = reader();
+    EXPECT_EQ(send("signal-drx-scan-reset"), 1);
+    EXPECT_THAT(told, testing::HasSubstr("connection failed"));
+}
+
 // Other colors bring along the format that was last used with them, but not here.
 TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are)
 {
