@@ -39,6 +39,9 @@ const scan_row SCANS[] = {
     {"signal-kvn-batch-scan-into-first-placeholder", {.is_batch = true, .fills_place_holders = true}},
 };
 
+constexpr gint64 TIME_TO_READ = 3 * G_USEC_PER_SEC;
+const char *refusal() { return lang_get_string("scan_status", "A second scan was not started"); }
+
 // When they may be sent, of signals that only this window has.
 void describe_signals()
 {
@@ -139,9 +142,9 @@ int clv_kvn::scan(const scan_order &order)
     const auto refuse = [&](const char *text) { // where the user has asked
         order.is_of_last_scan ? clv_scan_tool_tell(scan_tool, text) : tell_info(text);
     };
-    if (activities() & ACTIVE_SCAN) {
-        LogPrint(LOG_TIME, "scan: one runs already\n");
-        return 1;
+    if (activities() & ACTIVE_SCAN) { // no pop-up: a pedal is soon pressed twice
+        refused_at = g_get_monotonic_time();
+        return tell(refusal(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 1;
     }
     if (quick_scan_top && !order.is_of_last_scan) // scans are for that window
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
@@ -229,12 +232,16 @@ std::string clv_kvn::progress() const
             ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d of %d"), at, sheets)
         : at > 1 ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d"), at)
                  : lang_get_string("scan_status", "Scanning");
-    return place.empty() ? text : text + "  ·  " + place;
+    const bool was_refused = g_get_monotonic_time() - refused_at < TIME_TO_READ;
+    for (const std::string &more : {place, std::string(was_refused ? refusal() : "")})
+        text += more.empty() ? "" : "  ·  " + more;
+    return text;
 }
 
 void clv_kvn::scan_begins()
 {
     is_stopped = false;
+    refused_at = 0;
     clv_img_mng_expect_page(img_mng);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
@@ -362,6 +369,10 @@ std::vector<signal_command> clv_kvn::scan_commands()
     };
     for (const scan_row &row : SCANS)
         all.push_back({row.signal, ACTIVE_SCAN, [this, &row](call now) {
+                           const widget_hold held = hold_widget(self);
+                           signal_wait_for_turn(now.own); // for a scan that was just stopped
+                           if (is_gone)
+                               return 1;
                            scan_order order = order_of(row, now);
                            if (is_rescan && !global_prop.korva_test)
                                order.is_batch = false; // the last page comes again, once
