@@ -41,6 +41,8 @@ bool is_value(const drx_par_entry &entry, const std::string &value)
 // Nobody has chosen it: it is not recorded, and there is nothing to undo.
 void put_value(drx_par_entry &entry, const std::string &text)
 {
+    LogPrint(LOG_TIME, "drx_par_entry_hold: %s: >%s< becomes >%s<\n", entry.name.c_str(), entry.value.c_str(),
+             text.c_str());
     if (entry.typ == DRX_PAR_RANGE)
         entry.range_val = new_range_value(entry, text);
     entry.value = entry.typ == DRX_PAR_RANGE ? std::to_string(entry.range_val) : text;

@@ -273,8 +273,8 @@ std::string clv_scan_tool_get_refusal(GtkWidget *tool)
     if (!clv_scan_tool_if_image_present(tool))
         return lang_get_string("scan_status", "ScanTool: no image present");
     if (!self.find_scan(clv_settings_get_par_str(self.settings)))
-        return lang_get_string("scantool",
-                               "The document size has changed since this preview. Scan it again.");
+        return lang_get_string(
+            "scantool", "Settings such as the document size have changed since this preview. Scan it again.");
     return "";
 }
 
