@@ -281,7 +281,10 @@ std::string clv_scan_tool_get_refusal(GtkWidget *tool)
 void clv_scan_tool_add_regions(GtkWidget *tool, scan_request &request)
 {
     const clv_scan_tool &self = tool_of(tool);
-    const sheet_scan scan = self.find_scan(request.settings).value_or(sheet_scan());
+    std::string next = request.settings;
+    for (const std::string &more : request.for_scans)
+        next = drx_par_str_change_settings(next.c_str(), more.c_str());
+    const sheet_scan scan = self.find_scan(next).value_or(sheet_scan());
     const tool_parlist front = self.regions(DRX_FRONT, scan), back = self.regions(DRX_BACK, scan);
     if (self.is_duplex && !self.duplex_view) { // each part of the front, then what is behind it
         request.front = front;
