@@ -63,9 +63,8 @@ int clv_kvn::open_quick_scan()
     show_activity();
     gtk_widget_show(quick_scan_top);
     clv_quick_scan_setup(quick_scan);
-    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top) {
+    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top)
         drx_par_change(*par, clv_settings_get_par_str_ext(settings, ~0u), "the main window");
-    }
     return 0;
 }
 

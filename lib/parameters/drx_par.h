@@ -160,10 +160,10 @@ void drx_par_print_file(const drx_par &par, FILE *file, unsigned set_mask = DRX_
 // ---- value strings of a set ----
 
 std::string drx_par_gen_str(const drx_par &par); // for the scanner, as it has to scan now
-// To be stored: all entries that have one of the flags and are not disabled.
-std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags);
 // The same; texts without blanks at their ends.
 std::string drx_par_gen_str_trim(const drx_par &par, char separator = '+', char assign = ':');
+// To be stored: all entries that have one of the flags and are not disabled.
+std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags);
 std::string drx_par_gen_str_fixed(const drx_par &par, unsigned fixed); // entries with one of these fixed bits
 // The entries that the list names: "fileformat+tiff_compr".
 drx_par_list drx_par_gen_list_from_set_list(const drx_par &par, std::string_view set_list);

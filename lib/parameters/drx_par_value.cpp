@@ -9,7 +9,7 @@
 #include <limits>
 #include <utility>
 
-// Every value of every entry is changed by drx_par_entry_set_par.
+// Every value of every entry is changed by drx_par_entry_set_par, but for what a window needs for a while.
 
 namespace
 {
