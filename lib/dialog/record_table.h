@@ -98,7 +98,7 @@ private:
     const std::vector<column> columns_;
     const std::function<std::string(const record &)> searched_;
     std::function<bool(const record &)> fits_; // none: all do
-    GtkListStore *const list_; // the view's: the address of each row shown
+    GtkListStore *const list_;                 // the view's: the address of each row shown
     std::vector<GtkCellRenderer *> icons_;
     int icon_height_ = 0;
 

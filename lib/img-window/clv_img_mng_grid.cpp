@@ -160,8 +160,10 @@ void clv_img_mng::build_pages()
         views.push_back({page, {}});
         clv_img_view_set_x_y(page, columns, rows);
         GtkWidget *const view = clv_img_view_get_view(page);
-        clv_view_set_status_func(view,
-                                 [this](const char *text, uint32_t flags) { return tell(text, flags); });
+        clv_view_set_status_func(view, [this](const char *text, uint32_t flags) {
+            const int answer = tell(text, flags);
+            return flags & CLV_STATUS_IDLE ? remind() : answer;
+        });
         clv_view_set_focus_cb(view, [this](int image_pos) {
             if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
                 go_to(image_pos);

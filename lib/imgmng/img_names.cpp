@@ -9,6 +9,7 @@
 #include "foundation/log.h"
 #include "image/img_type.h"
 #include "imgmng/img_page.h"
+#include "imgmng/img_transaction.h"
 #include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
@@ -17,8 +18,6 @@
 
 namespace
 {
-
-constexpr unsigned OF_PAGES = NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS;
 
 int number_of(const name_script &script, const char *name, int otherwise)
 {
@@ -100,9 +99,7 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
             const auto script = its.lock();
             if (!script || script != naming->script)
                 return;
-            if (previous == 0) // the first page goes on from no other
-                kvn_cfg_values_to_symtab(*naming->declared, nullptr, *script, OF_PAGES);
-            img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
+            img_mng_file_list_nth_func(*script, *naming->declared, job_id, list, previous, slot, position);
         };
     file_list_set_nth_func(*store->list, chain_);
     if (!naming_->script)
@@ -157,6 +154,21 @@ void img_names::work_out(int slot, int position)
 {
     if (const auto store = store_.lock(); store && chain_)
         chain_(*store->list, file_list_prev(*store->list, slot), slot, position);
+}
+
+std::vector<std::string> img_names::unknown_fields(int slot)
+{
+    std::vector<std::string> fields;
+    std::lock_guard lock(naming_->mutex);
+    const auto store = store_.lock();
+    const std::string file =
+        store ? img_put_place(store->paths, PUT_CMD, img_page_id(slot, store->entry(slot))) : "";
+    const auto values = naming_->script && clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
+    if (values)
+        page_index_unknown(
+            *values, *naming_->script,
+            [&fields](const std::string &, const kvn_cfg_item &value) { fields.push_back(value.name()); });
+    return fields;
 }
 
 std::string img_names::fixed_settings() const

@@ -38,6 +38,8 @@ public:
     // The index values of a page have changed: what the script makes of them, on the thread that changed
     // them.
     void work_out(int slot, int position);
+    // Of these, what was typed into fields that the script does not know: their names.
+    std::vector<std::string> unknown_fields(int slot);
 
     void set_counters(const img_list_head &head); // after each commit
 

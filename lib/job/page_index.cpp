@@ -51,8 +51,23 @@ std::shared_ptr<kvn_cfg> read(const std::string &path)
 
 } // namespace
 
-int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, file_list &list, int previous,
-                               int slot, int position)
+void page_index_unknown(kvn_cfg &values, const name_script &script,
+                        const std::function<void(const std::string &id, const kvn_cfg_item &value)> &visit)
+{
+    const std::string &group = script.caller_text;
+    kvn_cfg_group_foreach(values.root, group, [&](kvn_cfg_item &storage) {
+        if (storage.name() == "previous") // what stood there before: forms note it by themselves
+            return;
+        kvn_cfg_var_foreach(storage, "", [&](const kvn_cfg_item &value) {
+            const std::string *const text = std::get_if<std::string>(&value.value);
+            if (text && !text->empty() && !name_symtab_get(script.symtab, value.name()))
+                visit((group.empty() ? "" : group + '.') + storage.name() + '.' + value.name(), value);
+        });
+    });
+}
+
+int img_mng_file_list_nth_func(name_script &script, kvn_cfg &declared, const std::string &job_id,
+                               file_list &list, int previous, int slot, int position)
 {
     const std::string image = image_of(list, slot);
     if (previous < 0 || image.empty() || script.cmd_path.empty() || script.job_files_path.empty())
@@ -71,6 +86,10 @@ int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, f
     name_symtab_put_val(script.symtab, "image_pos", position - 1);
     name_get_image_info(script, image.c_str(), job_id.c_str());
 
+    // The first page goes on from no other, and the local values of none.
+    kvn_cfg_values_to_symtab(declared, nullptr, script,
+                             previous ? unsigned{NAME_LOCAL}
+                                      : NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS);
     auto load = [&](kvn_cfg &from, unsigned storage) {
         kvn_cfg_values_to_symtab(from, group, script, storage);
     };
@@ -91,6 +110,9 @@ int img_mng_file_list_nth_func(name_script &script, const std::string &job_id, f
 
     auto values = kvn_cfg_from_mem("");
     kvn_cfg_values_from_symtab_all(*values, group, script);
+    page_index_unknown(*own, script, [&values](const std::string &id, const kvn_cfg_item &value) {
+        kvn_cfg_set(*kvn_cfg_get_handle(values->root, id), value.type, value.value);
+    });
     if (clv_same_text(path.c_str(), kvn_cfg_write_text(*values)))
         return 0;
     cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
