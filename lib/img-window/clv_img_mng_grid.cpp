@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/full_screen.h"
 #include "dialog/modal_loop.h"
+#include "dialog/window_front.h"
 #include "dialog/window_place.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -297,24 +298,14 @@ void clv_img_mng::open_fullscreen()
 {
     if (fullscreen)
         return;
-    GtkWidget *const top = gtk_widget_get_toplevel(self);
     fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    if (gtk_widget_is_toplevel(top))
-        gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(top));
-    gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
-    full_screen_keys(fullscreen, top, [this] { close_fullscreen(); });
+    full_screen_keys(fullscreen, self, [this] { close_fullscreen(); });
     gtk_widget_reparent(main_box, fullscreen);
     kvn_script_signal_follow(fullscreen,
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
-    GdkScreen *const screen = gtk_widget_get_screen(self);
-    GdkRectangle all = {};
-    gdk_screen_get_monitor_geometry(
-        screen, gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(top)), &all);
-    gtk_window_set_default_size(GTK_WINDOW(fullscreen), all.width, all.height); // no window manager: as good
-    gtk_window_fullscreen(GTK_WINDOW(fullscreen));
-    gtk_widget_show(fullscreen);
+    window_fill_screen(fullscreen, self);
 }
 
 void clv_img_mng::close_fullscreen()

@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/status_text.h"
@@ -85,11 +86,12 @@ void clv_kvn::set_up_scanner(bool connect)
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
     host = scanner.host;
     std::shared_ptr<drx_par> par;
+    std::string silent_because;
     if (connect || mode == KVN_MODE_SCAN) {
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
         hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
-        par = kvn_connect_get_drx_par(status, scanner);
+        par = kvn_connect_get_drx_par(status, scanner, silent_because);
         if (is_gone || !job)
             return;
         if (par && scanner.mac != mac)
@@ -107,6 +109,11 @@ void clv_kvn::set_up_scanner(bool connect)
         hear_scanner(true);
         par->active_mode = DRX_PAR_SCAN;
         load_settings(*par);
+    } else if (!silent_because.empty()) {
+        const char *const text = lang_get_string_fmt(
+            "kvn", "The scanner %s does not answer. Is it switched on? The job is open for "
+                   "looking and correcting.");
+        tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
     } else if (mode == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
     }
@@ -158,17 +165,19 @@ int clv_kvn::shut_scanner_down()
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
-    return tell_answer(ask_scanner(scanner.host, scanner.proxy,
-                                   [](drx_req &drx) {
-                                       const int result = drx_open(drx);
-                                       return result == DRX_OK ? drx_shutdown(drx) : result;
-                                   }),
-                       lang_get_string("kvn", "The scanner switches itself off."));
+    const widget_hold held = hold_widget(self);
+    const std::string why_not = ask_scanner(scanner.host, scanner.proxy, [](drx_req &drx) {
+        const int result = drx_open(drx);
+        return result == DRX_OK ? drx_shutdown(drx) : result;
+    });
+    const char *const done = lang_get_string_fmt("kvn", "The scanner %s switches off.");
+    return tell_answer(why_not, clv_strdup_printf(done, scanner.host.c_str()).c_str());
 }
 
 // Its own settings are those after switching on. That needs no session: whoever has one keeps it.
 int clv_kvn::reset_scanner()
 {
+    const widget_hold held = hold_widget(self);
     prepared = {};
     const drx_host scanner = drx_get_host(*engine->drx);
     return tell_answer(

@@ -894,6 +894,7 @@ TEST_F(image_manager, a_job_without_index_values_says_what_it_has_read)
                           "size fit=2 w=1200 h=120;tool barcode variable=a x=0 y=0 w=1000 h=60;", true);
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
     EXPECT_TRUE(wait_until([&told] { return told.find("CHR-0002") != told.npos; }));
+    EXPECT_NE(told.find("No index field has the variable a"), told.npos) << told;
 }
 
 TEST_F(image_manager, notes_are_written_one_after_the_other)

@@ -1,6 +1,7 @@
 #include "main_window.h"
 
 #include "config/user_talk.h"
+#include "dialog/clv_popup.h"
 #include "image/clv_img_check.h"
 #include "img-window/embedded_img_mng.h"
 #include "imgmng/img_import.h"
@@ -354,12 +355,13 @@ TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
     kvn_connect_clear_cache();
     scanner.stop();
     std::optional<user> reads;
-    const user closes([&reads](GtkWidget *dialog) {
-        GtkWidget *const button = find_button(dialog, "Close");
-        EXPECT_TRUE(wait_until([button] { return gtk_widget_get_mapped(button) != 0; }));
-        reads.emplace([](GtkWidget *message) { press(message, GDK_KEY_Return); });
-        gtk_button_clicked(GTK_BUTTON(button));
-    });
+    const auto read = [](GtkWidget *message) {
+        EXPECT_TRUE(CLV_IS_POPUP(message));
+        press(message, GDK_KEY_Return);
+    };
+    // One message says all. Before it, a window may show for a moment that the scanner is being asked.
+    const user waits(
+        [&](GtkWidget *window) { CLV_IS_POPUP(window) ? read(window) : (void)reads.emplace(read); });
     EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
     EXPECT_EQ(count(), 1);
     EXPECT_TRUE(find_label(kvn, "Ready, viewer mode"));
