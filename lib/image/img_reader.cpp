@@ -44,6 +44,7 @@ bool img_rows::begin(const clv_img_header &header, clv_img_pixel pixel_type, int
         return false;
     image_->file_width = header.width;
     image_->file_height = header.height;
+    image_->file_dpi = header.x_dpi;
     image_->format = header.format;
     image_->x_resolution = header.x_dpi ? header.x_dpi : image_->x_resolution;
     image_->y_resolution = header.y_dpi ? header.y_dpi : image_->y_resolution;

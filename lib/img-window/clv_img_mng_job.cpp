@@ -176,10 +176,8 @@ void clv_img_mng::take_settings(std::shared_ptr<drx_par> next)
     for (const view_place &place : views)
         clv_view_set_drx_par(clv_img_view_get_view(place.page), settings_of_scanner);
     const std::string fixed = settings_of_scanner && names ? names->fixed_settings() : "";
-    if (fixed.empty())
-        return;
-    drx_par_merge_par_str(*settings_of_scanner, fixed.c_str(), DRX_PAR_FIX_1);
-    drx_par_do_update(*settings_of_scanner, DRX_PAR_CHECK_ALL);
+    if (!fixed.empty())
+        drx_par_change(*settings_of_scanner, fixed, "the order of the pages", DRX_PAR_FIX_1);
 }
 
 // ---- what takes its time ----

@@ -104,7 +104,8 @@ struct clv_kvn {
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
     int reset_scanner();
-    void hear_scanner(bool on); // whose own button scans, too
+    int tell_answer(const std::string &why_not, const char *done) const; // of the scanner
+    void hear_scanner(bool on);                                          // whose own button scans, too
     void push_scanner();
     int pop_scanner(const script_signal_call &call);
     int do_internal(const std::string &command, const script_signal_call &call); // of scripts and others
@@ -180,7 +181,8 @@ struct clv_kvn {
     scan_request prepared;   // by scripts, for the next scan: its lists of settings
     // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
     int sheet = 0, sheets = 0;
-    std::string place; // where its pages go; empty: to the end
+    std::string place;                  // where its pages go; empty: to the end
+    std::atomic<gint64> refused_at = 0; // when another scan was asked for meanwhile
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
     int finalize_flags = 0;                                      // of the next one

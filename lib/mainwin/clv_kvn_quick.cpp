@@ -62,10 +62,8 @@ int clv_kvn::open_quick_scan()
     show_activity();
     gtk_widget_show(quick_scan_top);
     clv_quick_scan_setup(quick_scan);
-    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top) {
-        drx_par_merge_par_str(*par, clv_settings_get_par_str_ext(settings, ~0u).c_str());
-        drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
-    }
+    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top)
+        drx_par_change(*par, clv_settings_get_par_str_ext(settings, ~0u), "the main window");
     return 0;
 }
 
@@ -79,15 +77,15 @@ void clv_kvn::quick_scan_closed()
 {
     hear_scanner(true);
     const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN);
-    const std::string now = par ? drx_par_gen_str(*par) : "";
-    if (now.empty() || now == clv_settings_get_par_str(settings))
+    const std::string now = par ? drx_par_gen_str_ext(*par, DRX_PAR_FLAG_STANDARD) : "";
+    if (now.empty() || now == clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD))
         return;
     gui_post([this, held = hold_widget(self), now] { // when that window has gone
         if (job &&
             clv_status_yes_no(self, icon_get("dlg_question"),
                               lang_get_string("kvn", "Copy quickscan settings to KVN? Y/N")) == ANSWER_YES &&
             job)
-            clv_settings_merge_par_str(settings, now.c_str());
+            clv_settings_merge_par_str(settings, now.c_str(), "quick scan");
     });
 }
 

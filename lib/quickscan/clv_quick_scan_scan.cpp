@@ -71,7 +71,8 @@ void clv_quick_scan::follow_engine()
                    .name = session.names[next->view],
                    .force = true, // scans use the same file names again
                    .preview = {now.preview.width, now.preview.height},
-                   .image = {now.image.width, now.image.height}});
+                   .image = {now.image.width, now.image.height},
+                   .dpi = now.image.dpi});
         return 0;
     };
 

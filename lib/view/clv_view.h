@@ -162,10 +162,13 @@ inline std::string clv_view_get_save_str(GtkWidget *view)
 {
     return tool_gen_save_str(clv_view_get_tool_root(view));
 }
+// The tools that a page brings along.
 inline void clv_view_set_save_str(GtkWidget *view, const char *mask, bool replace)
 {
     tool_set_save_str(clv_view_get_tool_root(view), mask, replace);
 }
+// Those of a mask that the user has chosen, with the scanner's settings that belong to it.
+void clv_view_choose_mask(GtkWidget *view, const char *mask, bool replace);
 inline void clv_view_move_left(GtkWidget *view) { clv_draw_move_left(clv_view_get_draw_widget(view)); }
 inline void clv_view_move_right(GtkWidget *view) { clv_draw_move_right(clv_view_get_draw_widget(view)); }
 inline void clv_view_move_up(GtkWidget *view) { clv_draw_move_up(clv_view_get_draw_widget(view)); }

@@ -150,7 +150,7 @@ int clv_view::file_command(const script_signal_call &call)
             tool_misc_save_mask_browse(content, job.c_str(), mask.c_str(), MASK_MAIN);
     if (what == "restore_mask_browser")
         if (const auto mask = tool_misc_load_mask_browse(content, job.c_str(), MASK_MAIN); mask && !is_gone)
-            clv_view_set_save_str(self, mask->c_str(), clear != 0);
+            clv_view_choose_mask(self, mask->c_str(), clear != 0);
     return 0;
 }
 

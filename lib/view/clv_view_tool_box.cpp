@@ -1,5 +1,6 @@
 #include "dialog/scrolled.h"
 #include "foundation/lang.h"
+#include "parameters/drx_par_update.h"
 #include "script/clv_var_box.h"
 #include "view/clv_tool_box.h"
 #include "view/clv_view_members.h"
@@ -72,6 +73,14 @@ void clv_view_set_app(GtkWidget *view, int app)
     if (view_of(view).mask_combo)
         clv_scr_mask_combo_set_app(view_of(view).mask_combo, app);
     view_of(view).show_side_boxes();
+}
+
+void clv_view_choose_mask(GtkWidget *view, const char *mask, bool replace)
+{
+    tool_root &root = clv_view_get_tool_root(view);
+    const std::string settings = tool_set_save_str(root, mask, replace);
+    if (const std::shared_ptr<drx_par> par = root.par; par && !settings.empty())
+        drx_par_change(*par, settings, "a mask");
 }
 
 void clv_view_set_drx_par(GtkWidget *view, std::shared_ptr<drx_par> par)
