@@ -366,10 +366,14 @@ private:
     {
         shared_files_ = script_->file_check_list.size();
         if (script_->has_page_indexe) {
+            page_index values;
             file_list_set_nth_func(
-                *pages_.list, [this](file_list &list, int previous, int slot, int position) {
-                    img_mng_file_list_nth_func(*script_, job_id_, list, previous, slot, position);
-                });
+                *pages_.list,
+                [&](file_list &list, int previous, int slot, int position) {
+                    return values.img_mng_file_list_nth_func(*script_, job_id_, list, previous, slot,
+                                                             position);
+                },
+                [&values] { values.store(); });
             file_list_calc_nth(*pages_.list);
             file_list_set_nth_func(*pages_.list, nullptr);
         }

@@ -9,7 +9,6 @@
 #include "foundation/log.h"
 #include "image/img_type.h"
 #include "imgmng/img_page.h"
-#include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
@@ -78,6 +77,7 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
     naming_->declared = kvn_cfg_from_mem("");
     kvn_cfg_values_from_symtab_all(*naming_->declared, nullptr, script);
     naming_->script = made.script;
+    naming_->counts_pages = page_index_counts_pages(script);
     return {};
 }
 
@@ -95,16 +95,18 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
         chain_ = [naming = naming_, its = std::weak_ptr(naming_->script),
                   job_id](file_list &list, int previous, int slot, int position) {
             if (naming->is_closed)
-                return;
+                return false;
             std::lock_guard its_turn(naming->mutex);
             const auto script = its.lock();
             if (!script || script != naming->script)
-                return;
+                return false;
             if (previous == 0) // the first page goes on from no other
                 kvn_cfg_values_to_symtab(*naming->declared, nullptr, *script, OF_PAGES);
-            img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
+            return naming->values.img_mng_file_list_nth_func(*script, job_id, list, previous, slot,
+                                                             position) ||
+                   naming->counts_pages;
         };
-    file_list_set_nth_func(*store->list, chain_);
+    file_list_set_nth_func(*store->list, chain_, [naming = naming_] { naming->values.store(); });
     if (!naming_->script)
         return error;
     for (const char *const function : // as finalize begins
@@ -157,6 +159,7 @@ void img_names::work_out(int slot, int position)
 {
     if (const auto store = store_.lock(); store && chain_)
         chain_(*store->list, file_list_prev(*store->list, slot), slot, position);
+    naming_->values.store();
 }
 
 std::string img_names::fixed_settings() const

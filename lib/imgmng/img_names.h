@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
+#include "job/page_index.h"
 #include "naming/name_script.h"
 
 #include <atomic>
@@ -56,6 +57,8 @@ private:
         std::recursive_mutex mutex;
         std::shared_ptr<name_script> script; // null: none
         std::shared_ptr<kvn_cfg> declared;   // the index values that it begins with
+        page_index values;
+        bool counts_pages = false; // in the index values, which no page then keeps behind a change
     };
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;
