@@ -34,6 +34,8 @@ void keep_positions(file_list &list, int slot, std::optional<int> prev)
     // In a long transaction one search at its end costs less.
     constexpr size_t LONG_TRANSACTION = 1000;
     const bool is_long = list.pending.records().size() > LONG_TRANSACTION;
+    if (is_long && !list.nth_func)
+        return list.order.forget(1);
     if (const size_t old = list.order.find(slot))
         is_long ? list.order.forget(old) : list.order.take_out(old);
     const size_t before = prev && *prev ? list.order.find(*prev) : 0;
