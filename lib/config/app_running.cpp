@@ -28,8 +28,8 @@ int receive(const std::string &name, const std::string &text)
         return 1;
     }
     if (text.starts_with(COMMAND))
-        app_command(text.substr(COMMAND.size()));
-    else if (text == RAISE && window->second)
+        return app_command(text.substr(COMMAND.size())) ? 0 : 2;
+    if (text == RAISE && window->second)
         window->second();
     return 0;
 }
@@ -74,23 +74,25 @@ int app_command_send(const char *name, const std::string &text)
     return one_instance_ask(name, std::string(COMMAND) + text).value_or(-1);
 }
 
-void app_command(const std::string &text)
+bool app_command(const std::string &text)
 {
     LogPrint(LOG_TIME, "app_command: >%s<\n", text.c_str());
     const std::vector<std::string> words = gen_argv(text);
     if (words.empty())
-        return;
+        return true;
     if (words.size() < 3) {
         signal_hook_send(words[0].c_str(), words.size() == 2 ? words[1].c_str() : nullptr,
                          SIGNAL_FROM_OUTSIDE);
-        return;
+        return true;
     }
     // As the address line of a browser has it: http send-signal signal-x&a=1&b=2
     const size_t end = words[2].find('&');
     const std::string name = words[2].substr(0, end);
     const std::string message = end == std::string::npos ? "" : words[2].substr(end + 1);
     if (words[0] == "http" && words[1] == "send-signal")
-        signal_hook_send(name.c_str(), message.c_str(), SIGNAL_FROM_OUTSIDE);
-    else if (words[0] == "http" && words[1] == "script-remote")
-        signal_hook_script_remote(name.c_str(), message.c_str());
+        return signal_hook_send(name.c_str(), message.c_str(), SIGNAL_FROM_OUTSIDE), true;
+    if (words[0] == "http" && words[1] == "script-remote")
+        return signal_hook_script_remote(name.c_str(), message.c_str()) != 0;
+    LogPrint(LOG_TIME, "app_command: ERROR: more words than a signal and its message\n");
+    return false;
 }

@@ -100,29 +100,31 @@ struct clv_img_ctrl {
 struct clv_kvn_ctrl {
     explicit clv_kvn_ctrl(GtkWidget *self)
         : templates(scr_templ_combo_new()),
-          bar(self, {{"create_job", "signal-kvn-job-create", lang_dummy("", "toolbar 0", "Job dialog"),
-                      KVN_CTRL_JOB, false, "EnableJobWidget"},
-                     {"job-select", "signal-kvn-job-select", lang_dummy("", "toolbar 0", "Open job"),
-                      KVN_CTRL_JOB_SELECT},
-                     {"job-create-quick", "signal-kvn-job-create-quick",
-                      lang_dummy("", "toolbar 0", "Create job with current template"), KVN_CTRL_QUICK_JOB},
-                     {.icon = "templates", .flag = KVN_CTRL_QUICK_JOB, .widget = templates_place},
-                     {nullptr},
-                     {"job-create-template", "signal-kvn-job-create-template",
-                      lang_dummy("", "toolbar 0", "Create job template"), KVN_CTRL_TEMPLATE},
-                     {nullptr},
-                     {"scanner_settings", "signal-kvn-settings", lang_dummy("", "toolbar 0", "Scan settings"),
-                      KVN_CTRL_SETTINGS, false, "EnableParameterBox"},
-                     {nullptr},
-                     {"finalize", "signal-kvn-finalize", lang_dummy("", "toolbar 0", "Finalize job"),
-                      KVN_CTRL_FINALIZE, false, "Finalize"},
-                     {nullptr},
-                     {"hotkey", "signal-hotkey-edit", lang_dummy("", "toolbar 0", "Edit hotkey file"),
-                      KVN_CTRL_HOTKEY},
-                     {"info", "signal-kvn-about", lang_dummy("", "toolbar 0", "Info")},
-                     {"questionmark", "signal-kvn-help", lang_dummy("", "toolbar 0", "Help"), KVN_CTRL_HELP},
-                     {nullptr},
-                     {"exit", "signal-kvn-exit", lang_dummy("", "toolbar 0", "Exit program"), KVN_CTRL_EXIT}})
+          bar(self,
+              {{"create_job", "signal-kvn-job-create", lang_dummy("", "toolbar 0", "Job dialog"),
+                KVN_CTRL_JOB, false, "EnableJobWidget"},
+               {"job-select", "signal-kvn-job-select", lang_dummy("", "toolbar 0", "Open job"),
+                KVN_CTRL_JOB_SELECT},
+               {"job-create-quick", "signal-kvn-job-create-quick",
+                lang_dummy("", "toolbar 0", "Create job with current template"), KVN_CTRL_QUICK_JOB},
+               {.icon = "templates", .flag = KVN_CTRL_QUICK_JOB, .widget = templates_place},
+               {nullptr},
+               {"job-create-template", "signal-kvn-job-create-template",
+                lang_dummy("", "toolbar 0", "Create job template"), KVN_CTRL_TEMPLATE},
+               {nullptr},
+               {"scanner_settings", "signal-kvn-settings", lang_dummy("", "toolbar 0", "Scan settings"),
+                KVN_CTRL_SETTINGS, false, "EnableParameterBox"},
+               {nullptr},
+               {"finalize", "signal-kvn-finalize", lang_dummy("", "toolbar 0", "Finalize job"),
+                KVN_CTRL_FINALIZE, false, "Finalize"},
+               {nullptr},
+               {"hotkey", "signal-hotkey-edit", lang_dummy("", "toolbar 0", "Edit hotkey file"),
+                KVN_CTRL_HOTKEY},
+               {"info", "signal-kvn-about", lang_dummy("", "toolbar 0", "Info")},
+               {"questionmark", "signal-kvn-help", lang_dummy("", "toolbar 0", "Help"), KVN_CTRL_HELP},
+               {nullptr},
+               {"exit", "signal-kvn-exit", lang_dummy("", "toolbar 0", "Exit program"), KVN_CTRL_EXIT}},
+              true)
     {
         gtk_box_pack_start(GTK_BOX(templates_place), templates, FALSE, FALSE, 0);
         gtk_widget_show(templates);
@@ -154,7 +156,7 @@ struct clv_ctrl {
     explicit clv_ctrl(GtkWidget *self)
     {
         for (GtkWidget *bar : bars)
-            gtk_box_pack_start(GTK_BOX(self), bar, FALSE, FALSE, 0);
+            gtk_box_pack_start(GTK_BOX(self), bar, bar == bars[2], TRUE, 0);
         on_signal(self, "show", [this] { show(); });
         show();
     }

@@ -19,9 +19,40 @@ ctrl_set::ctrl_set(const char *setting, const char *tooltip, int width)
     gtk_box_pack_start(GTK_BOX(box), set, FALSE, FALSE, 2);
 }
 
-ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
+namespace
 {
-    GtkWidget *const box = gtk_hbox_new(FALSE, 0);
+
+gboolean offer_in_menu(GtkToolItem *item, GtkWidget *button)
+{
+    GtkWidget *entry = nullptr;
+    if (GTK_IS_BUTTON(button)) {
+        g_autofree char *name = gtk_widget_get_tooltip_text(button);
+        entry = gtk_menu_item_new_with_label(name);
+        on_signal(entry, "map", [=] { gtk_widget_set_sensitive(entry, gtk_widget_is_sensitive(button)); });
+        on_signal(entry, "activate", [button] { gtk_button_clicked(GTK_BUTTON(button)); });
+    }
+    gtk_tool_item_set_proxy_menu_item(item, "button", entry);
+    return TRUE;
+}
+
+GtkWidget *add(GtkWidget *box, GtkWidget *widget)
+{
+    if (!GTK_IS_TOOLBAR(box)) {
+        gtk_box_pack_start(GTK_BOX(box), widget, FALSE, FALSE, 0);
+        return widget;
+    }
+    GtkToolItem *const item = gtk_tool_item_new();
+    gtk_container_add(GTK_CONTAINER(item), widget);
+    g_signal_connect(item, "create-menu-proxy", G_CALLBACK(offer_in_menu), widget);
+    gtk_toolbar_insert(GTK_TOOLBAR(box), item, -1);
+    return GTK_WIDGET(item);
+}
+
+} // namespace
+
+ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows, bool may_shrink)
+{
+    GtkWidget *const box = may_shrink ? gtk_toolbar_new() : gtk_hbox_new(FALSE, 0);
     gtk_container_add(GTK_CONTAINER(frame), box);
     gtk_widget_show(box);
     for (const ctrl_row &row : rows) {
@@ -34,8 +65,7 @@ ctrl_bar::ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows)
             gtk_button_set_relief(GTK_BUTTON(widget), GTK_RELIEF_NONE);
             gtk_widget_set_can_focus(widget, FALSE); // the keyboard stays with the pages
         }
-        gtk_box_pack_start(GTK_BOX(box), widget, FALSE, FALSE, 0);
-        parts_.push_back({row, widget});
+        parts_.push_back({row, widget, add(box, widget)});
         if (row.signal) {
             bind_widget(widget, row.signal, row.remote);
             scr_button_set_icon(widget, row.icon);
@@ -77,11 +107,12 @@ void ctrl_bar::set_flags(bool on, unsigned bits)
 
 void ctrl_bar::update()
 {
-    for (const auto &[row, widget] : parts_) {
+    for (const auto &[row, widget, item] : parts_) {
         const bool is_wanted = !row.flag || (flags_ | always_) & row.flag;
         const bool is_shown = is_wanted && (!row.right || modes_check(row.right));
         if (row.signal)
             scr_bind_visible(widget, is_shown);
-        gtk_widget_set_visible(widget, is_shown); // one whose signal is hidden stays so
+        for (GtkWidget *const each : {widget, item})
+            gtk_widget_set_visible(each, is_shown); // one whose signal is hidden stays so
     }
 }

@@ -28,7 +28,8 @@ struct ctrl_set {
 class ctrl_bar
 {
 public:
-    ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows);
+    // `may_shrink`: in a narrow window its last buttons go into a menu.
+    ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows, bool may_shrink = false);
 
     void set_flags(bool on, unsigned bits);
     void bind(const char *icon, const char *signal, const char *remote = nullptr);
@@ -41,7 +42,7 @@ private:
 
     struct part {
         ctrl_row row;
-        GtkWidget *widget;
+        GtkWidget *widget, *item; // `item` is its place in the bar
     };
     std::vector<part> parts_;
     unsigned flags_ = 0, always_ = 0;

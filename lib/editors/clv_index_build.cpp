@@ -1,6 +1,7 @@
 #include "editors/clv_index_build.h"
 
 #include "dialog/table_menu.h"
+#include "dialog/typed_cell.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -147,6 +148,7 @@ index_build::index_build(GtkWidget *self_)
         build->edit(path, [](clv_index_entry &entry) { entry.zero_fill = !entry.zero_fill; });
     };
     g_signal_connect(length, "edited", G_CALLBACK(edited), this);
+    typed_cell_keep(length);
     g_signal_connect(zero_fill, "toggled", G_CALLBACK(toggled), this);
     on_signal(rows, "row-deleted", [this] { // from where it was dragged
         if (!busy)

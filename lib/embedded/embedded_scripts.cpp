@@ -73,29 +73,35 @@ int execute(const script_signal_call &call)
                 .c_str());
         return 1;
     }
-    if (is_lua(name))
-        lua_kvn_exec_file(gen_path({folder, name}).c_str());
+    if (!is_lua(name)) {
+        clv_status_msg(embedded_dialog_window(), icon_get("dlg_error"),
+                       clv_strdup_printf(lang_get_string_fmt("hotkey", "%s is no Lua script, and cannot run"),
+                                         name.c_str())
+                           .c_str());
+        return 1;
+    }
+    lua_kvn_exec_file(gen_path({folder, name}).c_str());
     return 0;
 }
 
-GtkWidget *list_new(int policy, const char *extensions)
+GtkWidget *list_new(int policy)
 {
     GtkWidget *dialog = clv_list_embedded_new();
     const script_folders all = folders();
     clv_select_set_policy(dialog, policy);
     clv_select_set_path(dialog, all.built_in.c_str(), all.user.c_str(),
-                        all.job.empty() ? nullptr : all.job.c_str(), extensions);
+                        all.job.empty() ? nullptr : all.job.c_str(), ".lua"); // what runs
     return dialog;
 }
 
 void select(GtkWidget *window)
 {
-    GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON, ".lua;.tcl;.py;.pl");
+    GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON);
     const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, window, false);
     const std::string path = clv_select_get_file(dialog);
     gtk_widget_destroy(dialog);
-    if (result == SELECT_EXECUTE && is_lua(path))
+    if (result == SELECT_EXECUTE && !path.empty())
         lua_kvn_exec_file(path.c_str());
 }
 
@@ -196,7 +202,7 @@ GtkWidget *clv_list_embedded_new()
 
 std::optional<hotkey_message> hotkey_message_ask_script(const hotkey_question &question)
 {
-    GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON, ".lua;.tcl;.py");
+    GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON);
     const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, question.parent, false);
     const std::string file = clv_select_get_file(dialog), message = clv_select_get_msg(dialog);

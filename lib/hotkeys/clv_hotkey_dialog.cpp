@@ -113,3 +113,15 @@ GtkWidget *clv_hotkey_dialog_open(GtkWidget *window, hotkey_table &table, const 
     gtk_window_present(GTK_WINDOW(dialog));
     return dialog;
 }
+
+bool clv_hotkey_dialog_leave(GtkWidget *window)
+{
+    const widget_hold held = hold_widget(window);
+    const auto dialog = [window] {
+        return window ? static_cast<GtkWidget *>(g_object_get_data(G_OBJECT(window), OPEN)) : nullptr;
+    };
+    if (!dialog() || !clv_dialog_get_changed(dialog()))
+        return true;
+    members<clv_hotkey_dialog>(dialog()).close();
+    return !dialog();
+}

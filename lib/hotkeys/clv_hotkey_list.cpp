@@ -129,11 +129,8 @@ auto *element_at(List &list, int row)
 // How keys and devices press it, for one narrow column.
 std::string binding_text(const hotkey_element &element)
 {
-    const std::string key = element.key_value == 0 ? ""
-                            : element.key_label.empty()
-                                ? hotkey_gen_text(element.key_state, static_cast<unsigned>(element.key_value))
-                                : element.key_label;
-    return hotkey_labels_text({key, element.midi.status == 0 ? "" : midi_gen_label(element.midi)});
+    return hotkey_labels_text({element.key_value == 0 ? "" : element.key_label,
+                               element.midi.status == 0 ? "" : midi_gen_label(element.midi)});
 }
 
 template <class List>
@@ -648,6 +645,15 @@ void clv_hotkey_list_set_signals(GtkWidget *list, std::vector<signal_description
 
 void clv_hotkey_list_set(GtkWidget *list, hotkey_src src)
 {
+    const auto name_key = [](hotkey_element &element) {
+        if (element.key_value != 0 && element.key_label.empty())
+            element.key_label =
+                hotkey_gen_key_label(element.key_state, static_cast<unsigned>(element.key_value));
+    };
+    for (hotkey_page &page : src.pages) {
+        name_key(page);
+        std::ranges::for_each(page.buttons, name_key);
+    }
     self_of(list).src = std::move(src);
     self_of(list).show();
 }

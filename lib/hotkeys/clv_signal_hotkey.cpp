@@ -36,6 +36,7 @@ struct clv_signal_hotkey {
     hotkey_composer composer;
     std::vector<hotkey_view_name> views;
     std::string view = "default"; // the one edited
+    std::string copy_of;          // what it begins with, as long as it is not saved; empty: it is there
     size_t set = 0;               // its tree, in hotkey_page_sets
     std::string signals_path;
     bool standalone = false, all_signals = false;
@@ -43,6 +44,7 @@ struct clv_signal_hotkey {
     bool is_sending = false;
 
     const hotkey_page_set &page_set() const { return hotkey_page_sets()[set]; }
+    const std::string &shown() const { return copy_of.empty() ? view : copy_of; }
     void build_top();
     void build_buttons();
     void fill_views();
@@ -227,6 +229,7 @@ void clv_signal_hotkey::fill_views()
 void clv_signal_hotkey::reload_view()
 {
     view = clv_split_path_file(KVN_ENV->view.active).file;
+    copy_of.clear();
     fill_views();
     load();
 }
@@ -236,9 +239,9 @@ void clv_signal_hotkey::load()
     std::vector<hotkey_src> others;
     for (const hotkey_page_set &one : hotkey_page_sets())
         if (&one != &page_set())
-            others.push_back(hotkey_view_load(view, one).value_or(hotkey_src()));
+            others.push_back(hotkey_view_load(shown(), one).value_or(hotkey_src()));
     clv_hotkey_list_set_others(composer.list, std::move(others));
-    const std::optional<hotkey_src> src = hotkey_view_load(view, page_set());
+    const std::optional<hotkey_src> src = hotkey_view_load(shown(), page_set());
     clv_hotkey_list_set(composer.list, src.value_or(hotkey_src()));
     clv_dialog_set_changed(self, false);
     // What cannot be read is not written over, either.
@@ -273,12 +276,14 @@ bool clv_signal_hotkey::save()
     const hotkey_src &src = clv_hotkey_list_get(composer.list);
     if (!may_save(src))
         return false;
-    if (hotkey_view_save(view, page_set(), src) != 0) {
+    if ((!copy_of.empty() && hotkey_view_copy(copy_of, view) != 0) ||
+        hotkey_view_save(view, page_set(), src) != 0) {
         const std::string why = errno ? ": " + std::string(strerror(errno)) : "",
                           text = lang_get_string("hotkey-editor", "The hotkeys could not be saved") + why;
         clv_status_msg(self, icon_get("dlg_error"), text.c_str());
         return false;
     }
+    copy_of.clear();
     clv_dialog_set_changed(self, false);
     activate_view(); // it may have been made just now, also in place of a shipped one
     tell_others();
@@ -312,6 +317,7 @@ void clv_signal_hotkey::choose_view()
     if (!may_leave())
         return fill_views();
     view = name;
+    copy_of.clear();
     activate_view();
     tell_others();
     load();
@@ -336,6 +342,7 @@ void clv_signal_hotkey::duplicate()
     const std::string name = clv_view_name(self, KVN_ENV->view.custom.c_str());
     if (name.empty())
         return;
+    copy_of = shown();
     view = name;
     fill_views();
     clv_dialog_set_changed(self, true);
@@ -384,6 +391,8 @@ void clv_signal_hotkey::tell_learning()
         gtk_widget_grab_focus(composer.list); // Alt with a letter works the window no longer
 }
 
+GtkWidget *open = nullptr; // the one of the main window
+
 } // namespace
 
 GtkWidget *clv_signal_hotkey_new()
@@ -408,7 +417,6 @@ void clv_signal_hotkey_set_src(GtkWidget *editor, const char *name)
 
 void clv_signal_hotkey_open(GtkWidget *window, const std::string &name)
 {
-    static GtkWidget *open = nullptr;
     if (!open) {
         open = clv_signal_hotkey_new();
         g_signal_connect(open, "destroy", G_CALLBACK(gtk_widget_destroyed), &open);
@@ -419,4 +427,11 @@ void clv_signal_hotkey_open(GtkWidget *window, const std::string &name)
     if (!name.empty())
         clv_signal_hotkey_set_src(open, name.c_str());
     gtk_window_present(GTK_WINDOW(open));
+}
+
+bool clv_signal_hotkey_leave()
+{
+    if (open && clv_dialog_get_changed(open))
+        members<clv_signal_hotkey>(open).close();
+    return !open || !clv_dialog_get_changed(open);
 }

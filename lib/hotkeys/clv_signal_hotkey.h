@@ -16,3 +16,5 @@ void clv_signal_hotkey_set_src(GtkWidget *editor, const char *name);
 // Opens it, or brings it to the front: what a window does on "signal-sidebar-edit", with the text that
 // "editor" has in the message (empty: the first one).
 void clv_signal_hotkey_open(GtkWidget *window, const std::string &name);
+// At the end of the program. False: there is something unsaved in it, which the user wants to keep.
+bool clv_signal_hotkey_leave();

@@ -1,7 +1,10 @@
 #include "hotkeys/hotkey_bindings.h"
 
 #include "config/kvn_env.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
 #include "hotkeys/hotkey_dispatch.h"
+#include "hotkeys/hotkey_keys.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 
@@ -20,7 +23,12 @@ hotkey_action find(const std::string &name)
     const hotkey_db_entry *entry = name.empty() ? nullptr : hotkey_db_find(bindings, name);
     if (!entry)
         return {};
-    return [id = entry->id] { kvn_script_remote_id_call(id.c_str()); };
+    return [id = entry->id, pressed = hotkey_labels_text({entry->key_label, entry->midi_label})] {
+        if (!kvn_script_remote_id_call(id.c_str()))
+            hotkey_tell(clv_strdup_printf(lang_get_string_fmt("hotkey", "%s: its button cannot be used now"),
+                                          pressed.c_str())
+                            .c_str());
+    };
 }
 
 // Pedals and faders send all values on their way, a thousand a second, and often two of them at once. The way
@@ -55,6 +63,10 @@ void hotkey_db_load()
 {
     const std::string path = kvn_env_check_view_file("scripte-src", "kvn-hotkey-db.kvn-cfg");
     bindings = path.empty() ? hotkey_db() : hotkey_db_read(path.c_str()).value_or(hotkey_db());
+    for (hotkey_db_entry &entry : bindings)
+        if (unsigned value, state;
+            entry.key_label.empty() && sscanf(entry.name.c_str(), "key-todo-%8x-%8x", &value, &state) == 2)
+            entry.key_label = hotkey_gen_key_label(state, value);
 }
 
 bool hotkey_db_midi_event(const midi_message &message)

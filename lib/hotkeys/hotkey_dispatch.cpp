@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
+#include "dialog/full_screen.h"
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
 #include "foundation/lang.h"
@@ -14,8 +15,10 @@
 #include "script/signal_command.h"
 #include "script/signal_hotkey_pause.h"
 
+#include <algorithm>
 #include <gdk/gdkkeysyms.h>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -29,6 +32,27 @@ struct {
 } held;
 std::function<void(bool on)> show_title;
 bool title_on = false;
+
+struct listening {
+    GtkWidget *window;
+    gulong press; // its handler
+    hotkey_find_key find;
+};
+std::vector<listening> listeners;
+
+// What Escape ends before it leaves anything.
+bool something_runs()
+{
+    return waiting || activities() & ~activities_ending() & (ACTIVE_WORK | ACTIVE_HOTKEY | ACTIVE_LUA);
+}
+
+// Keys go to the window that asks; a pedal knows no window, and has to wait, too.
+bool is_asked()
+{
+    GtkWidget *const asking = gtk_grab_get_current();
+    return asking && std::ranges::find(listeners, gtk_widget_get_toplevel(asking), &listening::window) ==
+                         listeners.end();
+}
 
 // The buttons that a hotkey presses follow the state, which changes a moment after the scan has ended.
 bool is_busy()
@@ -97,10 +121,12 @@ bool is_repeat(const GdkEventKey &key)
     return held.repeats;
 }
 
-bool press_key(GtkWidget *window, const GdkEventKey &key, const hotkey_find_key &find)
+bool press_key(GtkWidget *window, const GdkEventKey &key, const hotkey_find_key &find, bool escape_leaves)
 {
     const bool repeat = is_repeat(key);
     if (key.keyval == GDK_KEY_Escape) {
+        if (escape_leaves && !something_runs())
+            return false;
         hotkey_dispatch_stop();
         return true;
     }
@@ -111,12 +137,50 @@ bool press_key(GtkWidget *window, const GdkEventKey &key, const hotkey_find_key 
         repeat);
 }
 
+hotkey_listener listen(GtkWidget *window, hotkey_find_key find, bool escape_leaves)
+{
+    const auto release = [](GdkEvent *) {
+        held = {};
+        return false;
+    };
+    const gulong press = on_event(window, "key-press-event", [=](GdkEvent *event) {
+        return press_key(window, event->key, find, escape_leaves);
+    });
+    listeners.push_back({window, press, std::move(find)});
+    on_signal(window, "destroy",
+              [press] { std::erase_if(listeners, [=](auto &one) { return one.press == press; }); });
+    return {press, on_event(window, "key-release-event", release),
+            on_event(window, "focus-out-event", release)};
+}
+
+void share_keys(GtkWidget *window, GtkWidget *of)
+{
+    const auto find = [of](unsigned value, unsigned state) {
+        hotkey_action action;
+        for (const listening &one : listeners)
+            if (one.window == of && !action)
+                action = one.find(value, state);
+        return action;
+    };
+    listen(window, find, true);
+}
+
 } // namespace
+
+void hotkey_tell(const char *text)
+{
+    clv_status_put(nullptr, text, CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+    gdk_beep();
+}
 
 bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat)
 {
     if (!find())
         return false;
+    if (is_asked()) {
+        hotkey_tell(lang_get_string("hotkey", "Not now: the program waits for an answer"));
+        return true;
+    }
     if (waiting || telling)
         return true;
     if (is_busy()) {
@@ -143,19 +207,12 @@ void hotkey_dispatch_stop()
 hotkey_listener hotkey_listen(GtkWidget *window, hotkey_find_key find)
 {
     hotkey_start();
-    const auto release = [](GdkEvent *) {
-        held = {};
-        return false;
-    };
-    return {on_event(window, "key-press-event",
-                     [window, find = std::move(find)](GdkEvent *event) {
-                         return press_key(window, event->key, find);
-                     }),
-            on_event(window, "key-release-event", release), on_event(window, "focus-out-event", release)};
+    return listen(window, std::move(find), false);
 }
 
 void hotkey_unlisten(GtkWidget *window, const hotkey_listener &listener)
 {
+    std::erase_if(listeners, [&](const listening &one) { return one.press == listener.press; });
     for (gulong handler : {listener.press, listener.release, listener.focus})
         if (g_signal_handler_is_connected(window, handler))
             g_signal_handler_disconnect(window, handler);
@@ -169,6 +226,7 @@ void hotkey_start()
     if (std::exchange(started, true))
         return;
     signal_hotkey_thread_init(signal_hotkey_pause);
+    full_screen_share_keys = share_keys;
     activity_listen([] { gui_post(run_waiting); });
     kvn_script_signal_follow(nullptr, {{"signal-script-state-changed", run_waiting}});
 }

@@ -16,6 +16,9 @@ using hotkey_find = std::function<hotkey_action()>;
 // is held down does nothing while something runs.
 bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat = false);
 void hotkey_dispatch_stop(); // Escape: stops what runs, and forgets what waits for its end
+// Why a press did nothing, on the status line and with a sound: whoever works with keys and pedals has his
+// eyes on the paper.
+void hotkey_tell(const char *text);
 
 // From now on the keys of the window are looked up, and Escape stops what runs. A key that writes a letter
 // belongs to the text field that has the focus. `listener` ends it: all that it listens to goes with it.

@@ -83,13 +83,15 @@ answer ask_form(const hotkey_question &question)
     clv_script_set_script(form, script, "message-box");
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), form, TRUE, TRUE, 0);
     GtkWidget *box = kvn_script_search_widget_by_id(*script, "message-box");
-    if (!box) {
+    const std::string &present = question.command.argument;
+    if (box)
+        scr_cfg_box_default(box);
+    if (box && !present.empty())
+        scr_cfg_box_set_var_val_str(box, present.c_str());
+    if (!box || (!present.empty() && scr_cfg_box_get_var_val_str(box) != present)) { // it has no room for it
         gtk_widget_destroy(dialog);
         return ask_text(question);
     }
-    scr_cfg_box_default(box);
-    if (!question.command.argument.empty())
-        scr_cfg_box_set_var_val_str(box, question.command.argument.c_str());
     return run(dialog, question, [box] { return same(scr_cfg_box_get_var_val_str(box)); });
 }
 

@@ -9,6 +9,7 @@
 #include "hotkeys/hotkey_generate.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 
 namespace
@@ -19,7 +20,7 @@ constexpr hotkey_page_set SETS[] = {
     {lang_dummy("", "hotkey-editor", "Korvane sidebar"), "kvn-sidebar", "script-sidebar"},
     {lang_dummy("", "hotkey-editor", "Korvane menu"), "kvn-menu", "kvn-menu", true},
     {lang_dummy("", "hotkey-editor", "Image Viewer sidebar"), "kvn-view-sidebar", "script-view-sidebar"},
-    {lang_dummy("", "hotkey-editor", "Image Manger sidebar"), "img-mng-sidebar", "script-img-mng-sidebar"},
+    {lang_dummy("", "hotkey-editor", "Image Manager sidebar"), "img-mng-sidebar", "script-img-mng-sidebar"},
 };
 
 std::string own_folder(const std::string &view) { return KVN_ENV->view.custom + "/" + view; }
@@ -61,6 +62,22 @@ int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const 
     for (const hotkey_page_set &one : SETS)
         sources.push_back(source_of(view, one));
     return hotkey_db_create(sources, (folder + "/scripte-src/kvn-hotkey-db.kvn-cfg").c_str());
+}
+
+int hotkey_view_copy(const std::string &from, const std::string &to)
+{
+    namespace fs = std::filesystem;
+    const std::string copy = own_folder(to);
+    std::error_code failed;
+    fs::create_directories(copy, failed);
+    for (const std::string &folder : {own_folder(from), KVN_ENV->view.system + "/" + from})
+        if (clv_is_dir(folder.c_str()) && !failed)
+            fs::copy(folder, copy, fs::copy_options::recursive | fs::copy_options::skip_existing, failed);
+    for (const char *const its_name : {"/info.kvn-cfg", "/job"})
+        if (!failed)
+            fs::remove(copy + its_name, failed);
+    errno = failed.value();
+    return failed ? 1 : 0;
 }
 
 std::string hotkey_view_write_html(const std::string &view, const hotkey_page_set &set, const hotkey_src &src)

@@ -145,12 +145,17 @@ signal_hotkey_ptr signal_hotkey_parse_str(const char *name, std::string_view tex
     return pair_blocks(cmds) ? program : nullptr;
 }
 
+hotkey_cmd signal_hotkey_get_cmd(const signal_hotkey_cmd &step)
+{
+    return {step.cmd, step.text, step.argument}; // one numbering for both
+}
+
 std::vector<hotkey_cmd> signal_hotkey_get_cmds(const signal_hotkey &program)
 {
     std::vector<hotkey_cmd> cmds;
     for (const cmd &now : program.cmds)
         if (now.user)
-            cmds.push_back({now.cmd, now.text, now.argument}); // one numbering for both
+            cmds.push_back(signal_hotkey_get_cmd(now));
     return cmds;
 }
 

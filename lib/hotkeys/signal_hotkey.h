@@ -41,6 +41,7 @@ using signal_hotkey_ptr = std::shared_ptr<const signal_hotkey>;
 // What is no statement is logged and left out. Null: it cannot run, since an "until" has no "repeat".
 signal_hotkey_ptr signal_hotkey_parse_str(const char *name, std::string_view text);
 
+hotkey_cmd signal_hotkey_get_cmd(const signal_hotkey_cmd &step); // the statement it was
 // The statements of its text again, without what the compiler has added.
 std::vector<hotkey_cmd> signal_hotkey_get_cmds(const signal_hotkey &program);
 

@@ -31,6 +31,12 @@ void do_step(const cmd &step)
         ask_pause(argument);
 }
 
+// As the log has it.
+void log_step(size_t pc, const std::string &step)
+{
+    LogPrint(LOG_TIME, "INFO: Hotkey Execute:pc=%zu %s\n", pc, step.c_str());
+}
+
 class program_run
 {
 public:
@@ -41,7 +47,9 @@ public:
 
     void run()
     {
-        for (size_t pc = 0; program_->cmds[pc].cmd != cmd::EXIT; ++pc) {
+        log_step(0, "Start -------------- >" + program_->name + "<");
+        size_t pc = 0;
+        for (; program_->cmds[pc].cmd != cmd::EXIT; ++pc) {
             if (!handler_) {
                 if (!broken_)
                     wait_for_turn(stop_);
@@ -50,8 +58,11 @@ public:
             }
             if (handler_) // also what the stop was meant for ends first
                 wait_for_turn({});
+            if (program_->cmds[pc].user)
+                log_step(pc, hotkey_cmd_print(signal_hotkey_get_cmd(program_->cmds[pc])));
             pc = execute(pc);
         }
+        log_step(pc, "EXIT(1) --------------");
     }
 
 private:
@@ -74,6 +85,7 @@ private:
             handler_ = open_.back();
             open_.pop_back();
         }
+        log_step(handler_, "CATCH: interrupted");
         return handler_;
     }
 

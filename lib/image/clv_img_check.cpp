@@ -3,6 +3,8 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "image/clv_tiff.h"
+#include "image/img_bmp.h"
+#include "image/img_jpeg.h"
 #include "image/img_reader.h"
 
 #include <algorithm>
@@ -11,12 +13,30 @@
 namespace
 {
 
-// The mark stands behind the picture; little may follow it.
-bool has_end(const char *path, uint64_t size, std::string_view mark)
+// The mark stands behind the document; little may follow it.
+bool pdf_is_whole(const char *path, uint64_t size)
 {
     constexpr uint64_t TAIL = 64 * 1024;
     const auto tail = clv_read_file(path, static_cast<int64_t>(size - std::min(size, TAIL)));
-    return tail && tail->find(mark) != tail->npos;
+    return tail && tail->find("%%EOF") != tail->npos;
+}
+
+bool jpeg_is_whole(const char *path)
+{
+    img_file file;
+    return img_file_open(path, file) && jpeg_read_picture(file.stream.get(), [](std::string_view) {});
+}
+
+// Parts of a told length, up to the one that ends the picture.
+bool png_is_whole(std::string_view file)
+{
+    constexpr size_t START = 8, FRAME = 12;
+    const auto byte = [&](size_t at) { return uint32_t{static_cast<uint8_t>(file[at])}; };
+    for (size_t at = START; at + FRAME <= file.size();
+         at += FRAME + (byte(at) << 24 | byte(at + 1) << 16 | byte(at + 2) << 8 | byte(at + 3)))
+        if (file.substr(at + 4, 4) == "IEND")
+            return true;
+    return false;
 }
 
 bool tiff_is_whole(const char *path, uint64_t size)
@@ -65,11 +85,15 @@ bool clv_img_check_is_whole(const char *path)
     switch (clv_read_img_format(path)) {
     case IMG_TYPE_JFIF:
     case IMG_TYPE_JFXX:
-    case IMG_TYPE_JPEG: return has_end(path, size, "\xff\xd9");
-    case IMG_TYPE_PNG: return has_end(path, size, "IEND");
-    case IMG_TYPE_PDF: return has_end(path, size, "%%EOF");
+    case IMG_TYPE_JPEG: return jpeg_is_whole(path);
+    case IMG_TYPE_PNG: return png_is_whole(clv_read_file(path).value_or(""));
+    case IMG_TYPE_PDF: return pdf_is_whole(path, size);
     case IMG_TYPE_TIFF:
     case IMG_TYPE_TIFF64: return tiff_is_whole(path, size);
+    case IMG_TYPE_BMP: {
+        const auto bmp = clv_bmp_open_file(path, CLV_BMP_CHECK);
+        return bmp && (bmp->compression != 0 || has_rows(path, size));
+    }
     case IMG_TYPE_PNM_P4:
     case IMG_TYPE_PNM_P5:
     case IMG_TYPE_PNM_P6: return has_rows(path, size);

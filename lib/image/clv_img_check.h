@@ -8,6 +8,7 @@ struct clv_img_header {
     int width = 0, height = 0;
     int bits = 0;              // a pixel in the file: 1, 8, 24 and so on
     bool palette = false;      // whose value is a palette's index
+    bool inks = false;         // its samples are printing inks (CMYK)
     int x_dpi = 0, y_dpi = 0;  // 0: the file does not say
     bool unmarked_rgb = false; // JPEG data of red, green and blue that many programs take for YCbCr
 };

@@ -1,7 +1,9 @@
 #include "image/img2tiff.h"
 
 #include "foundation/log.h"
+#include "image/clv_img_load.h"
 #include "image/img_pnm.h"
+#include "image/tiff_tags.h"
 
 #include <cmath>
 
@@ -61,6 +63,29 @@ tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
         if (TIFFWriteScanline(out, row.data(), static_cast<uint32_t>(y)) != 1)
             return TIFFASSEMBLE_NO_SOURCE;
     }
+    return TIFFASSEMBLE_OK;
+}
+
+// ---- printing inks ----
+
+tiffassemble_result inks2tiff(img_file &file, TIFF *out)
+{
+    const std::shared_ptr<clv_img> image = clv_load_image(file.path.c_str()).image;
+    if (!image)
+        return TIFFASSEMBLE_NO_SOURCE;
+    tiff_begin_page(out, {.width = image->width,
+                          .length = image->height,
+                          .samples = image->bytes_per_pixel(),
+                          .photometric = PHOTOMETRIC_RGB});
+    tiff_set_resolution(out, image->x_resolution, image->y_resolution);
+    if (file.format == IMG_TYPE_TIFF || file.format == IMG_TYPE_TIFF64)
+        if (const clv_tiff source = clv_TIFFOpen(file.path.c_str(), "r")) {
+            tiff_copy_texts(source.get(), out);
+            cpTag(source.get(), out, TIFFTAG_ORIENTATION);
+        }
+    for (int y = 0; y < image->height; ++y)
+        if (TIFFWriteScanline(out, image->row(y), static_cast<uint32_t>(y)) != 1)
+            return TIFFASSEMBLE_NO_SOURCE;
     return TIFFASSEMBLE_OK;
 }
 

@@ -1,9 +1,13 @@
+#include "image/img_jpeg.h"
+
 #include "foundation/log.h"
+#include "image/img_inks.h"
 #include "image/img_reader.h"
 
 #include <algorithm>
 #include <jerror.h>
 #include <jpeglib.h>
+#include <optional>
 
 namespace
 {
@@ -71,6 +75,7 @@ bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
         jpeg_create_decompress(&info);
         info.progress = &progress;
         jpeg_stdio_src(&info, file.stream.get());
+        jpeg_save_markers(&info, JPEG_APP0 + 2, 0xffff); // its colour profile
         jpeg_read_header(&info, TRUE);
     });
     if (!read)
@@ -78,6 +83,7 @@ bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
     header.width = static_cast<int>(info.image_width);
     header.height = static_cast<int>(info.image_height);
     header.bits = 8 * info.num_components;
+    header.inks = info.out_color_space == JCS_CMYK;
     header.unmarked_rgb = info.jpeg_color_space == JCS_RGB && !info.saw_Adobe_marker;
     if (info.density_unit != 0) { // 0: the densities only tell the shape of a pixel
         const double per_inch = info.density_unit == 2 ? 2.54 : 1;
@@ -89,6 +95,17 @@ bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
 
 bool read_header(img_file &file, clv_img_header &header) { return jpeg_decoder().read_header(file, header); }
 
+img_inks read_inks(jpeg_decoder &decoder)
+{
+    JOCTET *profile = nullptr;
+    unsigned size = 0;
+    if (!decoder.escape.run([&] { jpeg_read_icc_profile(&decoder.info, &profile, &size); }))
+        size = 0;
+    const std::unique_ptr<JOCTET, void (*)(void *)> owner(profile, free);
+    return {{reinterpret_cast<const char *>(profile), size},
+            {.zero_is_all = decoder.info.saw_Adobe_marker != FALSE}};
+}
+
 clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
 {
     // A scan spends at least one bit on a block of 64 samples.
@@ -99,7 +116,7 @@ clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
     clv_img_header header{.format = file.format};
     if (!decoder.read_header(file, header) || !file.can_hold(header, EXPANSION * info.num_components))
         return CLV_IMG_LOAD_ERR_CORRUPT_JPEG;
-    if (info.out_color_space != JCS_GRAYSCALE && info.out_color_space != JCS_RGB) {
+    if (info.out_color_space != JCS_GRAYSCALE && info.out_color_space != JCS_RGB && !header.inks) {
         LogPrint(LOG_TIME, "jpegDecomp: unknown colorspace %d\n", info.jpeg_color_space);
         return CLV_IMG_LOAD_ERR_FORMAT;
     }
@@ -108,13 +125,21 @@ clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
         info.scale_denom *= 2;
     if (!decoder.escape.run([&] { jpeg_start_decompress(&info); }))
         return rows.stopped() ? CLV_IMG_LOAD_ERR_STOPPED : CLV_IMG_LOAD_ERR_CORRUPT_JPEG;
-    if (!rows.begin(header, info.out_color_space == JCS_RGB ? CLV_IMG_RGB : CLV_IMG_GRAY,
+    if (!rows.begin(header, info.out_color_space == JCS_GRAYSCALE ? CLV_IMG_GRAY : CLV_IMG_RGB,
                     static_cast<int>(info.output_width), static_cast<int>(info.output_height)))
         return CLV_IMG_LOAD_ERR_MEMORY;
+    std::optional<img_inks> inks;
+    std::vector<uint8_t> ink_row;
+    if (header.inks) {
+        inks = read_inks(decoder);
+        ink_row.resize(size_t{4} * info.output_width);
+    }
     while (info.output_scanline < info.output_height) {
-        JSAMPROW row = rows.next();
+        JSAMPROW row = inks ? ink_row.data() : rows.next();
         if (!decoder.escape.run([&] { jpeg_read_scanlines(&info, &row, 1); }) || decoder.damaged)
             return rows.stopped() ? CLV_IMG_LOAD_ERR_STOPPED : CLV_IMG_LOAD_ERR_CORRUPT_JPEG;
+        if (inks)
+            inks->convert(row, rows.next(), static_cast<int>(info.output_width));
         if (!rows.stored())
             return CLV_IMG_LOAD_ERR_STOPPED;
     }
@@ -122,5 +147,45 @@ clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
 }
 
 } // namespace
+
+bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view)> &take)
+{
+    constexpr size_t BLOCK = 1 << 18;
+    enum { ALONE = 0x01, RESTART = 0xd0, START = 0xd8, END = 0xd9, FILL = 0xff };
+    enum { BETWEEN, MARK, LENGTH, LENGTH_END } next = BETWEEN;
+    const auto buffer = std::make_unique<char[]>(BLOCK);
+    size_t length = 0, skip = 0; // of a segment, which can hold a picture of its own
+    while (const size_t size = fread(buffer.get(), 1, BLOCK, file)) {
+        const std::string_view block(buffer.get(), size);
+        for (size_t at = 0; at < size;) {
+            const size_t skipped = std::min(skip, size - at);
+            skip -= skipped;
+            at += skipped;
+            if (next == BETWEEN) // among coded pixels, a 0 or a restart mark follows it
+                at = std::min(block.find('\xff', at), size);
+            if (at == size)
+                break;
+            const auto byte = static_cast<uint8_t>(block[at++]);
+            if (next == MARK && byte == END) {
+                take(block.substr(0, at));
+                return true;
+            }
+            if (next == BETWEEN) {
+                next = MARK;
+            } else if (next == MARK) {
+                const bool has_segment = byte > ALONE && (byte < RESTART || byte > START);
+                next = byte == FILL ? MARK : has_segment ? LENGTH : BETWEEN;
+            } else if (next == LENGTH) {
+                length = size_t{byte} << 8;
+                next = LENGTH_END;
+            } else {
+                skip = std::max<size_t>(length | byte, 2) - 2;
+                next = BETWEEN;
+            }
+        }
+        take(block);
+    }
+    return false;
+}
 
 const img_reader jpeg_reader = {read_header, jpegDecomp};

@@ -314,12 +314,6 @@ img_raster_quad corners(const img_raster &page)
 
 // ---- files ----
 
-constexpr uint32_t KEPT[] = {TIFFTAG_DOCUMENTNAME, TIFFTAG_IMAGEDESCRIPTION, TIFFTAG_MAKE,
-                             TIFFTAG_MODEL,        TIFFTAG_SOFTWARE,         TIFFTAG_DATETIME,
-                             TIFFTAG_ARTIST,       TIFFTAG_HOSTCOMPUTER,     TIFFTAG_COPYRIGHT,
-                             TIFFTAG_XMLPACKET,    TIFFTAG_PHOTOSHOP,        TIFFTAG_RICHTIFFIPTC,
-                             TIFFTAG_ICCPROFILE};
-
 // Pages whose samples can be worked on as they are.
 bool is_plain(TIFF *tiff, const tiff_layout &page, int photometric)
 {
@@ -459,9 +453,10 @@ bool img_raster_write(const img_raster &page, const std::string &path)
         const uint16_t opacity = EXTRASAMPLE_UNASSALPHA;
         TIFFSetField(out.get(), TIFFTAG_EXTRASAMPLES, 1, &opacity);
     }
-    if (page.file)
-        for (const uint32_t tag : KEPT)
-            cpTag(page.file.get(), out.get(), tag);
+    if (page.file) {
+        tiff_copy_texts(page.file.get(), out.get());
+        cpTag(page.file.get(), out.get(), TIFFTAG_ICCPROFILE);
+    }
     return write_rows(page, out.get()) && TIFFFlush(out.get());
 }
 

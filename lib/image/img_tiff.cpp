@@ -1,6 +1,9 @@
 #include "foundation/log.h"
 #include "image/clv_tiff.h"
+#include "image/img_inks.h"
 #include "image/img_reader.h"
+#include "image/tiff_rows.h"
+#include "image/tiff_tags.h"
 
 #include <algorithm>
 #include <limits>
@@ -38,6 +41,7 @@ bool read_tags(TIFF *tiff, tiff_tags &tags, clv_img_header &header)
     header.height = static_cast<int>(height);
     header.bits = tags.bits * tags.samples;
     header.palette = tags.photometric == PHOTOMETRIC_PALETTE;
+    header.inks = tiff_has_inks(tiff);
     const auto unit = tiff_tag(tiff, TIFFTAG_RESOLUTIONUNIT, uint16_t{RESUNIT_INCH});
     if (unit != RESUNIT_NONE) {
         const double per_inch = unit == RESUNIT_CENTIMETER ? 2.54 : 1;
@@ -131,7 +135,40 @@ clv_img_load_error read_samples(TIFF *tiff, const tiff_tags &tags, const clv_img
     });
 }
 
-// ---- all others: tiles, separate planes, CMYK and so on, as libtiff turns them into colours ----
+// ---- printing inks, in strips, tiles or planes ----
+
+clv_img_load_error read_inks(TIFF *tiff, const tiff_tags &tags, const clv_img_header &header, img_rows &rows)
+{
+    uint32_t size = 0;
+    const char *profile = nullptr;
+    if (!TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &profile))
+        size = 0;
+    const img_inks inks({profile, size}, {.bits = tags.bits, .samples = tags.samples});
+    const tiff_layout layout = tiff_read_layout(tiff);
+    std::vector<tiff_row_reader> planes;
+    for (uint16_t plane = 0; plane < layout.plane_count(); ++plane)
+        planes.emplace_back(tiff, layout, plane, true);
+    if (!rows.begin(header, CLV_IMG_RGB))
+        return CLV_IMG_LOAD_ERR_MEMORY;
+    const size_t width = layout.width, pixel = size_t{tags.samples} * tags.bits / 8,
+                 part = pixel / planes.size(); // of a pixel, that a plane has
+    std::vector<uint8_t> row(width * pixel);
+    for (int y = 0; y < header.height; ++y) {
+        for (size_t plane = 0; plane < planes.size(); ++plane) {
+            const uint8_t *from = planes[plane].next();
+            if (!from)
+                return CLV_IMG_LOAD_ERR_CORRUPT_TIFF;
+            for (size_t x = 0; x < width; ++x)
+                std::copy_n(from + x * part, part, &row[x * pixel + plane * part]);
+        }
+        inks.convert(row.data(), rows.next(), header.width);
+        if (!rows.stored())
+            return CLV_IMG_LOAD_ERR_STOPPED;
+    }
+    return CLV_IMG_LOAD_OK;
+}
+
+// ---- all others: tiles, separate planes and so on, as libtiff turns them into colours ----
 
 clv_img_load_error read_colored(TIFF *tiff, const tiff_tags &tags, const clv_img_header &header,
                                 img_rows &rows)
@@ -201,6 +238,8 @@ clv_img_load_error loadTiff(img_file &file, img_rows &rows)
         ((tags.samples == 1 && tags.gray()) ||
          (tags.samples == 3 && rgb && tags.planes == PLANARCONFIG_CONTIG)))
         return read_samples(tiff.get(), tags, header, rows);
+    if (header.inks && whole_bytes && tags.samples >= 4 && tags.sample_format == SAMPLEFORMAT_UINT)
+        return read_inks(tiff.get(), tags, header, rows);
     return read_colored(tiff.get(), tags, header, rows);
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "image/img2tiff.h"
+#include "image/tiff_tags.h"
 
 #include <cerrno>
 #include <cstring>
@@ -47,7 +48,7 @@ tiff_source convert(img_file &file, converter convert_page)
 
 } // namespace
 
-tiff_source openSrcImage(const char *path)
+tiff_source openSrcImage(const char *path, tiff_inks inks)
 {
     img_file file;
     if (!img_file_open(path, file)) {
@@ -59,6 +60,8 @@ tiff_source openSrcImage(const char *path)
     tiff_source source = convert_page
                              ? convert(file, convert_page)
                              : tiff_source{clv_TIFFOpen(path, "rc"), TIFFASSEMBLE_OK}; // strips as they are
+    if (inks == INKS_TO_RGB && source.tiff && tiff_has_inks(source.tiff.get()))
+        source = convert(file, inks2tiff);
     if (!source.tiff && source.result == TIFFASSEMBLE_OK)
         source.result = TIFFASSEMBLE_NO_SOURCE;
     return source;

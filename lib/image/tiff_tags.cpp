@@ -104,6 +104,20 @@ void cpTag(TIFF *source, TIFF *output, uint32_t tag)
     }
 }
 
+bool tiff_has_inks(TIFF *page)
+{
+    return tiff_tag(page, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE}) == PHOTOMETRIC_SEPARATED &&
+           tiff_tag(page, TIFFTAG_INKSET, uint16_t{INKSET_CMYK}) == INKSET_CMYK;
+}
+
+void tiff_copy_texts(TIFF *source, TIFF *output)
+{
+    for (const uint32_t tag : {TIFFTAG_DOCUMENTNAME, TIFFTAG_IMAGEDESCRIPTION, TIFFTAG_MAKE, TIFFTAG_MODEL,
+                               TIFFTAG_SOFTWARE, TIFFTAG_DATETIME, TIFFTAG_ARTIST, TIFFTAG_HOSTCOMPUTER,
+                               TIFFTAG_COPYRIGHT, TIFFTAG_XMLPACKET, TIFFTAG_PHOTOSHOP, TIFFTAG_RICHTIFFIPTC})
+        cpTag(source, output, tag);
+}
+
 void tiff_copy_tags(TIFF *source, TIFF *output, std::span<const uint32_t> except)
 {
     auto copy = [&](uint32_t tag) {

@@ -8,6 +8,11 @@
 // Copies one tag of the current page, if the source has it.
 void cpTag(TIFF *source, TIFF *output, uint32_t tag);
 
+bool tiff_has_inks(TIFF *page); // its pixels are cyan, magenta, yellow and black
+
+// Copies what people and programs have noted about the page, whatever its pixels become.
+void tiff_copy_texts(TIFF *source, TIFF *output);
+
 // Copies everything that a page's tags tell, private ones too, but for its size, the way its pixels are coded
 // and its number.
 void tiff_copy_tags(TIFF *source, TIFF *output, std::span<const uint32_t> except);

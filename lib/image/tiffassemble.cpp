@@ -20,18 +20,20 @@ namespace
 
 tiff_source open_source(const tiffassemble_job &job, const std::string &name)
 {
+    // Documents show their colours alike everywhere. Other pages than the first are taken as they are.
+    const tiff_inks inks = job.directory_offset ? INKS_AS_STORED : INKS_TO_RGB;
     std::string path = name;
     if (!job.capture_dir.empty()) {
         path = gen_path({job.capture_dir_tmp, "recover", name});
         if (!job.capture_dir_tmp.empty() && clv_exists(path.c_str())) {
             LogPrint(0, "tiffassemble: try open recover >%s<\n", path.c_str());
-            if (tiff_source source = openSrcImage(path.c_str()); source.tiff)
+            if (tiff_source source = openSrcImage(path.c_str(), inks); source.tiff)
                 return source;
             LogPrint(0, "tiffassemble: no recover, open image instead >%s<\n", name.c_str());
         }
         path = gen_path({job.capture_dir, "images", name});
     }
-    tiff_source source = openSrcImage(path.c_str());
+    tiff_source source = openSrcImage(path.c_str(), inks);
     if (!source.tiff)
         LogPrint(0, "tiffassemble: Error(-3) open >%s<\n", path.c_str());
     return source;

@@ -216,11 +216,15 @@ int clv_img_mng::apply_tools()
     for (const std::string &text :
          clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
         drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
+    rescan_error = is_rescan ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_OK; // until it is done
     const auto run = [this, rescan] {
         begin_rescan();
         start([rescan](const std::shared_ptr<img_store> &job,
                        const std::stop_token &stop) { return virtual_rescan_run(job, rescan, stop); },
-              [this](const auto &) { end_rescan(); }); // it tells of errors itself
+              [this](const virtual_rescan_result &result) { // it tells of errors itself
+                  rescan_error = result.error;
+                  end_rescan();
+              });
     };
     if (to_read.empty())
         return run(), 0;

@@ -26,38 +26,53 @@ int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool bef
     return 0;
 }
 
-void clv_img_mng::import_files(const img_import_job &work)
+void clv_img_mng::import_files(const img_import_job &work,
+                               const std::vector<img_import_failure> &failed_before)
 {
     store_edits();
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
-          [this, work](const img_import_result &result) {
-              if (result.is_unsupported)
-                  import_behind(work, result);
-              else if (!result.failed.empty())
-                  tell_error((std::string(lang_get_string("img_mng", "This file cannot be imported:")) +
-                              '\n' + result.failed)
-                                 .c_str());
+          [this, work, failed_before](img_import_result result) {
+              result.failed.insert(result.failed.begin(), failed_before.begin(), failed_before.end());
+              const widget_hold held = hold_widget(self);
+              if (!(result.is_unsupported && import_behind(work, result)) && !is_gone)
+                  tell_left_out(result.failed);
           });
 }
 
-// The user may leave out a picture that nobody here can read.
-void clv_img_mng::import_behind(img_import_job work, const img_import_result &result)
+// Once, at the end: whoever hands over a hundred files need not sit beside them.
+void clv_img_mng::tell_left_out(const std::vector<img_import_failure> &files) const
+{
+    if (files.empty())
+        return;
+    std::string text = lang_get_string("img_mng", "These files did not become pages:");
+    for (const auto &[file, pages] : files) {
+        text += '\n' + clv_str_valid(file);
+        if (pages > 0)
+            text +=
+                ' ' + clv_strdup_printf(lang_get_string_fmt("img_mng", "(only the first %d pages)"), pages);
+    }
+    tell_error(text.c_str());
+}
+
+// The user may leave out a picture that nobody here can read. False: the import is over.
+bool clv_img_mng::import_behind(img_import_job work, const img_import_result &result)
 {
     const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
     const std::string question =
         lang_get_string("import-images", "Format not supported. Continue and skip image? Yes/No") +
-        ('\n' + clv_str_valid(result.failed));
+        ('\n' + clv_str_valid(result.failed.back().file));
     if (clv_status_yes_no(self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES || is_gone ||
         store != job || result.files >= work.files.size() || refuses())
-        return;
+        return false;
     work.files.erase(work.files.begin(), work.files.begin() + static_cast<std::ptrdiff_t>(result.files));
     if (result.pages > 0) { // what has arrived stays, and the others come behind it
         work.slot = work.mode == PUT_REPLACE ? file_list_next(*store->list, result.last) : result.last;
         work.before = false;
     }
-    import_files(work);
+    import_files(work, result.failed);
+    return true;
 }
 
 int clv_img_mng::choose_import()
@@ -177,10 +192,19 @@ int clv_img_mng::save_package()
 
 int clv_img_mng::print()
 {
-    const img_shown &page = current();
+    static bool asks = false; // for the printer, in a window of GTK's own
+    if (asks)
+        return 1;
+    const widget_hold held = hold_widget(self);
+    const img_shown page = current();
     if (page.image.path.empty())
-        clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
-    else if (const std::string error = print_page(self, page.image.path, page.name.name); !error.empty())
+        return clv_status_msg(self, icon_get("dlg_error"),
+                              lang_get_string("img_mng", "ERROR: no image present")),
+               0;
+    asks = true;
+    const std::string error = print_page(self, page.image.path, page.name.name);
+    asks = false;
+    if (!error.empty() && !is_gone)
         tell_error(error.c_str());
     return 0;
 }

@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "dialog/full_screen.h"
 #include "dialog/modal_loop.h"
 #include "dialog/window_place.h"
 #include "foundation/clv_path.h"
@@ -15,8 +16,6 @@
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "view/clv_view.h"
-
-#include <gdk/gdkkeysyms.h>
 
 namespace
 {
@@ -301,20 +300,8 @@ void clv_img_mng::open_fullscreen()
     if (gtk_widget_is_toplevel(top))
         gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(top));
     gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
-    for (GSList *keys = gtk_accel_groups_from_object(G_OBJECT(top)); keys; keys = keys->next)
-        gtk_window_add_accel_group(GTK_WINDOW(fullscreen),
-                                   GTK_ACCEL_GROUP(keys->data)); // the hands know them
+    full_screen_keys(fullscreen, top, [this] { close_fullscreen(); });
     gtk_widget_reparent(main_box, fullscreen);
-    on_event(fullscreen, "key-press-event", [this](GdkEvent *event) {
-        if (event->key.keyval != GDK_KEY_Escape)
-            return false;
-        close_fullscreen();
-        return true;
-    });
-    on_event(fullscreen, "delete-event", [this](GdkEvent *) {
-        close_fullscreen();
-        return true;
-    });
     kvn_script_signal_follow(fullscreen,
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);

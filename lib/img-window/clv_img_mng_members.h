@@ -107,11 +107,13 @@ struct clv_img_mng {
     int take_back(bool all);
     int purge_versions();
     int apply_tools();
+    int rescan_error = 0; // of the last time, as virtual_rescan_error
     void begin_rescan();
     void end_rescan();
     int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);
-    void import_files(const img_import_job &work);
-    void import_behind(img_import_job work, const img_import_result &result);
+    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
+    bool import_behind(img_import_job work, const img_import_result &result);
+    void tell_left_out(const std::vector<img_import_failure> &files) const;
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();

@@ -57,7 +57,16 @@ int put_data(clv_img_mng &self, call now)
     put.scan_time = static_cast<uint32_t>(scan_time);
     if (put.file.empty())
         return self.tell_info(lang_get_string("img_mng", "Internal ERROR: No src file")), 1;
-    return self.producer ? self.producer->put_data(put) : 1;
+    if (!self.producer)
+        return 1;
+    const bool is_known = put.action >= ACTION_MOVE && put.action <= ACTION_IN_PLACE; // others are our own
+    if (is_known && self.producer->put_data(put) == 0)
+        return 0;
+    self.end(false); // else its commit would add a page without a picture
+    // The script goes on: no question waits for a user.
+    self.tell(lang_get_string("img_mng", "ERROR: copy or rename file"),
+              CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+    return 1;
 }
 
 // ---- in a layout, which names the signals itself ----

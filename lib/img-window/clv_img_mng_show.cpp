@@ -251,9 +251,13 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
     if (const int before = std::exchange(active, now); before != now) {
         for (size_t view = 0; view < views.size(); ++view)
             clv_img_view_set_active(views[view].page, static_cast<int>(view) == now);
-        if (before >= 0)
-            move_keyboard(focus, views[static_cast<size_t>(before)].page,
-                          views[static_cast<size_t>(now)].page);
+        if (before >= 0) {
+            GtkWidget *const from = views[static_cast<size_t>(before)].page,
+                             *const to = views[static_cast<size_t>(now)].page;
+            move_keyboard(focus, from, to);
+            // What is deleted or turned there is the page that fills the screen.
+            clv_view_fullscreen_move(clv_img_view_get_view(from), clv_img_view_get_view(to));
+        }
     }
     shown_position = position;
     shown_count = count();

@@ -241,6 +241,10 @@ std::vector<signal_command> clv_img_mng::commands()
 {
     describe_signals();
     using call = const script_signal_call &;
+    const auto set_tool = [this](call now) {
+        GtkWidget *const view = current_view();
+        return view ? clv_view_cmd_do_msg(view, now.message) : 0;
+    };
     std::vector<signal_command> all = {
         // the job
         {"signal-kvn-job-changed", BESIDE_ANYTHING,
@@ -297,17 +301,17 @@ std::vector<signal_command> clv_img_mng::commands()
         // the pages on show
         {"signal-img-mng-set-viewer-x-y",
          [this](call now) {
+             const std::string_view wanted = now.message ? now.message : "1x2";
+             if (wanted.find('=') != std::string_view::npos) // "x=1&y=2"
+                 return change_grid(*this, now);
              const auto size = clv_str_get_width_height(now.message ? now.message : "1x2");
              return size ? !set_grid(size->width, size->height) : 1;
          }},
         {"signal-img-mng-window-count", [this](call now) { return change_grid(*this, now); }},
         {"signal-img-mng-fullscreen", BESIDE_ANYTHING, [this] { open_fullscreen(); }},
         {"signal-img-mng-show-view-page", BESIDE_ANYTHING, [this](call now) { set_tab(*this, now); }},
-        {"signal-img-mng-set-tool", BESIDE_ANYTHING,
-         [this](call now) {
-             GtkWidget *const view = current_view();
-             return view ? clv_view_cmd_do_msg(view, now.message) : 0;
-         }},
+        {"signal-img-mng-set-tool", BESIDE_ANYTHING, set_tool},
+        {"signal-view-set-tool", BESIDE_ANYTHING, set_tool}, // of a view that nobody names
         {"signal-img-mng-external-viewer", [this] { return view_outside(); }},
         {"signal-img-mng-save", [this] { return save_image(); }},
         {"signal-img-mng-save-support", [this] { return save_package(); }},

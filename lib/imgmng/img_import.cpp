@@ -131,7 +131,7 @@ public:
         : store_(store), job_(job), stop_(stop), slot_(job.slot)
     {
     }
-    bool add(const std::string &file); // false: the import ends
+    bool add(const std::string &file); // false: not all of it became pages
     img_import_result result;
 
 private:
@@ -218,7 +218,7 @@ bool import_run::add_tiff(const std::string &file)
     constexpr std::chrono::milliseconds LONGEST{250};
     const clv_tiff source = clv_TIFFOpen(file.c_str(), "r");
     if (!source)
-        return true; // as other files that are no pictures
+        return false;
     const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
     int number = 0;
     for (bool is_last = false; !is_last;) {
@@ -290,13 +290,10 @@ bool import_run::add(const std::string &file)
         if (result.is_unsupported)
             return false;
     }
+    // One that breaks off would be missed only in the finished document.
     const clv_img_header header = clv_img_check_get_wh(file.c_str());
-    if (header.format == IMG_TYPE_NONE) {
-        static constexpr int PICTURES[] = {IMG_TYPE_PNM_P4, IMG_TYPE_PNM_P5, IMG_TYPE_PNM_P6, IMG_TYPE_JFIF,
-                                           IMG_TYPE_JFXX,   IMG_TYPE_JPEG,   IMG_TYPE_BMP,    IMG_TYPE_PNG};
-        return std::ranges::find(PICTURES, format) == std::end(PICTURES); // a damaged one ends the import
-    }
-    return add_picture(file, {header, clv_del_file_ext(clv_split_path_file(file).file)});
+    return header.format != IMG_TYPE_NONE && clv_img_check_is_whole(file.c_str()) &&
+           add_picture(file, {header, clv_del_file_ext(clv_split_path_file(file).file)});
 }
 
 void tell(const std::string &text)
@@ -324,13 +321,13 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
         tell(clv_strdup_printf("msg=%4zu%%25 %s&flags=65", 100 * (i + 1) / job.files.size(), name));
         const int before = run.result.pages;
         run.result.files = i + 1;
-        if (!run.add(file)) {
-            if (!stop.stop_requested())
-                run.result.failed = file;
-            break;
-        }
-        if (job.move && run.result.pages > before) // what is no picture stays where it is
+        const bool added = run.add(file);
+        if (added && job.move)
             clv_unlink(file.c_str());
+        if (!added && !stop.stop_requested())
+            run.result.failed.push_back({file, run.result.pages - before});
+        if (run.result.is_unsupported)
+            break;
     }
     return run.result;
 }

@@ -17,13 +17,18 @@ struct img_import_job {
     bool before = false;   // PUT_INSERT: in front of that page
     bool move = false;     // each file goes once all of it has arrived
 };
+struct img_import_failure {
+    std::string file;
+    int pages; // of it that arrived all the same
+};
 struct img_import_result {
     int pages = 0;
-    std::string failed; // the file that ended the import; empty: none, or a stop
-    int last = 0;       // the slot of the last page that arrived
-    // Nobody can read the kind of picture that it is. Whoever asks the user may go on behind it.
+    std::vector<img_import_failure> failed; // files that are not, or not whole, in the job; a stop adds none
+    int last = 0;                           // the slot of the last page that arrived
+    // The last failed file is a picture of a kind that nobody can read, and ended the import. Whoever asks
+    // the user may go on behind it.
     bool is_unsupported = false;
-    size_t files = 0; // that were looked at, the failed one too
+    size_t files = 0; // that were looked at, the failed ones too
 };
 img_import_result img_import(const std::shared_ptr<img_store> &store, const img_import_job &job,
                              const std::stop_token &stop = {});

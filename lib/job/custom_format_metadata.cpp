@@ -69,6 +69,18 @@ custom_command xmp_rewrite(std::string_view debug, const std::string &pdf)
 
 // ---- pictures ----
 
+// The line of a picture that has an orientation; 0 stands for none, and no reader knows it.
+std::string custom_format_steps::orientation_line()
+{
+    const std::string value = script.name("orientation"),
+                      line =
+                          script.variable(GEN_EXIFTOOL_OPTIONS, "orientation_line", "", "", INDEX_CALL_NONE);
+    script.line(GEN_EXIFTOOL_OPTIONS, "  strcpy(" + line + ", \"\");\n  if(" + value +
+                                          " > 0) {\n    sprintf(" + line +
+                                          ", \"-Exif:Orientation#=%d\\n\", " + value + ");\n  }");
+    return line;
+}
+
 void custom_format_steps::write_tags(custom_function where, const std::string &file, bool is_jpeg)
 {
     script.line(where, "  /* exiftool write. */");
@@ -94,7 +106,7 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
         add("-Exif:ImageWidth=", script.name("image_width"), "%d");
         add("-Exif:SamplesPerPixel=", script.name("samples_per_pixel"), "%d");
         add("-Exif:BitsPerSample=", script.name("bits_per_channels"));
-        add("-Exif:Orientation#=", script.name("orientation"), "%d");
+        options.value("%s", orientation_line());
         add("-Exif:PhotometricInterpretation#=", script.name("photometric_interpretation"), "%d");
     }
     add_setting("-Exif:Model=", "exif_model", "Model");

@@ -39,6 +39,7 @@ public:
     // ---- metadata ----
 
     void write_tags(custom_function where, const std::string &file, bool is_jpeg);
+    std::string orientation_line();
     bool has_pdf_metadata() const { return set.on("pdf_metadata") || set.on("xmp_metadata"); }
     void add_xmp_variables();
     // `parameters`: where the programs find the values.

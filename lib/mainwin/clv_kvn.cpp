@@ -11,6 +11,7 @@
 #include "foundation/app_stop.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "hotkeys/clv_signal_hotkey.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
@@ -233,7 +234,7 @@ bool clv_kvn::exit(unsigned own)
     }
     if (is_gone)
         return true;
-    if (!global_prop.exit_requested && !leave())
+    if (!global_prop.exit_requested && (!clv_signal_hotkey_leave() || is_gone || !leave()))
         return is_gone;
     global_prop.exit_requested = true;
     end_job();

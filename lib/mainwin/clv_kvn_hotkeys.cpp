@@ -32,6 +32,13 @@ void clv_kvn::load_hotkeys()
 
 void clv_kvn::show_hotkeys() { hotkey_buttons = init_hotkey_box(hotkey_row, hotkey_buttons, *hotkeys); }
 
+bool clv_kvn::may_leave_hotkeys() const
+{
+    const widget_hold held = hold_widget(self);
+    return clv_hotkey_dialog_leave(GTK_WIDGET(top)) && clv_hotkey_dialog_leave(tool_top) &&
+           clv_hotkey_dialog_leave(quick_scan_top);
+}
+
 int clv_kvn::edit_hotkeys(const char *message)
 {
     if (!job || !hotkeys)

@@ -25,14 +25,15 @@
 int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
 {
     const widget_hold held = hold_widget(self);
+    if (!file.empty() && !clv_exists(file.c_str()))
+        return tell_error(
+                   clv_strdup_printf(lang_get_string_fmt("kvn", "The job %s is not there"), file.c_str())
+                       .c_str()),
+               1;
     if (!leave())
         return 1;
     if (file.empty())
         return 0;
-    if (!clv_exists(file.c_str())) {
-        LogPrint(LOG_TIME, "%s: WARNING >%s< does not exist\n", __func__, file.c_str());
-        return 0;
-    }
     if (!read_job(file))
         return 1;
     kvn_env_cfg_set_str("LastJob", file.c_str());
@@ -115,8 +116,8 @@ bool clv_kvn::leave()
     if (!job)
         return !is_gone;
     // While the user is being asked, or pages get their last values, others may begin something.
-    if (!is_free() || !may_leave_quick_scan() || is_gone || !clv_img_mng_leave(img_mng) || is_gone ||
-        !is_free())
+    if (!is_free() || !may_leave_hotkeys() || is_gone || !may_leave_quick_scan() || is_gone ||
+        !clv_img_mng_leave(img_mng) || is_gone || !is_free())
         return false;
     close_job();
     return !is_gone;

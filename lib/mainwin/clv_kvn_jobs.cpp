@@ -56,7 +56,7 @@ int clv_kvn::open_last(const std::string &file)
 {
     const std::string id = kvn_job_split_job_id(file);
     constexpr int AWAY = FINALIZE_STATUS_RUNNING | FINALIZE_STATUS_PAUSE | FINALIZE_STATUS_DELETED;
-    if (file.empty() || (!id.empty() && finalize_get_status(id) & AWAY))
+    if (!clv_exists(file.c_str()) || (!id.empty() && finalize_get_status(id) & AWAY))
         return 0;
     return open_job(file, KVN_MODE_SCAN);
 }

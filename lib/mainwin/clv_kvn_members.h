@@ -131,8 +131,9 @@ struct clv_kvn {
     void set_tool(const scan_set &set);
 
     // ---- hotkeys ----
-    void load_hotkeys(); // of the open job
-    void show_hotkeys(); // as buttons
+    void load_hotkeys();            // of the open job
+    void show_hotkeys();            // as buttons
+    bool may_leave_hotkeys() const; // asks when some of the job's are not saved
     int edit_hotkeys(const char *message);
 
     // ---- quick scan ----

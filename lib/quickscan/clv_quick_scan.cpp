@@ -7,10 +7,12 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_update.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "script/clv_script.h"
+#include "script/clv_status_signal.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 
@@ -63,6 +65,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     hotkey_row = gtk_hbox_new(TRUE, 2);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_QUICK_SCAN);
+    clv_status_follow_signal(status);
     for (GtkWidget *const each : {menu, row, settings, view_frame, hotkey_row, status}) {
         gtk_box_pack_start(GTK_BOX(self), each, each == view_frame, TRUE, 0);
         if (each != settings)
@@ -153,7 +156,7 @@ bool clv_quick_scan::exit(bool asks)
     };
     if (asks && activities() & ACTIVE_QUICK_SCAN)
         return tell_info(lang_get_string("scan_status", "Scan active")), is_gone;
-    if (asks && !agrees()) {
+    if (asks && (!agrees() || is_gone || !clv_hotkey_dialog_leave(GTK_WIDGET(top)))) {
         if (!is_gone)
             tell_ready();
         return false;

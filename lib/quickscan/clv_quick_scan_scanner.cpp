@@ -132,6 +132,8 @@ void clv_quick_scan::save_session()
 void clv_quick_scan::choose_session()
 {
     const widget_hold held = hold_widget(self);
+    if (!clv_hotkey_dialog_leave(GTK_WIDGET(top)) || is_gone) // they belong to the session
+        return;
     const auto chosen = clv_pad_dialog_setup(self, session_directory, scanner);
     if (!chosen || is_gone)
         return;
@@ -143,12 +145,14 @@ void clv_quick_scan::choose_session()
 
 void clv_quick_scan::load_hotkeys()
 {
-    if (hotkey_dialog) // it edits those of the session before
+    const std::string before = std::exchange(
+        keys_file, own_keys_file.empty() ? gen_path({session_directory, "pad-hotkeys"}) : own_keys_file);
+    if (hotkey_dialog && keys_file != before) // it edits those of the session before
         gtk_widget_destroy(hotkey_dialog);
-    keys_file = own_keys_file.empty() ? gen_path({session_directory, "pad-hotkeys"}) : own_keys_file;
-    if (!clv_exists(keys_file.c_str()))
+    const bool has_file = clv_exists(keys_file.c_str());
+    if (!hotkey_dialog && !has_file) // else they are being edited
         hotkeys->set({HOTKEY_APP_QUICKSCAN, {}});
-    else if (!hotkeys->load(keys_file.c_str()))
+    else if (!hotkey_dialog && !hotkeys->load(keys_file.c_str()))
         clv_status_msg(self, icon_get("dlg_error"), lang_get_string("kvn", "ERROR: open hotkey-file"));
     show_hotkeys();
     if (!is_standalone || !par() || !global_prop.edip_user_script)

@@ -8,6 +8,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "hotkeys/clv_hotkey_box.h"
+#include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_str.h"
@@ -17,6 +18,7 @@
 #include "scan-tool/clv_tool_ctrl.h"
 #include "scan/scan_message.h"
 #include "script/clv_script.h"
+#include "script/clv_status_signal.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
@@ -73,6 +75,7 @@ void clv_scan_tool::build()
     hotkey_row = gtk_hbox_new(TRUE, 2);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_SCAN_TOOL);
+    clv_status_follow_signal(status);
 
     for (GtkWidget *const each : {menu, ctrl, settings, views, page_size, hotkey_row, status}) {
         gtk_box_pack_start(GTK_BOX(self), each, each == views, TRUE, 0);
@@ -396,7 +399,8 @@ bool clv_scan_tool_exit(GtkWidget *tool)
     const clv_scan_tool &self = tool_of(tool);
     const int answer = self.tell(lang_get_string("common", "Close Scan Tool Y/N ?"),
                                  CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION);
-    if (answer != ANSWER_YES || self.is_gone)
+    if (answer != ANSWER_YES || self.is_gone || !clv_hotkey_dialog_leave(GTK_WIDGET(self.top)) ||
+        self.is_gone)
         return self.is_gone;
     gtk_widget_destroy(self.top ? GTK_WIDGET(self.top) : tool);
     return true;

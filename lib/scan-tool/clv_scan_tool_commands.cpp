@@ -74,7 +74,7 @@ std::vector<signal_command> clv_scan_tool::commands()
         {"signal-tool-set-duplex-view",
          [this](call now) {
              if (now.message)
-                 set_duplex_view(*now.message == '1');
+                 set_duplex_view(script_signal_check_on_off(now.message));
          }},
         {"signal-tool-settings", [this] { clv_settings_parbox(settings, nullptr, true); }},
         {"signal-tool-edit-hotkey", [this](call now) { edit_hotkeys(now.message); }},

@@ -182,7 +182,7 @@ struct scr_img_mng_dbg {
         : box(scr_panel_box(self)),
           pos_list(scr_panel_add_row(box, "List pos", 60)),
           pos_image(scr_panel_add_row(box, "Image pos", 60)),
-          image((add_separator(box), scr_panel_add_row(box, "Image name", 160))),
+          image((add_separator(box), scr_panel_add_row(box, "Image name", -1))),
           text((add_separator(box), box), 240)
     {
         GtkWidget *buttons = gtk_hbox_new(FALSE, 6);

@@ -8,6 +8,7 @@
 #include "script-widgets/scan_job.h"
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
+#include "script/script_module.h"
 #include "script/signal_command.h"
 
 #include <utility>
@@ -47,6 +48,7 @@ struct scr_scan_thread {
     std::string var_par, var_job;
     std::string signal_status, signal_begin, signal_new_image, signal_data, signal_commit, signal_abort;
     bool has_begun = false; // the sheet on its way; on the engine's thread
+    bool has_job = false;   // when the scan began
     std::unique_ptr<drx_scan_engine> engine = drx_scan_new("127.0.0.1:8080", nullptr);
 };
 
@@ -59,7 +61,8 @@ void scr_scan_thread::follow_engine()
             if (act(now) == 0)
                 return 0;
             // Nobody keeps this page, nor would the next ones be kept.
-            tell({lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"),
+            tell({has_job ? lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?")
+                          : lang_get_string("kvn", "INFO: no job loaded"),
                   CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR});
             return now.error_code = DRX_API_ERR_INTERUPTED;
         });
@@ -127,6 +130,12 @@ void scr_scan_thread::scan(int count)
     if (drx_scan_busy(*engine)) {
         LogPrint(LOG_TIME, "scan_thread: scan busy\n");
         return;
+    }
+    has_job = !script_module_get_job_capture_path().empty();
+    if (const auto par = script_module_get_drx_par(SLOT_MAIN); par && !par->scanner.host.empty() && !job()) {
+        drx_scan_set_host(*engine,
+                          par->scanner.host.c_str()); // the program's, unless its window names another one
+        drx_scan_set_proxy(*engine, par->scanner.proxy.c_str());
     }
     scan_request request{.count = count, .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : ""};
     const kvn_script_ptr alive = script.lock();

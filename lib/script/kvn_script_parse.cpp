@@ -397,7 +397,11 @@ std::string kvn_script_name_text(const std::string &name)
 kvn_script_ptr kvn_script_load_from_file(const char *path, const kvn_script_load_options &options,
                                          std::vector<std::string> *errors)
 {
-    return load(path ? clv_lex_buf_file_new(path) : nullptr, path ? path : "none", options, errors);
+    const kvn_script_ptr script =
+        load(path ? clv_lex_buf_file_new(path) : nullptr, path ? path : "none", options, errors);
+    if (script)
+        LogPrint(LOG_TIME, "Load script >%s<\n", path);
+    return script;
 }
 
 kvn_script_ptr kvn_script_load_from_mem(std::string_view text, const char *source,

@@ -45,7 +45,7 @@ void kvn_script_deinit_module() { parameters = {}; }
 namespace
 {
 
-std::map<std::string, GtkWidget *> button_ids;
+std::multimap<std::string, GtkWidget *> button_ids; // each page has the same bar around it
 
 }
 
@@ -65,32 +65,32 @@ static std::function<void()> press_of(GtkWidget *widget)
     return nullptr;
 }
 
-int kvn_script_remote_id_add(const char *id, GtkWidget *widget)
+void kvn_script_remote_id_add(const char *id, GtkWidget *widget)
 {
     if (!id || !*id)
-        return 0;
-    if (!button_ids.emplace(id, widget).second) {
-        LogPrint(LOG_TIME, "Button id >%s< exists already\n", id);
-        return 1;
-    }
+        return;
+    button_ids.emplace(id, widget);
     g_signal_connect(widget, "destroy", G_CALLBACK(+[](GtkWidget *gone) {
                          std::erase_if(button_ids, [&](const auto &entry) { return entry.second == gone; });
                      }),
                      nullptr);
-    return 0;
 }
 
 bool kvn_script_remote_id_call(const char *id)
 {
     bool pressed = false;
     gui_call([&] {
-        const auto found = button_ids.find(id ? id : "");
-        const std::function<void()> press = found == button_ids.end() ? nullptr : press_of(found->second);
-        if (!press)
-            return LogPrint(LOG_TIME, "Button id >%s< not found\n", id ? id : ""), void();
+        std::function<void()> press;
+        const auto [first, last] = button_ids.equal_range(id ? id : "");
         // A button that the user could not press is not pressed from outside either.
-        pressed = gtk_widget_is_sensitive(found->second);
-        LogPrint(LOG_TIME, "Button id >%s< %s\n", id, pressed ? "pressed" : "cannot be pressed now");
+        for (auto each = first; each != last && !press; ++each)
+            if (gtk_widget_is_sensitive(each->second))
+                press = press_of(each->second);
+        pressed = press != nullptr;
+        LogPrint(LOG_TIME, "Button id >%s< %s\n", id ? id : "",
+                 pressed         ? "pressed"
+                 : first == last ? "not found"
+                                 : "cannot be pressed now");
         if (pressed)
             press();
     });

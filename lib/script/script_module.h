@@ -18,8 +18,9 @@ void script_module_set_job_capture_path(const char *path); // null: no job is op
 std::string script_module_get_job_capture_path();          // empty: none
 void kvn_script_deinit_module();
 
-// 1: the id belongs to another widget, which keeps it. Gone with the widget.
-int kvn_script_remote_id_add(const char *id, GtkWidget *widget);
+// Several may have one id, such as the same bar around each page: whichever can be used is pressed. Gone with
+// the widget.
+void kvn_script_remote_id_add(const char *id, GtkWidget *widget);
 bool kvn_script_remote_id_call(const char *id); // presses it, from any thread; false: it cannot be pressed
 void kvn_script_script_remote_ids(FILE *file);  // lists them, and which can be pressed now
 // Which keys and devices press it, for its tooltip; empty: none. The hotkeys fill it.

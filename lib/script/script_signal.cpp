@@ -203,6 +203,8 @@ void forget_widget(const GtkWidget *widget, const char *name)
 struct sent {
     std::string_view name, message;
     size_t windows; // that waited for an answer before
+    int depth;      // of the main loops: what the user does in a window that has come up lies deeper
+    bool recorded = false;
 };
 std::vector<sent> running;
 // Layouts can name signals that set off one another without end. From the first of such a row on nothing more
@@ -287,18 +289,26 @@ int send(const script_signal &signal, bool from_thread = false)
     copy.name = name.c_str();
     copy.group = group.c_str();
     copy.message = signal.message ? message.c_str() : nullptr;
-    std::string trace;
-    lex_write_strh(trace, name);
-    if (copy.message)
-        lex_write_strh(trace, message);
-    LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
+    if (!signal.is_frequent) {
+        std::string trace;
+        lex_write_strh(trace, name);
+        if (copy.message)
+            lex_write_strh(trace, message);
+        LogPrint(LOG_TIME, "SCRIPT_SIGNAL_SEND:%s\n", trace.c_str());
+    }
 
     int result = 0;
-    bool recorded = false, refused = false;
-    running.push_back({name, message, modal_loop_windows().size()});
+    bool refused = false, heard = false;
+    running.push_back({name, message, modal_loop_windows().size(), g_main_depth()});
+    // What a recorded signal sends itself comes again when that is played.
+    const auto is_recorded = [] {
+        return std::ranges::any_of(
+            running, [](const sent &each) { return each.recorded && each.depth == running.back().depth; });
+    };
     each_entry(name, [&](const entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
             return;
+        heard = true;
         // A refusal may take a while, and the listener may go.
         const script_signal_call call{copy, listener.owner, listener.object, from_thread,
                                       own_kinds(signal.origin)};
@@ -308,8 +318,8 @@ int send(const script_signal &signal, bool from_thread = false)
             refused = true;
             return;
         }
-        if (!recorded && kvn_script_signal_get_record() && properties.flags & SIGNAL_RECORD) {
-            recorded = true;
+        if (kvn_script_signal_get_record() && properties.flags & SIGNAL_RECORD && !is_recorded()) {
+            running.back().recorded = true;
             kvn_script_signal_record_add(copy.name, copy.message);
             if (properties.flags & SIGNAL_WAIT_READY)
                 kvn_script_signal_record_add_command("wait scan_ready");
@@ -323,6 +333,8 @@ int send(const script_signal &signal, bool from_thread = false)
     running.pop_back();
     if (running.size() <= loop)
         loop = NO_LOOP;
+    if (!heard)
+        LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
     return refused ? 1 : result;
 }
 

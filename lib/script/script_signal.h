@@ -49,6 +49,7 @@ struct script_signal {
     signal_record record = {};
     std::string *result = nullptr; // where a handler may leave a text for a script
     int origin = SIGNAL_FROM_PROGRAM;
+    bool is_frequent = false; // comes with each movement of the mouse: the log would hold nothing else
 };
 
 // What a handler gets: the send, and what it was registered with.

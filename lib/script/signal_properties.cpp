@@ -119,6 +119,8 @@ int script_signal_cfg_write(const char *path)
         kvn_cfg_item *group = kvn_cfg_get_add_group(cfg->root, row.name);
         if (!group)
             return refuse(row.name);
+        // What users may choose, the file says.
+        const unsigned offered = kvn_cfg_id_get_uint(*group, "flags", row.flags) & SIGNAL_RECORD;
         for (int result : {
                  kvn_cfg_id_set_int(*group, "app", row.app),
                  kvn_cfg_id_set_int(*group, "since_version", row.since_version),
@@ -130,7 +132,7 @@ int script_signal_cfg_write(const char *path)
                  kvn_cfg_id_set_uint(*group, "states", row.states),
                  kvn_cfg_id_set_int(*group, "key", static_cast<int>(row.key)),
                  kvn_cfg_id_set_int(*group, "modifier", static_cast<int>(row.modifier)),
-                 kvn_cfg_id_set_uint(*group, "flags", row.flags),
+                 kvn_cfg_id_set_uint(*group, "flags", (row.flags & ~SIGNAL_RECORD) | offered),
              })
             if (result != KVN_CFG_OK)
                 return refuse(row.name);

@@ -1,7 +1,10 @@
 #include "settings/clv_settings.h"
 
 #include "config/kvn_env.h"
+#include "dialog/clv_status.h"
 #include "dialog/clv_top.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "parameters/drx_par_update.h"
@@ -132,10 +135,17 @@ void clv_settings::listen()
 {
     const auto set = [this](const script_signal_call &call) { merge(call.message); };
     const auto set_file = [this](const script_signal_call &call) {
-        if (const auto read = settings_file_read(call.message))
+        std::string file; // the message is its path, or names it
+        call.read({msg_request::str("file", file, call.message ? call.message : "")});
+        if (const auto read = settings_file_read(file.c_str()))
             merge(read->settings.c_str());
         else
-            dbg_printf("INFO: Error open settings file >%s<\n", call.message ? call.message : "");
+            clv_status_put(
+                nullptr,
+                clv_strdup_printf(lang_get_string_fmt("settings", "The settings cannot be read: %s"),
+                                  file.c_str())
+                    .c_str(),
+                CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
     };
     const auto keep = [this] {
         if (par())

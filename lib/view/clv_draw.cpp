@@ -38,6 +38,7 @@ struct clv_draw {
     bool synchron = false, takes_part = false;
     std::function<void(clv_draw_need)> need;
     std::function<void(screen_point)> magnifier;
+    std::function<void()> followed;
     GtkWidget *label = nullptr;
 
     std::shared_ptr<clv_img> window; // what it shows, without the tools
@@ -491,7 +492,7 @@ void clv_draw::show_pixel(int x, int y)
             : clv_strdup_printf("imgTyp=%s&x=%d&y=%d&red=%d&green=%d&blue=%d",
                                 picture->loaded().pixel_type == CLV_IMG_INDEXED ? "Indexed%20Color" : "RGB",
                                 x, y, pixel[0], pixel[1], pixel[2]);
-    kvn_script_signal_send("signal-view-dbg-changed", text.c_str());
+    kvn_script_signal_send({.name = "signal-view-dbg-changed", .message = text.c_str(), .is_frequent = true});
 }
 
 // ---- the part on show ----
@@ -511,7 +512,10 @@ void clv_draw::tell_others()
     const std::string text =
         clv_strdup_printf("fit=%d&scale=%s&offset_x=%d&offset_y=%d", fit, clv_ftoa(scale).c_str(),
                           static_cast<int>(offset_x), static_cast<int>(offset_y));
-    kvn_script_signal_send({.name = "signal-draw-move-synchron", .message = text.c_str(), .sender = self});
+    kvn_script_signal_send({.name = "signal-draw-move-synchron",
+                            .message = text.c_str(),
+                            .sender = self,
+                            .is_frequent = is_panning});
 }
 
 void clv_draw::follow(const script_signal_call &call)
@@ -529,6 +533,8 @@ void clv_draw::follow(const script_signal_call &call)
     offset_x = x;
     offset_y = y;
     place_fitted();
+    if (followed)
+        followed();
 }
 
 } // namespace
@@ -662,6 +668,11 @@ void clv_draw_move_left_button(GtkWidget *draw) { get(draw).move_by(-FAR, FAR); 
 void clv_draw_move_right_button(GtkWidget *draw) { get(draw).move_by(FAR, FAR); }
 
 void clv_draw_set_synchron(GtkWidget *draw, bool takes_part) { get(draw).takes_part = takes_part; }
+
+void clv_draw_set_followed_func(GtkWidget *draw, std::function<void()> tell)
+{
+    get(draw).followed = std::move(tell);
+}
 
 // ---- tools ----
 

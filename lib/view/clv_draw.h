@@ -61,6 +61,8 @@ void clv_draw_move_right_button(GtkWidget *draw);
 
 // Moves and zooms together with all others that do, while the user has that switched on ("signal-draw-cmd").
 void clv_draw_set_synchron(GtkWidget *draw, bool takes_part);
+// Told when it shows another part, or another zoom, because one of them does.
+void clv_draw_set_followed_func(GtkWidget *draw, std::function<void()> tell);
 
 // ---- tools ----
 

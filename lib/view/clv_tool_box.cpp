@@ -1,6 +1,7 @@
 #include "view/clv_tool_box.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/typed_cell.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "script/script_module.h"
@@ -91,8 +92,9 @@ clv_tool_box::clv_tool_box(GtkWidget *its_self) : self(its_self)
     const auto edited = [](GtkCellRendererText *, const char *path, const char *text, gpointer box) {
         static_cast<clv_tool_box *>(box)->rename(path, text);
     };
-    g_signal_connect(add_column(lang_get_string("tool", "Masking name"), show_name), "edited",
-                     G_CALLBACK(+edited), this);
+    GtkCellRenderer *const name = add_column(lang_get_string("tool", "Masking name"), show_name);
+    g_signal_connect(name, "edited", G_CALLBACK(+edited), this);
+    typed_cell_keep(name);
     gtk_box_pack_start(GTK_BOX(self), view, TRUE, TRUE, 0);
     gtk_widget_show(view);
 

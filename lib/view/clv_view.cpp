@@ -4,6 +4,7 @@
 #include "foundation/lang.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
+#include "script/script_module.h"
 #include "script/signal_command.h"
 
 #include <algorithm>
@@ -88,8 +89,11 @@ clv_view::clv_view(GtkWidget *its_self)
         return false;
     });
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
+    if (kvn_script_remote_id_keys) // else the program has no buttons of the user's own
+        load_user_view();
     clv_draw_set_active_tool(draw, SELECT_MOVE);
     clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
+    clv_draw_set_followed_func(draw, [this] { show_zoom(); });
 }
 
 void clv_view::build()
@@ -183,8 +187,6 @@ void clv_view::show_side_boxes()
         clv_var_box_set_hide(box, !on);
         gtk_widget_set_visible(box, on);
     };
-    if (!is_gone) // small pages have their menu
-        gtk_widget_set_visible(top_place, fullscreen || rows <= 1 || app == APP_TOOL);
     show(left_box, has_room && left);
     show(tool_box_side, has_room);
     show(sidebar_box, fullscreen && sidebar);

@@ -104,6 +104,8 @@ void clv_view_edit_active(GtkWidget *view, bool on);
 int clv_view_cmd_do_msg(GtkWidget *view, const char *message); // "tool=rectangle&OnOff=on". 0, or 1: refused
 void clv_view_set_accel_keys(GtkWidget *view, GtkAccelGroup *keys); // the view's keys work in that window
 bool clv_view_fullscreen_open(GtkWidget *view);
+void clv_view_fullscreen_move(GtkWidget *from,
+                              GtkWidget *to); // if the one has the whole screen, the other gets it
 
 // False: it may not now. The part in the middle stays there.
 bool clv_view_zoom_plus(GtkWidget *view);

@@ -128,7 +128,7 @@ int clv_view::command(const char *message)
     } else if (const auto *const other = find(COMMANDS, tool)) {
         other->run(*this);
     } else if (const auto *const signal = find(SIGNALS, tool)) {
-        kvn_script_signal_send(signal->signal);
+        return kvn_script_signal_send(signal->signal);
     }
     return 0;
 }

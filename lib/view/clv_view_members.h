@@ -91,6 +91,7 @@ struct clv_view {
     // False: it may not now. Without a point the middle stays where it is.
     bool zoom(zoom_step step, const screen_point *at = nullptr);
     bool may_zoom();
+    void show_zoom();
     bool scroll(const GdkEventScroll &event);
     void open_fullscreen();
     void close_fullscreen();

@@ -1,4 +1,5 @@
 #include "dialog/clv_ask.h"
+#include "dialog/full_screen.h"
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -73,6 +74,17 @@ bool clv_view::zoom(zoom_step step, const screen_point *at)
     return true;
 }
 
+// By what is on show, where nobody has pressed a button here.
+void clv_view::show_zoom()
+{
+    const int fit = clv_draw_get_fit(draw);
+    const zoom_step zoomed = clv_draw_get_space(draw).scale > 1 ? ZOOM_OUT : ZOOM_ORIGINAL;
+    const zoom_info &info = fit == FIT_ZOOM ? *std::ranges::find(ZOOMS, zoomed, &zoom_info::step)
+                                            : *std::ranges::find(ZOOMS, fit, &zoom_info::fit);
+    if (!is_gone)
+        show_control(info.control, UPDATE_VALUE, "active");
+}
+
 bool clv_view_zoom_plus(GtkWidget *view) { return view_of(view).zoom(ZOOM_IN); }
 bool clv_view_zoom_org(GtkWidget *view) { return view_of(view).zoom(ZOOM_ORIGINAL); }
 bool clv_view_zoom_minus(GtkWidget *view) { return view_of(view).zoom(ZOOM_OUT); }
@@ -129,7 +141,6 @@ void move_by_key(clv_view &view)
 
 constexpr guint CTRL = GDK_CONTROL_MASK, CTRL_ALT = GDK_CONTROL_MASK | GDK_MOD1_MASK;
 constexpr view_key KEYS[] = {
-    {[](clv_view &view) { view.close_fullscreen(); }, {GDK_KEY_Escape}, 0},
     {zoom_by_key<ZOOM_IN>, {GDK_KEY_KP_Add}, 0},
     {zoom_by_key<ZOOM_IN>, {GDK_KEY_KP_Add}, CTRL_ALT},
     {zoom_by_key<ZOOM_ORIGINAL>, {GDK_KEY_KP_Divide}, 0},
@@ -166,17 +177,14 @@ struct bound_key {
     const view_key *key;
 };
 
-// What is typed into a field belongs there; Escape and the keys with Ctrl and Alt are of no use in one.
-// Escape is the window's own while there is no whole screen to leave.
+// What is typed into a field belongs there; the keys with Ctrl and Alt are of no use in one.
 gboolean key_pressed(GtkAccelGroup *, GObject *window, guint key, GdkModifierType modifiers, gpointer data)
 {
     const auto &bound = *static_cast<const bound_key *>(data);
     GtkWidget *const field = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
     const bool is_typing = field && (GTK_IS_EDITABLE(field) || GTK_IS_TEXT_VIEW(field) ||
                                      (key == GDK_KEY_Return && GTK_IS_BUTTON(field)));
-    if ((is_typing && key != GDK_KEY_Escape && (modifiers & CTRL_ALT) != CTRL_ALT) ||
-        (key == GDK_KEY_Escape && !view_of(bound.view).fullscreen) ||
-        !gtk_widget_get_mapped(view_of(bound.view).draw))
+    if ((is_typing && (modifiers & CTRL_ALT) != CTRL_ALT) || !gtk_widget_get_mapped(view_of(bound.view).draw))
         return FALSE;
     bound.key->run(view_of(bound.view));
     return TRUE;
@@ -213,6 +221,7 @@ void clv_view::open_fullscreen()
     if (gtk_widget_is_toplevel(window))
         gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(window));
     gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
+    full_screen_keys(fullscreen, self, [this] { close_fullscreen(); });
     GtkAccelGroup *const keys = gtk_accel_group_new();
     gtk_window_add_accel_group(GTK_WINDOW(fullscreen), keys);
     g_object_unref(keys);
@@ -231,7 +240,7 @@ void clv_view::open_fullscreen()
             clv_view_set_fit(self, fit);
         } else {
             clv_draw_set_scale(draw, scale);
-            show_control(scale > 1 ? "tool-top:zoom_minus" : "tool-top:zoom121", UPDATE_VALUE, "active");
+            show_zoom();
         }
         name_side_boxes();
         show_side_boxes();
@@ -258,4 +267,12 @@ bool clv_view_fullscreen_open(GtkWidget *view)
 {
     view_of(view).open_fullscreen();
     return true;
+}
+
+void clv_view_fullscreen_move(GtkWidget *from, GtkWidget *to)
+{
+    if (from == to || !view_of(from).fullscreen)
+        return;
+    view_of(to).open_fullscreen(); // first: the window below does not flash up
+    view_of(from).close_fullscreen();
 }

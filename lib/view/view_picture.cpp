@@ -7,7 +7,7 @@
 namespace
 {
 
-constexpr int SMALLEST_LEVEL = 512; // pixels of the longer side; below that nothing is won
+constexpr int SMALLEST_LEVEL = 32; // pixels of the longer side; no page is shown smaller
 
 template <int SAMPLES>
 void halve_rows(const clv_img &from, clv_img &to)

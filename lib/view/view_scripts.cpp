@@ -66,6 +66,10 @@ std::vector<command> get_commands()
         {"duplicate_vertical", lang_get_string("tool", "Duplicate vertical"), nullptr, nullptr},
         {"toolup", lang_get_string("tool", "Move mask upwards"), nullptr, nullptr},
         {"tooldown", lang_get_string("kvn-menu", "Move mask down"), nullptr, nullptr},
+        {"(zoom", lang_get_string("kvn-menu", "Zoom"), nullptr, nullptr},
+        {"(turn", lang_get_string("kvn-menu", "Straighten and mirror"), nullptr, nullptr},
+        {"(tools", lang_get_string("kvn-menu", "Other tools"), nullptr, nullptr},
+        {"(masks", lang_get_string("kvn-menu", "Masks"), nullptr, nullptr},
     };
 }
 
@@ -96,7 +100,7 @@ constexpr other_signal SCAN_TOOL_SIGNALS[] = {
     {"tooldown", "signal-tool-box-cmd", "cmd=tooldown", nullptr},
 };
 
-// The entries in their order; "|" is a separator.
+// The entries in their order; "|" is a separator, "(zoom" begins the menu within a menu, and ")" ends it.
 constexpr char
     ZOOM[] = "fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | fullscreen_open",
     ZOOM_OF_JOB[] = "fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | "
@@ -104,10 +108,14 @@ constexpr char
     LEFT[] = "magnifyingglass | rot90 rot180 rot270 | rotdegree rotdialog | hmirror vmirror | "
              "rectangle fillrectangle fillborder rectify | verticalsplit horizontalsplit verticalextsplit | "
              "change | duplicateimage | moveimage | deletetool deleteall | undo undoall | apply",
-    MENU[] = "magnifyingglass | rot90 rot180 rot270 | rotdegree rotdialog | hmirror vmirror | "
-             "rectangle fillrectangle fillborder rectify | verticalsplit horizontalsplit verticalextsplit | "
-             "change | duplicateimage | moveimage | deleteselected deletetool deleteall | "
-             "savemask restoremask | undo undoall | apply | delete_image",
+    // Lower than a screen of 768 lines.
+    MENU[] = "(zoom fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | "
+             "fullscreen_open ) magnifyingglass | "
+             "rot90 rot180 rot270 (turn rotdegree rotdialog | hmirror vmirror ) | "
+             "rectangle (tools fillrectangle fillborder rectify | "
+             "verticalsplit horizontalsplit verticalextsplit | change moveimage | "
+             "deleteselected deletetool deleteall ) (masks savemask restoremask ) | "
+             "undo undoall apply | duplicateimage delete_image",
     SCAN_TOOL_MENU[] = "duplicate_horizontal duplicate_vertical | rectangle | "
                        "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
                        "deletetool deleteselected deleteall",
@@ -159,6 +167,12 @@ public:
         for (const std::string &word : min_lex_split_str_by_sep(words, ' '))
             if (word == "|")
                 text += std::string("item ") + separator + " { }\n";
+            else if (word == ")")
+                text += "} }\n";
+            else if (word[0] == '(')
+                text += std::string("item ") + element + " { " +
+                        attribute("label", std::ranges::find(commands, word, &command::word)->label) +
+                        "item menu {\n";
             else
                 text += entry(*std::ranges::find(commands, word, &command::word), element);
         return text;
@@ -184,9 +198,10 @@ private:
 
         const bool is_menu = element == std::string_view("menu_item");
         const bool is_zoom = word.starts_with("fit_") || word.starts_with("zoom");
-        std::string text = std::string("item ") + (is_zoom ? "tool_radio_button" : element) + ' ' +
+        const bool is_radio = is_zoom && !is_menu; // of a bar, which shows the one that holds
+        std::string text = std::string("item ") + (is_radio ? "tool_radio_button" : element) + ' ' +
                            quote(word) + " { " + attribute("update_list_id", std::string(ids_) + ':' + word);
-        if (is_zoom)
+        if (is_radio)
             text += attribute("radio_group", "tool-top-zoom");
         text += attribute("label", row.label);
         if (row.tooltip)

@@ -42,8 +42,12 @@ int send_to_kvn(arg_cursor &arguments)
     const int result = app_command_send("ClvKorvane", text);
     if (result < 0)
         say(stderr, "kvn-remote: ERROR: Korvane does not run");
-    else if (result > 0)
+    else if (result == 1)
         say(stderr, "kvn-remote: ERROR: Korvane is still starting");
+    else if (result == 2)
+        say(stderr,
+            "kvn-remote: ERROR: no such command, or its button cannot be pressed now. A message with blanks "
+            "stands in double quotes within the text");
     say(stdout, "send to kvn result=" + std::to_string(result) + " >" + text + "<");
     return result != 0;
 }

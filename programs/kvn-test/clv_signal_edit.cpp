@@ -5,6 +5,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "dialog/record_table.h"
+#include "dialog/typed_cell.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
@@ -70,6 +71,7 @@ record_column<signal_description> clv_signal_edit::text_column(const char *title
         }),
         new edited{this, text}, [](gpointer data, GClosure *) { delete static_cast<edited *>(data); },
         GConnectFlags(0));
+    typed_cell_keep(cell);
     record_column<signal_description> column{title, 140, text};
     column.cell = cell;
     column.show = [text](GtkCellRenderer *its, const signal_description &signal) {

@@ -297,12 +297,13 @@ int main_scanner_edit(int, char **)
     return 0;
 }
 
+constexpr char PEDALS[] = "midi-monitor.kvn-cfg"; // in the working folder
+
 int main_midi_select(int, char **)
 {
-    constexpr char FILE_NAME[] = "midi-monitor.kvn-cfg";
     midi_monitor_init(nullptr);
-    midi_devices_load_file(FILE_NAME);
-    const int result = clv_midi_select_run(nullptr, FILE_NAME);
+    midi_devices_load_file(PEDALS);
+    const int result = clv_midi_select_run(nullptr, PEDALS);
     midi_monitor_deinit();
     return result;
 }
@@ -327,12 +328,13 @@ int main_sidebar_edit(int, char **)
     GtkWidget *editor = clv_signal_hotkey_new();
     clv_dialog_set_title(editor, "Select Sidebar Commands");
     clv_signal_hotkey_set_standalone(editor, true);
-    hotkey_db_load();
+    hotkey_db_init(editor);
     midi_monitor_init(hotkey_db_midi_event);
-    midi_devices_load_file(KVN_ENV->path_kvn_midi_devices.c_str());
+    midi_devices_load_file(PEDALS);
     g_signal_connect(editor, "destroy", G_CALLBACK(misc_destroy), nullptr);
     gtk_widget_show(editor);
     kvn_gtk_main();
+    midi_devices_save_file(PEDALS);
     midi_monitor_deinit();
     return 0;
 }
@@ -341,7 +343,7 @@ int main_list_embedded(int, char **)
 {
     GtkWidget *dialog = clv_list_embedded_new();
     clv_select_set_policy(dialog, SELECT_EXECUTE_BUTTON | SELECT_SELECT_BUTTON);
-    clv_select_set_path(dialog, "./", "../test-scripte/lua", nullptr, ".lua;.tcl;.py");
+    clv_select_set_path(dialog, "./", "../test-scripte/lua", nullptr, ".lua");
     if (clv_dialog_run(dialog) == SELECT_DONE)
         debug_printf(__func__, __LINE__, "---->%s<\n", clv_select_get_file(dialog).c_str());
     gtk_widget_destroy(dialog);

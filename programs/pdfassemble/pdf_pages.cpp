@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "image/img_bmp.h"
+#include "image/img_jpeg.h"
 #include "image/img_png.h"
 #include "image/img_pnm.h"
 #include "image/pdf_image.h"
@@ -63,10 +64,9 @@ int read_pdf_image_info(const std::string &info)
     return 300;
 }
 
-void write_file(const open_page &in, const pdf_page &page, FILE *rest, const std::string &start = "")
+void write_file(const open_page &in, const pdf_page &page, FILE *rest)
 {
     pdfassemble_new_page(in.pdf, page);
-    pdfassemble_write_data(in.pdf, start.data(), start.size());
     pdfassemble_write_file(in.pdf, rest);
     pdfassemble_page_end(in.pdf);
 }
@@ -98,35 +98,27 @@ void write_picture(const open_page &in)
 
 // ---- JPEG ----
 
-// Pixels are coded so that the end mark cannot be among them. A file that was cut off has none near its end.
-bool has_end(const img_file &file)
-{
-    constexpr uint64_t TAIL = 1 << 16;
-    std::string tail(std::min(file.size, TAIL), '\0');
-    const bool read = fseeko(file.stream.get(), static_cast<off_t>(file.size - tail.size()), SEEK_SET) == 0 &&
-                      fread(tail.data(), 1, tail.size(), file.stream.get()) == tail.size();
-    rewind(file.stream.get());
-    return read && tail.find("\xff\xd9") != std::string::npos;
-}
-
 void do_jpeg_image(open_page &in)
 {
     if (in.header.bits != 8 && in.header.bits != 24)
-        fail("do_jpeg_image: ERROR: get jpeg info");
+        return write_picture(in);
     pdf_page page = page_of(in.header);
     page.colour = in.header.bits == 8 ? PDF_GREY : PDF_RGB;
     page.filter = PDF_DCT;
     img_file file;
     if (!img_file_open(in.source.image.c_str(), file))
         fail("do_jpeg_image: ERROR: open");
-    if (!has_end(file))
-        fail("do_jpeg_image: ERROR: the image ends too early");
-    std::string start;
+    const auto write = [&](std::string_view data) {
+        pdfassemble_write_data(in.pdf, data.data(), data.size());
+    };
+    pdfassemble_new_page(in.pdf, page);
     if (in.header.unmarked_rgb) {
-        start = JPEG_START + JPEG_RGB_MARK;
+        write(JPEG_START + JPEG_RGB_MARK);
         fseeko(file.stream.get(), static_cast<off_t>(JPEG_START.size()), SEEK_SET);
     }
-    write_file(in, page, file.stream.get(), start);
+    if (!jpeg_read_picture(file.stream.get(), write))
+        fail("do_jpeg_image: ERROR: the image ends too early");
+    pdfassemble_page_end(in.pdf);
 }
 
 // ---- PNM ----
@@ -285,8 +277,6 @@ bool read_colours(TIFF *tiff, const tiff_layout &layout, pdf_page &page,
                   std::vector<pdf_palette_entry> &palette)
 {
     const int photometric = tiff_tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE});
-    if (photometric == PHOTOMETRIC_SEPARATED)
-        fail("do_tiff_image: ERROR: the colours are meant for printing inks (CMYK)");
     constexpr int DEPTHS[] = {1, 2, 4, 8, 16};
     if (std::find(std::begin(DEPTHS), std::end(DEPTHS), layout.bits) == std::end(DEPTHS) ||
         tiff_tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}) != SAMPLEFORMAT_UINT)

@@ -17,14 +17,12 @@ using words = std::vector<std::string>;
 
 const words BILEVEL = {"-compress",   "zip",    "-define", "tiff:predictor=1",
                        "-monochrome", "-depth", "1",       "tiff:compr.tmp"};
-const words GREY = {"-compress", "zip", "-define", "tiff:predictor=1", "-depth", "8", "tiff:compr.tmp"};
+const words GREY = {"-background",      "white",  "-alpha", "remove",        "-compress", "zip", "-define",
+                    "tiff:predictor=1", "-depth", "8",      "tiff:compr.tmp"};
 const words COLOUR = {"-background", "white", "-alpha", "remove", "-compress", "jpeg", "jpeg:compr.tmp"};
 const words AS_IT_IS = {};
 
-const words &form_of(int bits)
-{
-    return bits == 1 ? BILEVEL : bits <= 8 ? GREY : bits == 24 || bits == 32 ? COLOUR : AS_IT_IS;
-}
+const words &form_of(int bits) { return bits == 1 ? BILEVEL : bits <= 16 ? GREY : COLOUR; }
 
 const words &form_of(const std::string &image, const clv_img_header &header, bool resample)
 {
@@ -40,8 +38,8 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
         const bool small = compression == COMPRESSION_JPEG || (lossless && header.bits <= 8);
         return small && !resample ? AS_IT_IS : form_of(header.bits);
     }
-    case IMG_TYPE_BMP: return form_of(header.bits);
-    case IMG_TYPE_PNG: return header.bits == 32 ? AS_IT_IS : form_of(std::max(header.bits, 8));
+    case IMG_TYPE_BMP: return form_of(header.bits == 16 ? 24 : header.bits); // five bits a colour
+    case IMG_TYPE_PNG: return form_of(std::max(header.bits, 8));
     case IMG_TYPE_PNM_P4: return BILEVEL;
     case IMG_TYPE_PNM_P5: return GREY;
     case IMG_TYPE_PNM_P6: return COLOUR;
@@ -49,8 +47,8 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
     }
 }
 
-// What ImageMagick can read as it is stored: it knows no PDF files here, and mirrors some TIFF pages that are
-// marked as lying on their side.
+// What ImageMagick can read as it is stored: it knows no PDF files here, mirrors some TIFF pages that are
+// marked as lying on their side, and would keep printing inks.
 struct plain_image {
     page_file file;
     int turn = 0; // clockwise, of the page in a PDF file
@@ -59,13 +57,14 @@ struct plain_image {
 plain_image make_plain(const page_file &page, work_folder &work)
 {
     const int format = clv_read_img_format(page.image.c_str());
-    if (format != IMG_TYPE_PDF && format != IMG_TYPE_TIFF && format != IMG_TYPE_TIFF64)
+    const bool inks = format != IMG_TYPE_PDF && clv_img_check_get_wh(page.image.c_str()).inks;
+    if (!inks && format != IMG_TYPE_PDF && format != IMG_TYPE_TIFF && format != IMG_TYPE_TIFF64)
         return {page};
-    const tiff_source source = openSrcImage(page.image.c_str());
+    const tiff_source source = openSrcImage(page.image.c_str(), INKS_TO_RGB);
     if (!source.tiff)
         return {page}; // whoever adds it to the document will say why
     const int lies = tiff_tag(source.tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT});
-    if (format != IMG_TYPE_PDF && lies == ORIENTATION_TOPLEFT)
+    if (!inks && format != IMG_TYPE_PDF && lies == ORIENTATION_TOPLEFT)
         return {page};
 
     const page_file plain{work / "plain.tmp", page.info};

@@ -61,7 +61,7 @@ protected:
                          },
                          [this](const char *name, const char *message) {
                              heard.push_back("script " + std::string(name) + " >" + message + "<");
-                             return 7;
+                             return name == std::string("gone") ? 0 : 1;
                          }});
     }
 
@@ -98,6 +98,7 @@ TEST_F(app_running_test, command_texts_become_signals)
 {
     const struct {
         const char *text, *signal;
+        int result = 0;
     } CASES[] = {
         {"signal-a", "1 signal-a"},
         {"signal-a b=1&c=2", "1 signal-a >b=1&c=2<"},
@@ -105,8 +106,9 @@ TEST_F(app_running_test, command_texts_become_signals)
         {"http send-signal signal-a&b=1&c=2", "1 signal-a >b=1&c=2<"},
         {"http send-signal signal-a ignored", "1 signal-a ><"},
         {"http script-remote name&b=1", "script name >b=1<"},
-        {"http other signal-a", ""},
-        {"ftp send-signal signal-a", ""},
+        {"http script-remote gone", "script gone ><", 2},
+        {"http other signal-a", "", 2},
+        {"signal-a /a b/ü.tif", "", 2}, // its message would need quotes
         {"", ""},
     };
     ASSERT_FALSE(app_running("ClvKorvane", false));
@@ -114,9 +116,9 @@ TEST_F(app_running_test, command_texts_become_signals)
         << "no window yet";
     EXPECT_TRUE(heard.empty());
     app_running_set_raise([] {});
-    for (const auto &[text, signal] : CASES) {
+    for (const auto &[text, signal, result] : CASES) {
         heard.clear();
-        EXPECT_EQ(other_program([&] { return app_command_send("ClvKorvane", text); }).run(), 0);
+        EXPECT_EQ(other_program([&] { return app_command_send("ClvKorvane", text); }).run(), result) << text;
         EXPECT_EQ(heard, *signal ? std::vector<std::string>{signal} : std::vector<std::string>{}) << text;
     }
     EXPECT_EQ(app_command_send("ClvQuickScan", "signal-a"), -1);

@@ -49,6 +49,22 @@ TEST_F(clv_ctrl, bits_show_the_buttons_of_their_bar)
     EXPECT_FALSE(shows("signal-hotkey-edit"));
 }
 
+TEST_F(clv_ctrl, a_narrow_window_has_the_rest_in_a_menu)
+{
+    int helped = 0;
+    kvn_script_signal_listen(window, {{"signal-kvn-help", [&] { ++helped; }}});
+    gtk_window_resize(GTK_WINDOW(window), 1, 1);
+    while (g_main_context_iteration(nullptr, FALSE)) {
+    }
+    GtkWidget *const help = button("signal-kvn-help");
+    EXPECT_FALSE(gtk_widget_get_child_visible(gtk_widget_get_parent(help)));
+    GtkWidget *const entry =
+        gtk_tool_item_retrieve_proxy_menu_item(GTK_TOOL_ITEM(gtk_widget_get_parent(help)));
+    ASSERT_TRUE(entry);
+    gtk_menu_item_activate(GTK_MENU_ITEM(entry));
+    EXPECT_EQ(helped, 1);
+}
+
 TEST_F(clv_ctrl, buttons_send_the_signals_of_their_window)
 {
     std::string heard;

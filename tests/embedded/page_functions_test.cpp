@@ -155,6 +155,11 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
                   "say(_ImgMngSetWindowCount(3, 2), _ImgMngSetDisplayPreview(), _ImgMngSetDisplayImage())"),
               "0 1 4 0 3 0 0 0 0 4 0 6 0 0 0 5 0 0 0 ");
     EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Escape); });
+    EXPECT_EQ(run("say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4)) os.remove(_ImgMngGetImageFile())\n"
+                  "say(_VrConfirm())"),
+              "0 0 5 ")
+        << "nothing was made";
 }
 
 // A signal for each step: none of them waits for the page that they are making.
@@ -177,6 +182,15 @@ TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
     EXPECT_EQ(signal_hotkey_execute_str(program.c_str()), 0);
     EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_HOTKEY); }));
     EXPECT_EQ(clv_img_mng_images_avail(manager), 5);
+
+    for (const char *const wrong : {"missing&action=1", "new.pnm&action=0", "new.pnm&action=100"}) {
+        for (const char *const step : {"signal-img-mng-begin", "signal-img-mng-new-image"})
+            EXPECT_EQ(kvn_script_signal_send(step), 0);
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-put-data", ("typ=3&file=" + folder / wrong).c_str()),
+                  1);
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-commit"), 1);
+        EXPECT_EQ(clv_img_mng_images_avail(manager), 5) << "no page without a picture";
+    }
 
     for (const char *const step : {"signal-img-mng-begin", "signal-img-mng-new-image", "signal-stop"})
         EXPECT_EQ(kvn_script_signal_send(step), 0);

@@ -19,6 +19,8 @@ TEST(hotkey_message, each_kind_has_its_question)
         const auto found = std::ranges::find(*signals, number, &signal_description::message_editable);
         return found == signals->end() ? nullptr : &*found;
     };
+    signal_description raw;
+    raw.message_editable = 7;
     GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_widget_show(parent);
     const struct {
@@ -31,11 +33,12 @@ TEST(hotkey_message, each_kind_has_its_question)
         {{CMD_UNTIL, "until", "1000000"}, nullptr, "1000000"}, // an endless loop stays one
         {{CMD_INTERUPTABLE, "interuptable", ""}, nullptr, "off"},
         {{CMD_SIGNAL, "form", "state=off"}, kind(1), "state=off"},
+        {{CMD_SIGNAL, "form", "state=off&more=1"}, kind(1), "state=off&more=1"}, // the form would lose it
         {{CMD_SIGNAL, "settings", "dpi:300"}, kind(2), "dpi:300"},
         {{CMD_SIGNAL, "scanner", "ScannerId=a%20b&connect=yes"}, kind(3), "ScannerId=a%20b&connect=yes"},
         {{CMD_SIGNAL, "template", ""}, kind(4), {}},
         {{CMD_SIGNAL, "script", ""}, kind(6), {}},
-        {{CMD_SIGNAL, "text", "a=1"}, kind(7), "a=1"},
+        {{CMD_SIGNAL, "text", "a=1"}, &raw, "a=1"},
     };
     for (const auto &one : cases) {
         const hotkey_question question{parent, one.command, one.signal};

@@ -2,6 +2,8 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "dialog/clv_status.h"
+#include "dialog/full_screen.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/hotkey_keys.h"
 #include "platform/gui_call.h"
@@ -213,12 +215,38 @@ TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)
     EXPECT_EQ(pressed, 3);
     EXPECT_EQ(kvn_script_remote_id_keys("button"), "F5, pedal"); // as the button's tooltip has it
 
+    // On the whole screen it is the same. Escape leaves that when nothing is left to stop.
+    int left = 0;
+    GtkWidget *const screen = new_window();
+    full_screen_keys(screen, window, [&] { ++left; });
+    EXPECT_TRUE(press(screen, GDK_KEY_F5));
+    EXPECT_TRUE(hotkey_db_midi_event({0xb0, 0x40, 127}));
+    EXPECT_EQ(pressed, 5);
+    running scan(ACTIVE_SCAN);
+    press(screen, GDK_KEY_Escape);
+    EXPECT_EQ(left, 0);
+    scan = {};
+    press(screen, GDK_KEY_Escape);
+    EXPECT_EQ(left, 1);
+    gtk_widget_destroy(screen);
+
+    // What asks something comes first, for a pedal as for keys.
+    GtkWidget *const question = new_window();
+    gtk_window_set_modal(GTK_WINDOW(question), TRUE);
+    gtk_container_add(GTK_CONTAINER(question), clv_status_new()); // says so
+    hotkey_db_midi_event({0xb0, 0x40, 0});
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    EXPECT_TRUE(hotkey_db_midi_event({0xb0, 0x40, 127}));
+    EXPECT_EQ(pressed, 5);
+    gtk_widget_destroy(question);
+    hotkey_db_midi_event({0xb0, 0x40, 0});
+
     std::vector<int> learned;
     hotkey_db_set_midi_callback([&](const midi_message &message) { learned.push_back(message.data1); });
     hotkey_db_load(); // learning goes on
     hotkey_db_midi_event({0xb0, 0x40, 127});
     hotkey_db_set_midi_callback(nullptr);
     EXPECT_THAT(learned, ElementsAre(0x40));
-    EXPECT_EQ(pressed, 3);
+    EXPECT_EQ(pressed, 5);
     gtk_widget_destroy(window);
 }

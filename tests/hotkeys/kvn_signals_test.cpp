@@ -5,6 +5,9 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+#include <set>
+
 // The shipped description of the signals, which the editors offer to the user.
 
 namespace
@@ -20,33 +23,40 @@ TEST(kvn_signals, name_all_that_users_may_choose)
 {
     const auto cfg = shipped();
     ASSERT_TRUE(cfg);
-    std::vector<std::string> names;
+    std::map<std::string, std::string> named; // by their signals, of which one has two rows
     for (const signal_properties &row : script_signal_get_properties_table()) {
         kvn_cfg_item *group = cfg->root.child(row.name);
         ASSERT_TRUE(group) << row.name << ": kvn-test signal-cfg-write adds it";
         const unsigned flags = kvn_cfg_id_get_uint(*group, "flags", 0);
+        EXPECT_EQ(flags & ~FOR_USERS, row.flags & ~FOR_USERS) << row.name;
         // The scan tool saves into the job: nobody answers this one.
-        const bool is_offered = std::string_view(row.name) != "signal-tool-save-image";
-        EXPECT_EQ(flags, is_offered ? row.flags : row.flags & ~FOR_USERS) << row.name;
+        EXPECT_TRUE(flags & FOR_USERS || !(row.flags & FOR_USERS) ||
+                    std::string_view(row.name) == "signal-tool-save-image")
+            << row.name;
         if (!(flags & FOR_USERS))
             continue;
         const kvn_cfg_lang_text *button = kvn_cfg_id_get_lang(*group, "button_text"),
                                 *tooltip = kvn_cfg_id_get_lang(*group, "tooltip_text");
         ASSERT_TRUE(button && tooltip) << row.name;
         EXPECT_FALSE(tooltip->text.empty());
-        names.push_back(button->text);
+        named[row.name] = button->text;
     }
-    std::sort(names.begin(), names.end());
-    EXPECT_EQ(std::adjacent_find(names.begin(), names.end()), names.end()) << "two are named alike";
+    std::set<std::string> names;
+    for (const auto &[signal, name] : named)
+        EXPECT_TRUE(names.insert(name).second) << "two are named alike: " << name;
 }
 
 TEST(kvn_signals, messages_are_chosen_in_a_form)
 {
     const auto cfg = shipped();
     ASSERT_TRUE(cfg);
-    const std::pair<const char *, const char *> cases[] = {{"signal-img-mng-set-insert-mode", "state=off"},
-                                                           {"signal-img-mng-set-mode", "mode=replace"},
-                                                           {"signal-img-mng-window-count", "x=3&y=2"}};
+    const std::pair<const char *, const char *> cases[] = {
+        {"signal-img-mng-set-insert-mode", "state=off"}, {"signal-img-mng-set-mode", "mode=replace"},
+        {"signal-img-mng-window-count", "x=3&y=2"},      {"signal-img-mng-set-viewer-x-y", "x=3&y=2"},
+        {"signal-img-mng-goto-image", "pos=7"},          {"signal-view-set-tool", "tool=zoom_plus"},
+        {"signal-img-mng-set-tool", "tool=rot180"},      {"signal-img-mng-cmd", "cmd=list-missing-files"},
+        {"signal-kvn-cmd", "cmd=pop-scanner"},           {"signal-script-settings-file", "file=/a b"},
+        {"signal-set-variable", "batch_delay=3"},        {"signal-tool-asplit", "state=off"}};
     for (const auto &[signal, message] : cases) {
         const std::string form = kvn_cfg_id_get_str(*cfg->root.child(signal), "messages", "");
         const kvn_script_ptr script = kvn_script_load_from_mem(form, signal);

@@ -54,10 +54,11 @@ struct test_page {
 };
 
 struct jpeg_kind {
-    int channels = 3;
+    int channels = 3; // 4: printing inks, as Adobe's programs write them
     bool progressive = false;
     int density_unit = 1, density = 200;
     bool unmarked_rgb = false; // only the names of its components tell that they are red, green and blue
+    std::string_view profile = {};
 };
 
 inline void write_jpeg(const std::string &path, const test_page &page, const jpeg_kind &kind = {})
@@ -71,7 +72,7 @@ inline void write_jpeg(const std::string &path, const test_page &page, const jpe
     info.image_width = static_cast<JDIMENSION>(page.width);
     info.image_height = static_cast<JDIMENSION>(page.height);
     info.input_components = kind.channels;
-    info.in_color_space = kind.channels == 1 ? JCS_GRAYSCALE : JCS_RGB;
+    info.in_color_space = kind.channels == 1 ? JCS_GRAYSCALE : kind.channels == 4 ? JCS_CMYK : JCS_RGB;
     jpeg_set_defaults(&info);
     jpeg_set_quality(&info, 95, TRUE);
     if (kind.progressive)
@@ -80,9 +81,14 @@ inline void write_jpeg(const std::string &path, const test_page &page, const jpe
         jpeg_set_colorspace(&info, JCS_RGB);
         info.write_Adobe_marker = FALSE;
     }
+    if (kind.channels == 4)
+        info.write_JFIF_header = TRUE; // else there is no room for the resolution
     info.density_unit = static_cast<UINT8>(kind.density_unit);
     info.X_density = info.Y_density = static_cast<UINT16>(kind.density);
     jpeg_start_compress(&info, TRUE);
+    if (!kind.profile.empty())
+        jpeg_write_icc_profile(&info, reinterpret_cast<const JOCTET *>(kind.profile.data()),
+                               static_cast<unsigned>(kind.profile.size()));
     for (int y = 0; y < page.height; ++y) {
         auto row = page.row(y, kind.channels, 8);
         JSAMPROW next = row.data();
@@ -107,6 +113,7 @@ struct tiff_kind {
     int strip = 16; // rows
     int fill_order = FILLORDER_MSB2LSB;
     size_t gap = 0; // bytes that belong to nothing, after each strip that is not compressed
+    std::string_view profile = {};
 };
 
 inline void write_tiff(const std::string &path, const test_page &page, const tiff_kind &kind = {})
@@ -127,6 +134,9 @@ inline void write_tiff(const std::string &path, const test_page &page, const tif
     TIFFSetField(tiff, TIFFTAG_XRESOLUTION, kind.dots);
     TIFFSetField(tiff, TIFFTAG_YRESOLUTION, kind.dots);
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, kind.unit);
+    if (!kind.profile.empty())
+        TIFFSetField(tiff, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(kind.profile.size()),
+                     kind.profile.data());
     if (kind.photometric == PHOTOMETRIC_YCBCR)
         TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
     if (kind.channels == 4 && kind.photometric == PHOTOMETRIC_RGB) {

@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <lcms2.h>
 #include <random>
 
 namespace
@@ -48,6 +49,7 @@ const file_case FILES[] = {
     {"jpeg colour", jpeg({}), IMG_TYPE_JFIF, 24, CLV_IMG_RGB, 256, 4},
     {"jpeg grey", jpeg({.channels = 1}), IMG_TYPE_JFIF, 8, CLV_IMG_GRAY, 256, 2},
     {"jpeg progressive", jpeg({.progressive = true}), IMG_TYPE_JFIF, 24, CLV_IMG_RGB, 256, 4},
+    {"jpeg cmyk", jpeg({.channels = 4}), IMG_TYPE_JFIF, 32, CLV_IMG_RGB, 256, 4},
     {"jpeg per centimetre", jpeg({.density_unit = 2, .density = 79}), IMG_TYPE_JFIF, 24, CLV_IMG_RGB, 256, 4},
 
     {"tiff 1 black", tiff({.bits = 1}), IMG_TYPE_TIFF, 1, CLV_IMG_GRAY, 2},
@@ -77,6 +79,12 @@ const file_case FILES[] = {
     {"tiff 32 alpha", tiff({.channels = 4, .photometric = PHOTOMETRIC_RGB}), IMG_TYPE_TIFF, 32, CLV_IMG_RGB},
     {"tiff 32 cmyk", tiff({.channels = 4, .photometric = PHOTOMETRIC_SEPARATED}), IMG_TYPE_TIFF, 32,
      CLV_IMG_RGB},
+    {"tiff 32 cmyk planes",
+     tiff({.channels = 4, .photometric = PHOTOMETRIC_SEPARATED, .planes = PLANARCONFIG_SEPARATE}),
+     IMG_TYPE_TIFF, 32, CLV_IMG_RGB},
+    {"tiff 64 cmyk tiles",
+     tiff({.channels = 4, .bits = 16, .photometric = PHOTOMETRIC_SEPARATED, .tiled = true}), IMG_TYPE_TIFF,
+     64, CLV_IMG_RGB},
     {"tiff 48", tiff({.channels = 3, .bits = 16, .photometric = PHOTOMETRIC_RGB}), IMG_TYPE_TIFF, 48,
      CLV_IMG_RGB},
 
@@ -167,6 +175,57 @@ TEST(clv_load_image, transparent_pixels_lie_on_white_paper)
         const auto image = clv_load_image(path.c_str()).image;
         ASSERT_TRUE(image);
         EXPECT_NEAR(image->row(59)[0], 204, 1) << bits; // a fifth of black
+    }
+}
+
+// Of inks in other colours than the usual: the first one takes away the blue, the second the red, the third
+// the green.
+std::string strange_inks()
+{
+    using handle = std::unique_ptr<void, cmsBool (*)(cmsHPROFILE)>;
+    const handle inks(cmsCreateProfilePlaceholder(nullptr), cmsCloseProfile),
+        light(cmsCreate_sRGBProfile(), cmsCloseProfile), lab(cmsCreateLab4Profile(nullptr), cmsCloseProfile);
+    const std::unique_ptr<void, void (*)(void *)> look(cmsCreateTransform(light.get(), TYPE_RGB_8, lab.get(),
+                                                                          TYPE_LabV2_16,
+                                                                          INTENT_RELATIVE_COLORIMETRIC, 0),
+                                                       cmsDeleteTransform);
+    std::vector<uint16_t> looks(16 * 3);
+    for (size_t i = 0; i < 16; ++i) { // with or without each ink, the first one in the highest place
+        const auto paper = [i](unsigned ink) { return static_cast<uint8_t>(i & (ink | 1) ? 0 : 255); };
+        const uint8_t rgb[] = {paper(4), paper(2), paper(8)};
+        cmsDoTransform(look.get(), rgb, &looks[i * 3], 1);
+    }
+    const std::unique_ptr<cmsPipeline, void (*)(cmsPipeline *)> table(cmsPipelineAlloc(nullptr, 4, 3),
+                                                                      cmsPipelineFree);
+    cmsPipelineInsertStage(table.get(), cmsAT_BEGIN, cmsStageAllocCLut16bit(nullptr, 2, 4, 3, looks.data()));
+    cmsSetProfileVersion(inks.get(), 2.4);
+    cmsSetDeviceClass(inks.get(), cmsSigOutputClass);
+    cmsSetColorSpace(inks.get(), cmsSigCmykData);
+    cmsSetPCS(inks.get(), cmsSigLabData);
+    cmsWriteTag(inks.get(), cmsSigAToB0Tag, table.get());
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(inks.get(), nullptr, &size);
+    std::string profile(size, '\0');
+    EXPECT_TRUE(cmsSaveProfileToMem(inks.get(), profile.data(), &size) && size > 0);
+    return profile;
+}
+
+TEST(clv_load_image, printing_inks_look_as_their_own_profile_says)
+{
+    const temp_folder folder;
+    const std::string profile = strange_inks(), path = folder / "page";
+    const std::function<void(const std::string &)> files[] = {
+        jpeg({.channels = 4, .profile = profile}),
+        tiff({.channels = 4, .photometric = PHOTOMETRIC_SEPARATED, .profile = profile}),
+        tiff({.channels = 4, .bits = 16, .photometric = PHOTOMETRIC_SEPARATED, .profile = profile})};
+    for (const auto &write : files) {
+        write(path);
+        const auto image = clv_load_image(path.c_str()).image;
+        ASSERT_TRUE(image);
+        const uint8_t *corner = image->row(0) + size_t{3} * (PAGE.width - 1); // elsewhere it is red
+        EXPECT_LT(corner[0], 190);
+        EXPECT_LT(corner[1], 60);
+        EXPECT_GT(corner[2], 200);
     }
 }
 

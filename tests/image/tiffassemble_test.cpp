@@ -226,6 +226,12 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
         {"jpeg", jpeg({}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
         {"jpeg grey", jpeg({.channels = 1}), COMPRESSION_JPEG, PHOTOMETRIC_MINISBLACK, 8},
         {"jpeg progressive", jpeg({.progressive = true}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
+        {"jpeg cmyk", jpeg({.channels = 4}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
+        {"tiff cmyk",
+         [](const std::string &path) {
+             write_tiff(path, {}, {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED});
+         },
+         COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
         {"png", png({}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
         {"png 16", png({.bits = 16}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 16},
         {"png grey 1", png({PNG_COLOR_TYPE_GRAY, 1}), COMPRESSION_NONE, PHOTOMETRIC_MINISBLACK, 8},

@@ -218,6 +218,20 @@ TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
     EXPECT_EQ(focus(), name_entry(7));
 }
 
+TEST_F(image_manager, the_whole_screen_goes_on_with_the_current_page)
+{
+    const auto fills_screen = [this](int slot) {
+        GtkWidget *const draw = clv_view_get_draw_widget(clv_img_view_get_view(page_of(slot)));
+        return gtk_widget_get_toplevel(draw) != window;
+    };
+    kvn_script_signal_send("signal-img-mng-view-fullscreen");
+    EXPECT_TRUE(fills_screen(7));
+    clv_img_mng_move_back(manager, 1);
+    EXPECT_EQ(at(), 6);
+    EXPECT_TRUE(fills_screen(6)) << "else who deletes deletes another page than he sees";
+    EXPECT_FALSE(fills_screen(7));
+}
+
 TEST_F(image_manager, deletes_and_brings_back)
 {
     clv_img_mng_move_goto(manager, 3);
@@ -262,19 +276,29 @@ TEST_F(image_manager, pages_can_be_moved_to_the_front)
     EXPECT_THAT(order(), ElementsAre(4, 1, 2, 3, 5, 7, 6));
 }
 
-TEST_F(image_manager, an_import_can_leave_out_what_nobody_can_read)
+TEST_F(image_manager, an_import_names_at_its_end_what_it_left_out)
 {
+    const std::string text = folder.file("text.txt", "no picture");
     const std::string packed =
         folder.file("packed.bmp", clv_bmp_gen_header({.width = 8, .height = 8, .bits = 8, .compression = 1}) +
                                       std::string(2000, 'x'));
     const std::string letter = folder.file("letter.pgm", "P5 2 2 255 aaaa");
     for (const auto &[answer, pages] : {std::pair("No", 8), {"Yes", 10}}) {
-        const user answers([button = answer](GtkWidget *question) {
+        std::optional<user> reads;
+        std::string told;
+        const user answers([&, button = answer](GtkWidget *question) {
             gtk_button_clicked(GTK_BUTTON(find_button(question, button)));
+            reads.emplace([&](GtkWidget *message) {
+                for (GtkWidget *label : find_all(message, GTK_TYPE_LABEL))
+                    told += gtk_label_get_text(GTK_LABEL(label));
+                press(message, GDK_KEY_Return);
+            });
         });
-        for (const std::string &file : {letter, packed, letter})
+        for (const std::string &file : {text, letter, packed, letter})
             ImgMngImportAddImage(file.c_str());
         EXPECT_EQ(ImgMngImportImages(0), 0);
+        EXPECT_TRUE(wait_until([&] { return !told.empty(); }));
+        EXPECT_THAT(told, testing::HasSubstr(text + '\n' + packed));
         EXPECT_TRUE(wait_until(
             [&] { return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == pages; }));
     }

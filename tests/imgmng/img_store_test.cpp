@@ -58,6 +58,12 @@ protected:
     std::shared_ptr<img_store> store;
 };
 
+auto is_left_out(const std::string &file, int pages)
+{
+    return testing::AllOf(testing::Field(&img_import_failure::file, file),
+                          testing::Field(&img_import_failure::pages, pages));
+}
+
 } // namespace
 
 TEST_F(img_job, pages_go_where_the_mode_says)
@@ -256,7 +262,7 @@ TEST_F(img_job, a_moved_file_goes_only_when_all_of_it_has_arrived)
     std::filesystem::resize_file(scan, size); // the last page is missing
     const img_import_result result = img_import(store, {.files = {text, scan}, .move = true});
     EXPECT_EQ(result.pages, 2);
-    EXPECT_EQ(result.failed, scan);
+    EXPECT_THAT(result.failed, ElementsAre(is_left_out(text, 0), is_left_out(scan, 2)));
     EXPECT_TRUE(std::filesystem::exists(text));
     EXPECT_TRUE(std::filesystem::exists(scan));
 
@@ -317,21 +323,44 @@ TEST_F(img_job, keeps_what_is_written_at_a_page)
     EXPECT_FALSE(std::filesystem::exists(message));
 }
 
-TEST_F(img_job, imports_what_it_can)
+TEST_F(img_job, imports_what_it_can_and_names_the_rest)
 {
-    const std::string picture = folder.file("letter.pgm", "P5 2 2 255 aaaa"),
-                      text = folder.file("text.txt", "no picture"),
-                      damaged = folder.file("damaged.png", "\x89PNG\r\n\x1a\n");
-    const img_import_result result = img_import(store, {.files = {picture, text, damaged, picture}});
-    EXPECT_EQ(result.pages, 1);
-    EXPECT_EQ(result.failed, damaged);
+    const test_page page{.width = 8, .height = 8};
+    const std::string picture = folder.file("letter.pgm", "P5 2 2 255 aaaa"), inks = folder / "inks.jpg",
+                      photo = folder / "photo.jpg", deep = folder / "deep.png", scan = folder / "scan.tif",
+                      bitmap = folder / "bitmap.bmp";
+    write_jpeg(inks, page, {.channels = 4});
+    write_jpeg(photo, page);
+    write_png(deep, page, {PNG_COLOR_TYPE_RGB, 16});
+    write_tiff(scan, page);
+    write_bmp(bitmap, page);
+    std::vector<std::string> files = {inks, photo, deep, scan, bitmap},
+                             damaged = {folder.file("text.txt", "no picture"), folder.file("empty.tif", ""),
+                                        folder.file("document.pdf", "%PDF-1.7\n%%EOF\n"),
+                                        folder / "missing.png"};
+    for (const std::string &whole : files) {
+        const std::string data = read_text(whole);
+        damaged.push_back(folder.file("torn " + std::filesystem::path(whole).filename().string(),
+                                      data.substr(0, data.size() - 100)));
+    }
+    std::ofstream(photo, std::ios::app) << std::string(3'000'000, 'x'); // the film that a telephone adds
+    std::ofstream(deep, std::ios::app) << std::string(100'000, 'x');
+    files.insert(files.begin(), damaged.begin(), damaged.end());
+    files.push_back(picture);
+
+    const img_import_result result = img_import(store, {.files = files});
+    EXPECT_EQ(result.pages, 6);
+    std::vector<std::string> named;
+    for (const img_import_failure &failure : result.failed)
+        named.push_back(failure.file);
+    EXPECT_EQ(named, damaged);
     const std::string info = store->paths.file(INFO_FILE, img_mng_gen_file_id(result.last));
     EXPECT_THAT(read_text(info),
                 testing::AllOf(testing::HasSubstr("\"letter\""),
                                testing::HasSubstr("colormode:grayscale+tiff_compr:none+dpi:300")));
     EXPECT_EQ(img_import(store, {.files = {picture}, .move = true}).pages, 1);
     EXPECT_FALSE(std::filesystem::exists(picture));
-    EXPECT_EQ(store->head().cnt_image_imported, 2);
+    EXPECT_EQ(store->head().cnt_image_imported, 7);
 }
 
 TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)

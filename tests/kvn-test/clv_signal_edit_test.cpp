@@ -34,6 +34,25 @@ TEST(clv_signal_edit, saves_what_it_changes_and_keeps_the_rest)
     const std::string saved = read_text(file);
     gtk_button_clicked(GTK_BUTTON(find_button(editor, "Save list")));
     EXPECT_EQ(read_text(file + ".bak"), saved);
-    gtk_widget_destroy(editor);
+
+    // A text that is being typed is saved, too.
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), editor);
+    EXPECT_TRUE(clv_signal_edit_set_list(editor, file.c_str()));
+    gtk_widget_show_all(window);
+    GtkTreePath *const first = gtk_tree_path_new_first();
+    gtk_tree_view_set_cursor(GTK_TREE_VIEW(table), first, gtk_tree_view_get_column(GTK_TREE_VIEW(table), 3),
+                             TRUE);
+    gtk_tree_path_free(first);
+    GtkWidget *const entry = find_widget(table, [](GtkWidget *one) { return GTK_IS_ENTRY(one); });
+    ASSERT_TRUE(entry);
+    gtk_entry_set_text(GTK_ENTRY(entry), "Typed");
+    GdkEvent *const leaves = gdk_event_new(GDK_FOCUS_CHANGE);
+    leaves->focus_change.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(entry)));
+    gtk_widget_event(entry, leaves);
+    gdk_event_free(leaves);
+    gtk_button_clicked(GTK_BUTTON(find_button(editor, "Save list")));
+    EXPECT_NE(read_text(file).find("\"Typed\""), std::string::npos);
+    gtk_widget_destroy(window);
     g_object_unref(editor);
 }

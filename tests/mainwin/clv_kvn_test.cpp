@@ -120,6 +120,25 @@ TEST_F(main_window, locks_settings_only_in_the_job_where_the_user_did)
     EXPECT_FALSE(dpi().fixed);
 }
 
+TEST_F(main_window, another_job_waits_for_hotkeys_that_are_not_saved)
+{
+    const std::string other = make("default", "Other").pointer;
+    const auto answer = [](const char *button) {
+        return
+            [button](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, button))); };
+    };
+    const auto before = clv_img_mng_get_store(pages);
+    send("signal-hotkey-edit", " signal \"signal-x\";"); // as after a recording
+    {
+        const user keeps(answer("No"));
+        EXPECT_NE(clv_kvn_open_job(kvn, other, KVN_MODE_SCAN), 0);
+    }
+    EXPECT_EQ(clv_img_mng_get_store(pages), before);
+    const user discards(answer("Yes"));
+    EXPECT_EQ(clv_kvn_open_job(kvn, other, KVN_MODE_SCAN), 0);
+    EXPECT_NE(clv_img_mng_get_store(pages), before);
+}
+
 TEST_F(main_window, locks_settings_only_for_the_scanner_where_the_user_did)
 {
     const std::string first = kvn_scanner_cfg_get_chosen();

@@ -139,6 +139,7 @@ TEST_F(custom_format_export, texts_from_the_page_stay_texts)
     const std::string picture = result("x.jpg");
     EXPECT_EQ(run_program({"exiftool", "-s3", "-Artist", picture}), BAR_CODE_LINE);
     EXPECT_EQ(run_program({"exiftool", "-s3", "-Headline", picture}), BAR_CODE_LINE);
+    EXPECT_EQ(run_program({"exiftool", "-s3", "-Orientation", picture}), "") << "it has none";
     EXPECT_EQ(run_program({"identify", "-format", "%[colorspace]", picture}), "sRGB"); // the mark is red
     EXPECT_EQ(read_text(result("job-name-0001.txt")), BAR_CODE);
     EXPECT_EQ(read_text(result("job-name.idx")), "job-name-0001.jpg\n");

@@ -111,6 +111,8 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
         jpeg_picture("jpeg", {}),
         jpeg_picture("jpeg, grey", {.channels = 1}),
         jpeg_picture("jpeg, progressive", {.progressive = true}),
+        jpeg_picture("jpeg, printing inks", {.channels = 4}),
+        tiff_picture("printing inks", {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED}),
         tiff_picture("G4, one strip", {.bits = 1, .photometric = WHITE, .compression = G4, .strip = 50}),
         tiff_picture("G4, one strip, 0 black",
                      {.bits = 1, .photometric = BLACK, .compression = G4, .strip = 50}),
@@ -223,15 +225,18 @@ TEST_F(pdfassemble_program, jpeg_data_of_red_green_and_blue_keeps_its_colours)
 TEST_F(pdfassemble_program, jpeg_and_fax_data_goes_in_as_it_is)
 {
     write_jpeg(folder / "a.jpg", {.width = 1000, .height = 500});
+    const std::string picture = read_text(folder / "a.jpg");
+    folder.file("photo.jpg", picture + std::string(3'000'000, 'x') + picture); // as telephones write them
     write_tiff(folder / "a.tif", PAGE, {.bits = 1, .photometric = WHITE, .compression = G4, .strip = 50});
     ASSERT_EQ(
-        pdfassemble({"-status-file", "s", "-total", "3", "-outfile", output, "a.jpg", "a.jpg", "a.tif"}), 0)
+        pdfassemble({"-status-file", "s", "-total", "3", "-outfile", output, "a.jpg", "photo.jpg", "a.tif"}),
+        0)
         << log;
     EXPECT_EQ(read_text(folder / "s"), "pos=0 total=3\npos=1 total=3\npos=2 total=3\n");
     EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
     ASSERT_EQ(run({"pdfimages", "-all", output, "image"}), 0);
-    EXPECT_EQ(read_text(folder / "image-000.jpg"), read_text(folder / "a.jpg"));
-    EXPECT_EQ(read_text(folder / "image-001.jpg"), read_text(folder / "a.jpg"));
+    EXPECT_EQ(read_text(folder / "image-000.jpg"), picture);
+    EXPECT_EQ(read_text(folder / "image-001.jpg"), picture);
     const clv_tiff tiff = clv_TIFFOpen((folder / "a.tif").c_str(), "r");
     std::string strip(TIFFGetStrileByteCount(tiff.get(), 0), '\0');
     TIFFReadRawStrip(tiff.get(), 0, strip.data(), static_cast<tmsize_t>(strip.size()));
@@ -453,7 +458,6 @@ TEST_F(pdfassemble_program, the_document_alone_goes_to_standard_output)
 TEST_F(pdfassemble_program, a_page_that_fails_costs_no_page_before_it)
 {
     write_jpeg(folder / "a.jpg", PAGE);
-    write_tiff(folder / "cmyk.tif", PAGE, {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED});
     write_pnm(folder / "no-info", PAGE, "P5");
     folder.file("text", "no image at all");
     const struct {
@@ -461,7 +465,6 @@ TEST_F(pdfassemble_program, a_page_that_fails_costs_no_page_before_it)
     } failures[] = {
         {"missing", "file doesn't exist >missing<"},
         {"text", "ERROR image type none 0 >text<"},
-        {"cmyk.tif", "(CMYK) >cmyk.tif<"},
         {"no-info", "ERROR: read info file >no-info<"},
     };
     for (const auto &row : failures) {
@@ -480,13 +483,16 @@ TEST_F(pdfassemble_program, a_page_that_fails_costs_no_page_before_it)
 TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)
 {
     const tiff_kind fax = {.bits = 1, .photometric = WHITE, .compression = G4};
-    const picture pictures[] = {jpeg_picture("jpeg", {}),
-                                png_picture("png", {}),
-                                bmp_picture("bmp", {}),
-                                pnm_picture("P6"),
-                                tiff_picture("colours", {}),
-                                tiff_picture("fax", fax),
-                                png_picture("png 1", {PNG_COLOR_TYPE_GRAY, 1})};
+    const picture with_thumbnail = {"jpeg with a thumbnail", [](const std::string &path) {
+                                        write_jpeg(path, PAGE);
+                                        std::string whole = read_text(path);
+                                        whole.insert(2, std::string("\xff\xe1\0\x06\xff\xd8\xff\xd9", 8));
+                                        std::ofstream(path, std::ios::binary) << whole;
+                                    }};
+    const picture pictures[] = {jpeg_picture("jpeg", {}), with_thumbnail,
+                                png_picture("png", {}),   bmp_picture("bmp", {}),
+                                pnm_picture("P6"),        tiff_picture("colours", {}),
+                                tiff_picture("fax", fax), png_picture("png 1", {PNG_COLOR_TYPE_GRAY, 1})};
     write_jpeg(folder / "a.jpg", PAGE);
     std::filesystem::create_directory(folder / "info");
     folder.file("info/part", "version=2\n");
@@ -518,15 +524,20 @@ TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
         tiff_picture("on its side", side),
         bmp_picture("bmp", {}),
         png_picture("png, grey", {PNG_COLOR_TYPE_GRAY}),
+        png_picture("png, 16 bits", {PNG_COLOR_TYPE_RGB, 16}),
+        png_picture("png, grey, 16 bits", {PNG_COLOR_TYPE_GRAY, 16}),
+        png_picture("png, alpha", {PNG_COLOR_TYPE_RGBA}),
+        jpeg_picture("jpeg, printing inks", {.channels = 4}),
         pnm_picture("P4"),
     };
     const struct {
         words options;
         const char *codings; // as pdfimages names them
     } cases[] = {
-        {{"-compr", "yes"}, "jpeg jpeg ccitt jpeg jpeg image image "},
-        {{"-compr", "off", "-resample", "200"}, "jpeg jpeg image jpeg jpeg image image "},
-        {{"-resample", "100"}, "jpeg jpeg image jpeg jpeg image image "},
+        {{"-compr", "yes"}, "jpeg jpeg ccitt jpeg jpeg image jpeg image jpeg jpeg image "},
+        {{"-compr", "off", "-resample", "200"},
+         "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image "},
+        {{"-resample", "100"}, "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image "},
     };
     std::filesystem::create_directory(folder / "info");
     words pages;

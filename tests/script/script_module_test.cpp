@@ -18,8 +18,7 @@ TEST(kvn_script_remote_id_call, presses_the_button_of_that_id)
         return widget;
     };
     GtkWidget *first = button(), *second = button();
-    EXPECT_EQ(kvn_script_remote_id_add("id", first), 0);
-    EXPECT_EQ(kvn_script_remote_id_add("id", second), 1);
+    kvn_script_remote_id_add("id", first);
     EXPECT_TRUE(kvn_script_remote_id_call("id"));
     EXPECT_EQ(pressed, 1);
 
@@ -32,7 +31,14 @@ TEST(kvn_script_remote_id_call, presses_the_button_of_that_id)
     gtk_widget_destroy(first);
     EXPECT_FALSE(kvn_script_remote_id_call("id"));
     EXPECT_EQ(pressed, 2);
-    EXPECT_EQ(kvn_script_remote_id_add("id", second), 0);
+
+    kvn_script_remote_id_add("id", first = button());
+    kvn_script_remote_id_add("id", second); // the same bar beside another page
+    gtk_widget_set_sensitive(first, FALSE);
+    EXPECT_TRUE(kvn_script_remote_id_call("id"));
+    gtk_widget_destroy(first);
+    EXPECT_TRUE(kvn_script_remote_id_call("id"));
+    EXPECT_EQ(pressed, 4);
     EXPECT_NE(kvn_script_gen_button_id("x"), kvn_script_gen_button_id("x"));
 }
 

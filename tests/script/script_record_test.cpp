@@ -68,6 +68,10 @@ TEST(recording, makes_a_hotkey_program_of_what_the_user_does)
     listen("signal-img-mng-delete-image", &one);
     listen("signal-img-mng-delete-image", &two); // both hear one send
     listen("signal-kvn-help");                   // not recorded
+    kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-view-set-tool", [](const script_signal_call &) {
+        return kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"); // comes again with it
+    });
+    listen("signal-kvn-virtual-rescan-confirm");
     std::string program = "none";
     kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-hotkey-edit",
                           [&](const script_signal_call &call) {
@@ -85,6 +89,7 @@ TEST(recording, makes_a_hotkey_program_of_what_the_user_does)
     kvn_script_signal_send("signal-kvn-single-scan", "a=1");
     kvn_script_signal_send("signal-img-mng-delete-image", "text=\"x\"\nb");
     kvn_script_signal_send("signal-kvn-help");
+    kvn_script_signal_send("signal-view-set-tool", "tool=rot90");
     kvn_script_signal_send("signal-cmd", "record-try");
     kvn_script_signal_send("signal-script-record-catch");
     kvn_script_signal_send("signal-script-record", "0");
@@ -92,6 +97,7 @@ TEST(recording, makes_a_hotkey_program_of_what_the_user_does)
                        "signal \"signal-kvn-single-scan\" \"a=1\";\n"
                        "wait scan_ready;\n"
                        "signal \"signal-img-mng-delete-image\" \"text=\\\"x\\\"%0Ab\";\n"
+                       "signal \"signal-view-set-tool\" \"tool=rot90\";\n"
                        "try;\n"
                        "catch;\n");
     EXPECT_THAT(kvn_script_signal_record_list(), IsEmpty());

@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
+#include "script/script_module.h"
 #include "script/signal_command.h"
 #include "view/clv_rot_dialog.h"
 #include "view/clv_tool.h"
@@ -76,6 +77,18 @@ void scroll(GtkWidget *draw, GdkScrollDirection direction, guint modifiers, scre
     event->scroll.y = at.y;
     gtk_widget_event(draw, event);
     gdk_event_free(event);
+}
+
+// An entry of the scripts around the page.
+GtkWidget *find_entry(GtkWidget *view, const char *id)
+{
+    GtkWidget *found = nullptr;
+    find_widget(view, [&](GtkWidget *one) {
+        if (CLV_IS_SCRIPT(one) && clv_script_get_script(one))
+            found = kvn_script_search_widget_by_id(*clv_script_get_script(one), id);
+        return found != nullptr;
+    });
+    return found;
 }
 
 } // namespace
@@ -286,6 +299,7 @@ TEST(clv_view, views_in_step_show_all_pixels_of_their_pages)
     std::string pages[] = {first.page(50, 500, 750), first.page(100)};
     for (window *const one : {&first, &second}) {
         clv_view_set_policy(one->view, VIEW_SYNCHRON);
+        clv_view_set_kvn_script_common(one->view);
         clv_view_set_display_preview(one->view, true);
         clv_view_put_preview(one->view, {.file = pages[0]});
         clv_view_put_image(one->view, {.file = pages[1]});
@@ -296,6 +310,13 @@ TEST(clv_view, views_in_step_show_all_pixels_of_their_pages)
     first.command("tool=zoom121");
     EXPECT_TRUE(wait_until([&] { return first.gray() == 100 && second.gray() == 100; }));
     EXPECT_EQ(second.space().scale, 1);
+    const auto is_lit = [&](const char *button) {
+        return gtk_toggle_tool_button_get_active(GTK_TOGGLE_TOOL_BUTTON(find_entry(second.view, button))) !=
+               0;
+    };
+    EXPECT_TRUE(is_lit("zoom121"));
+    first.command("tool=fit_to_width");
+    EXPECT_TRUE(is_lit("fit_to_width"));
 }
 
 TEST(clv_view, while_a_scan_runs_the_zoom_stays_and_the_user_hears_why)
@@ -560,19 +581,30 @@ TEST(clv_view, its_bars_offer_what_the_page_allows)
     EXPECT_FALSE(can("zoom_plus") || can("undo"));
 }
 
+TEST(clv_view, its_menu_fits_on_a_small_screen_and_zooms)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(view_script_text(VIEW_SCRIPT_MENU), "test");
+    GtkWidget *const menu = kvn_script_exec(*script, "view-tool-menu", nullptr);
+    GtkRequisition size;
+    gtk_widget_size_request(menu, &size);
+    EXPECT_LT(size.height, 768);
+    EXPECT_TRUE(GTK_IS_MENU_ITEM(kvn_script_search_widget_by_id(*script, "zoom_plus")));
+    gtk_widget_destroy(menu);
+}
+
 TEST(clv_view, small_pages_of_a_grid_have_no_side_boxes)
 {
     window window;
-    clv_view_set_kvn_script(window.view, VIEW_SCRIPT_LEFT, view_script_text(VIEW_SCRIPT_LEFT).c_str());
+    for (const view_script script : {VIEW_SCRIPT_LEFT, VIEW_SCRIPT_TOP})
+        clv_view_set_kvn_script(window.view, script, view_script_text(script).c_str());
     clv_view_var_box_set_open(window.view, 1, true);
-    const auto has_tools = [&] {
-        GtkWidget *const bar = find_widget(
-            window.view, [](GtkWidget *one) { return CLV_IS_SCRIPT(one) && gtk_widget_get_mapped(one); });
-        return bar != nullptr;
-    };
+    const auto has_tools = [&] { return gtk_widget_get_mapped(find_entry(window.view, "rot180")) != 0; };
     EXPECT_TRUE(has_tools());
-    clv_view_set_x_y(window.view, 3, 1);
-    EXPECT_FALSE(has_tools());
+    for (const auto &[columns, rows] : {std::pair{3, 1}, {2, 2}}) {
+        clv_view_set_x_y(window.view, columns, rows);
+        EXPECT_FALSE(has_tools());
+        EXPECT_TRUE(gtk_widget_get_mapped(find_entry(window.view, "zoom_plus")));
+    }
     clv_view_set_x_y(window.view, 2, 1);
     EXPECT_TRUE(has_tools());
     kvn_env_cfg_set_int("KvnProperties.DisplayToolsInActiveViewer", 1);
@@ -586,14 +618,30 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
 {
     window window;
     std::filesystem::create_directory(window.files / "scripte");
-    window.files.file("scripte/view.kvn-scr",
-                      "item hbox \"script-view-hotkey\" { item button { label = \"Stamp\"; } }");
+    window.files.file(
+        "scripte/view.kvn-scr",
+        "item hbox \"script-view-hotkey\" { item button { label = \"Stamp\"; remote_id = \"stamp\"; } }");
     KVN_ENV->view.active = window.files.path();
     for (int i = 0; i < 2; ++i) // again when the user takes another view of the program
         kvn_script_signal_send("signal-kvn-load-user-view");
     GtkWidget *const button = find_button(window.view, "Stamp");
     ASSERT_TRUE(button);
     EXPECT_TRUE(gtk_widget_get_mapped(button));
+
+    // A view that comes later has them, too, and the key of one works as long as there is any.
+    kvn_script_remote_id_keys = [](const std::string &) { return std::string(); }; // as with the user's keys
+    GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const later = clv_view_new("later");
+    gtk_container_add(GTK_CONTAINER(top), later);
+    gtk_widget_show_all(top);
+    int stamps = 0;
+    for (GtkWidget *const view : {window.view, later})
+        on_signal(find_button(view, "Stamp"), "clicked", [&] { ++stamps; });
+    EXPECT_TRUE(kvn_script_remote_id_call("stamp"));
+    gtk_widget_destroy(window.top);
+    window.view = nullptr;
+    EXPECT_TRUE(kvn_script_remote_id_call("stamp"));
+    EXPECT_EQ(stamps, 2);
+    gtk_widget_destroy(top);
 }
 
 TEST(clv_view, other_windows_speak_to_it_in_its_group)

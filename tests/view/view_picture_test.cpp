@@ -49,6 +49,20 @@ TEST(view_picture, every_zoom_shows_the_page_where_it_is)
     }
 }
 
+TEST(view_picture, a_large_page_in_a_small_window_keeps_its_lines)
+{
+    const auto page = clv_img_new(2480, 3508, CLV_IMG_GRAY); // a line of text of eight pixels, then paper
+    for (int y = 0; y < page->height; ++y)
+        memset(page->row(y), y / 8 % 2 ? 255 : 0, page->row_size);
+    const auto window = clv_img_new(71, 100, CLV_IMG_GRAY);
+    view_space space;
+    space.full = space.shown = {page->width, page->height};
+    space.scale = 35.08;
+    view_picture_paint(*view_picture_new(page), space, *window, {0, 0, 71, 100}, 176);
+    for (int y = 1; y < 99; ++y)
+        EXPECT_NEAR(window->row(y)[35], 128, 40) << y;
+}
+
 TEST(view_picture, tiny_pictures_and_pages_are_no_trouble)
 {
     for (const auto &[width, height] : {std::pair{1, 1}, {5000, 1}, {1, 5000}, {3, 3}}) {
