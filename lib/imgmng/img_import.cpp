@@ -15,6 +15,7 @@
 #include "image/clv_img_check.h"
 #include "image/clv_tiff.h"
 #include "image/img_bmp.h"
+#include "image/tiff_io.h"
 #include "image/tiff_page.h"
 #include "imgmng/img_package.h"
 #include "users/modes.h"
@@ -205,10 +206,14 @@ const char *compression_text(TIFF *tiff)
 // The current page of the source as it is coded, with all its tags, in a file of its own.
 bool split_page(TIFF *source, const std::string &file)
 {
-    const clv_tiff output = clv_TIFFOpen(file.c_str(), TIFFIsBigEndian(source) ? "wb" : "wl");
+    bool is_written = false;
+    clv_tiff output = tiff_write_blocks(file.c_str(), TIFFIsBigEndian(source) ? "wb" : "wl", is_written);
     int page_number = -1;
-    return output && copy_directory(source, output.get(), {}, page_number) &&
-           TIFFWriteDirectory(output.get());
+    if (!output || !copy_directory(source, output.get(), {}, page_number) ||
+        !TIFFWriteDirectory(output.get()))
+        return false;
+    output.reset();
+    return is_written;
 }
 
 // Some pages wait for the disk together; whoever else wants to change the job does not wait long.

@@ -175,8 +175,8 @@ size_t list_file::read(int64_t offset, void *to, size_t length)
     if (length > sizeof first_block_)
         return fetch(offset, static_cast<char *>(to), length);
     if (offset < block_start_ || offset + static_cast<int64_t>(length) > block_end_) {
-        const bool reads_on = block_end_ > 0 && offset >= block_start_ &&
-                              offset < block_end_ + int64_t{sizeof first_block_};
+        const bool reads_on =
+            block_end_ > 0 && offset >= block_start_ && offset < block_end_ + int64_t{sizeof first_block_};
         if (reads_on && block_.size() < LARGEST) {
             large_block_.resize(block_.size() * 2);
             block_ = large_block_;

@@ -58,8 +58,8 @@ private:
 
     descriptor file_;
     bool whole_ = true;
-    // What lies behind the last place read: the data of an entry, and mostly the next entries. Whoever reads on
-    // from block to block gets larger ones.
+    // What lies behind the last place read: the data of an entry, and mostly the next entries. Whoever reads
+    // on from block to block gets larger ones.
     char first_block_[8192];
     std::vector<char> large_block_;
     std::span<char> block_ = first_block_;
