@@ -366,7 +366,7 @@ private:
     {
         shared_files_ = script_->file_check_list.size();
         if (script_->has_page_indexe) {
-            page_index values;
+            page_index values(*script_);
             file_list_set_nth_func(
                 *pages_.list,
                 [&](file_list &list, int previous, int slot, int position) {

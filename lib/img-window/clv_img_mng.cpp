@@ -74,6 +74,8 @@ bool clv_img_mng_leave(GtkWidget *manager)
     return left;
 }
 
+void clv_img_mng_remind(GtkWidget *manager) { manager_of(manager).remind(); }
+
 void clv_img_mng_stop(GtkWidget *manager)
 {
     clv_img_mng &self = manager_of(manager);
@@ -91,7 +93,8 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
     if (!self.store)
         return {};
     self.store_edits();
-    return img_page_next_user_name(*self.store, mode, self.put_slot(), self.names->user_name_copy() != 0);
+    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, mode, self.place(mode).slot)
+                                        : "";
 }
 
 void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }
@@ -112,11 +115,10 @@ void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
 int clv_img_mng_get_image_pos(GtkWidget *manager) { return manager_of(manager).current().position; }
 int clv_img_mng_get_list_pos(GtkWidget *manager) { return manager_of(manager).current().slot; }
 int clv_img_mng_images_avail(GtkWidget *manager) { return manager_of(manager).count(); }
-int clv_img_mng_get_put_slot(GtkWidget *manager) { return manager_of(manager).put_slot(); }
-
-bool clv_img_mng_ask_before(GtkWidget *manager, bool &before)
+img_place clv_img_mng_get_place(GtkWidget *manager, int mode) { return manager_of(manager).place(mode); }
+bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place)
 {
-    return manager_of(manager).ask_before(0, before);
+    return manager_of(manager).ask_place(place);
 }
 
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages)

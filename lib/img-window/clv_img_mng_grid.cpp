@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/full_screen.h"
 #include "dialog/modal_loop.h"
+#include "dialog/window_front.h"
 #include "dialog/window_place.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -160,8 +161,10 @@ void clv_img_mng::build_pages()
         views.push_back({page, {}});
         clv_img_view_set_x_y(page, columns, rows);
         GtkWidget *const view = clv_img_view_get_view(page);
-        clv_view_set_status_func(view,
-                                 [this](const char *text, uint32_t flags) { return tell(text, flags); });
+        clv_view_set_status_func(view, [this](const char *text, uint32_t flags) {
+            const int answer = tell(text, flags);
+            return flags & CLV_STATUS_IDLE ? remind() : answer;
+        });
         clv_view_set_focus_cb(view, [this](int image_pos) {
             if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
                 go_to(image_pos);
@@ -295,24 +298,14 @@ void clv_img_mng::open_fullscreen()
 {
     if (fullscreen)
         return;
-    GtkWidget *const top = gtk_widget_get_toplevel(self);
     fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    if (gtk_widget_is_toplevel(top))
-        gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(top));
-    gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
-    full_screen_keys(fullscreen, top, [this] { close_fullscreen(); });
+    full_screen_keys(fullscreen, self, [this] { close_fullscreen(); });
     gtk_widget_reparent(main_box, fullscreen);
     kvn_script_signal_follow(fullscreen,
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
-    GdkScreen *const screen = gtk_widget_get_screen(self);
-    GdkRectangle all = {};
-    gdk_screen_get_monitor_geometry(
-        screen, gdk_screen_get_monitor_at_window(screen, gtk_widget_get_window(top)), &all);
-    gtk_window_set_default_size(GTK_WINDOW(fullscreen), all.width, all.height); // no window manager: as good
-    gtk_window_fullscreen(GTK_WINDOW(fullscreen));
-    gtk_widget_show(fullscreen);
+    window_fill_screen(fullscreen, self);
 }
 
 void clv_img_mng::close_fullscreen()

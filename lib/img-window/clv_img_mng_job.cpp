@@ -25,8 +25,6 @@ using namespace std::chrono_literals;
 namespace
 {
 
-int scans_of(const img_list_head &head) { return head.cnt_scan_front + head.cnt_scan_back; }
-
 } // namespace
 
 // ---- a job is opened, and closed ----
@@ -45,19 +43,25 @@ bool clv_img_mng::open_job(const std::string &capture)
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
         store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
-                          before = scans_of(store->head()), pages = count()](int slot) mutable {
+                          pages = count()](int slot, int mode) mutable {
             const auto its = job.lock(); // which nobody else changes until this returns
-            const int scans = its ? scans_of(its->head()) : before;
-            const int scanned = scans - std::exchange(before, scans);
             const int now = its ? file_list_used(*its->list) : pages;
             const bool is_new = now > std::exchange(pages, now);
             // Who leaves the job waits for what is to be read, also while the news are on their way.
             const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
             const auto at_work = std::make_shared<running>(
                 is_unread ? running(ACTIVE_FINISHING, its->paths.capture) : running());
-            gui_post([this, there, job, slot, scanned, is_new, at_work] {
-                if (there.lock() && store && job.lock() == store)
-                    heard(slot, scanned, is_new);
+            const bool has_come = slot && (is_new || mode == PUT_REPLACE);
+            // Scripts put one page after the other before anything else runs here.
+            const bool is_here = g_main_context_is_owner(nullptr) && there.lock() && its == store;
+            if (has_come && is_here)
+                move_place(slot, mode);
+            gui_post([this, there, job, slot, mode, has_come, is_here, at_work] {
+                if (!there.lock() || !store || job.lock() != store)
+                    return;
+                if (has_come && !is_here)
+                    move_place(slot, mode);
+                heard(slot);
             });
         };
         store->new_page_mask = [job = std::weak_ptr(store)] {
@@ -130,8 +134,11 @@ void clv_img_mng::close_job()
     mode_stack.clear();
     std::ranges::fill(found, 0);
     missing.clear();
+    reminds = false;
     told_missing.clear();
-    arrived = put_beside = index_changed = read_position = 0;
+    told_fields.clear();
+    arrived = index_changed = read_position = 0;
+    next_place.reset();
     awaited.clear();
     unread.clear();
     reading.clear();
@@ -161,10 +168,7 @@ void clv_img_mng::set_index_forms()
     // Told once for all pages, and when none of them is being made: a command may change them meanwhile.
     const std::string error = is_whole ? "" : clv_img_cmd_get_error(index_form);
     if (std::exchange(told_form, error) != error && !error.empty())
-        gui_post([this, error, there = std::weak_ptr(alive)] {
-            if (there.lock())
-                tell_error(error.c_str());
-        });
+        tell_soon(error);
 }
 
 // The order in which a job numbers its pages may ask for settings that nobody changes then.
@@ -245,11 +249,19 @@ void clv_img_mng::check_files()
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
             missing = all.missing;
-            if (!missing.empty()) // the pages that are on show have told it themselves
-                tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing.size())
-                         .c_str(),
-                     CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+            reminds = !missing.empty(); // the pages that are on show have told it themselves
+            remind();
         });
+}
+
+// Opening a job goes on beside the search for its files, and ends with "Ready".
+int clv_img_mng::remind() const
+{
+    return reminds ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"),
+                                            missing.size())
+                              .c_str(),
+                          CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
+                   : 0;
 }
 
 // A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.
@@ -257,6 +269,8 @@ void clv_img_mng::check_files()
 void clv_img_mng::tell_list()
 {
     listed = 0;
+    if (!store || is_loading || list_idle)
+        return;
     list_idle = g_idle_add_full(
         G_PRIORITY_LOW,
         [](gpointer data) -> gboolean {
@@ -281,15 +295,17 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// While a scanner delivers, or many pages change, some news are looked at together. `scanned`: how many pages
-// have come from the scanner, the last one into this slot.
-void clv_img_mng::heard(int slot, int scanned, bool is_new)
+// A page has come into this slot; `mode` as img_store tells it. None that has come is replaced by the next.
+void clv_img_mng::move_place(int slot, int mode)
 {
-    if (slot && (is_new || scanned > 0)) {
-        // Behind one that was replaced comes the next to be replaced.
-        const int next = is_new ? 0 : file_list_next(*store->list, slot);
-        arrived = put_beside = next > 0 ? next : slot;
-    }
+    const int behind = std::max(file_list_next(*store->list, slot), 0);
+    next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
+    arrived = mode == PUT_REPLACE && behind ? behind : slot; // what will be replaced comes into view
+}
+
+// While a scanner delivers, or many pages change, some news are looked at together.
+void clv_img_mng::heard(int slot)
+{
     for (int page = slot; page > 0 && await_page(page);) // others may have come along with it
         page = file_list_prev(*store->list, page);
     read_zones();
@@ -320,9 +336,12 @@ void clv_img_mng::follow_job()
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.
-    if (there && g_get_monotonic_time() - typed >= PAUSE)
+    const std::optional<int> next = next_place;
+    if (there && g_get_monotonic_time() - typed >= PAUSE) {
         go_to(there);
-    else
+        next_place = next;
+    } else {
         refresh();
+    }
     read_zones();
 }

@@ -169,8 +169,11 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
         clv_img_view_give_up(page);
     }
     // Later pages go on from values that have changed.
-    if (index_changed && store && std::ranges::none_of(index_forms_of(index_changed), clv_img_cmd_is_changed))
+    if (index_changed && store &&
+        std::ranges::none_of(index_forms_of(index_changed), clv_img_cmd_is_changed)) {
+        tell_unknown_fields(index_changed);
         file_list_set_nth_by_pos(*store->list, std::exchange(index_changed, 0));
+    }
     return true;
 }
 
@@ -197,7 +200,9 @@ bool clv_img_mng::go_to(int new_position)
     position = new_position;
     const bool is_there = refresh();
     if (is_there)
-        arrived = put_beside = 0;
+        arrived = 0;
+    if (is_there && next_place != 0) // who looks at the last page again does not want it replaced
+        next_place.reset();
     return is_there;
 }
 
@@ -207,6 +212,7 @@ bool clv_img_mng::refresh()
         return false;
     is_refreshing = true;
     const std::shared_ptr<img_store> job = store;
+    const int before = current().slot;
     store_edits();
     const auto read = [this] {
         const img_block block = img_block_of(position, static_cast<int>(views.size()));
@@ -227,6 +233,8 @@ bool clv_img_mng::refresh()
         next = read();
     }
     show_pages(next);
+    if (current().slot != before)
+        next_place.reset();
     is_refreshing = false;
     tell_missing(next);
     return left;
@@ -316,8 +324,27 @@ void clv_img_mng::tell_missing(const std::vector<img_shown> &shown)
             text +=
                 clv_strdup_printf("%s%d: %s", text.empty() ? "" : "\n", page.position, page.error.c_str());
     if (!text.empty())
-        gui_post([this, text, there = std::weak_ptr(alive)] {
-            if (there.lock())
-                tell_error(text.c_str());
-        });
+        tell_soon(text);
+}
+
+void clv_img_mng::tell_soon(const std::string &text)
+{
+    gui_post([this, text, there = std::weak_ptr(alive)] {
+        if (there.lock())
+            tell_error(text.c_str());
+    });
+}
+
+// Whoever has written the form has to know; who types there may type in vain. Once for each field of a job.
+void clv_img_mng::tell_unknown_fields(int slot)
+{
+    std::string fields;
+    for (const std::string &field : names->unknown_fields(slot))
+        if (told_fields.insert(field).second)
+            fields += '\n' + field;
+    if (!fields.empty())
+        tell_soon(lang_get_string("img_mng",
+                                  "The numbering script of this job does not know these index values. "
+                                  "They stay with their pages, but no name has them.") +
+                  fields);
 }

@@ -126,6 +126,11 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
         if (const int mode = mode_of(min_lex_split_msg_get_str(list, "set-mode-str", "append"), 0))
             self.set_mode(mode);
     self.show_modes();
+    if (has("tell-list")) { // a panel that came later than the job
+        self.tell_list();
+        self.told_current.clear();
+        self.show_current(self.current());
+    }
 
     GtkWidget *const view = self.current_view();
     const int angle = min_lex_split_msg_get_int(list, "rotate", 0),
@@ -360,9 +365,12 @@ std::vector<signal_command> clv_img_mng::commands()
                  img_job_delete_messages(*store, current().slot);
              refresh();
          }},
-        {"signal-img-mng-append-placeholder", [this] { return put_place_holder(put_mode); }},
-        {"signal-img-mng-insert-placeholder", [this] { return put_place_holder(PUT_INSERT); }},
-        {"signal-img-mng-replace-with-placeholder", [this] { return put_place_holder(PUT_REPLACE); }},
+        {"signal-img-mng-append-placeholder", [this] { return put_place_holder(place()); }},
+        {"signal-img-mng-insert-placeholder", [this] { return put_place_holder(place(PUT_INSERT)); }},
+        {"signal-img-mng-replace-with-placeholder",
+         [this] {
+             return put_place_holder({PUT_REPLACE, current().slot});
+         }},
         {"signal-img-mng-import-images", [this] { return choose_import(); }},
         {"signal-img-mng-move-images", [this] { open_move_dialog(); }},
         {"signal-img-mng-intern-exec-move-list", [this](call now) { return move_list(*this, now); }},

@@ -64,6 +64,8 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     gtk_widget_show_all(row);
     gtk_widget_show(footer);
     clv_img_info_set_img_info(info, nullptr);
+    for (GtkWidget *const typed : {footer, text}) // there is no page yet
+        gtk_widget_set_sensitive(typed, FALSE);
 
     on_signal(footer, "user-name-changed", [this] { g_signal_emit_by_name(self, "user-name-changed"); });
     g_signal_connect_after(

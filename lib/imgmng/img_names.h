@@ -39,6 +39,8 @@ public:
     // The index values of a page have changed: what the script makes of them, on the thread that changed
     // them.
     void work_out(int slot, int position);
+    // Of these, what was typed into fields that the script does not know: their names.
+    std::vector<std::string> unknown_fields(int slot);
 
     void set_counters(const img_list_head &head); // after each commit
 
@@ -56,12 +58,10 @@ private:
         // The script may ask the list for positions, which runs it for index values
         std::recursive_mutex mutex;
         std::shared_ptr<name_script> script; // null: none
-        std::shared_ptr<kvn_cfg> declared;   // the index values that it begins with
-        page_index values;
-        bool counts_pages = false; // in the index values, which no page then keeps behind a change
     };
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;
+    std::shared_ptr<page_index> index_;
     file_list_nth_func chain_; // works out the index values of a page; empty: there are none
     bool has_page_index_ = false;
     int max_images_ = 10000, user_name_copy_ = 0;

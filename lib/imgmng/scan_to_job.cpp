@@ -173,15 +173,15 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
     return DRX_SCAN_OK;
 }
 
-size_t scan_to_job_put(const std::shared_ptr<img_store> &store, int mode, int slot,
+size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
                        std::span<const scanned_page> pages)
 {
     size_t taken = 0;
     for (const scanned_page &page : pages) {
-        const auto job = img_transaction::begin(store, mode, slot, std::stop_token());
-        if (!job || !put_page(*job, page) || job->commit() != 0)
+        const auto job = img_transaction::begin(store, place.mode, place.slot, std::stop_token());
+        if (!job || !put_page(*job, page, std::exchange(place.before, false)) || job->commit() != 0)
             break;
-        slot = mode == PUT_REPLACE ? file_list_next(*store->list, job->slot()) : job->slot();
+        place.slot = place.mode == PUT_REPLACE ? file_list_next(*store->list, job->slot()) : job->slot();
         ++taken;
     }
     return taken;

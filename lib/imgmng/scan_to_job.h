@@ -39,5 +39,5 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target);
 // The same for pages that a window has scanned for itself. How many the job has taken: one that cannot be
 // stored ends it, and those before it stay.
 using scanned_page = std::vector<img_put>; // all its files
-size_t scan_to_job_put(const std::shared_ptr<img_store> &store, int mode, int slot,
+size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
                        std::span<const scanned_page> pages);

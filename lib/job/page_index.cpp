@@ -57,6 +57,30 @@ std::string read(const std::string &path)
 
 } // namespace
 
+void page_index_unknown(kvn_cfg &values, const name_script &script,
+                        const std::function<void(const std::string &id, const kvn_cfg_item &value)> &visit)
+{
+    const std::string &group = script.caller_text;
+    kvn_cfg_group_foreach(values.root, group, [&](kvn_cfg_item &storage) {
+        if (storage.name() == "previous") // what stood there before: forms note it by themselves
+            return;
+        kvn_cfg_var_foreach(storage, "", [&](const kvn_cfg_item &value) {
+            const std::string *const text = std::get_if<std::string>(&value.value);
+            if (text && !text->empty() && !name_symtab_get(script.symtab, value.name()))
+                visit((group.empty() ? "" : group + '.') + storage.name() + '.' + value.name(), value);
+        });
+    });
+}
+
+page_index::page_index(const name_script &script)
+    : declared_(kvn_cfg_from_mem("")),
+      counts_pages_(std::ranges::any_of(FUNCTIONS, [&script](const char *function) {
+          return name_code_reads(script, function, {"image_pos", "images"});
+      }))
+{
+    kvn_cfg_values_from_symtab_all(*declared_, nullptr, script);
+}
+
 std::string page_index::text_of(const std::string &path)
 {
     {
@@ -91,6 +115,10 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     name_symtab_put_val(script.symtab, "image_pos", position - 1);
     name_get_image_info(script, image.c_str(), job_id.c_str());
 
+    // The first page goes on from no other, and the local values of none.
+    kvn_cfg_values_to_symtab(*declared_, nullptr, script,
+                             previous ? unsigned{NAME_LOCAL}
+                                      : NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS);
     auto load = [&](kvn_cfg &from, unsigned storage) {
         kvn_cfg_values_to_symtab(from, group, script, storage);
     };
@@ -111,9 +139,12 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
 
     const auto values = kvn_cfg_from_mem("");
     kvn_cfg_values_from_symtab_all(*values, group, script);
+    page_index_unknown(*own, script, [&values](const std::string &id, const kvn_cfg_item &value) {
+        kvn_cfg_set(*kvn_cfg_get_handle(values->root, id), value.type, value.value);
+    });
     std::string now = kvn_cfg_write_text(*values);
     if (now == text)
-        return false;
+        return counts_pages_;
     if (!is_new) {
         std::lock_guard lock(mutex_);
         changes_.try_emplace(path, changed_text{text, ""}).first->second.now = std::move(now);
@@ -144,12 +175,5 @@ void page_index::store()
     std::erase_if(changes_, [&texts](const auto &change) {
         const auto written = texts.find(change.first);
         return written == texts.end() || written->second == change.second.now;
-    });
-}
-
-bool page_index_counts_pages(const name_script &script)
-{
-    return std::ranges::any_of(FUNCTIONS, [&script](const char *function) {
-        return name_code_reads(script, function, {"image_pos", "images"});
     });
 }

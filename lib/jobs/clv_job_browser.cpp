@@ -84,8 +84,11 @@ std::vector<record_column<listed_job>> columns()
         {lang_get_string("job-browser", "Job template"), 100, of_job(&job_row::template_id)},
         {lang_get_string("job-browser", "User name"), 80, of_job(&job_row::user)},
         {lang_get_string("job-browser", "KVN User name"), 80, of_job(&job_row::kvn_user)},
-        {lang_get_string("job-browser", "Capture path"), 160,
-         [](const listed_job &row) { return row.job.place.capture; }}};
+        {.title = lang_get_string("job-browser", "Capture path"),
+         .width = 160,
+         .text = [](const listed_job &row) { return row.job.place.capture; },
+         .expands = true,
+         .shorten = PANGO_ELLIPSIZE_START}}; // they differ at their ends
     if (global_prop.debug_flags & (DEBUG_NATIVE_SETTINGS | DEBUG_NO_JOB_VERSION_CONTROL))
         all.push_back({lang_get_string("job-browser", "Version"), 60, version_text});
     return all;
@@ -146,9 +149,12 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
 {
     clv_dialog_set_title(self, lang_get_string("job-browser", "Job Browser"));
     GtkWidget *const area = clv_dialog_get_user_area(self);
-    gtk_box_pack_start(GTK_BOX(area), table.search_new(), FALSE, FALSE, 2);
+    gtk_box_pack_start(GTK_BOX(area), table.search_new(true), FALSE, FALSE, 2);
     gtk_box_pack_start(GTK_BOX(area), table.scrolled, TRUE, TRUE, 2);
-    widget_at_least(table.scrolled, 1060, 480);
+    constexpr int GROWTH = 80, AROUND = 60; // of the columns with their texts; and of the window
+    widget_at_least(table.scrolled,
+                    std::min(table.width() + GROWTH, gdk_screen_get_width(gdk_screen_get_default()) - AROUND),
+                    480);
     gtk_widget_show_all(area);
 
     const auto add = [this](unsigned action, const char *label, const char *tooltip) {
@@ -349,9 +355,11 @@ void clv_job_browser::act(unsigned action)
     if (const char *right = right_of(action); right && !modes_check_login(right))
         return;
     is_busy = true;
-    if (action != DELETE ||
-        clv_status_yes_no(self, icon_get("dlg_question"),
-                          lang_get_string("job_browser", "Delete selected job/s? Y/N")) == ANSWER_YES)
+    std::vector<job_row> asked;
+    for (const listed_job &row : rows)
+        asked.push_back(row.job);
+    if (action != DELETE || clv_status_yes_no(self, icon_get("dlg_question"),
+                                              clv_delete_job_question(asked).c_str()) == ANSWER_YES)
         for (const listed_job &row : rows)
             if (!act_on(action, row))
                 break;

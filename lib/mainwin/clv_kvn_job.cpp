@@ -52,6 +52,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
         return 0;
     show_mode();
     tell_ready();
+    clv_img_mng_remind(img_mng);
     kvn_script_signal_send("signal-workspace-load");
     kvn_env_cfg_write();
     if (job->opens_scan_tool && mode == KVN_MODE_SCAN)

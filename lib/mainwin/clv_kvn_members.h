@@ -112,7 +112,7 @@ struct clv_kvn {
     void follow_engine();
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, int mode);
-    std::string place_of(const scan_order &order, int mode, int slot, bool before) const;
+    std::string place_of(const scan_order &order, const img_place &where) const;
     std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);

@@ -115,8 +115,11 @@ int clv_kvn::take_quick_scan()
         return refuse(lang_get_string("img_mng", "Image manager busy"));
 
     const auto names = clv_img_mng_get_names(img_mng);
-    const int most = names ? names->max_images() : 0, put_mode = clv_img_mng_get_mode(img_mng),
-              slot = clv_img_mng_get_put_slot(img_mng);
+    const int most = names ? names->max_images() : 0;
+    img_place where = clv_img_mng_get_place(img_mng);
+    if (!clv_img_mng_ask_place(img_mng, where) || is_gone || !quick_scan_top ||
+        clv_img_mng_get_store(img_mng) != store)
+        return 1;
     scan_to_job_end end = SCAN_TO_JOB_DONE;
     running active(ACTIVE_PAGES, job->capture);
     const size_t left = clv_quick_scan_give_images(quick_scan, [&](const pad_list &all) {
@@ -128,7 +131,7 @@ int clv_kvn::take_quick_scan()
             pages.resize(static_cast<size_t>(room));
             end = SCAN_TO_JOB_FULL;
         }
-        const size_t taken = scan_to_job_put(store, put_mode, slot, pages);
+        const size_t taken = scan_to_job_put(store, where, pages);
         if (taken < pages.size())
             end = SCAN_TO_JOB_NOT_STORED;
         return taken;

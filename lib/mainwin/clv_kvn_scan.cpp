@@ -156,21 +156,19 @@ int clv_kvn::scan(const scan_order &order)
     if (has_regions && !clv_scan_tool_if_image_present(scan_tool))
         return refuse(lang_get_string("scan_status", "ScanTool: no image present")), 1;
 
-    const int put_mode = order.mode ? order.mode : clv_img_mng_get_mode(img_mng);
-    bool before = false;
-    if (put_mode == PUT_INSERT && !order.fills_place_holders) {
+    img_place where = clv_img_mng_get_place(img_mng, order.mode);
+    if (where.mode == PUT_INSERT && !order.fills_place_holders) {
         const widget_hold held = hold_widget(self); // the window lives on while it asks
-        if (!clv_img_mng_ask_before(img_mng, before) || is_gone || clv_img_mng_get_store(img_mng) != store ||
+        if (!clv_img_mng_ask_place(img_mng, where) || is_gone ||
             !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
             return 0;
     }
 
     save_settings();
-    const scan_request request = request_of(order, put_mode);
-    const int slot = clv_img_mng_get_put_slot(img_mng);
+    const scan_request request = request_of(order, where.mode);
     sheet = 0;
     sheets = order.is_batch && order.count < scan_order().count ? order.count : 0;
-    place = place_of(order, put_mode, slot, before);
+    place = place_of(order, where);
     const auto next = [](int &once, int otherwise) {
         const int seconds = std::exchange(once, 0);
         return seconds ? seconds : otherwise;
@@ -185,9 +183,9 @@ int clv_kvn::scan(const scan_order &order)
     }
     const auto names = clv_img_mng_get_names(img_mng);
     scan_to_job_follow(*engine, {.store = store,
-                                 .mode = put_mode,
-                                 .slot = slot,
-                                 .before = before,
+                                 .mode = where.mode,
+                                 .slot = where.slot,
+                                 .before = where.before,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
@@ -204,17 +202,17 @@ int clv_kvn::scan(const scan_order &order)
     return 1;
 }
 
-std::string clv_kvn::place_of(const scan_order &order, int put_mode, int slot, bool before) const
+std::string clv_kvn::place_of(const scan_order &order, const img_place &where) const
 {
     if (order.fills_place_holders)
         return lang_get_string("scan_status", "Into the place holders");
     const auto store = clv_img_mng_get_store(img_mng);
-    const int position = img_position_of(*store, slot, clv_img_mng_get_image_pos(img_mng));
-    if (!position || (put_mode != PUT_INSERT && put_mode != PUT_REPLACE))
+    const int position = img_position_of(*store, where.slot, clv_img_mng_get_image_pos(img_mng));
+    if (!position || (where.mode != PUT_INSERT && where.mode != PUT_REPLACE))
         return "";
-    const char *const text = put_mode == PUT_INSERT
-                                 ? before ? lang_get_string_fmt("scan_status", "Insert before page %d")
-                                          : lang_get_string_fmt("scan_status", "Insert behind page %d")
+    const char *const text = where.mode == PUT_INSERT
+                                 ? where.before ? lang_get_string_fmt("scan_status", "Insert before page %d")
+                                                : lang_get_string_fmt("scan_status", "Insert behind page %d")
                              : order.is_batch ? lang_get_string_fmt("scan_status", "Replace from page %d on")
                                               : lang_get_string_fmt("scan_status", "Replace page %d");
     return clv_strdup_printf(text, position);

@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_panel.h"
@@ -85,11 +86,12 @@ void clv_kvn::set_up_scanner(bool connect)
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
     host = scanner.host;
     std::shared_ptr<drx_par> par;
+    std::string silent_because;
     if (connect || mode == KVN_MODE_SCAN) {
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
         hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
-        par = kvn_connect_get_drx_par(status, scanner);
+        par = kvn_connect_get_drx_par(status, scanner, silent_because);
         if (is_gone || !job)
             return;
         if (par && scanner.mac != mac)
@@ -107,6 +109,11 @@ void clv_kvn::set_up_scanner(bool connect)
         hear_scanner(true);
         par->active_mode = DRX_PAR_SCAN;
         load_settings(*par);
+    } else if (!silent_because.empty()) {
+        const char *const text = lang_get_string_fmt(
+            "kvn", "The scanner %s does not answer. Is it switched on? The job is open for "
+                   "looking and correcting.");
+        tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
     } else if (mode == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
     }
@@ -158,7 +165,16 @@ int clv_kvn::shut_scanner_down()
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
-    ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
+    const widget_hold held = hold_widget(self);
+    const int result = ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
+    if (is_gone)
+        return 0;
+    const char *const text =
+        result == DRX_OK
+            ? lang_get_string_fmt("kvn", "The scanner %s switches off.")
+            : lang_get_string_fmt("kvn", "The scanner %s does not answer. It may still be switched on.");
+    tell(clv_strdup_printf(text, scanner.host.c_str()).c_str(),
+         CLV_STATUS_DISPLAY | (result == DRX_OK ? CLV_STATUS_IDLE : CLV_STATUS_WARNING));
     return 0;
 }
 

@@ -31,6 +31,8 @@ constexpr std::chrono::seconds TERM_TO_KILL{2};
 
 std::mutex environment_mutex;
 
+std::function<void(const std::string &document)> tell_unopened;
+
 // Whatever a program starts inherits this variable, and nobody has to write down what runs before it does.
 std::string owner_variable(const std::string &owner) { return "KVN_PROCESS_OWNER=" + owner; }
 
@@ -245,6 +247,22 @@ int open_document(const char *path_or_url)
     if (!path_or_url || !*path_or_url)
         return EINVAL;
     // A name like "-x.pdf" is a document, not an option of the opener.
-    std::string document = *path_or_url == '-' ? std::string("./") + path_or_url : path_or_url;
-    return process_start({"xdg-open", document});
+    const std::string document = *path_or_url == '-' ? std::string("./") + path_or_url : path_or_url;
+    pid_t pid = 0;
+    if (const int error = spawn({"xdg-open", document}, nullptr, -1, pid))
+        return error;
+    std::thread([pid, document, tell = tell_unopened] {
+        constexpr std::chrono::seconds QUICK(10); // later it is the end of the program that was found
+        const auto start = clock_type::now();
+        int status = 0;
+        if (waitpid(pid, &status, 0) == pid && WIFEXITED(status) && WEXITSTATUS(status) != 0 && tell &&
+            clock_type::now() - start < QUICK)
+            tell(document);
+    }).detach();
+    return 0;
+}
+
+void open_document_set_failed(std::function<void(const std::string &document)> tell)
+{
+    tell_unopened = std::move(tell);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -40,3 +41,5 @@ int process_start(const std::vector<std::string> &arguments, const char *directo
 // Opens a document, folder or web page with the program that the user has chosen for it.
 // 0, or the errno that kept the opener from starting.
 int open_document(const char *path_or_url);
+// Hears, from another thread, of one that no program opens: the opener starts all the same. Set at the start.
+void open_document_set_failed(std::function<void(const std::string &document)> tell);

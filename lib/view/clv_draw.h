@@ -26,6 +26,9 @@ struct clv_draw_page {
     bool is_new = true;       // another page, or another version of it: tools that find things look again
 };
 void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page);
+// Another page is on its way, of this size; `shown` is that of its picture. Whatever is drawn from now on
+// lies on that page, though the last one stays on the screen until the picture has come.
+void clv_draw_expect_page(GtkWidget *draw, view_size full, view_size shown);
 void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo); // shown while there is no page
 void clv_draw_set_message(GtkWidget *draw, const char *text);   // in place of the page; null: none
 const view_picture_ptr &clv_draw_get_image(GtkWidget *draw);    // null: none

@@ -237,6 +237,10 @@ std::string clv_user_format::choose_name(const named_texts &saved, bool is_new)
     const widget_hold held = hold_widget(dialog); // it may go with the window
     clv_dialog_set_title(dialog,
                          is_new ? lang_get_string("common", "Save") : lang_get_string("common", "Load"));
+    if (rows.empty())
+        clv_dialog_set_hint(dialog,
+                            lang_get_string("user-format", "No paper size is saved yet. Draw one on the "
+                                                           "preview, and press \"Save\"."));
     clv_select_name_set_list(dialog, std::move(rows), !is_new);
     const std::string name =
         clv_dialog_run_with_toplevel(dialog, self, false) == 0 ? clv_select_name_get_name(dialog) : "";

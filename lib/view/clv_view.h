@@ -33,6 +33,9 @@ void clv_view_put_image(GtkWidget *view, view_put_struct put);
 void clv_view_put_place_holder(GtkWidget *view, view_put_struct put); // of a page that has no image yet
 void clv_view_put_none(GtkWidget *view);
 bool clv_view_busy(GtkWidget *view); // one of them is not on the screen yet. From any thread
+// Tools that search the page for papers may not have seen it yet: waits for that, while the windows live on.
+// False: it was stopped, or the view has gone.
+bool clv_view_wait_for_tools(GtkWidget *view);
 
 // A picture that its window has loaded; null: none. Its files, by which it is zoomed and reloaded, are set
 // with each one, before the main loop goes on; null: none.

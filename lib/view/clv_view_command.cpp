@@ -116,7 +116,7 @@ int clv_view::command(const char *message)
     min_lex_split_msg_get_ext(message, '&', '=',
                               {msg_request::str("tool", tool, "change"), msg_request::on("OnOff", on, true),
                                msg_request::on("OnTool", for_one_press, true)});
-    if (!clv_draw_get_image(draw) && strcasecmp(tool.c_str(), "fullscreen_close") != 0)
+    if (!clv_draw_get_tool_root(draw).has_picture && strcasecmp(tool.c_str(), "fullscreen_close") != 0)
         return 0;
     if (const auto *const row = find(ZOOMS, tool))
         return zoom(row->step) ? 0 : 1;

@@ -48,6 +48,7 @@ public:
     // The drag that drew it has ended. False: it is too small to stay.
     virtual bool confirm() const { return true; }
     virtual void move(tool_element &element, tool_hit part, full_point from, full_point to);
+    virtual void remove(const tool_element &element); // one of several
     // Another page is on show, or another version of it.
     virtual void page_changed() {}
     virtual void page_refined() {}      // it is the same, with more pixels than the tool has seen
@@ -87,7 +88,7 @@ struct tool_root {
 
     // ---- kept by whoever shows the page ----
     view_space space;
-    bool has_picture = false;
+    bool has_picture = false; // or it is on its way, and the space is that of its page
     std::function<std::shared_ptr<clv_img>()> picture; // a small one of the page will do; may give null
     int fit = 2;                                       // of the drawing area: masks keep it
     int direction = 0;                                 // not 0: pages are read from right to left

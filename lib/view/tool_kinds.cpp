@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 // ---- texts that several kinds write ----
@@ -65,10 +66,19 @@ std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop)
     const corner from[] = {pixel(quad.a), pixel(quad.b), pixel(quad.c), pixel(quad.d)};
     const auto [left, right] = std::ranges::minmax(from, {}, &corner::x);
     const auto [top, bottom] = std::ranges::minmax(from, {}, &corner::y);
-    const corner to[] = {{left.x, bottom.y}, {right.x, bottom.y}, {right.x, top.y}, {left.x, top.y}};
+    // It becomes upright in the same place, with the sides that it has: nothing on it gets wider.
+    const auto side = [](full_point one, full_point other, full_point third, full_point last) {
+        return std::lround(
+            (std::hypot(one.x - other.x, one.y - other.y) + std::hypot(third.x - last.x, third.y - last.y)) /
+            2);
+    };
+    const long width = side(quad.a, quad.b, quad.d, quad.c), height = side(quad.a, quad.d, quad.b, quad.c);
+    const long x = std::max((left.x + right.x - width) / 2, 0L),
+               y = std::max((top.y + bottom.y - height) / 2, 0L);
+    const corner to[] = {{x, y + height}, {x + width, y + height}, {x + width, y}, {x, y}};
     std::string text;
     if (crop)
-        text = tool_image_settings({left.x, top.y, right.x - left.x, bottom.y - top.y}) + '+';
+        text = tool_image_settings({x, y, width, height}) + '+';
     text += "rectify_reset:0";
     for (size_t i = 0; i < std::size(from); ++i)
         text += clv_strdup_printf("%s+rectify_x1:%ld+rectify_y1:%ld+rectify_x2:%ld+rectify_y2:%ld",
@@ -89,6 +99,11 @@ tool::tool(tool_root &owner, tool_kind kind) : root(owner), info(*tool_get_kind_
 void tool::move(tool_element &element, tool_hit part, full_point from, full_point to)
 {
     element.move(root.space, part, from, to);
+}
+
+void tool::remove(const tool_element &element)
+{
+    std::erase_if(elements, [&](const auto &each) { return each.get() == &element; });
 }
 
 std::vector<std::string> tool_get_names(const tool &which)

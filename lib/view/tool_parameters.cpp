@@ -1,7 +1,6 @@
 #include "view/tool_parameters.h"
 
 #include "dialog/dialog_rows.h"
-#include "dialog/scrolled.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -229,7 +228,6 @@ GtkWidget *tool_parameters::add_row(GtkWidget *rows, const char *type, const cha
     gtk_widget_set_size_request(editor, EDITOR, -1);
     gtk_box_pack_start(GTK_BOX(row), editor, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(rows), row, FALSE, FALSE, 0);
-    leave_wheel_to_list(editor);
     gtk_widget_show_all(row);
     return editor;
 }

@@ -39,6 +39,13 @@ public:
         mark_overlaps();
     }
 
+    void remove(const tool_element &element) override
+    {
+        tool::remove(element);
+        found = std::nullopt;
+        mark_overlaps();
+    }
+
     // Finds all of them anew.
     void update()
     {

@@ -181,8 +181,7 @@ bool tool_button_press(tool_root &root, screen_point at, int button, unsigned mo
             // Regions that were found go one by one.
             if ((found.which->info.kind == TOOL_ASPLIT || found.which->info.kind == TOOL_MSPLIT) &&
                 found.which->elements.size() > 1) {
-                std::erase_if(found.which->elements,
-                              [&](const auto &element) { return element.get() == found.element; });
+                found.which->remove(*found.element);
                 tool_changed(*found.which);
             } else {
                 tool_destroy(*found.which);

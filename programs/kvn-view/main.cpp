@@ -5,6 +5,7 @@
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "scanner/drx_req.h"
@@ -84,6 +85,7 @@ struct viewer {
     void show(const std::string &path)
     {
         file = path;
+        gtk_window_set_title(GTK_WINDOW(window), clv_str_valid(clv_split_path_file(path).file).c_str());
         clv_view_set_image_file(view, path.c_str());
     }
 

@@ -205,6 +205,7 @@ int open_window(int &argc, char **argv, const edit_langs &shown = {}, const std:
         fputs("lang needs a display for its window\n", stderr);
         return 1;
     }
+    kvn_gtk_use_icons();
     return edit(file, shown);
 }
 

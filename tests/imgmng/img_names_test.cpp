@@ -62,11 +62,11 @@ TEST(img_names, name_each_page_with_its_own_index_values)
     const auto store = img_store_open(folder / "job").store;
     ASSERT_TRUE(store);
     std::ofstream(store->job_files + "/num-script") << R"(
-init { evolving int folio = 0; }
-function __func_user_page_indexe__ { folio = folio + 1; }
+init { evolving int folio = 0; local string seal = "none"; }
+function __func_user_page_indexe__ { folio = folio + 1; if (folio == 2) { seal = "red"; } }
 function __func_generate_display_names__
 {
-  sprintf(image_name, "f.%d", folio);
+  sprintf(image_name, "f.%d %s", folio, seal);
   __append_display_list__(image_name);
 }
 )";
@@ -78,10 +78,12 @@ function __func_generate_display_names__
         ASSERT_EQ(page->commit(), 0);
     }
     ASSERT_EQ(file_list_calc_nth(*store->list), 3);
-    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1");
-    EXPECT_EQ(names.name(3, store->entry(3), nullptr).name, "f.3");
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1 none");
+    EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "f.2 red");
+    EXPECT_EQ(names.name(3, store->entry(3), nullptr).name, "f.3 none")
+        << "a local value is that of one page";
     ASSERT_EQ(file_list_calc_nth(*store->list), 3);
-    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1") << "the first page starts anew";
+    EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1 none") << "the first page starts anew";
 }
 
 // Only pages that go on from a change are worked out again, also those that say where they stand.

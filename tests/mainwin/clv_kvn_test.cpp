@@ -1,6 +1,8 @@
 #include "main_window.h"
 
 #include "config/user_talk.h"
+#include "dialog/clv_popup.h"
+#include "img-window/embedded_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_position.h"
 #include "job/scan_sets.h"
@@ -52,6 +54,59 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     for (int at = 1; at <= count(); ++at)
         slots += std::to_string(file_list_nth(*store->list, at));
     EXPECT_EQ(slots, "7123456");
+}
+
+// With Replace on, whoever brings them: scans, imports, scripts.
+TEST_F(main_window, replaces_no_page_that_has_just_come)
+{
+    int imported = 0;
+    const auto import = [&] {
+        const std::string file = home.file("page.pgm", "P5 2 2 255 " + std::to_string(1000 + ++imported));
+        ImgMngImportAddImage(file.c_str());
+        EXPECT_EQ(ImgMngImportImages(0), 0);
+        count();
+    };
+    const auto put = [&] {
+        const std::string file = home.file("page.pgm", "P5 2 2 255 " + std::to_string(1000 + ++imported));
+        EXPECT_EQ(send("signal-img-mng-begin"), 0);
+        EXPECT_EQ(send("signal-img-mng-new-image", "format=2"), 0);
+        EXPECT_EQ(send("signal-img-mng-put-data", ("typ=3&action=2&file=" + file).c_str()), 0);
+        EXPECT_EQ(send("signal-img-mng-commit"), 0);
+        count();
+    };
+    const std::function<void()> WAYS[] = {[this] { scan("signal-kvn-single-scan"); },
+                                          [this] { scan("signal-kvn-batch-scan", "count=1"); }, import, put};
+    scan("signal-kvn-batch-scan", "count=5");
+    for (const auto &bring : WAYS) {
+        const std::vector<std::string> old = pictures();
+        const int last = count();
+        clv_img_mng_move_goto(pages, last - 1);
+        EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+        for (int i = 0; i < 4; ++i)
+            bring();
+        const std::vector<std::string> now = pictures();
+        ASSERT_EQ(now.size(), old.size() + 2) << "behind the last one they are added";
+        EXPECT_TRUE(std::equal(old.begin(), old.end() - 2, now.begin()));
+        EXPECT_EQ(std::set(now.begin(), now.end()).size(), now.size()) << "each of them is there";
+        EXPECT_EQ(send("signal-img-mng-set-replace-mode", "off"), 0);
+    }
+}
+
+// A name belongs to its page, not to the batch that brings a new picture of it.
+TEST_F(main_window, rescanned_pages_keep_their_own_names)
+{
+    scan("signal-kvn-batch-scan", "count=3");
+    const auto store = clv_img_mng_get_store(pages);
+    for (int slot = 1; slot <= 3; ++slot)
+        EXPECT_EQ(img_page_set_texts(*store, slot, {std::string(1, char('a' + slot)), "torn", ""}), 0);
+    clv_img_mng_move_pos1(pages);
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    scan("signal-kvn-batch-scan", "count=4");
+    std::string names;
+    for (int slot = 1; slot <= 4; ++slot)
+        names +=
+            img_page_get_texts(*store, slot).user_name + img_page_get_texts(*store, slot).user_text + ' ';
+    EXPECT_EQ(names, "btorn ctorn dtorn  ");
 }
 
 TEST_F(main_window, scans_once_with_what_scripts_have_prepared)
@@ -232,12 +287,13 @@ TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
     kvn_connect_clear_cache();
     scanner.stop();
     std::optional<user> reads;
-    const user closes([&reads](GtkWidget *dialog) {
-        GtkWidget *const button = find_button(dialog, "Close");
-        EXPECT_TRUE(wait_until([button] { return gtk_widget_get_mapped(button) != 0; }));
-        reads.emplace([](GtkWidget *message) { press(message, GDK_KEY_Return); });
-        gtk_button_clicked(GTK_BUTTON(button));
-    });
+    const auto read = [](GtkWidget *message) {
+        EXPECT_TRUE(CLV_IS_POPUP(message));
+        press(message, GDK_KEY_Return);
+    };
+    // One message says all. Before it, a window may show for a moment that the scanner is being asked.
+    const user waits(
+        [&](GtkWidget *window) { CLV_IS_POPUP(window) ? read(window) : (void)reads.emplace(read); });
     EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
     EXPECT_EQ(count(), 1);
     EXPECT_TRUE(find_label(kvn, "Ready, viewer mode"));

@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <future>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -94,6 +95,19 @@ TEST(process, a_stop_ends_a_child_that_will_not_listen)
     EXPECT_EQ(process_run({"sh", "-c", "trap '' TERM; sleep 30 & wait; wait"}, options).end,
               process_end::stopped);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
+TEST(open_document, tells_of_a_document_that_no_program_opens)
+{
+    const temp_folder folder;
+    const std::string opener = folder.file("xdg-open", "#!/bin/sh\n[ $1 = known.pdf ] || exit 3\n");
+    std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
+    setenv("PATH", (folder.path() + ":" + getenv("PATH")).c_str(), 1);
+    std::promise<std::string> told;
+    open_document_set_failed([&told](const std::string &document) { told.set_value(document); });
+    EXPECT_EQ(open_document("known.pdf"), 0);
+    EXPECT_EQ(open_document("-unknown.kvn"), 0);
+    EXPECT_EQ(told.get_future().get(), "./-unknown.kvn");
 }
 
 TEST(stop_wait, wakes_on_a_stop)

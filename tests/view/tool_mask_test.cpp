@@ -278,16 +278,16 @@ TEST(tool_mask, regions_become_parameters)
     }
 }
 
-TEST(tool_mask, a_straightened_region_keeps_to_what_is_around_it)
+TEST(tool_mask, a_straightened_region_keeps_its_place_and_its_sides)
 {
     tools_on_page page({500, 500});
     tool_set_save_str(page.root, "tool rectify x=10 y=110, x=100 y=100, x=90 y=5, x=20 y=10 crop=1;", true);
     const std::string text = tool_gen_parlist(page.root, {.flags = TOOL_PARLIST_FLAG_IMAGE}).at(0);
-    EXPECT_THAT(text, HasSubstr(R"("image_x:10+image_y:5+image_w:90+image_h:105+rectify_reset:0+)"
-                                "rectify_x1:10+rectify_y1:110+rectify_x2:10+rectify_y2:110+rectify_next:1+"
-                                "rectify_x1:100+rectify_y1:100+rectify_x2:100+rectify_y2:110+rectify_next:1+"
-                                "rectify_x1:90+rectify_y1:5+rectify_x2:100+rectify_y2:5+rectify_next:1+"
-                                "rectify_x1:20+rectify_y1:10+rectify_x2:10+rectify_y2:5\""));
+    EXPECT_THAT(text, HasSubstr(R"("image_x:15+image_y:8+image_w:80+image_h:98+rectify_reset:0+)"
+                                "rectify_x1:10+rectify_y1:110+rectify_x2:15+rectify_y2:106+rectify_next:1+"
+                                "rectify_x1:100+rectify_y1:100+rectify_x2:95+rectify_y2:106+rectify_next:1+"
+                                "rectify_x1:90+rectify_y1:5+rectify_x2:95+rectify_y2:8+rectify_next:1+"
+                                "rectify_x1:20+rectify_y1:10+rectify_x2:15+rectify_y2:8\""));
 }
 
 // The scanner measures its paper in mil, from the bottom edge upward.
