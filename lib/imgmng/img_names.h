@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
+#include "job/page_index.h"
 #include "naming/name_script.h"
 
 #include <atomic>
@@ -58,10 +59,10 @@ private:
         // The script may ask the list for positions, which runs it for index values
         std::recursive_mutex mutex;
         std::shared_ptr<name_script> script; // null: none
-        std::shared_ptr<kvn_cfg> declared;   // the index values that it begins with
     };
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;
+    std::shared_ptr<page_index> index_;
     file_list_nth_func chain_; // works out the index values of a page; empty: there are none
     bool has_page_index_ = false, uses_masking_name_ = false;
     int max_images_ = 10000, user_name_copy_ = 0;

@@ -15,6 +15,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "platform/at_once.h"
 #include "platform/replace_file.h"
 #include "platform/share_with_group.h"
 #include "platform/sync_files.h"
@@ -643,10 +644,12 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
             for (const std::string &name : dir_list(directory.c_str(), EXTENSION))
                 all.push_back({kvn_job_split_job_id(name), gen_path({directory, name}), version});
     std::ranges::stable_sort(all, std::greater(), &pointer::id); // ids are times
-    for (const pointer &one : all) {
-        if (stop.stop_requested())
-            return;
-        found(job_store_read(one.path, one.version));
+    constexpr size_t TOGETHER = 128;                             // some wait for a disk while others are read
+    for (size_t first = 0; first < all.size() && !stop.stop_requested(); first += TOGETHER) {
+        std::vector<job_row> rows(std::min(TOGETHER, all.size() - first));
+        at_once(rows.size(),
+                [&](size_t i) { rows[i] = job_store_read(all[first + i].path, all[first + i].version); });
+        std::ranges::for_each(rows, found);
     }
     // Jobs of version 4 are listed until they have been converted.
     if (KVN_ENV->path_jobs_500.empty())

@@ -242,7 +242,7 @@ void clv_job_browser::read()
         [this](const std::stop_token &stop) {
             std::vector<job_row> found;
             auto next = std::chrono::steady_clock::now() + std::chrono::milliseconds(50);
-            auto pause = std::chrono::milliseconds(100);
+            auto pause = std::chrono::milliseconds(500);
             const auto show = [&] {
                 worker_show(stop, [this, some = std::exchange(found, {})] {
                     for (const job_row &row : some)
