@@ -140,6 +140,7 @@ void clv_img_mng::close_job()
     told_fields.clear();
     arrived = index_changed = read_position = 0;
     next_place.reset();
+    deleted_from = {};
     awaited.clear();
     unread.clear();
     reading.clear();

@@ -182,6 +182,7 @@ struct clv_img_mng {
     // is the current page. Pages may arrive faster than they are shown, or while somebody types at another
     // one; and what has just come is not replaced.
     std::optional<int> next_place;
+    img_place deleted_from; // beside the page that has been shown since
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
