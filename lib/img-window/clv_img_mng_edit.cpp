@@ -94,7 +94,9 @@ bool clv_img_mng::remove(bool ask)
 
 img_place clv_img_mng::place(int mode) const
 {
-    return {.mode = mode ? mode : put_mode, .slot = next_place.value_or(current().slot)};
+    const int how = mode ? mode : put_mode;
+    const std::optional<int> &next = how == PUT_REPLACE && next_replaced ? next_replaced : next_place;
+    return {.mode = how, .slot = next.value_or(current().slot)};
 }
 
 // False: the user has changed his mind, or the job.
@@ -358,8 +360,11 @@ bool clv_img_mng::set_mode(int mode)
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return false;
     }
-    if (std::exchange(put_mode, mode) != mode && mode == PUT_REPLACE)
+    if (std::exchange(put_mode, mode) != mode && mode == PUT_REPLACE) {
         next_place.reset(); // the page that the user sees
+        next_replaced.reset();
+        replaced.clear();
+    }
     show_modes();
     return true;
 }

@@ -24,6 +24,18 @@ constexpr int MOST_COLUMNS = 5, MOST_ROWS = 3;
 
 enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGHT };
 
+// He works at a page with a field or a button of it; a click on the page itself chooses it.
+bool is_click_on_page()
+{
+    GdkEvent *const event = gtk_get_current_event();
+    GtkWidget *const widget = event ? gtk_get_event_widget(event) : nullptr;
+    const bool is_click = event && event->type == GDK_BUTTON_PRESS && !GTK_IS_EDITABLE(widget) &&
+                          !GTK_IS_TEXT_VIEW(widget) && !GTK_IS_BUTTON(widget);
+    if (event)
+        gdk_event_free(event);
+    return is_click;
+}
+
 } // namespace
 
 void clv_img_mng::build()
@@ -165,8 +177,13 @@ void clv_img_mng::build_pages()
             return flags & CLV_STATUS_IDLE ? remind() : answer;
         });
         clv_view_set_focus_cb(view, [this](int image_pos) {
-            if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
-                go_to(image_pos);
+            if (is_refreshing || is_loading || image_pos <= 0 || image_pos == position)
+                return;
+            const std::optional<int> next = next_place;
+            go_to(image_pos);
+            // Who names or turns a page that has just come wants to keep it.
+            if (replaced.contains(current().slot) && !is_click_on_page())
+                next_replaced = next;
         });
         // Who draws on a page, or looks closely, stays there while a scan brings others.
         on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {

@@ -18,11 +18,6 @@
 #include "scanner/drx_encode.h"
 #include "view/clv_view.h"
 
-namespace
-{
-
-} // namespace
-
 // ---- a job is opened, and closed ----
 
 bool clv_img_mng::open_job(const std::string &capture)
@@ -135,6 +130,8 @@ void clv_img_mng::close_job()
     told_fields.clear();
     arrived = index_changed = read_position = 0;
     next_place.reset();
+    next_replaced.reset();
+    replaced.clear();
     awaited.clear();
     unread.clear();
     reading.clear();
@@ -272,6 +269,9 @@ void clv_img_mng::move_place(int slot, int mode)
 {
     const int behind = std::max(file_list_next(*store->list, slot), 0);
     next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
+    next_replaced.reset();
+    if (mode == PUT_REPLACE)
+        replaced.insert(slot);
     arrived = mode == PUT_REPLACE && behind ? behind : slot; // what will be replaced comes into view
 }
 

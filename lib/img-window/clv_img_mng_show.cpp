@@ -199,8 +199,10 @@ bool clv_img_mng::go_to(int new_position)
         return false;
     position = new_position;
     const bool is_there = refresh();
-    if (is_there)
+    if (is_there) {
         arrived = 0;
+        next_replaced.reset();
+    }
     if (is_there && next_place != 0) // who looks at the last page again does not want it replaced
         next_place.reset();
     return is_there;

@@ -1,6 +1,7 @@
 #include "main_window.h"
 
 #include "config/user_talk.h"
+#include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_position.h"
@@ -89,6 +90,33 @@ TEST_F(main_window, replaces_no_page_that_has_just_come)
         EXPECT_EQ(std::set(now.begin(), now.end()).size(), now.size()) << "each of them is there";
         EXPECT_EQ(send("signal-img-mng-set-replace-mode", "off"), 0);
     }
+}
+
+TEST_F(main_window, who_names_a_page_that_has_just_come_keeps_it)
+{
+    scan("signal-kvn-batch-scan", "count=4");
+    const auto page = [this](int position) {
+        return find_widget(pages, [position](GtkWidget *each) {
+            return GTK_OBJECT_TYPE(each) == clv_img_view_get_type() &&
+                   clv_img_view_get_shown(each).position == position;
+        });
+    };
+    clv_img_mng_move_goto(pages, 3);
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    const std::vector<std::string> old = pictures();
+    scan("signal-kvn-single-scan");
+    const auto is_at_end = [this] { return clv_img_mng_get_image_pos(pages) == 4; };
+    EXPECT_TRUE(wait_until(is_at_end));
+    const std::vector<std::string> now = pictures();
+    gtk_widget_grab_focus(find_all(page(3), GTK_TYPE_ENTRY).at(0));
+    EXPECT_EQ(clv_img_mng_get_image_pos(pages), 3);
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(pictures()[2] == now[2] && pictures()[3] != old[3]);
+
+    EXPECT_TRUE(wait_until(is_at_end));
+    clv_img_mng_move_goto(pages, 3); // it is to come once more
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(pictures()[2] != now[2]);
 }
 
 // A name belongs to its page, not to the batch that brings a new picture of it.
