@@ -9,7 +9,6 @@
 #include "imgmng/virtual_rescan.h"
 #include "view/clv_view.h"
 #include "windows/clv_dlg_img_move.h"
-#include "windows/clv_list_path.h"
 
 // ---- telling the user ----
 
@@ -222,8 +221,10 @@ int clv_img_mng::apply_tools()
     if (!clv_view_wait_for_tools(view) || !waits_for_turn())
         return 1;
     const img_shown &page = current();
-    if (!store || store != opened || view != current_view() || page.slot != slot) // another one by now
+    if (!store || store != opened)
         return 1;
+    if (view != current_view() || page.slot != slot) // another program has gone on to another page
+        return tell_info(lang_get_string("img_mng", "Image manager busy")), 1;
     if (!slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
@@ -319,15 +320,6 @@ void clv_img_mng::open_move_dialog()
     });
     clv_dialog_set_transient_parent(move_dialog, self, false);
     gtk_widget_show(move_dialog);
-}
-
-void clv_img_mng::list_missing()
-{
-    if (missing.empty())
-        return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
-    GtkWidget *const dialog = clv_list_perm_new();
-    clv_list_perm_set_list(dialog, missing, false);
-    clv_dialog_run_with_toplevel(dialog, self, true);
 }
 
 // ---- where the next pages go ----

@@ -17,6 +17,18 @@
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
 #include "view/clv_view.h"
+#include "windows/clv_list_path.h"
+
+namespace
+{
+
+std::vector<dir_check_entry> find_missing(const img_store &job, const std::stop_token &stop)
+{
+    return file_list_check_files_presence(*job.list, job.paths.capture,
+                                          IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop);
+}
+
+} // namespace
 
 // ---- a job is opened, and closed ----
 
@@ -124,8 +136,7 @@ void clv_img_mng::close_job()
     put_mode = PUT_APPEND;
     mode_stack.clear();
     std::ranges::fill(found, 0);
-    missing.clear();
-    reminds = false;
+    missing = 0;
     told_missing.clear();
     told_fields.clear();
     arrived = index_changed = read_position = 0;
@@ -206,19 +217,16 @@ void clv_img_mng::check_files()
 {
     struct found_files {
         std::vector<img_check_entry> problems;
-        std::vector<dir_check_entry> missing;
+        size_t missing;
     };
     loader.run(
         [job = store](const std::stop_token &stop) -> found_files {
-            return {img_list_check(job, stop),
-                    file_list_check_files_presence(*job->list, job->paths.capture,
-                                                   IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop)};
+            return {img_list_check(job, stop), find_missing(*job, stop).size()};
         },
         [this](const found_files &all) {
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
-            missing = all.missing;
-            reminds = !missing.empty(); // the pages that are on show have told it themselves
+            missing = all.missing; // the pages that are on show have told it themselves
             remind();
         });
 }
@@ -226,11 +234,28 @@ void clv_img_mng::check_files()
 // Opening a job goes on beside the search for its files, and ends with "Ready".
 int clv_img_mng::remind() const
 {
-    return reminds ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"),
-                                            missing.size())
-                              .c_str(),
-                          CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
-                   : 0;
+    return missing
+               ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing).c_str(),
+                      CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
+               : 0;
+}
+
+// As they are now: some may have been scanned again, and other pages have come or gone.
+void clv_img_mng::list_missing()
+{
+    const widget_hold held = hold_widget(self);
+    std::vector<dir_check_entry> files;
+    const auto find = [&files, job = store](const std::stop_token &stop) {
+        if (job)
+            files = find_missing(*job, stop);
+    };
+    if (!wait_for(find) || is_gone)
+        return;
+    if (files.empty())
+        return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
+    GtkWidget *const dialog = clv_list_perm_new();
+    clv_list_perm_set_list(dialog, files, false);
+    clv_dialog_run_with_toplevel(dialog, self, true);
 }
 
 // A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.

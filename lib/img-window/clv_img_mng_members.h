@@ -185,8 +185,7 @@ struct clv_img_mng {
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
-    std::vector<dir_check_entry> missing; // files that the job should have
-    bool reminds = false;                 // of them, until something is done
+    size_t missing = 0; // files that the job should have; the user is reminded of them until he does something
 
     bool is_loading = false;
     bool has_index = false; // the job asks for index values
@@ -223,7 +222,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
-    reminds = false;
+    missing = 0;
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);
