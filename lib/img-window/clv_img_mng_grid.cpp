@@ -24,13 +24,13 @@ constexpr int MOST_COLUMNS = 5, MOST_ROWS = 3;
 
 enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGHT };
 
-// He works at a page with a field or a button of it; a click on the page itself chooses it.
+// Who works at a page uses its fields, buttons and tabs; a click on the page itself chooses it.
 bool is_click_on_page()
 {
     GdkEvent *const event = gtk_get_current_event();
     GtkWidget *const widget = event ? gtk_get_event_widget(event) : nullptr;
     const bool is_click = event && event->type == GDK_BUTTON_PRESS && !GTK_IS_EDITABLE(widget) &&
-                          !GTK_IS_TEXT_VIEW(widget) && !GTK_IS_BUTTON(widget);
+                          !GTK_IS_TEXT_VIEW(widget) && !GTK_IS_BUTTON(widget) && !GTK_IS_NOTEBOOK(widget);
     if (event)
         gdk_event_free(event);
     return is_click;
