@@ -46,10 +46,10 @@ bool clv_img_mng::open_job(const std::string &capture)
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
         store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
-                          pages = count()](int slot, int mode) mutable {
+                          before = count()](int slot, int mode, int pages) mutable {
             const auto its = job.lock(); // which nobody else changes until this returns
-            const int now = its ? file_list_used(*its->list) : pages;
-            const bool is_new = now > std::exchange(pages, now);
+            const int now = its ? file_list_used(*its->list) : before;
+            const bool is_new = now > std::exchange(before, now);
             // Who leaves the job waits for what is to be read, also while the news are on their way.
             const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
             const auto at_work = std::make_shared<running>(
@@ -58,12 +58,12 @@ bool clv_img_mng::open_job(const std::string &capture)
             // Scripts put one page after the other before anything else runs here.
             const bool is_here = g_main_context_is_owner(nullptr) && there.lock() && its == store;
             if (has_come && is_here)
-                move_place(slot, mode);
-            gui_post([this, there, job, slot, mode, has_come, is_here, at_work] {
+                move_place(slot, mode, pages);
+            gui_post([this, there, job, slot, mode, pages, has_come, is_here, at_work] {
                 if (!there.lock() || !store || job.lock() != store)
                     return;
                 if (has_come && !is_here)
-                    move_place(slot, mode);
+                    move_place(slot, mode, pages);
                 heard(slot);
             });
         };
@@ -234,10 +234,10 @@ void clv_img_mng::check_files()
 // Opening a job goes on beside the search for its files, and ends with "Ready".
 int clv_img_mng::remind() const
 {
-    return missing
-               ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing).c_str(),
-                      CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
-               : 0;
+    return missing ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing)
+                              .c_str(),
+                          CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
+                   : 0;
 }
 
 // As they are now: some may have been scanned again, and other pages have come or gone.
@@ -289,14 +289,16 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// A page has come into this slot; `mode` as img_store tells it. None that has come is replaced by the next.
-void clv_img_mng::move_place(int slot, int mode)
+// Pages have come, as img_store tells it. None that has come is replaced by the next.
+void clv_img_mng::move_place(int slot, int mode, int pages)
 {
     const int behind = std::max(file_list_next(*store->list, slot), 0);
     next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
     next_replaced.reset();
-    if (mode == PUT_REPLACE)
-        replaced.insert(slot);
+    for (int page = slot; mode == PUT_REPLACE && pages > 0 && page > 0; --pages) {
+        replaced.insert(page);
+        page = file_list_prev(*store->list, page);
+    }
     arrived = mode == PUT_REPLACE && behind ? behind : slot; // what will be replaced comes into view
 }
 

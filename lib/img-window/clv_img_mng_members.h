@@ -63,7 +63,7 @@ struct clv_img_mng {
     int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
-    void move_place(int slot, int mode);
+    void move_place(int slot, int mode, int pages);
     void heard(int slot);
     void follow_soon();
     void follow_job();
@@ -185,7 +185,8 @@ struct clv_img_mng {
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
-    size_t missing = 0; // files that the job should have; the user is reminded of them until he does something
+    size_t missing =
+        0; // files that the job should have; the user is reminded of them until he does something
 
     bool is_loading = false;
     bool has_index = false; // the job asks for index values

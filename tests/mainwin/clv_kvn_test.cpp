@@ -92,31 +92,35 @@ TEST_F(main_window, replaces_no_page_that_has_just_come)
     }
 }
 
-TEST_F(main_window, who_names_a_page_that_has_just_come_keeps_it)
+TEST_F(main_window, who_names_a_page_that_has_just_come_keeps_its_sheet)
 {
-    scan("signal-kvn-batch-scan", "count=4");
-    const auto page = [this](int position) {
-        return find_widget(pages, [position](GtkWidget *each) {
-            return GTK_OBJECT_TYPE(each) == clv_img_view_get_type() &&
-                   clv_img_view_get_shown(each).position == position;
-        });
+    const auto scan_sheets = [this](const char *count) {
+        EXPECT_EQ(send("signal-drx-scan-add-par-list", "duplex:on"), 0);
+        scan("signal-kvn-batch-scan", count);
+        return pictures();
     };
-    clv_img_mng_move_goto(pages, 3);
+    const auto comes_to = [this](int position) {
+        return wait_until([this, position] { return clv_img_mng_get_image_pos(pages) == position; });
+    };
+    const std::vector<std::string> old = scan_sheets("count=2");
+    ASSERT_EQ(old.size(), 4u);
+    EXPECT_TRUE(clv_img_mng_set_x_y(pages, 2, 2));
+    clv_img_mng_move_pos1(pages);
     EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
-    const std::vector<std::string> old = pictures();
-    scan("signal-kvn-single-scan");
-    const auto is_at_end = [this] { return clv_img_mng_get_image_pos(pages) == 4; };
-    EXPECT_TRUE(wait_until(is_at_end));
-    const std::vector<std::string> now = pictures();
-    gtk_widget_grab_focus(find_all(page(3), GTK_TYPE_ENTRY).at(0));
-    EXPECT_EQ(clv_img_mng_get_image_pos(pages), 3);
-    scan("signal-kvn-single-scan");
-    EXPECT_TRUE(pictures()[2] == now[2] && pictures()[3] != old[3]);
+    const std::vector<std::string> first = scan_sheets("count=1");
+    EXPECT_TRUE(comes_to(3));
+    GtkWidget *const front = find_widget(pages, [](GtkWidget *each) {
+        return GTK_OBJECT_TYPE(each) == clv_img_view_get_type() && clv_img_view_get_shown(each).position == 1;
+    });
+    gtk_widget_grab_focus(find_all(front, GTK_TYPE_ENTRY).at(0));
+    EXPECT_TRUE(comes_to(1));
+    const std::vector<std::string> second = scan_sheets("count=1");
+    EXPECT_TRUE(second[0] == first[0] && second[1] == first[1]);
+    EXPECT_TRUE(second[2] != old[2] && second[3] != old[3]);
 
-    EXPECT_TRUE(wait_until(is_at_end));
-    clv_img_mng_move_goto(pages, 3); // it is to come once more
-    scan("signal-kvn-single-scan");
-    EXPECT_TRUE(pictures()[2] != now[2]);
+    EXPECT_TRUE(comes_to(4));
+    clv_img_mng_move_pos1(pages); // it is to come once more
+    EXPECT_TRUE(scan_sheets("count=1")[0] != first[0]);
 }
 
 // A name belongs to its page, not to the batch that brings a new picture of it.
