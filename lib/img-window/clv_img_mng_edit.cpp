@@ -42,15 +42,15 @@ bool clv_img_mng::waits_for_turn()
 
 int clv_img_mng::search(img_search_kind kind, img_search_way way)
 {
-    int &last = found[kind];
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
-    // Scripts that go through all images begin with the first one.
-    if (!store || refuses() || (!anew && last == 0 && kind == SEARCH_IMAGE))
+    // Scripts go through all images, whatever they do in between.
+    const bool is_script = kind == SEARCH_IMAGE;
+    if (!store || refuses() || (is_script && !anew && found == 0))
         return 0;
-    const int from = !anew ? (last ? last : position) : back ? count() + 1 : 0;
+    const int from = !anew ? (is_script ? found : turned_to) : back ? count() + 1 : 0;
     const int match = img_search(*store, kind, from, back);
-    if (match || kind != SEARCH_MESSAGE || anew)
-        last = match; // who has read the last message can still go back to the one before
+    if (is_script)
+        found = match;
     if (match)
         go_to(match);
     return match;
@@ -81,7 +81,6 @@ bool clv_img_mng::remove(bool ask)
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
         return true;
     }
-    found[SEARCH_PLACE_HOLDER] = 0;
     told_missing.erase(page.slot);
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
@@ -136,7 +135,7 @@ bool clv_img_mng::bring_back(int where)
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
     }
-    std::ranges::fill(found, 0);
+    found = 0;
     go_to(img_position_of(*store, slot, position));
     return true;
 }

@@ -135,7 +135,7 @@ void clv_img_mng::close_job()
     is_loading = false;
     put_mode = PUT_APPEND;
     mode_stack.clear();
-    std::ranges::fill(found, 0);
+    found = 0;
     missing = 0;
     told_missing.clear();
     told_fields.clear();
@@ -336,9 +336,11 @@ void clv_img_mng::follow_job()
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.
     const std::optional<int> next = next_place;
+    const int before = turned_to;
     if (there && g_get_monotonic_time() - typed >= PAUSE) {
         go_to(there);
         next_place = next;
+        turned_to = before;
     } else {
         refresh();
     }

@@ -193,7 +193,8 @@ struct clv_img_mng {
     bool is_refreshing = false, is_setting = false, is_gone = false;
     int put_mode = PUT_APPEND;
     std::vector<int> mode_stack;
-    int found[4] = {};                         // by each img_search_kind, the position of the last match
+    int found = 0;     // where scripts are that go through all images
+    int turned_to = 0; // the position to which somebody has turned: new pages come into view by themselves
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
     running producing;                         // as long as they do

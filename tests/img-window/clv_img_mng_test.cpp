@@ -392,8 +392,8 @@ TEST_F(image_manager, searches_begin_at_the_current_page)
     const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
     for (const int slot : {1, 4, 6})
         EXPECT_EQ(img_mng_mark(store(), slot, true), 0);
-    clv_img_mng_move_goto(manager, 3);
-    for (const int there : {4, 6, 6}) { // behind the last one there is none
+    for (const auto &[from, there] : {std::pair(3, 4), {4, 6}, {6, 6}, {3, 4}}) { // behind 6 there is none
+        clv_img_mng_move_goto(manager, from);
         kvn_script_signal_send("signal-img-mng-goto-next-marked-image");
         EXPECT_EQ(at(), there);
     }

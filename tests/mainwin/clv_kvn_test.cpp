@@ -3,6 +3,7 @@
 #include "config/user_talk.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
+#include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_position.h"
 #include "job/scan_sets.h"
@@ -121,6 +122,26 @@ TEST_F(main_window, who_names_a_page_that_has_just_come_keeps_its_sheet)
     EXPECT_TRUE(comes_to(4));
     clv_img_mng_move_pos1(pages); // it is to come once more
     EXPECT_TRUE(scan_sheets("count=1")[0] != first[0]);
+}
+
+TEST_F(main_window, scans_the_marked_pages_again_one_after_the_other)
+{
+    scan("signal-kvn-batch-scan", "count=5");
+    const std::vector<std::string> old = pictures();
+    for (const int slot : {2, 3, 5})
+        EXPECT_EQ(img_mng_mark(clv_img_mng_get_store(pages), slot, true), 0);
+    clv_img_mng_move_pos1(pages);
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    for (const int there : {2, 3, 5}) {
+        EXPECT_EQ(send("signal-img-mng-goto-next-marked-image"), 0);
+        EXPECT_EQ(clv_img_mng_get_image_pos(pages), there);
+        scan("signal-kvn-single-scan");
+        EXPECT_TRUE(wait_until([&] { return clv_img_mng_get_image_pos(pages) == std::min(there + 1, 5); }));
+    }
+    const std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 5u);
+    for (size_t page = 0; page < 5; ++page)
+        EXPECT_EQ(now[page] == old[page], page == 0 || page == 3) << page;
 }
 
 // A name belongs to its page, not to the batch that brings a new picture of it.
