@@ -22,11 +22,12 @@ int clv_img_mng::tell_error(const char *text) const
     return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
 }
 
-bool clv_img_mng::refuses()
+bool clv_img_mng::refuses(unsigned beside)
 {
-    if (!(activity() & (ACTIVE_WORK | ACTIVE_LOADING)))
+    const unsigned hinders = (ACTIVE_WORK | unsigned{ACTIVE_LOADING}) & ~beside;
+    if (!(activity() & hinders))
         return false;
-    tell_info(activity_refusal(~(ACTIVE_WORK | unsigned{ACTIVE_LOADING})).c_str());
+    tell_info(activity_refusal(~hinders).c_str());
     return true;
 }
 
@@ -45,14 +46,15 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
     // Scripts go through all images, whatever they do in between.
     const bool is_script = kind == SEARCH_IMAGE;
-    if (!store || refuses() || (is_script && !anew && found == 0))
+    if (!store || refuses(kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u) ||
+        (is_script && !anew && found == 0))
         return 0;
     const int from = !anew ? (is_script ? found : turned_to) : back ? count() + 1 : 0;
     const int match = img_search(*store, kind, from, back);
     if (is_script)
         found = match;
     if (match)
-        go_to(match);
+        leaf(match);
     return match;
 }
 
@@ -87,6 +89,7 @@ bool clv_img_mng::remove(bool ask)
     go_to(img_position_near(position, count()));
     if (was_last && put_mode == PUT_REPLACE) // the next page takes its place, not that of the one before
         next_place = 0;
+    tell_place();
     return true;
 }
 
@@ -337,6 +340,7 @@ int clv_img_mng::put_place_holder(img_place where)
     if (img_mng_put_place_holder(store, where, name) == 0) {
         if (where.mode == PUT_REPLACE && where.slot == current().slot)
             next_place.reset(); // it waits for the next page
+        tell_place();
         return 0;
     }
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
@@ -368,4 +372,5 @@ void clv_img_mng::show_modes() const
     for (const auto &[signal, mode] : {std::pair("signal-img-mng-toggle-insert-mode", PUT_INSERT),
                                        {"signal-img-mng-toggle-replace-mode", PUT_REPLACE}})
         kvn_script_signal_update(nullptr, signal, UPDATE_OFF, put_mode == mode ? "1" : "0");
+    tell_place();
 }

@@ -216,6 +216,18 @@ TEST_F(image_manager, who_draws_on_a_page_stays_there_while_others_arrive)
     EXPECT_EQ(at(), 7);
 }
 
+TEST_F(image_manager, who_leafs_back_in_a_scan_stays_there)
+{
+    const running scan(ACTIVE_SCAN, store()->paths.capture);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-back"), 0);
+    EXPECT_EQ(at(), 6);
+    std::jthread scanner([this] { import(store(), 8); });
+    EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(6)).pages == 8; }));
+    EXPECT_EQ(at(), 6);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-move-end"), 0);
+    EXPECT_EQ(at(), 8);
+}
+
 TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
 {
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));
@@ -913,6 +925,7 @@ TEST_F(image_manager, a_job_without_index_values_says_what_it_has_read)
                           "size fit=2 w=1200 h=120;tool barcode variable=a x=0 y=0 w=1000 h=60;", true);
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
     EXPECT_TRUE(wait_until([&told] { return told.find("CHR-0002") != told.npos; }));
+    EXPECT_NE(told.find("No index field has the variable a"), told.npos) << told;
 }
 
 TEST_F(image_manager, notes_are_written_one_after_the_other)
