@@ -96,8 +96,10 @@ bool clv_img_mng::remove(bool ask)
 img_place clv_img_mng::place(int mode) const
 {
     const int how = mode ? mode : put_mode;
-    const std::optional<int> &next = how == PUT_REPLACE && next_replaced ? next_replaced : next_place;
-    return {.mode = how, .slot = next.value_or(current().slot)};
+    int slot = next_place.value_or(current().slot);
+    while (how == PUT_REPLACE && keeps_page && replaced.contains(slot))
+        slot = std::max(file_list_next(*store->list, slot), 0);
+    return {.mode = how, .slot = slot};
 }
 
 // False: the user has changed his mind, or the job.
@@ -357,7 +359,7 @@ bool clv_img_mng::set_mode(int mode)
     }
     if (std::exchange(put_mode, mode) != mode && mode == PUT_REPLACE) {
         next_place.reset(); // the page that the user sees
-        next_replaced.reset();
+        keeps_page = false;
         replaced.clear();
     }
     show_modes();

@@ -216,15 +216,19 @@ void clv_img_mng::build_pages()
             return flags & CLV_STATUS_IDLE ? remind() : answer;
         });
         clv_view_set_focus_cb(view, [this](int image_pos) {
-            if (is_refreshing || is_loading || image_pos <= 0 || image_pos == position)
+            if (is_refreshing || is_loading || image_pos <= 0)
                 return;
-            const std::optional<int> next = next_place;
-            go_to(image_pos);
+            const widget_hold held = hold_widget(self);
+            const bool is_chosen = is_click_on_page();
+            if (image_pos != position)
+                go_to(image_pos);
+            else if (!is_chosen)
+                return;
+            if (is_gone)
+                return;
             // Who names or turns a page that has just come wants to keep it.
-            if (replaced.contains(current().slot) && !is_click_on_page()) {
-                next_replaced = next;
-                tell_place();
-            }
+            keeps_page = !is_chosen && replaced.contains(current().slot);
+            tell_place();
         });
         // Who draws on a page, or looks closely, stays there while a scan brings others.
         on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {

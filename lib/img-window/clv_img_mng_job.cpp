@@ -145,7 +145,7 @@ void clv_img_mng::close_job()
     told_fields.clear();
     arrived = index_changed = read_position = 0;
     next_place.reset();
-    next_replaced.reset();
+    keeps_page = false;
     replaced.clear();
     awaited.clear();
     unread.clear();
@@ -320,7 +320,7 @@ void clv_img_mng::move_place(int slot, int mode, int pages)
 {
     const int behind = std::max(file_list_next(*store->list, slot), 0);
     next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
-    next_replaced.reset();
+    keeps_page = false;
     for (int page = slot; mode == PUT_REPLACE && pages > 0 && page > 0; --pages) {
         replaced.insert(page);
         page = file_list_prev(*store->list, page);

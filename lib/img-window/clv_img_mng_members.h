@@ -181,9 +181,8 @@ struct clv_img_mng {
     // is the current page. Pages may arrive faster than they are shown, or while somebody types at another
     // one; and what has just come is not replaced.
     std::optional<int> next_place;
-    std::set<int> replaced; // slots that have got other pictures since Replace was switched on
-    // While somebody works at one of those: where Replace goes on.
-    std::optional<int> next_replaced;
+    std::set<int> replaced;  // slots that have got other pictures since Replace was switched on
+    bool keeps_page = false; // somebody works at one of those: Replace goes on behind them
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend

@@ -202,7 +202,7 @@ bool clv_img_mng::go_to(int new_position)
     const bool is_there = refresh();
     if (is_there) {
         arrived = 0;
-        next_replaced.reset();
+        keeps_page = false;
         turned_to = position;
     }
     if (is_there && next_place != 0) // who looks at the last page again does not want it replaced

@@ -139,11 +139,14 @@ TEST_F(main_window, who_names_a_page_that_has_just_come_keeps_its_sheet)
     EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
     const std::vector<std::string> first = scan_sheets("count=1");
     EXPECT_TRUE(comes_to(3));
-    GtkWidget *const front = find_widget(pages, [](GtkWidget *each) {
-        return GTK_OBJECT_TYPE(each) == clv_img_view_get_type() && clv_img_view_get_shown(each).position == 1;
-    });
-    gtk_widget_grab_focus(find_all(front, GTK_TYPE_ENTRY).at(0));
-    EXPECT_TRUE(comes_to(1));
+    for (const int position : {2, 1}) {
+        GtkWidget *const page = find_widget(pages, [position](GtkWidget *each) {
+            return GTK_OBJECT_TYPE(each) == clv_img_view_get_type() &&
+                   clv_img_view_get_shown(each).position == position;
+        });
+        gtk_widget_grab_focus(find_all(page, GTK_TYPE_ENTRY).at(0));
+        EXPECT_TRUE(comes_to(position));
+    }
     const std::vector<std::string> second = scan_sheets("count=1");
     EXPECT_TRUE(second[0] == first[0] && second[1] == first[1]);
     EXPECT_TRUE(second[2] != old[2] && second[3] != old[3]);
