@@ -188,8 +188,7 @@ struct clv_img_mng {
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
-    size_t missing =
-        0; // files that the job should have; the user is reminded of them until he does something
+    size_t missing = 0; // files of the job, of which the user is reminded until he does something
 
     bool is_loading = false, is_checking = false;
     bool has_index = false; // the job asks for index values
