@@ -165,6 +165,28 @@ TEST_F(quick_scan, saves_a_batch_at_once_and_tells_when_it_is_not_saved)
     EXPECT_EQ(saved().size(), all);
 }
 
+TEST_F(quick_scan, goes_to_another_scanner_only_between_scans)
+{
+    const scanner_sim second;
+    kvn_scanner_cfg other;
+    other.host = second.address();
+    const std::string message = clv_quick_scan_message_of(other);
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 1; }));
+    {
+        const answers reads(*this, {"Ok"});
+        EXPECT_NE(send("signal-pad-setup-scanner", message.c_str()), 0);
+        EXPECT_THAT(asked, HasSubstr("Scan active"));
+    }
+    EXPECT_TRUE(activities() & ACTIVE_QUICK_SCAN);
+    send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
+    const size_t before = pages();
+    EXPECT_EQ(send("signal-pad-setup-scanner", message.c_str()), 0);
+    EXPECT_THAT(gtk_window_get_title(GTK_WINDOW(top)), HasSubstr(second.address()));
+    EXPECT_EQ(pages(), before);
+}
+
 TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
 {
     send("signal-script-settings-set", "duplex:on+dpi:400+fileformat:pdf");
