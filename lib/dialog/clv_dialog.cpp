@@ -19,7 +19,7 @@ struct clv_dialog {
     explicit clv_dialog(GtkWidget *self);
 
     int policy = DIALOG_NO_RETURN;
-    GtkWidget *user_area, *status_line, *button_rows[4];
+    GtkWidget *user_area, *hint, *status_line, *button_rows[4];
     modal_loop *loop = nullptr; // of the run in progress
     int result = 0;
     bool changed = false;
@@ -77,6 +77,13 @@ clv_dialog::clv_dialog(GtkWidget *self)
     user_area = gtk_vbox_new(FALSE, 5);
     gtk_container_set_border_width(GTK_CONTAINER(user_area), 10);
     gtk_box_pack_start(GTK_BOX(column), user_area, TRUE, TRUE, 0);
+    hint = gtk_label_new(nullptr);
+    gtk_label_set_line_wrap(GTK_LABEL(hint), TRUE);
+    gtk_misc_set_alignment(GTK_MISC(hint), 0, 0.5);
+    gtk_misc_set_padding(GTK_MISC(hint), 12, 4);
+    gtk_widget_set_size_request(hint, 460, -1);
+    gtk_widget_set_no_show_all(hint, TRUE); // until it has a text
+    gtk_box_pack_start(GTK_BOX(column), hint, FALSE, TRUE, 0);
     status_line = clv_status_line_new();
     gtk_frame_set_shadow_type(GTK_FRAME(status_line), GTK_SHADOW_NONE); // mostly it is empty
     gtk_box_pack_start(GTK_BOX(column), status_line, FALSE, TRUE, 0);
@@ -99,7 +106,7 @@ clv_dialog::clv_dialog(GtkWidget *self)
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_NORMAL);
     gtk_window_set_resizable(window, FALSE);
-    gtk_window_set_title(window, " ");
+    gtk_window_set_title(window, g_get_application_name()); // such as "Korvane"
 
     g_signal_connect(self, "set-focus", G_CALLBACK(on_focus), nullptr);
     on_signal(self, "realize", [self] {
@@ -204,6 +211,13 @@ void clv_dialog_clr_policy(GtkWidget *dialog, int bits) { self_of(dialog).policy
 void clv_dialog_set_title(GtkWidget *dialog, const char *title)
 {
     gtk_window_set_title(GTK_WINDOW(dialog), title);
+}
+
+void clv_dialog_set_hint(GtkWidget *dialog, const char *text)
+{
+    GtkWidget *const hint = self_of(dialog).hint;
+    gtk_label_set_text(GTK_LABEL(hint), text ? text : "");
+    gtk_widget_set_visible(hint, text != nullptr);
 }
 
 void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text)

@@ -37,6 +37,8 @@ bool clv_dialog_check_discard(GtkWidget *dialog); // true: it may close
 void clv_dialog_set_policy(GtkWidget *dialog, int bits);
 void clv_dialog_clr_policy(GtkWidget *dialog, int bits);
 void clv_dialog_set_title(GtkWidget *dialog, const char *title);
+// Below the content: why there is nothing to choose, and how that is made. Null: none.
+void clv_dialog_set_hint(GtkWidget *dialog, const char *text);
 void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text);
 void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool modal); // for clv_dialog_run
 

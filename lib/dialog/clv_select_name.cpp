@@ -51,8 +51,13 @@ void clv_select_name::build(GtkWidget *self, const char *caption)
     entry = clv_dialog_add_entry(self, nullptr, "");
     gtk_widget_set_size_request(combo, dialog_get_entry_x_size(), -1);
     ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Select"), nullptr, [self] {
-        if (!is_overwritten(self) || clv_status_yes_no(self, icon_get("dlg_ask"),
-                                                       lang_get_string("common", "Overwrite?")) == ANSWER_YES)
+        const auto agrees = [self] {
+            const std::string question =
+                clv_strdup_printf(lang_get_string_fmt("common", "Overwrite %s? What it holds now is lost."),
+                                  clv_select_name_get_name(self).c_str());
+            return clv_status_yes_no(self, icon_get("dlg_ask"), question.c_str()) == ANSWER_YES;
+        };
+        if (!is_overwritten(self) || agrees())
             clv_dialog_quit(self, 0);
     });
     clv_dialog_set_default_button(ok);

@@ -42,12 +42,19 @@ std::string extension_of(const std::vector<file_filter> &filters)
                : "";
 }
 
+// The user may have typed it, in its other spelling, too; or only the last part of "img.zip", which the
+// chooser leaves there when a new name is typed.
 std::string with_extension(const std::string &path, const std::string &extension)
 {
+    const auto ends_with = [&path](const std::string &end) {
+        return path.size() > end.size() && clv_str_same(path.substr(path.size() - end.size()), end);
+    };
     const std::string end = "." + extension;
-    const bool has_it = extension.empty() || (path.size() > end.size() &&
-                                              clv_str_same(path.substr(path.size() - end.size()), end));
-    return has_it ? path : path + end;
+    if (extension.empty() || ends_with(end) || (extension == "jpg" && ends_with(".jpeg")) ||
+        (extension == "tif" && ends_with(".tiff")))
+        return path;
+    const std::string last = end.substr(end.rfind('.'));
+    return (ends_with(last) ? path.substr(0, path.size() - last.size()) : path) + end;
 }
 
 struct wish {

@@ -6,6 +6,8 @@
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
+#include "dialog/window_front.h"
+#include "foundation/app_stop.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/data_path.h"
@@ -34,41 +36,6 @@ void use_theme(std::string file)
     gtk_rc_set_default_files(files);
 }
 
-// GTK's own buttons and questions get our icons.
-void use_icons()
-{
-    constexpr struct {
-        const char *stock, *icon;
-    } ICONS[] = {
-        {GTK_STOCK_APPLY, "ok"},
-        {GTK_STOCK_CANCEL, "close"},
-        {GTK_STOCK_CLOSE, "close"},
-        {GTK_STOCK_DELETE, "delete_file"},
-        {GTK_STOCK_DIALOG_ERROR, "dlg_error"},
-        {GTK_STOCK_DIALOG_INFO, "dlg_info"},
-        {GTK_STOCK_DIALOG_QUESTION, "dlg_question"},
-        {GTK_STOCK_DIALOG_WARNING, "dlg_warning"},
-        {GTK_STOCK_HELP, "help"},
-        {GTK_STOCK_INFO, "info"},
-        {GTK_STOCK_OK, "ok"},
-        {GTK_STOCK_OPEN, "file_open"},
-        {GTK_STOCK_QUIT, "exit"},
-        {GTK_STOCK_SAVE, "file_save"},
-        {GTK_STOCK_SAVE_AS, "file_save_as"},
-        {GTK_STOCK_STOP, "stop"},
-        {GTK_STOCK_UNDO, "undo-changes"},
-    };
-    GtkIconFactory *icons = gtk_icon_factory_new();
-    for (const auto &row : ICONS)
-        if (GdkPixbuf *picture = icon_get_pixbuf(row.icon)) {
-            GtkIconSet *set = gtk_icon_set_new_from_pixbuf(picture);
-            gtk_icon_factory_add(icons, row.stock, set);
-            gtk_icon_set_unref(set);
-        }
-    gtk_icon_factory_add_default(icons); // the last one added wins
-    g_object_unref(icons);
-}
-
 void follow_environment()
 {
     static std::string look;
@@ -77,7 +44,7 @@ void follow_environment()
     if (wanted == look)
         return;
     look = wanted;
-    use_icons();
+    kvn_gtk_use_icons();
     use_theme(KVN_ENV->theme.active);
     gtk_rc_reparse_all_for_settings(gtk_settings_get_default(), TRUE);
     if (khmer())
@@ -87,6 +54,14 @@ void follow_environment()
 }
 
 void open_link(GtkLinkButton *, const gchar *address, gpointer) { open_document(address); }
+
+void tell_unopened(const std::string &document)
+{
+    gui_post([text = clv_strdup_printf(lang_get_string_fmt("common", "No program on this computer opens %s"),
+                                       clv_str_valid(document).c_str())] {
+        clv_msg_box(clv_active_window(), text.c_str());
+    });
+}
 
 // Hotkeys with AltGr. GTK takes AltGr for a part of the letter, as in @, and never finds them.
 gint alt_gr_hotkey(GtkWidget *widget, GdkEventKey *event, gpointer)
@@ -109,7 +84,65 @@ void leave_page_keys()
             gtk_binding_entry_remove(gtk_binding_set_by_class(g_type_class_ref(type)), key, GDK_CONTROL_MASK);
 }
 
+// The wheel scrolls the list that it is over, and changes no number or choice that passes under the pointer.
+void leave_wheel_to_lists()
+{
+    for (const GType type : {GTK_TYPE_COMBO_BOX, GTK_TYPE_SPIN_BUTTON, GTK_TYPE_SCALE})
+        GTK_WIDGET_CLASS(g_type_class_ref(type))->scroll_event = nullptr;
+}
+
 } // namespace
+
+void kvn_gtk_use_icons()
+{
+    constexpr struct {
+        const char *stock, *icon;
+    } ICONS[] = {
+        {GTK_STOCK_ADD, "insert_file"},
+        {GTK_STOCK_APPLY, "ok"},
+        {GTK_STOCK_CANCEL, "close"},
+        {GTK_STOCK_CLOSE, "close"},
+        {GTK_STOCK_CONVERT, "send_to_kvn"},
+        {GTK_STOCK_COPY, "duplicate_image"},
+        {GTK_STOCK_DELETE, "delete_file"},
+        {GTK_STOCK_DIALOG_ERROR, "dlg_error"},
+        {GTK_STOCK_DIALOG_INFO, "dlg_info"},
+        {GTK_STOCK_DIALOG_QUESTION, "dlg_question"},
+        {GTK_STOCK_DIALOG_WARNING, "dlg_warning"},
+        {GTK_STOCK_EXECUTE, "move_image"},
+        {GTK_STOCK_FIND, "magnifier"},
+        {GTK_STOCK_GOTO_BOTTOM, "last"},
+        {GTK_STOCK_GOTO_FIRST, "first"},
+        {GTK_STOCK_GOTO_LAST, "last"},
+        {GTK_STOCK_GOTO_TOP, "first"},
+        {GTK_STOCK_GO_BACK, "back"},
+        {GTK_STOCK_GO_DOWN, "forward"},
+        {GTK_STOCK_GO_FORWARD, "forward"},
+        {GTK_STOCK_GO_UP, "back"},
+        {GTK_STOCK_HELP, "help"},
+        {GTK_STOCK_INDEX, "window_count"},
+        {GTK_STOCK_INFO, "info"},
+        {GTK_STOCK_MISSING_IMAGE, "questionmark"},
+        {GTK_STOCK_OK, "ok"},
+        {GTK_STOCK_OPEN, "file_open"},
+        {GTK_STOCK_PROPERTIES, "scanner_settings"},
+        {GTK_STOCK_QUIT, "exit"},
+        {GTK_STOCK_REVERT_TO_SAVED, "restore_image"},
+        {GTK_STOCK_SAVE, "file_save"},
+        {GTK_STOCK_SAVE_AS, "file_save_as"},
+        {GTK_STOCK_STOP, "stop"},
+        {GTK_STOCK_UNDO, "undo-changes"},
+    };
+    GtkIconFactory *icons = gtk_icon_factory_new();
+    for (const auto &row : ICONS)
+        if (GdkPixbuf *picture = icon_get_pixbuf(row.icon)) {
+            GtkIconSet *set = gtk_icon_set_new_from_pixbuf(picture);
+            gtk_icon_factory_add(icons, row.stock, set);
+            gtk_icon_set_unref(set);
+        }
+    gtk_icon_factory_add_default(icons); // the last one added wins
+    g_object_unref(icons);
+}
 
 bool kvn_gtk_init(int *argc, char ***argv)
 {
@@ -127,8 +160,11 @@ bool kvn_gtk_init(int *argc, char ***argv)
         GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
     gtk_key_snooper_install(alt_gr_hotkey, nullptr);
     leave_page_keys();
+    leave_wheel_to_lists();
+    window_front_init();
     gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
+    open_document_set_failed(tell_unopened);
     user_talk_set({popup_tell, popup_ask, follow_environment});
     return true;
 }
@@ -137,8 +173,10 @@ void kvn_gtk_main()
 {
     gui_call_begin();
     gtk_main();
-    if (gtk_main_level() == 0)
+    if (gtk_main_level() == 0) {
+        app_end_for_certain();
         gui_call_end();
+    }
 }
 
 void misc_destroy()

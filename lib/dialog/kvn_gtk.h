@@ -6,6 +6,8 @@
 // place of what code without windows asks and tells. They have the look that ships, and that of the
 // environment once there is one. False: there is no display.
 bool kvn_gtk_init(int *argc, char ***argv);
+// GTK's own buttons and questions get our icons: those of the environment by themselves.
+void kvn_gtk_use_icons();
 void kvn_gtk_main(); // until misc_destroy or gtk_main_quit; then no thread waits for the GUI any more
 
 void misc_destroy(); // a "destroy" handler that ends the main loop and every open question

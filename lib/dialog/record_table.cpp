@@ -42,7 +42,7 @@ any_record_table::any_record_table(std::vector<column> columns,
     gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
     gtk_container_add(GTK_CONTAINER(scrolled), table);
     gtk_tree_view_set_fixed_height_mode(view(), TRUE); // else each of ten thousand rows is measured
-    gtk_tree_view_set_grid_lines(view(), GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_rules_hint(view(), TRUE);
     for (const column &each : columns_)
         add_column(each);
 
@@ -374,26 +374,52 @@ void any_record_table::scroll_to(const std::string &key)
     gtk_tree_path_free(path);
 }
 
-GtkWidget *any_record_table::search_new()
+int any_record_table::width() const
+{
+    int all = 0;
+    for (int i = 0; GtkTreeViewColumn *each = gtk_tree_view_get_column(view(), i); ++i)
+        all += gtk_tree_view_column_get_fixed_width(each);
+    return all;
+}
+
+void any_record_table::select_first()
+{
+    GtkTreePath *first = gtk_tree_path_new_first();
+    gtk_tree_view_set_cursor(view(), first, nullptr, FALSE);
+    gtk_tree_path_free(first);
+}
+
+GtkWidget *any_record_table::search_new(bool opens)
 {
     GtkWidget *box = gtk_hbox_new(FALSE, 6), *entry = search_entry_ = gtk_entry_new();
     gtk_widget_set_size_request(entry, 160, -1);
     for (GtkWidget *one :
          {gtk_label_new(lang_get_string("common", "Search")), entry, search_clear_button_new(entry)})
         gtk_box_pack_start(GTK_BOX(box), one, FALSE, FALSE, 0);
-    on_signal(entry, "changed", [this, entry] {
+    const auto opens_now = [this, opens] { // of several, none is selected that nobody has chosen
+        return opens && gtk_tree_selection_get_mode(selection()) != GTK_SELECTION_MULTIPLE;
+    };
+    on_signal(entry, "changed", [this, entry, opens_now] {
         searched_for_ = search_text(gtk_entry_get_text(GTK_ENTRY(entry)));
         arrange();
+        if (opens_now() && !searched_for_.empty() && !shown_.empty())
+            select_first();
     });
     const auto enter_table = [this] { // at the first record found
         if (shown_.empty())
             return;
-        GtkTreePath *first = gtk_tree_path_new_first();
-        gtk_tree_view_set_cursor(view(), first, nullptr, FALSE);
-        gtk_tree_path_free(first);
+        select_first();
         gtk_widget_grab_focus(GTK_WIDGET(view()));
     };
-    on_signal(entry, "activate", enter_table);
+    on_signal(entry, "activate", [this, enter_table, opens_now] {
+        GtkTreePath *cursor = nullptr;
+        gtk_tree_view_get_cursor(view(), &cursor, nullptr);
+        if (opens_now() && cursor && gtk_tree_selection_path_is_selected(selection(), cursor))
+            gtk_tree_view_row_activated(view(), cursor, gtk_tree_view_get_column(view(), 0));
+        else
+            enter_table();
+        gtk_tree_path_free(cursor);
+    });
     on_event(entry, "key-press-event", [enter_table](GdkEvent *event) {
         return event->key.keyval == GDK_KEY_Down && (enter_table(), true);
     });

@@ -58,8 +58,10 @@ public:
     GtkTreeView *view() const { return GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(scrolled))); }
     GtkTreeSelection *selection() const { return gtk_tree_view_get_selection(view()); }
 
-    // A row that leaves only the records with a typed text. Return and Down lead from it into the table.
-    GtkWidget *search_new();
+    // A row that leaves only the records with a typed text. Return and Down lead from it into the table. With
+    // `opens` the first one found is selected, and Return does what it does in the table.
+    GtkWidget *search_new(bool opens = false);
+    int width() const;                                                // of all columns
     void clear_search();                                              // all records are shown again
     void sort_by(int number, GtkSortType order = GTK_SORT_ASCENDING); // -1: as the records were given
     bool select(const std::string &key); // and scrolls to it; false: it is not shown
@@ -92,13 +94,14 @@ private:
     std::vector<row *> wanted() const;
     void arrange();
     void keep_cursor(GtkTreePath *old);
+    void select_first();
     GtkTreePath *path_of(const std::string &key) const; // null: it is not shown
     std::string cut_text_at(int x, int y, bool by_key) const;
 
     const std::vector<column> columns_;
     const std::function<std::string(const record &)> searched_;
     std::function<bool(const record &)> fits_; // none: all do
-    GtkListStore *const list_; // the view's: the address of each row shown
+    GtkListStore *const list_;                 // the view's: the address of each row shown
     std::vector<GtkCellRenderer *> icons_;
     int icon_height_ = 0;
 

@@ -1,7 +1,5 @@
 #include "dialog/scrolled.h"
 
-#include "dialog/widget_class.h"
-
 #include <algorithm>
 
 GtkWidget *scrolled_new(GtkWidget *content, int most_height)
@@ -21,16 +19,4 @@ GtkWidget *scrolled_new(GtkWidget *content, int most_height)
     g_signal_connect(scrolled, "size-request", G_CALLBACK(size), GINT_TO_POINTER(most_height));
     gtk_widget_show_all(scrolled);
     return scrolled;
-}
-
-void leave_wheel_to_list(GtkWidget *widget)
-{
-    if (GTK_IS_RANGE(widget) || GTK_IS_COMBO_BOX(widget) || GTK_IS_SPIN_BUTTON(widget))
-        on_event(widget, "scroll-event", [widget](GdkEvent *event) {
-            GtkWidget *list = gtk_widget_get_ancestor(widget, GTK_TYPE_SCROLLED_WINDOW);
-            return list && gtk_widget_event(list, event);
-        });
-    else if (GTK_IS_CONTAINER(widget))
-        gtk_container_foreach(
-            GTK_CONTAINER(widget), [](GtkWidget *child, gpointer) { leave_wheel_to_list(child); }, nullptr);
 }

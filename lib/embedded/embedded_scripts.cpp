@@ -11,6 +11,7 @@
 #include "embedded/embedded_kvn.h"
 #include "embedded/lua_kvn_thread.h"
 #include "embedded/view_tools.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_status_flag.h"
 #include "foundation/clv_str.h"
@@ -23,6 +24,7 @@
 #include "windows/embedded_dialog.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <filesystem>
 #include <utility>
@@ -91,6 +93,14 @@ GtkWidget *list_new(int policy)
     clv_select_set_policy(dialog, policy);
     clv_select_set_path(dialog, all.built_in.c_str(), all.user.c_str(),
                         all.job.empty() ? nullptr : all.job.c_str(), ".lua"); // what runs
+    if (std::ranges::all_of(std::array{all.built_in, all.user, all.job}, [](const std::string &each) {
+            return each.empty() || dir_list(each.c_str(), ".lua").empty();
+        }))
+        clv_dialog_set_hint(
+            dialog, clv_strdup_printf(
+                        lang_get_string_fmt("embedded", "There are no scripts yet. They belong into %s"),
+                        clv_str_valid(all.user).c_str())
+                        .c_str());
     return dialog;
 }
 

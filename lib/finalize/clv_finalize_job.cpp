@@ -12,10 +12,12 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
-#include "job/job_store.h"
 #include "naming/name_job.h"
+#include "scan/file_list.h"
+#include "scan/img_list.h"
 #include "users/modes.h"
 
 #include <algorithm>
@@ -137,7 +139,7 @@ private:
 
         const std::string path = gen_path({job_files_, "num-script"});
         auto [error, script] =
-            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str(), .writes = false});
+            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str()});
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
@@ -253,6 +255,10 @@ private:
         check_queued(); // by another program, while the user read the questions
         const std::string file = finalize_marker_file(request_.job_id, MARKER_NEW);
         request_.create_time = static_cast<int>(time(nullptr));
+        if (request_.mode == DELETE_ONLY) // the user has seen those pages, and no later ones
+            if (const auto list =
+                    file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
+                request_.changes = img_list_record<img_list_head>(file_list_get_head_data(*list)).trans_count;
         request_.finalize_user = g_get_user_name();
         request_.kvn_finalize_user = modes_get_user();
         const std::string temporary = file + "-tmp";
@@ -278,21 +284,36 @@ private:
     std::shared_ptr<name_script> script_;
 };
 
-// `question`: null: none is asked.
-int request(const char *job_file, int mode, int images, int flags, bool no_checks, bool merge = false,
-            const char *question = nullptr, int no = FINALIZE_JOB_REFUSED)
+bool allowed(bool is)
+{
+    if (!is)
+        user_message(lang_get_string("finalize", "Finalize and Delete job is disabled"));
+    return is;
+}
+
+int request(const char *job_file, int mode, int images, int flags, bool no_checks, bool merge = false)
 {
     const modes_guard guard;
-    const bool allowed = question && mode == DELETE_ONLY ? modes_check("EnableFinalize") != 0
-                                                         : modes_check_login("EnableFinalize");
-    if (!allowed) {
-        user_message(lang_get_string("finalize", "Finalize and Delete job is disabled"));
+    if (!allowed(modes_check_login("EnableFinalize")))
         return FINALIZE_JOB_REFUSED;
-    }
-    const bool ask = question && (mode == DELETE_ONLY || !global_prop.no_ask);
-    if (ask && !user_ask(question, false))
-        return no;
     return request_writer(job_file, mode, images, flags).run(no_checks, merge);
+}
+
+// `one` and `many` take the job's name and the number of its pages.
+std::string with_pages(const job_row &job, const char *one, const char *many)
+{
+    return clv_strdup_printf(job.images == 1 ? one : many, clv_str_valid(job.name).c_str(), job.images);
+}
+
+// One with which the job's pages go. An empty question is not asked.
+int request_deletion(const char *job_file, int mode, int flags, const std::string &question,
+                     const std::function<bool()> &leave)
+{
+    if (!question.empty() && !user_ask(question.c_str(), false))
+        return mode == DELETE_ONLY ? FINALIZE_JOB_REFUSED : FINALIZE_JOB_FAILED;
+    if (leave && !leave())
+        return FINALIZE_JOB_REFUSED;
+    return request_writer(job_file, mode, ALL_IMAGES, flags).run(false, false);
 }
 
 } // namespace
@@ -324,16 +345,42 @@ int clv_finalize_job_merge(const char *job_file, int flags)
     return request(job_file, FINALIZE_JOB, ALL_IMAGES, flags, false, true);
 }
 
-int clv_finalize_delete_job(const char *job_file, int flags)
+int clv_finalize_delete_job(const char *job_file, int flags, const std::function<bool()> &leave)
 {
-    return request(job_file, FINALIZE_AND_DELETE, ALL_IMAGES, flags, false, false,
-                   lang_get_string("finalize", "Finalize and delete job? Y/N"), FINALIZE_JOB_FAILED);
+    const modes_guard guard;
+    if (!allowed(modes_check_login("EnableFinalize")))
+        return FINALIZE_JOB_REFUSED;
+    std::string question;
+    if (!global_prop.no_ask)
+        question = with_pages(
+            job_store_read(job_file, 0),
+            lang_get_string_fmt("finalize", "Finalize the job %s, then delete it with its %d page? Y/N"),
+            lang_get_string_fmt("finalize", "Finalize the job %s, then delete it with its %d pages? Y/N"));
+    return request_deletion(job_file, FINALIZE_AND_DELETE, flags, question, leave);
 }
 
-int clv_delete_job(const char *job_file)
+std::string clv_delete_job_question(const std::vector<job_row> &jobs)
 {
-    return request(job_file, DELETE_ONLY, ALL_IMAGES, 0, false, false,
-                   lang_get_string("finalize", "Delete job? Y/N"));
+    if (jobs.size() == 1)
+        return with_pages(jobs.front(),
+                          lang_get_string_fmt("finalize", "Delete the job %s with its %d page? Y/N"),
+                          lang_get_string_fmt("finalize", "Delete the job %s with its %d pages? Y/N"));
+    std::string question =
+        clv_strdup_printf(lang_get_string_fmt("finalize", "Delete these %d jobs with all their pages? Y/N"),
+                          static_cast<int>(jobs.size())) +
+        '\n';
+    for (const job_row &job : jobs)
+        question += '\n' + clv_str_valid(job.name) + " (" + std::to_string(job.images) + ')';
+    return question;
+}
+
+int clv_delete_job(const char *job_file, const std::function<bool()> &leave)
+{
+    const modes_guard guard;
+    if (!allowed(modes_check("EnableFinalize") && modes_check("DeleteJob")))
+        return FINALIZE_JOB_REFUSED;
+    return request_deletion(job_file, DELETE_ONLY, 0, clv_delete_job_question({job_store_read(job_file, 0)}),
+                            leave);
 }
 
 int clv_delete_job2(const char *job_file) { return request(job_file, DELETE_ONLY, ALL_IMAGES, 0, false); }

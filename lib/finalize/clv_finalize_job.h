@@ -1,6 +1,7 @@
 #pragma once
 
 #include "finalize/finalize_job_request.h"
+#include "job/job_store.h"
 
 #include <functional>
 #include <string>
@@ -21,10 +22,12 @@ int clv_finalize_job(const char *job_file, int flags, bool no_checks);
 int clv_finalize_marked_images(const char *job_file, int flags, bool no_checks);
 int clv_finalize_marked_images_normal(const char *job_file, int flags, bool no_checks);
 int clv_finalize_without_placeholder(const char *job_file, int flags, bool no_checks);
-int clv_finalize_job_merge(const char *job_file, int flags);  // adds to the directories, without a question
-int clv_finalize_delete_job(const char *job_file, int flags); // finalizes, then deletes the job
-int clv_delete_job(const char *job_file);
-int clv_delete_job2(const char *job_file); // without a question
+int clv_finalize_job_merge(const char *job_file, int flags); // adds to the directories, without a question
+// The two that cost pages ask first. Then `leave` closes the job where it is open; false: it stays.
+int clv_finalize_delete_job(const char *job_file, int flags, const std::function<bool()> &leave = {});
+int clv_delete_job(const char *job_file, const std::function<bool()> &leave = {});
+int clv_delete_job2(const char *job_file);                             // without a question
+std::string clv_delete_job_question(const std::vector<job_row> &jobs); // by name, and what is lost
 
 // What windows answer. Without them, whatever is in the way ends the request.
 enum finalize_answer { ANSWER_CANCEL, ANSWER_DELETE, ANSWER_OVERWRITE, ANSWER_MERGE, ANSWER_EDIT };

@@ -18,10 +18,11 @@ const char *yes_no(bool yes)
 }
 
 struct clv_midi_select {
-    explicit clv_midi_select(GtkWidget *self);
+    explicit clv_midi_select(GtkWidget *its);
     void update();
     void toggle(const midi_device &device);
 
+    GtkWidget *const self;
     record_table<midi_device> devices{
         {{lang_get_string("midi-select", "Device"), 320, &midi_device::name, {}, {}, {}, {}, true},
          {lang_get_string("midi-select", "ID"), 50,
@@ -43,7 +44,7 @@ struct clv_midi_select {
     guint timer;
 };
 
-clv_midi_select::clv_midi_select(GtkWidget *self)
+clv_midi_select::clv_midi_select(GtkWidget *its) : self(its)
 {
     gtk_widget_set_name(self, "midi-select");
     clv_dialog_set_title(self, lang_get_string("midi-select", "MidiSelect"));
@@ -51,7 +52,7 @@ clv_midi_select::clv_midi_select(GtkWidget *self)
     gtk_widget_set_size_request(devices.scrolled, 640, 240);
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), devices.scrolled, TRUE, TRUE, 0);
     clv_dialog_set_default_button(clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Close"),
-                                                        nullptr, [self] { clv_dialog_quit(self, 0); }));
+                                                        nullptr, [this] { clv_dialog_quit(self, 0); }));
     remove = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Remove"), nullptr, [this] {
         if (const midi_device *device = devices.selected())
             midi_devices_remove(std::string(device->name));
@@ -87,7 +88,12 @@ void clv_midi_select::toggle(const midi_device &device)
 
 void clv_midi_select::update()
 {
-    devices.set(midi_devices_get());
+    const auto found = midi_devices_get();
+    clv_dialog_set_hint(self, found.empty()
+                                  ? lang_get_string("midi-select", "No MIDI device is connected. It "
+                                                                   "appears here when it is plugged in.")
+                                  : nullptr);
+    devices.set(found);
     const midi_device *device = devices.selected();
     gtk_widget_set_sensitive(remove, device && device->port < 0);
 }

@@ -1,6 +1,7 @@
 #include "hotkeys/clv_signal_hotkey.h"
 
 #include "config/kvn_env.h"
+#include "dialog/button_grid.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
@@ -141,50 +142,26 @@ void clv_signal_hotkey::build_top()
 
 void clv_signal_hotkey::build_buttons()
 {
-    const auto add = [this](const char *text, const char *tooltip, std::function<void()> clicked) {
-        return clv_dialog_add_button(self, nullptr, text, tooltip, std::move(clicked));
-    };
-    add(lang_get_string("common", "_Duplicate"), nullptr, [this] { duplicate(); });
-    save_button = add(lang_get_string("common", "_Save"), nullptr, [this] { save(); });
-    add(lang_get_string("common", "_Clear"), lang_get_string("common", "Clear all"), [this] {
-        if (composer.ask_clear()) {
-            clv_hotkey_list_set(composer.list, {});
-            clv_dialog_set_changed(self, true);
-        }
-    });
-    add(lang_get_string("common", "Execute"), nullptr,
-        [this] { signal_hotkey_execute_str(composer.get_text().c_str()); });
-    add(lang_get_string("common", "_Close"), lang_get_string("common", "Close"), [this] { close(); });
-
-    // The tools, smaller: all of them fit into one row.
-    GtkWidget *tools = clv_dialog_get_button_area(self, 1);
-    gtk_box_set_homogeneous(GTK_BOX(tools), FALSE);
-    const auto add_tool = [tools](const char *text, std::function<void()> clicked) {
-        GtkWidget *button = gtk_button_new_with_label(text);
-        on_signal(button, "clicked", std::move(clicked));
-        gtk_box_pack_start(GTK_BOX(tools), button, FALSE, FALSE, 0);
-        gtk_widget_show(button);
-        return button;
-    };
-    add_tool(lang_get_string("hotkey", "Copy to clipboard"), [this] { composer.copy(); });
-    add_tool(lang_get_string("common", "Load signal script"),
+    button_grid grid(self);
+    grid.begin_row(lang_get_string("hotkey-editor", "Files"));
+    grid.add(lang_get_string("common", "Load signal script"), nullptr,
              [this] { composer.load_file(lang_get_string("hotkey", "Load kvn signal script")); });
-    add_tool(lang_get_string("common", "Save signal script"),
+    grid.add(lang_get_string("common", "Save signal script"), nullptr,
              [this] { composer.save_file(lang_get_string("hotkey", "Save kvn signal script")); });
-    add_tool(lang_get_string("hotkey-editor", "Execute hotkey file"), [this] {
+    grid.add(lang_get_string("hotkey-editor", "Execute hotkey file"), nullptr, [this] {
         const std::string path = hotkey_get_read_file_name(
             self, HOTKEY_FILE_SCRIPT, lang_get_string("hotkey", "Execute kvn hotkey file"));
         if (!path.empty())
             signal_hotkey_execute_file(path.c_str());
     });
-    add_tool(lang_get_string("common", "Html"), [this] {
+    grid.add(lang_get_string("common", "Html"), nullptr, [this] {
         const std::string path = hotkey_view_write_html(view, page_set(), clv_hotkey_list_get(composer.list));
         if (path.empty())
             composer.tell_failure(page_set().name + std::string(".html"));
         else
             clv_dialog_set_status_line(self, LINE_READY, path.c_str());
     });
-    add_tool(lang_get_string("hotkey-editor", "Load list"), [this] {
+    grid.add(lang_get_string("hotkey-editor", "Load list"), nullptr, [this] {
         const auto parts = clv_split_path_file(signals_path);
         const std::string chosen =
             file_sel_read(self, lang_get_string("signal-edit", "Select Signal File"), parts.directory.c_str(),
@@ -194,13 +171,27 @@ void clv_signal_hotkey::build_buttons()
             load_signals();
         }
     });
-    GtkWidget *all = add_tool(lang_get_string("hotkey-editor", "Display all"), {});
+    GtkWidget *all = grid.add(lang_get_string("hotkey-editor", "Display all"), nullptr, {});
     on_signal(all, "clicked", [this, all] {
         all_signals = !all_signals;
         composer.show_all_signals(all_signals);
         gtk_button_set_label(GTK_BUTTON(all), all_signals ? lang_get_string("hotkey-editor", "Display User")
                                                           : lang_get_string("hotkey-editor", "Display all"));
     });
+
+    grid.begin_row(lang_get_string("hotkey-editor", "Hotkeys"));
+    grid.add(lang_get_string("common", "_Duplicate"), nullptr, [this] { duplicate(); });
+    grid.add(lang_get_string("common", "_Clear"), lang_get_string("common", "Clear all"), [this] {
+        if (composer.ask_clear()) {
+            clv_hotkey_list_set(composer.list, {});
+            clv_dialog_set_changed(self, true);
+        }
+    });
+    grid.add(lang_get_string("hotkey", "Copy to clipboard"), nullptr, [this] { composer.copy(); });
+    grid.add(lang_get_string("common", "Execute"), nullptr,
+             [this] { signal_hotkey_execute_str(composer.get_text().c_str()); });
+    save_button = grid.add(lang_get_string("common", "_Save"), nullptr, [this] { save(); });
+    grid.add(lang_get_string("common", "_Close"), lang_get_string("common", "Close"), [this] { close(); });
 }
 
 // ---- what is edited ----

@@ -50,7 +50,8 @@ std::vector<record_column<list_row>> clv_signal_list::columns()
                        {},
                        true});
     columns.push_back({lang_get_string("signal-edit", "App"), 80, [](const list_row &row) {
-                           return std::string(kvn_script_app_id_to_str(row.signal.app));
+                           return std::string(
+                               lang_get_string("signal-app", kvn_script_app_id_to_str(row.signal.app)));
                        }});
     if (for_developers) {
         columns.push_back({lang_get_string("signal-edit", "Version"), 50,
@@ -69,9 +70,13 @@ clv_signal_list::clv_signal_list(GtkWidget *self)
     constexpr struct {
         const char *label;
         int app;
-    } APPS[] = {{"ALL", APP_ALL}, {"KVN", APP_KVN}, {"TOOL", APP_TOOL}, {"PAD", APP_PAD}};
+    } APPS[] = {{lang_dummy("", "signal-app", "ALL"), APP_ALL},
+                {lang_dummy("", "signal-app", "KVN"), APP_KVN},
+                {lang_dummy("", "signal-app", "TOOL"), APP_TOOL},
+                {lang_dummy("", "signal-app", "PAD"), APP_PAD}};
     for (const auto &one : APPS) {
-        radio = gtk_radio_button_new_with_label_from_widget(GTK_RADIO_BUTTON(radio), one.label);
+        radio = gtk_radio_button_new_with_label_from_widget(GTK_RADIO_BUTTON(radio),
+                                                            lang_get_string("signal-app", one.label));
         on_signal(radio, "toggled", [this, radio, chosen = one.app] {
             if (gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(radio))) {
                 app = chosen;

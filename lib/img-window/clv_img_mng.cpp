@@ -47,7 +47,11 @@ void clv_img_mng::destroy()
 
 GType clv_img_mng_get_type()
 {
-    static const GType type = widget_class<clv_img_mng>("ClvImgMng", GTK_TYPE_VBOX);
+    static const GType type =
+        widget_class<clv_img_mng>("ClvImgMng", GTK_TYPE_VBOX, [](GtkWidgetClass *klass) {
+            g_signal_new("put-place-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr,
+                         nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+        });
     return type;
 }
 
@@ -74,6 +78,8 @@ bool clv_img_mng_leave(GtkWidget *manager)
     return left;
 }
 
+void clv_img_mng_remind(GtkWidget *manager) { manager_of(manager).remind(); }
+
 void clv_img_mng_stop(GtkWidget *manager)
 {
     clv_img_mng &self = manager_of(manager);
@@ -91,7 +97,8 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
     if (!self.store)
         return {};
     self.store_edits();
-    return img_page_next_user_name(*self.store, mode, self.put_slot(), self.names->user_name_copy() != 0);
+    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, mode, self.place(mode).slot)
+                                        : "";
 }
 
 void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }
@@ -112,11 +119,10 @@ void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
 int clv_img_mng_get_image_pos(GtkWidget *manager) { return manager_of(manager).current().position; }
 int clv_img_mng_get_list_pos(GtkWidget *manager) { return manager_of(manager).current().slot; }
 int clv_img_mng_images_avail(GtkWidget *manager) { return manager_of(manager).count(); }
-int clv_img_mng_get_put_slot(GtkWidget *manager) { return manager_of(manager).put_slot(); }
-
-bool clv_img_mng_ask_before(GtkWidget *manager, bool &before)
+img_place clv_img_mng_get_place(GtkWidget *manager, int mode) { return manager_of(manager).place(mode); }
+bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place)
 {
-    return manager_of(manager).ask_before(0, before);
+    return manager_of(manager).ask_place(place);
 }
 
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages)
@@ -140,11 +146,7 @@ bool clv_img_mng_move_end(GtkWidget *manager)
     return clv_img_mng_move_goto(manager, manager_of(manager).count());
 }
 
-bool clv_img_mng_move_goto(GtkWidget *manager, int position)
-{
-    clv_img_mng &self = manager_of(manager);
-    return !self.refuses() && self.go_to(img_position_near(position, self.count()));
-}
+bool clv_img_mng_move_goto(GtkWidget *manager, int position) { return manager_of(manager).leaf(position); }
 
 bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows)
 {

@@ -3,6 +3,7 @@
 #include "dialog/clv_status.h"
 #include "dialog/widget_class.h"
 #include "imgmng/img_names.h"
+#include "imgmng/img_place.h"
 #include "imgmng/img_position.h"
 #include "imgmng/img_store.h"
 
@@ -23,7 +24,8 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path);
 // Before its window or its job closes: what was typed is stored, and the pages get all that they still get,
 // such as their bar codes. False: the user stays, since that cannot be done, or he has stopped it.
 bool clv_img_mng_leave(GtkWidget *manager);
-void clv_img_mng_stop(GtkWidget *manager); // what works on its pages, and waits for its end
+void clv_img_mng_remind(GtkWidget *manager); // the user of what is wrong with the job, once it is open
+void clv_img_mng_stop(GtkWidget *manager);   // what works on its pages, and waits for its end
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same; for any thread
 // That the next page goes on from, for an img_mng_put_mode; empty: none.
@@ -39,11 +41,12 @@ int clv_img_mng_get_image_pos(GtkWidget *manager); // of the current page, from 
 int clv_img_mng_get_list_pos(GtkWidget *manager);  // its slot in the page list; 0: there is none
 int clv_img_mng_images_avail(GtkWidget *manager);
 
-// The slot beside which, or in place of which, the next page goes; 0: there are no pages.
-int clv_img_mng_get_put_slot(GtkWidget *manager);
-// Whether an inserted page goes `before` it: of the first page the user is asked. False: he has changed his
-// mind.
-bool clv_img_mng_ask_before(GtkWidget *manager, bool &before);
+// Where the next pages go, whoever brings them: at the current page. But none that has just come is replaced
+// by the next ones, unless the user turns to it. `mode` 0: as the manager is set.
+img_place clv_img_mng_get_place(GtkWidget *manager, int mode = 0);
+// For who brings them now: on which side of the first page they are inserted, the user is asked. False: he
+// has changed his mind.
+bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place);
 
 // These tell the user that the manager is busy, and then return false. 0: as many pages as are on show.
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages);

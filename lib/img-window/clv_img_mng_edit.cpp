@@ -23,11 +23,12 @@ int clv_img_mng::tell_error(const char *text) const
     return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
 }
 
-bool clv_img_mng::refuses()
+bool clv_img_mng::refuses(unsigned beside)
 {
-    if (!(activity() & (ACTIVE_WORK | ACTIVE_LOADING)))
+    const unsigned hinders = (ACTIVE_WORK | unsigned{ACTIVE_LOADING}) & ~beside;
+    if (!(activity() & hinders))
         return false;
-    tell_info(activity_refusal(~(ACTIVE_WORK | unsigned{ACTIVE_LOADING})).c_str());
+    tell_info(activity_refusal(~hinders).c_str());
     return true;
 }
 
@@ -45,13 +46,16 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
 {
     int &last = found[kind];
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
-    if (!store || refuses() || (!anew && last == 0))
+    // Scripts that go through all images begin with the first one.
+    if (!store || refuses(kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u) ||
+        (!anew && last == 0 && kind == SEARCH_IMAGE))
         return 0;
-    const int match = img_search(*store, kind, anew ? (back ? count() + 1 : 0) : last, back);
+    const int from = !anew ? (last ? last : position) : back ? count() + 1 : 0;
+    const int match = img_search(*store, kind, from, back);
     if (match || kind != SEARCH_MESSAGE || anew)
         last = match; // who has read the last message can still go back to the one before
     if (match)
-        go_to(match);
+        leaf(match);
     return match;
 }
 
@@ -74,6 +78,7 @@ bool clv_img_mng::remove(bool ask)
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (is_gone || store != job || !leave_current() || is_gone || store != job || refuses())
         return false;
+    const bool was_last = file_list_last(*store->list) == page.slot;
     if (img_mng_del(store, page.slot) != 0) {
         refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
@@ -84,14 +89,25 @@ bool clv_img_mng::remove(bool ask)
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
     go_to(img_position_near(position, count()));
+    if (was_last && put_mode == PUT_REPLACE) // the next page takes its place, not that of the one before
+        next_place = 0;
+    tell_place();
     return true;
 }
 
-// False: the user has changed his mind.
-bool clv_img_mng::ask_before(int where, bool &before)
+img_place clv_img_mng::place(int mode) const
 {
-    before = where == -1;
-    return where != 0 || position != 1 || count() == 0 || ask_side(before);
+    return {.mode = mode ? mode : put_mode, .slot = next_place.value_or(current().slot)};
+}
+
+// False: the user has changed his mind, or the job.
+bool clv_img_mng::ask_place(img_place &wanted)
+{
+    if (wanted.mode != PUT_INSERT || !store || !wanted.slot || wanted.slot != file_list_first(*store->list))
+        return true;
+    const widget_hold held = hold_widget(self);
+    const std::shared_ptr<img_store> job = store;
+    return ask_side(wanted.before) && !is_gone && store == job;
 }
 
 bool clv_img_mng::ask_side(bool &before)
@@ -113,13 +129,12 @@ bool clv_img_mng::bring_back(int where)
         tell_info(lang_get_string("img_mng", "No deleted image"));
         return false;
     }
-    const std::shared_ptr<img_store> job = store;
-    bool before = false;
-    if (refuses() || !ask_before(where, before) || is_gone || store != job || refuses())
+    img_place wanted = {.mode = PUT_INSERT, .slot = current().slot, .before = where == -1};
+    if (refuses() || (where == 0 && !ask_place(wanted)) || is_gone || refuses())
         return false;
     store_edits();
     int slot = 0;
-    if (img_mng_insert_deleted(store, current().slot, before, &slot) != 0) {
+    if (img_mng_insert_deleted(store, wanted.slot, wanted.before, &slot) != 0) {
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
     }
@@ -186,6 +201,7 @@ int clv_img_mng::purge_versions()
 {
     if (!store || !current().slot)
         return 0;
+    store_edits();
     const int error = img_mng_purge_version_files(store, current().slot);
     refresh();
     return error;
@@ -195,6 +211,8 @@ int clv_img_mng::purge_versions()
 int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
+    const std::shared_ptr<img_store> opened = store;
+    const int slot = current().slot;
     constexpr unsigned NEW_VERSION =
         TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
     const bool is_rescan = view && clv_view_tools_present(view, NEW_VERSION);
@@ -202,10 +220,12 @@ int clv_img_mng::apply_tools()
         return 0;
     // The view forgets the turn that was asked for: if it cannot be done now, no later page gets it.
     const tool_parlist list = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST);
-    if (!waits_for_turn())
+    if (!clv_view_wait_for_tools(view) || !waits_for_turn())
         return 1;
     const img_shown &page = current();
-    if (!store || view != current_view() || !page.slot || page.flags & PLACEHOLDER_PRESENT)
+    if (!store || store != opened || view != current_view() || page.slot != slot) // another one by now
+        return 1;
+    if (!slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
     const tool_parlist to_read = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
@@ -281,6 +301,7 @@ void clv_img_mng::move_pages(const std::vector<int> &slots, int beside, bool bef
     start([=](const std::shared_ptr<img_store> &job,
               const std::stop_token &stop) { return img_mng_move(job, slots, beside, before, stop); },
           [this](int error) {
+              tell_list(); // the names go by the places
               if (error && !work_stop.stop_requested())
                   tell_error(lang_get_string("img_mng", "The pages cannot be moved."));
           });
@@ -312,18 +333,23 @@ void clv_img_mng::list_missing()
 
 // ---- where the next pages go ----
 
-int clv_img_mng::put_place_holder(int mode)
+int clv_img_mng::put_place_holder(img_place where)
 {
-    const int slot = put_slot();
     if (!store)
         return 1;
-    if (mode == PUT_REPLACE && !slot) {
+    if (where.mode == PUT_REPLACE && !current().slot) {
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return 1;
     }
-    const std::string name = clv_img_mng_get_next_user_name(self, mode);
-    if (img_mng_put_place_holder(store, mode, slot, name) == 0)
+    if (!ask_place(where) || refuses())
+        return 1;
+    const std::string name = clv_img_mng_get_next_user_name(self, where.mode);
+    if (img_mng_put_place_holder(store, where, name) == 0) {
+        if (where.mode == PUT_REPLACE && where.slot == current().slot)
+            next_place.reset(); // it waits for the next page
+        tell_place();
         return 0;
+    }
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
     return 1;
 }
@@ -336,7 +362,8 @@ bool clv_img_mng::set_mode(int mode)
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return false;
     }
-    put_mode = mode;
+    if (std::exchange(put_mode, mode) != mode && mode == PUT_REPLACE)
+        next_place.reset(); // the page that the user sees
     show_modes();
     return true;
 }
@@ -349,4 +376,5 @@ void clv_img_mng::show_modes() const
     for (const auto &[signal, mode] : {std::pair("signal-img-mng-toggle-insert-mode", PUT_INSERT),
                                        {"signal-img-mng-toggle-replace-mode", PUT_REPLACE}})
         kvn_script_signal_update(nullptr, signal, UPDATE_OFF, put_mode == mode ? "1" : "0");
+    tell_place();
 }

@@ -17,12 +17,28 @@
 
 // Files that become pages, and pages that become files.
 
-int clv_img_mng::import_files(std::vector<std::string> files, int mode, bool before, bool move)
+namespace
 {
-    if (!store || files.empty())
+
+// What the content of a file asks its name to end with: a page that was turned is a TIFF file, though it was
+// scanned as a JPEG one. Empty: nobody knows it.
+std::string ending_of(const std::string &file)
+{
+    const int format = clv_read_img_format(file.c_str());
+    return format > IMG_TYPE_NONE ? clv_get_img_ext(format) : "";
+}
+
+} // namespace
+
+int clv_img_mng::import_files(std::vector<std::string> files, img_place where, bool move)
+{
+    if (!store || files.empty() || !ask_place(where) || refuses())
         return 0;
-    import_files(
-        {.files = std::move(files), .mode = mode, .slot = current().slot, .before = before, .move = move});
+    import_files({.files = std::move(files),
+                  .mode = where.mode,
+                  .slot = where.slot,
+                  .before = where.before,
+                  .move = move});
     return 0;
 }
 
@@ -93,7 +109,7 @@ int clv_img_mng::choose_import()
                             "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
     if (files.empty() || is_gone || store != job || refuses())
         return 0;
-    return import_files(std::move(files), put_mode);
+    return import_files(std::move(files), place());
 }
 
 // They come beside the current page.
@@ -111,12 +127,10 @@ void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint
         if (!there.lock() || files.empty())
             return;
         const widget_hold its = hold_widget(self);
-        const std::shared_ptr<img_store> job = store;
-        if (!job)
-            return (void)tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
-        bool before = false;
-        if (!refuses() && ask_before(0, before) && !is_gone && store == job && !refuses())
-            import_files(files, PUT_INSERT, before);
+        if (!store)
+            tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
+        else if (!refuses())
+            import_files(files, {.mode = PUT_INSERT, .slot = current().slot});
     });
 }
 
@@ -127,8 +141,9 @@ int clv_img_mng::view_outside()
     const std::string &file = page.file_for_others();
     if (file.empty() || !clv_exists(file.c_str()))
         return tell_info(lang_get_string("img_mng", "No image available"));
-    const std::string copy = gen_path({KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
-                                       std::string("external-viewer.") + clv_get_img_ext(page.format)});
+    const std::string ending = ending_of(file),
+                      copy = gen_path({KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                                       "external-viewer" + (ending.empty() ? "" : '.' + ending)});
     clv_unlink(copy.c_str());
     if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
         return tell_error(lang_get_string("img_mng", "Error copy image file"));
@@ -152,10 +167,13 @@ int clv_img_mng::save_image()
         return 0;
     }
     // A name may say folders, too; the file has the page's own.
-    const std::string name = clv_split_path_file(page.name.name).file;
-    const std::string to = file_sel_write(self, lang_get_string("toolbar 0", "Save Image As"),
-                                          kvn_env_get("MY_PICTURES_PATH").c_str(), name.c_str(),
-                                          {{lang_get_string("img_mng", "All files(*.*)"), "*"}});
+    std::string name = clv_split_path_file(page.name.name).file;
+    const std::string ending = ending_of(file), scanned = std::string(".") + clv_get_img_ext(page.format);
+    if (!ending.empty())
+        name = (name.ends_with(scanned) ? name.substr(0, name.size() - scanned.size()) : name) + '.' + ending;
+    const std::string to = file_sel_write(
+        self, lang_get_string("toolbar 0", "Save Image As"), kvn_env_get("MY_PICTURES_PATH").c_str(),
+        name.c_str(), {{lang_get_string("img_mng", "All files(*.*)"), "*"}}, ending.c_str());
     if (to.empty())
         return 0;
     kvn_env_set(SYM_PATH, "MY_PICTURES_PATH", clv_split_path_file(to).directory.c_str());

@@ -18,10 +18,12 @@
 #include "scanner/drx_encode.h"
 #include "view/clv_view.h"
 
+#include <chrono>
+
+using namespace std::chrono_literals;
+
 namespace
 {
-
-int scans_of(const img_list_head &head) { return head.cnt_scan_front + head.cnt_scan_back; }
 
 } // namespace
 
@@ -41,19 +43,25 @@ bool clv_img_mng::open_job(const std::string &capture)
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
         store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
-                          before = scans_of(store->head()), pages = count()](int slot) mutable {
+                          pages = count()](int slot, int mode) mutable {
             const auto its = job.lock(); // which nobody else changes until this returns
-            const int scans = its ? scans_of(its->head()) : before;
-            const int scanned = scans - std::exchange(before, scans);
             const int now = its ? file_list_used(*its->list) : pages;
             const bool is_new = now > std::exchange(pages, now);
             // Who leaves the job waits for what is to be read, also while the news are on their way.
             const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
             const auto at_work = std::make_shared<running>(
                 is_unread ? running(ACTIVE_FINISHING, its->paths.capture) : running());
-            gui_post([this, there, job, slot, scanned, is_new, at_work] {
-                if (there.lock() && store && job.lock() == store)
-                    heard(slot, scanned, is_new);
+            const bool has_come = slot && (is_new || mode == PUT_REPLACE);
+            // Scripts put one page after the other before anything else runs here.
+            const bool is_here = g_main_context_is_owner(nullptr) && there.lock() && its == store;
+            if (has_come && is_here)
+                move_place(slot, mode);
+            gui_post([this, there, job, slot, mode, has_come, is_here, at_work] {
+                if (!there.lock() || !store || job.lock() != store)
+                    return;
+                if (has_come && !is_here)
+                    move_place(slot, mode);
+                heard(slot);
             });
         };
         store->new_page_mask = [job = std::weak_ptr(store)] {
@@ -126,8 +134,11 @@ void clv_img_mng::close_job()
     mode_stack.clear();
     std::ranges::fill(found, 0);
     missing.clear();
+    reminds = false;
     told_missing.clear();
-    arrived = put_beside = index_changed = read_position = 0;
+    told_fields.clear();
+    arrived = index_changed = read_position = 0;
+    next_place.reset();
     awaited.clear();
     unread.clear();
     reading.clear();
@@ -157,10 +168,7 @@ void clv_img_mng::set_index_forms()
     // Told once for all pages, and when none of them is being made: a command may change them meanwhile.
     const std::string error = is_whole ? "" : clv_img_cmd_get_error(index_form);
     if (std::exchange(told_form, error) != error && !error.empty())
-        gui_post([this, error, there = std::weak_ptr(alive)] {
-            if (there.lock())
-                tell_error(error.c_str());
-        });
+        tell_soon(error);
 }
 
 // The order in which a job numbers its pages may ask for settings that nobody changes then.
@@ -172,10 +180,8 @@ void clv_img_mng::take_settings(std::shared_ptr<drx_par> next)
     for (const view_place &place : views)
         clv_view_set_drx_par(clv_img_view_get_view(place.page), settings_of_scanner);
     const std::string fixed = settings_of_scanner && names ? names->fixed_settings() : "";
-    if (fixed.empty())
-        return;
-    drx_par_merge_par_str(*settings_of_scanner, fixed.c_str(), DRX_PAR_FIX_1);
-    drx_par_do_update(*settings_of_scanner, DRX_PAR_CHECK_ALL);
+    if (!fixed.empty())
+        drx_par_change(*settings_of_scanner, fixed, "the order of the pages", DRX_PAR_FIX_1);
 }
 
 // ---- what takes its time ----
@@ -187,18 +193,42 @@ void clv_img_mng::load_list()
     if (store->head().flags & PAGES_UNREAD) // who leaves the job already waits for them
         finishing.emplace(ACTIVE_FINISHING, store->paths.capture);
     const auto at_work = std::make_shared<running>(ACTIVE_LOADING, store->paths.capture);
-    loader.run([job = store, at_work](
-                   const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
-               [this, at_work](int) {
-                   *at_work = {};
-                   is_loading = false;
-                   arrived = 0;
-                   go_to(img_position_near(count(), count()));
-                   tell_list();
-                   find_unread();
-                   if (KVN_ENV && KVN_ENV->check_file_list)
-                       check_files();
-               });
+    const auto has_told = std::make_shared<bool>(false);
+    loader.run(
+        [this, job = store, at_work, has_told, has_values = names->has_page_index(),
+         there = std::weak_ptr(alive)](const std::stop_token &stop) {
+            const int pages = file_list_used(*job->list), together = has_values ? 64 : pages;
+            auto next = std::chrono::steady_clock::now() + 500ms;
+            for (int page = together; page < pages && !stop.stop_requested(); page += together) {
+                file_list_nth(*job->list, page);
+                if (std::chrono::steady_clock::now() < next)
+                    continue;
+                next += 500ms;
+                gui_post([this, there, job, has_told, page, pages] {
+                    if (!there.lock() || store != job || !is_loading)
+                        return;
+                    *has_told = true;
+                    tell(clv_strdup_printf(lang_get_string_fmt("img_mng", "Index values: page %d of %d"),
+                                           page, pages)
+                             .c_str(),
+                         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+                });
+            }
+            return stop.stop_requested() ? 0 : file_list_nth(*job->list, pages);
+        },
+        [this, at_work, has_told](int) {
+            *at_work = {};
+            if (*has_told)
+                tell(lang_get_string("scan_status", "Ready"),
+                     CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+            is_loading = false;
+            arrived = 0;
+            go_to(img_position_near(count(), count()));
+            tell_list();
+            find_unread();
+            if (KVN_ENV && KVN_ENV->check_file_list)
+                check_files();
+        });
 }
 
 void clv_img_mng::check_files()
@@ -217,11 +247,19 @@ void clv_img_mng::check_files()
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
             missing = all.missing;
-            if (!missing.empty()) // the pages that are on show have told it themselves
-                tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing.size())
-                         .c_str(),
-                     CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+            reminds = !missing.empty(); // the pages that are on show have told it themselves
+            remind();
         });
+}
+
+// Opening a job goes on beside the search for its files, and ends with "Ready".
+int clv_img_mng::remind() const
+{
+    return reminds ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"),
+                                            missing.size())
+                              .c_str(),
+                          CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
+                   : 0;
 }
 
 // A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.
@@ -229,6 +267,8 @@ void clv_img_mng::check_files()
 void clv_img_mng::tell_list()
 {
     listed = 0;
+    if (!store || is_loading || list_idle)
+        return;
     list_idle = g_idle_add_full(
         G_PRIORITY_LOW,
         [](gpointer data) -> gboolean {
@@ -253,15 +293,17 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// While a scanner delivers, or many pages change, some news are looked at together. `scanned`: how many pages
-// have come from the scanner, the last one into this slot.
-void clv_img_mng::heard(int slot, int scanned, bool is_new)
+// A page has come into this slot; `mode` as img_store tells it. None that has come is replaced by the next.
+void clv_img_mng::move_place(int slot, int mode)
 {
-    if (slot && (is_new || scanned > 0)) {
-        // Behind one that was replaced comes the next to be replaced.
-        const int next = is_new ? 0 : file_list_next(*store->list, slot);
-        arrived = put_beside = next > 0 ? next : slot;
-    }
+    const int behind = std::max(file_list_next(*store->list, slot), 0);
+    next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
+    arrived = mode == PUT_REPLACE && behind ? behind : slot; // what will be replaced comes into view
+}
+
+// While a scanner delivers, or many pages change, some news are looked at together.
+void clv_img_mng::heard(int slot)
+{
     for (int page = slot; page > 0 && await_page(page);) // others may have come along with it
         page = file_list_prev(*store->list, page);
     read_zones();
@@ -292,9 +334,13 @@ void clv_img_mng::follow_job()
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.
-    if (there && g_get_monotonic_time() - typed >= PAUSE)
+    const std::optional<int> next = next_place;
+    if (there && g_get_monotonic_time() - typed >= PAUSE) {
         go_to(there);
-    else
+        next_place = next;
+        tell_place();
+    } else {
         refresh();
+    }
     read_zones();
 }

@@ -14,6 +14,7 @@
 #include "script/signal_command.h"
 
 #include <map>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -44,6 +45,7 @@ struct clv_img_mng {
     void build_navigator();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
+    void show_chosen_grid();
     void read_properties();
     void load_user_view();
     void open_fullscreen();
@@ -59,15 +61,19 @@ struct clv_img_mng {
     void set_index_forms();
     void load_list();
     void check_files();
+    int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
-    void heard(int slot, int scanned, bool is_new);
+    void move_place(int slot, int mode);
+    void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
+    void heard(int slot);
     void follow_soon();
     void follow_job();
 
     // ---- what is on show ----
     int count() const { return store ? file_list_used(*store->list) : 0; }
     bool go_to(int new_position); // false: what was typed holds the user back
+    bool leaf(int new_position);  // the same for the user, also while pages come
     bool refresh();
     bool leave_pages(const std::vector<img_shown> &next);
     bool leave_current(); // the others stay
@@ -75,6 +81,8 @@ struct clv_img_mng {
     void show_current(const img_shown &page);
     void move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
+    void tell_unknown_fields(int slot);
+    void tell_soon(const std::string &text);                 // once the pages are there
     std::vector<GtkWidget *> index_forms_of(int slot) const; // that are on show
     bool store_page(size_t view);
     bool store_edits();
@@ -83,13 +91,12 @@ struct clv_img_mng {
     void store_soon();
     void sync_scroll_bar();
     const img_shown &current() const;
-    int put_slot() const { return put_beside ? put_beside : current().slot; }
     GtkWidget *current_view() const; // its ClvView; null: there are no pages yet
 
     // ---- what the operator does ----
     unsigned activity() const { return store ? activities(store->paths.capture) : 0; } // on its pages
-    bool refuses();        // because they are being changed, and tells the user
-    bool waits_for_turn(); // the same for who can wait a moment, in which the window may go
+    bool refuses(unsigned beside = 0); // because they are being changed, and tells the user
+    bool waits_for_turn();             // the same for who can wait a moment, in which the window may go
     int tell(const char *text, uint32_t flags) const { return clv_status_func_call(status, text, flags); }
     int tell_info(const char *text) const;
     int tell_error(const char *text) const;
@@ -100,7 +107,8 @@ struct clv_img_mng {
     bool remove(bool ask);
     // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
     bool bring_back(int where);
-    bool ask_before(int where, bool &before);
+    img_place place(int mode = 0) const;
+    bool ask_place(img_place &wanted);
     bool ask_side(bool &before); // of the first page
     void mark_page(const img_shown &page, bool on, bool run);
     void mark_pages(int first, int last, bool on);
@@ -110,7 +118,7 @@ struct clv_img_mng {
     int rescan_error = 0; // of the last time, as virtual_rescan_error
     void begin_rescan();
     void end_rescan();
-    int import_files(std::vector<std::string> files, int mode, bool before = false, bool move = false);
+    int import_files(std::vector<std::string> files, img_place where, bool move = false);
     void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
     bool import_behind(img_import_job work, const img_import_result &result);
     void tell_left_out(const std::vector<img_import_failure> &files) const;
@@ -120,7 +128,7 @@ struct clv_img_mng {
     int save_image();
     int save_package();
     int print();
-    int put_place_holder(int mode);
+    int put_place_holder(img_place where);
     int duplicate();
     void move_pages(const std::vector<int> &slots, int beside, bool before);
     void open_move_dialog();
@@ -169,13 +177,16 @@ struct clv_img_mng {
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
     int arrived = 0; // the slot of the newest page, until it has come into view
-    // The slot beside which, or in place of which, the next page goes. 0: that is the current page. Pages may
-    // arrive faster than they are shown, or while somebody types at another one.
-    int put_beside = 0;
+    // The slot beside which, or in place of which, the next page goes; 0: behind the last one. Nothing: that
+    // is the current page. Pages may arrive faster than they are shown, or while somebody types at another
+    // one; and what has just come is not replaced.
+    std::optional<int> next_place;
     std::set<int> told_missing;
+    std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
     std::vector<dir_check_entry> missing; // files that the job should have
+    bool reminds = false;                 // of them, until something is done
 
     bool is_loading = false;
     bool has_index = false; // the job asks for index values
@@ -184,6 +195,7 @@ struct clv_img_mng {
     std::vector<int> mode_stack;
     int found[4] = {};                         // by each img_search_kind, the position of the last match
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
+    bool puts_before = false;                  // its first page goes before the current one
     running producing;                         // as long as they do
     clv_status_func status;
     guint key_snooper = 0;
@@ -211,6 +223,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
+    reminds = false;
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);

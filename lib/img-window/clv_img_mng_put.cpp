@@ -11,10 +11,13 @@
 
 int clv_img_mng::begin()
 {
-    if (!store || activity() & (ACTIVE_WORK | ACTIVE_LOADING))
+    constexpr unsigned OTHERS = ACTIVE_WORK | ACTIVE_LOADING;
+    img_place wanted = place();
+    if (!store || activity() & OTHERS || !ask_place(wanted) || activity() & OTHERS)
         return 1;
     store_edits();
-    producer = img_transaction::begin(store, put_mode, put_slot());
+    producer = img_transaction::begin(store, wanted.mode, wanted.slot);
+    puts_before = wanted.before;
     if (producer)
         producing = running(ACTIVE_PUTTING, store->paths.capture);
     return producer ? 0 : 1;
@@ -33,7 +36,7 @@ namespace
 
 using call = const script_signal_call &;
 
-int new_image(const clv_img_mng &self, call now)
+int new_image(clv_img_mng &self, call now)
 {
     int format = IMG_TYPE_JPEG, scanned = 0, imported = 0;
     if (now.message)
@@ -41,7 +44,8 @@ int new_image(const clv_img_mng &self, call now)
                   msg_request::integer("imported", imported)});
     const uint32_t flags =
         ZONES_UNREAD | (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
-    return self.producer ? self.producer->new_image(format, flags) : 1;
+    return self.producer ? self.producer->new_image(format, flags, std::exchange(self.puts_before, false))
+                         : 1;
 }
 
 int put_data(clv_img_mng &self, call now)
@@ -91,7 +95,9 @@ int take_step(clv_img_mng &self, call now, bool is_new)
     const auto *const step = now.record.get<img_put>();
     if (!step || !self.producer)
         return 1;
-    return is_new ? self.producer->new_image(step->format, ZONES_UNREAD) : self.producer->put_data(*step);
+    return is_new
+               ? self.producer->new_image(step->format, ZONES_UNREAD, std::exchange(self.puts_before, false))
+               : self.producer->put_data(*step);
 }
 
 // By radio buttons, each of which also tells when it goes off.

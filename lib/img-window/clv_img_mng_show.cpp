@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
+#include "imgmng/img_edit.h"
 #include "pages/clv_img_cmd.h"
 #include "pages/clv_img_status.h"
 #include "platform/gui_call.h"
@@ -169,8 +170,11 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
         clv_img_view_give_up(page);
     }
     // Later pages go on from values that have changed.
-    if (index_changed && store && std::ranges::none_of(index_forms_of(index_changed), clv_img_cmd_is_changed))
+    if (index_changed && store &&
+        std::ranges::none_of(index_forms_of(index_changed), clv_img_cmd_is_changed)) {
+        tell_unknown_fields(index_changed);
         file_list_set_nth_by_pos(*store->list, std::exchange(index_changed, 0));
+    }
     return true;
 }
 
@@ -197,8 +201,21 @@ bool clv_img_mng::go_to(int new_position)
     position = new_position;
     const bool is_there = refresh();
     if (is_there)
-        arrived = put_beside = 0;
+        arrived = 0;
+    if (is_there && next_place != 0) // who looks at the last page again does not want it replaced
+        next_place.reset();
+    tell_place();
     return is_there;
+}
+
+bool clv_img_mng::leaf(int new_position)
+{
+    constexpr gint64 LOOKS = 7 * G_USEC_PER_SEC; // longer than who types
+    if (refuses(ACTIVE_WORK))
+        return false;
+    if (activity() & ACTIVE_WORK)
+        typed = g_get_monotonic_time() + LOOKS;
+    return go_to(img_position_near(new_position, count()));
 }
 
 bool clv_img_mng::refresh()
@@ -207,6 +224,7 @@ bool clv_img_mng::refresh()
         return false;
     is_refreshing = true;
     const std::shared_ptr<img_store> job = store;
+    const int before = current().slot;
     store_edits();
     const auto read = [this] {
         const img_block block = img_block_of(position, static_cast<int>(views.size()));
@@ -227,7 +245,10 @@ bool clv_img_mng::refresh()
         next = read();
     }
     show_pages(next);
+    if (current().slot != before)
+        next_place.reset();
     is_refreshing = false;
+    tell_place();
     tell_missing(next);
     return left;
 }
@@ -293,6 +314,11 @@ void clv_img_mng::show_current(const img_shown &page)
     kvn_script_signal_update(
         nullptr, "signal-img-mng-goto-image", UPDATE_TEXT,
         clv_strdup_printf(lang_get_string_fmt("img_mng", "%d of %d"), page.position, count()).c_str());
+    for (const auto &[signal, can] :
+         {std::pair("signal-img-mng-insert-deleted", store && img_mng_has_deleted(*store)),
+          {"signal-img-mng-delete-image", page.slot != 0},
+          {"signal-img-mng-mark-image", page.slot != 0}})
+        kvn_script_signal_set_sensitive(nullptr, signal, can);
     const std::string told = drx_encode_querry_fmt_strdup('&', {{"cmd", "4"},
                                                                 {"pos_list", std::to_string(page.slot)},
                                                                 {"pos_image", std::to_string(page.position)},
@@ -316,8 +342,27 @@ void clv_img_mng::tell_missing(const std::vector<img_shown> &shown)
             text +=
                 clv_strdup_printf("%s%d: %s", text.empty() ? "" : "\n", page.position, page.error.c_str());
     if (!text.empty())
-        gui_post([this, text, there = std::weak_ptr(alive)] {
-            if (there.lock())
-                tell_error(text.c_str());
-        });
+        tell_soon(text);
+}
+
+void clv_img_mng::tell_soon(const std::string &text)
+{
+    gui_post([this, text, there = std::weak_ptr(alive)] {
+        if (there.lock())
+            tell_error(text.c_str());
+    });
+}
+
+// Whoever has written the form has to know; who types there may type in vain. Once for each field of a job.
+void clv_img_mng::tell_unknown_fields(int slot)
+{
+    std::string fields;
+    for (const std::string &field : names->unknown_fields(slot))
+        if (told_fields.insert(field).second)
+            fields += '\n' + field;
+    if (!fields.empty())
+        tell_soon(lang_get_string("img_mng",
+                                  "The numbering script of this job does not know these index values. "
+                                  "They stay with their pages, but no name has them.") +
+                  fields);
 }

@@ -1,6 +1,7 @@
 #include "img-window/clv_img_mng_members.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "image/clv_img_check.h"
 #include "img-window/clv_img_view.h"
@@ -8,6 +9,7 @@
 #include "view/clv_view.h"
 #include "view/tool.h"
 
+#include <array>
 #include <thread>
 
 // Bar codes and texts that are read from new pages, for their index values. Some pages are read at a time;
@@ -52,6 +54,15 @@ std::vector<clv_img_mng::read_page> read_pages(const img_store &job, const std::
         threads.emplace_back([&, i] { pages[i] = read_zones_of(job, slots[i], stop); });
     threads.clear();
     return pages;
+}
+
+// By the form of the pages, or by the names that they get.
+bool is_used(const img_store &job, const std::string &variable)
+{
+    return std::ranges::any_of(std::array{"page-index-script", "num-script"}, [&](const char *script) {
+        const auto text = clv_read_file(gen_path({job.job_files, script}).c_str());
+        return text && text->find(variable) != text->npos;
+    });
 }
 
 // "3, 5-7"
@@ -159,12 +170,14 @@ void clv_img_mng::tell_failed(const std::vector<after_scan_zone> &read) const
     for (const after_scan_zone &zone : read)
         if (zone.failed)
             tell(zone.text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
-    const auto values = after_scan_results(read);
-    if (!values.empty() && !names->has_page_index()) // no pop-up, which each page of a batch would bring
-        tell((lang_get_string("img_mng", "This job has no index values for what was read:") +
-              (' ' + clv_str_one_line(values.back().second)))
-                 .c_str(),
-             CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+    for (const auto &[variable, text] : after_scan_results(read))
+        if (store &&
+            (!names->has_page_index() || !is_used(*store, variable))) // no pop-up: each page would bring one
+            tell(clv_strdup_printf(
+                     lang_get_string_fmt("img_mng", "Read: %s. No index field has the variable %s"),
+                     clv_str_one_line(text).c_str(), variable.c_str())
+                     .c_str(),
+                 CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
 }
 
 void clv_img_mng::store_read(const read_page &page)

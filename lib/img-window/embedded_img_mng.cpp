@@ -127,9 +127,8 @@ int ImgMngImportImages(int move, const std::stop_token &stop)
 {
     return when_img_mng_idle(stop, [move](clv_img_mng &self) {
         std::vector<std::string> files = std::exchange(import_list, {});
-        return !self.store || files.empty()
-                   ? 1
-                   : self.import_files(std::move(files), self.put_mode, false, move != 0);
+        return !self.store || files.empty() ? 1
+                                            : self.import_files(std::move(files), self.place(), move != 0);
     });
 }
 

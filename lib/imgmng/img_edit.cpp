@@ -2,7 +2,9 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_lex.h"
 #include "foundation/log.h"
+#include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "imgmng/img_work.h"
 #include "scan/usr_msg.h"
@@ -70,6 +72,28 @@ void add_deleted(file_moves &moves, const img_paths &paths, const std::string &i
         }
 }
 
+// What a person typed at a page stays, whatever is taken back. Only the name of the region that was cut out
+// goes with the cut.
+bool keep_texts(img_work &work, int slot, int version, img_page_texts typed)
+{
+    const img_page_texts before = img_page_get_texts(*work.store, slot);
+    const std::string mask = img_page_get_mask(*work.store, slot, version),
+                      region = "masking_name=\"" + lex_esc_str(typed.masking_name) + '"';
+    if (mask.find(region) != mask.npos)
+        typed.masking_name = before.masking_name;
+    const std::string info = img_put_place(work.paths, PUT_INFO, img_page_id(slot, work.entry(slot))),
+                      text = typed == before ? "" : img_page_with_texts(info, typed);
+    return text.empty() || work.files.write(text, info);
+}
+
+// The page goes on with fewer versions, and with the tools that lie on it.
+bool keep_masks(img_work &work, const std::string &id, int last, int version)
+{
+    const std::string vr = img_put_place(work.paths, PUT_VIRTUAL_RESCAN_FILE, id),
+                      text = img_page_keep_masks(vr, last, version);
+    return text.empty() || (work.files.save({vr}) && work.files.write(text, vr));
+}
+
 } // namespace
 
 int img_mng_del(const std::shared_ptr<img_store> &store, int slot)
@@ -125,7 +149,9 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
         return 1;
 
     img_list_set_id(entry, id);
-    entry.version = exists(work->paths.file(IMAGE_FILE, id, 0)) ? 1 : 0;
+    const int version = std::exchange(entry.version, exists(work->paths.file(IMAGE_FILE, id, 0)) ? 1 : 0);
+    if (!keep_masks(*work, id, entry.version, std::max(version, 0)))
+        return 1;
     img_list_head &head = work->head;
     head.flags |= entry.flags & ZONES_UNREAD ? uint32_t{PAGES_UNREAD} : 0;
     ++(entry.flags & PLACEHOLDER_PRESENT ? head.cnt_insert_deleted_placeholder
@@ -202,21 +228,19 @@ int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const
     return change_entry(store, slot, tell, wait);
 }
 
-int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, int mode, int slot,
+int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_place &place,
                              const std::string &user_name)
 {
-    const auto page = img_transaction::begin(store, mode, slot);
-    if (!page || page->new_image(IMG_TYPE_PLACEHOLDER) != 0)
+    const auto page = img_transaction::begin(store, place.mode, place.slot);
+    if (!page || page->new_image(IMG_TYPE_PLACEHOLDER, 0, place.before) != 0)
         return 1;
-    if (mode != PUT_REPLACE) {
-        const std::string file = page->work_file("placeholder-info");
-        const auto info = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
-        kvn_cfg_id_set_str(info->root, "user_name", user_name.c_str());
-        kvn_cfg_id_set_str(info->root, "format", "placeholder");
-        if (kvn_cfg_write(*info) != 0 ||
-            page->put_data({.typ = PUT_INFO, .file = file, .format = IMG_TYPE_PLACEHOLDER}) != 0)
-            return 1;
-    }
+    const std::string file = page->work_file("placeholder-info");
+    const auto info = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(info->root, "user_name", user_name.c_str());
+    kvn_cfg_id_set_str(info->root, "format", "placeholder");
+    if (kvn_cfg_write(*info) != 0 ||
+        page->put_data({.typ = PUT_INFO, .file = file, .format = IMG_TYPE_PLACEHOLDER}) != 0)
+        return 1;
     return page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0 ||
            page->commit() != 0;
 }
@@ -262,7 +286,8 @@ int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot
         if (moves.moved.empty())
             return true; // without such files the page stays as it is
         entry.flags = (entry.flags & ~all) | present;
-        return moves.carry_out(work.files);
+        const img_page_texts typed = img_page_get_texts(*work.store, slot);
+        return moves.carry_out(work.files) && keep_texts(work, slot, version, typed);
     });
 }
 
@@ -279,7 +304,7 @@ int img_mng_purge_version_files(const std::shared_ptr<img_store> &store, int slo
                 if (const std::string file = work.paths.file(kind, id, version); exists(file))
                     moves.removed.push_back(file);
         entry.flags &= ~uint32_t{VIRTUAL_RESCAN_PRESENT};
-        entry.version = 1;
-        return moves.carry_out(work.files);
+        const int version = std::exchange(entry.version, 1);
+        return moves.carry_out(work.files) && keep_masks(work, id, 1, version);
     });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imgmng/img_place.h"
 #include "imgmng/img_store.h"
 
 #include <memory>
@@ -27,9 +28,9 @@ int img_mng_mark_pages(const std::shared_ptr<img_store> &store, int first, int l
 // The page's entry tells searches what there is to do, as its notes say.
 int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const img_edit_wait &wait = {});
 
-// A page without a picture, where a later scan puts one. `mode` is an img_mng_put_mode, `slot` the current
-// page, `user_name` what the next page's name goes on from.
-int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, int mode, int slot,
+// A page without a picture, where a later scan puts one. `user_name` is what the next page's name goes on
+// from.
+int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_place &place,
                              const std::string &user_name);
 
 // Puts the pages in this order before or behind another one.

@@ -1,6 +1,7 @@
 #include "imgmng/img_page.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_text.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -10,11 +11,12 @@
 #include "scan/usr_msg.h"
 
 #include <charconv>
+#include <cstdlib>
 
 namespace
 {
 
-constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName";
+constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName", MASKS[] = "RedoList";
 
 std::string file_of(const img_store &store, int slot, int typ)
 {
@@ -77,12 +79,21 @@ int img_page_set_texts(const img_store &store, int slot, const img_page_texts &t
                                                   {"masking_name", texts.masking_name}});
 }
 
-std::string img_page_next_user_name(const img_store &store, int mode, int current, bool copies_names)
+std::string img_page_with_texts(const std::string &info_file, const img_page_texts &texts)
 {
-    const bool stays = mode == PUT_REPLACE || mode == PUT_VIRTUAL_RESCAN;
-    if (!stays && !copies_names)
+    const auto cfg = clv_exists(info_file.c_str()) ? kvn_cfg_read(info_file.c_str()) : kvn_cfg_from_mem("");
+    if (!cfg)
         return {};
-    const int source = stays || mode == PUT_INSERT ? current : file_list_last(*store.list);
+    for (const auto &[id, text] : {std::pair("user_name", &texts.user_name),
+                                   {"user_text", &texts.user_text},
+                                   {"masking_name", &texts.masking_name}})
+        kvn_cfg_id_set_str(cfg->root, id, text->c_str());
+    return kvn_cfg_write_text(*cfg);
+}
+
+std::string img_page_next_user_name(const img_store &store, int mode, int current)
+{
+    const int source = mode == PUT_APPEND || !current ? file_list_last(*store.list) : current;
     return read(file_of(store, source, PUT_INFO), "user_name");
 }
 
@@ -99,7 +110,7 @@ int img_page_get_sign(const img_store &store, int slot)
                                 : img_msg_check(store.paths.capture, id).level;
 }
 
-std::string img_page_mask_id(int version) { return clv_strdup_printf("RedoList.%02d.masking", version); }
+std::string img_page_mask_id(int version) { return clv_strdup_printf("%s.%02d.masking", MASKS, version); }
 
 std::string img_page_get_mask(const img_store &store, int slot, int version)
 {
@@ -109,6 +120,26 @@ std::string img_page_get_mask(const img_store &store, int slot, int version)
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask)
 {
     return write(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), {{img_page_mask_id(version), mask}});
+}
+
+std::string img_page_keep_masks(const std::string &vr_file, int last, int version)
+{
+    const auto cfg = clv_exists(vr_file.c_str()) ? kvn_cfg_read(vr_file.c_str()) : nullptr;
+    if (!cfg)
+        return {};
+    bool changed = false;
+    if (last != version) {
+        const std::string lying = kvn_cfg_id_get_str(cfg->root, img_page_mask_id(version), "");
+        kvn_cfg_id_set_str(cfg->root, img_page_mask_id(last), lying.c_str());
+        changed = true;
+    }
+    kvn_cfg_group_foreach(cfg->root, MASKS, [&](kvn_cfg_item &mask) {
+        if (atoi(mask.name().c_str()) > last) {
+            mask.unlink();
+            changed = true;
+        }
+    });
+    return changed ? kvn_cfg_write_text(*cfg) : "";
 }
 
 std::optional<int> img_page_number(const std::string &text)

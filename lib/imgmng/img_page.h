@@ -18,9 +18,12 @@ struct img_page_texts {
 img_page_texts img_page_get_texts(const img_store &store, int slot);
 int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts);
 
-// The name that the next page goes on from: of the current page where that is replaced, else of the one
-// before it, if the naming script copies names. Empty: none. `mode` is an img_mng_put_mode.
-std::string img_page_next_user_name(const img_store &store, int mode, int current, bool copies_names);
+// The text of an info file with what a person typed at its page. Empty: that file is damaged.
+std::string img_page_with_texts(const std::string &info_file, const img_page_texts &texts);
+
+// The name that the next page goes on from, where the job copies names: of the current page, or of the last
+// one. Empty: none. A page that is replaced keeps its own. `mode` is an img_mng_put_mode.
+std::string img_page_next_user_name(const img_store &store, int mode, int current);
 
 // What its footer warns of: 3 a note to do, 2 one that is done, else the highest level of what programs said.
 // 0: nothing.
@@ -30,6 +33,9 @@ int img_page_get_sign(const img_store &store, int slot);
 std::string img_page_mask_id(int version);
 std::string img_page_get_mask(const img_store &store, int slot, int version);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
+// Versions above `last` are gone, and what lies on the page is what lay on `version`: the new text of its
+// ".vr" file. Empty: that stays as it is.
+std::string img_page_keep_masks(const std::string &vr_file, int last, int version);
 
 // Index values that were read from the page after its scan, such as bar codes. 1 also for a page that has
 // none yet, and for a text that a number cannot take.

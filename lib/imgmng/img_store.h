@@ -18,12 +18,14 @@ public:
     const std::shared_ptr<file_list> list;
 
     // Hears of pages that were added or changed, on the thread that did it, after the commit; slot 0: many.
-    std::function<void(int slot)> changed;
+    // `mode`: pictures have come, as that img_mng_put_mode says, the last one into this slot. 0: none.
+    std::function<void(int slot, int mode)> changed;
     // The tools that lie on each new page, as masks are saved, on the thread that brings it. Without it:
     // none.
     std::function<std::string()> new_page_mask;
 
     bool idle() const { return !busy_; } // nothing of this program changes pages
+    bool is_given_up() const;            // finalize deletes the job: it takes nothing more
     img_list_head head() const;
     img_list_entry entry(int slot) const; // all 0: there is none
 

@@ -96,7 +96,7 @@ int img_transaction::find_place(bool before)
     return slot;
 }
 
-// The page goes with all its versions; its index values stay, and what was said about it.
+// The page goes with all its versions; its index values and texts stay, and what was said about it.
 bool img_transaction::replace(int slot)
 {
     id_ = work_->id(slot);
@@ -111,12 +111,14 @@ bool img_transaction::replace(int slot)
                     old.push_back(file);
     entry_.flags = work_->entry(slot).flags & OF_THE_PAGE;
     unread_ = img_zones_unread(*work_->store, slot);
+    texts_ = img_page_get_texts(*work_->store, slot);
     if (!work_->files.save(old))
         return false;
     for (const std::string &file : old)
         if (!work_->files.remove(file))
             return false;
-    return true;
+    const std::string info = place(PUT_INFO); // also for a producer that brings none
+    return texts_ == img_page_texts() || write(img_page_with_texts(info, texts_), info);
 }
 
 // The page's files become those of an earlier version, and the new ones take their places.
@@ -145,6 +147,10 @@ bool img_transaction::new_version()
         if (kind.folder == FOLDER_INFO)
             info_before_ = old;
     }
+    // It begins without tools; those of a version that was taken back had the same number.
+    const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE), masks = img_page_keep_masks(vr, version, version);
+    if (!masks.empty() && !write(masks, vr))
+        return false;
     entry_.version = version + 1;
     entry_.flags = (entry_.flags & (OF_THE_PAGE | ZONES_UNREAD)) | VIRTUAL_RESCAN_PRESENT;
     return true;
@@ -179,11 +185,17 @@ bool img_transaction::await_zones(bool has_zones, int original)
     return write_unread();
 }
 
+bool img_transaction::write(const std::string &text, const std::string &place)
+{
+    const std::string file = work_->files.work_file("text");
+    std::ofstream out(file, std::ios::binary); // to be synced with the page
+    return !(out << text << std::flush).fail() && work_->files.take(file, place);
+}
+
 bool img_transaction::write_unread()
 {
-    const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE), file = work_->files.work_file("unread");
-    std::ofstream out(file, std::ios::binary); // to be synced with the page
-    return !(out << img_zones_write(vr, unread_, mask_) << std::flush).fail() && work_->files.take(file, vr);
+    const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE);
+    return write(img_zones_write(vr, unread_, mask_), vr);
 }
 
 int img_transaction::new_image(int format, uint32_t flags, bool before, int original)
@@ -265,6 +277,20 @@ bool img_transaction::take_over(const std::string &info_file) const
     return kvn_cfg_write(*now) == 0;
 }
 
+// A new picture of a page does not change how a person named and described it.
+bool img_transaction::keep_texts()
+{
+    const img_page_texts own = img_page_get_texts(*work_->store, slot_);
+    const auto first = [](const std::string &one, const std::string &other) {
+        return one.empty() ? other : one;
+    };
+    const img_page_texts all = {first(texts_.user_name, own.user_name),
+                                first(texts_.user_text, own.user_text),
+                                first(own.masking_name, texts_.masking_name)}; // that of its region
+    const std::string info = place(PUT_INFO), text = all == own ? "" : img_page_with_texts(info, all);
+    return text.empty() || write(text, info);
+}
+
 bool img_transaction::place_file(const img_put &put, const std::string &place)
 {
     img_change &files = work_->files;
@@ -283,6 +309,8 @@ bool img_transaction::place_file(const img_put &put, const std::string &place)
     if (placed && put.typ == PUT_INFO && mode_ == PUT_VIRTUAL_RESCAN) {
         placed = take_over(place);
         info_before_ = place;
+    } else if (placed && put.typ == PUT_INFO && !is_new_) {
+        placed = keep_texts();
     }
     return placed;
 }
@@ -313,6 +341,7 @@ int img_transaction::put_data(const img_put &put)
     }
     if (put.typ == PUT_PLACEHOLDER)
         entry_.flags = PLACEHOLDER_PRESENT | (entry_.flags & ZONES_UNREAD);
+    has_picture_ |= put.typ == PUT_IMAGE || put.typ == PUT_PREVIEW;
     entry_.disp = 1;
     if (put.typ == PUT_PREVIEW || put.typ == PUT_PLACEHOLDER)
         count(put.typ == PUT_PLACEHOLDER);
@@ -324,7 +353,7 @@ int img_transaction::commit()
     if (!work_)
         return 1;
     const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
-    if (!work->commit(slot_))
+    if (!work->commit(slot_, has_picture_ ? mode_ : 0))
         return 1;
     for (const std::string &id : renewed_) // what finalize had to say was about the old picture
         img_msg_delete(work->paths.capture, id, "FinalizeExec");

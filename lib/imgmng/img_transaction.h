@@ -1,6 +1,8 @@
 #pragma once
 
 #include "image/img_type.h"
+#include "imgmng/img_page.h"
+#include "imgmng/img_place.h"
 #include "imgmng/img_work.h"
 #include "imgmng/img_zones.h"
 
@@ -9,15 +11,6 @@
 #include <stop_token>
 #include <string>
 #include <vector>
-
-// Where the next pages go.
-enum img_mng_put_mode {
-    PUT_APPEND = 1,
-    PUT_INSERT = 2,         // beside the current page, one behind the other
-    PUT_REPLACE = 3,        // in place of the current page, then of those that follow, then at the end
-    PUT_INSERT_DELETED = 4, // as PUT_INSERT
-    PUT_VIRTUAL_RESCAN = 5, // the current page gets a new version; further results follow it as new pages
-};
 
 enum img_mng_put_typ {
     PUT_PREVIEW = 2,
@@ -81,7 +74,9 @@ private:
     bool replace(int slot);
     bool new_version();
     bool await_zones(bool has_zones, int original);
+    bool write(const std::string &text, const std::string &place);
     bool write_unread();
+    bool keep_texts();
     bool place_file(const img_put &put, const std::string &place);
     bool take_over(const std::string &info_file) const;
     void count(bool placeholder);
@@ -92,9 +87,11 @@ private:
     int slot_ = 0, images_ = 0;
     std::string id_;                   // of the slot's files
     bool is_new_ = false;              // nobody had a file there
+    bool has_picture_ = false;         // one of the pages; the others are place holders
     img_list_entry entry_ = {};        // of the slot
     img_unread unread_;                // of that page
     std::string mask_;                 // the tools that lie on it; empty: none
+    img_page_texts texts_;             // that a person typed at the page that it replaces
     std::vector<std::string> renewed_; // pages that have other pictures now, by their ids
     std::string info_before_;          // a rescan: where the new info file takes the user's texts from
 };

@@ -25,6 +25,8 @@ std::unique_ptr<img_work> img_work::begin(std::shared_ptr<img_store> store,
             return nullptr;
     }
     std::unique_ptr<img_work> work(new img_work(std::move(store), std::move(lock)));
+    if (work->head.flags & ABORT_LOCK)
+        return nullptr;
     // Another program may have ended in the middle of its work since we opened the job.
     if (!img_change::recover(work->paths.capture, work->head.trans_count - 1))
         return nullptr;
@@ -89,7 +91,7 @@ int img_work::add_entry(std::string_view data, int beside, bool before)
     }
 }
 
-bool img_work::commit(int slot)
+bool img_work::commit(int slot, int mode)
 {
     if (!open_ || file_list_set_head_data(list, img_list_data(head)) != sizeof head || !files.sync() ||
         file_list_commit(list) == FILE_LIST_UNWRITTEN) {
@@ -99,6 +101,6 @@ bool img_work::commit(int slot)
     open_ = false;
     files.keep();
     if (store->changed)
-        store->changed(slot);
+        store->changed(slot, mode);
     return true;
 }

@@ -22,9 +22,8 @@ public:
     img_work(const img_work &) = delete;
     img_work &operator=(const img_work &) = delete;
 
-    // False: the disk would not take it, or it is committed already. `slot`: the page that has changed, 0:
-    // many.
-    bool commit(int slot);
+    // False: the disk would not take it, or it is committed already. What has changed, as img_store tells it.
+    bool commit(int slot, int mode = 0);
 
     img_list_entry entry(int slot) const { return store->entry(slot); }
     bool set_entry(int slot, const img_list_entry &entry);

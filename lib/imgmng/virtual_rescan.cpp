@@ -158,9 +158,14 @@ bool rescan_run::write_info(const std::string &path, const img_raster &picture, 
     kvn_cfg_id_set_str(info->root, "format", "tif");
     kvn_cfg_id_set_str(info->root, "login_name", g_get_user_name());
     kvn_cfg_id_set_str(info->root, "kvn_login_name", modes_get_user().c_str());
-    if (number < rescan_.image.size())
-        if (const auto own = kvn_cfg_from_mem(rescan_.image[number].info))
-            kvn_cfg_replace(own->root, info->root);
+    if (const auto own =
+            number < rescan_.image.size() ? kvn_cfg_from_mem(rescan_.image[number].info) : nullptr) {
+        // A part without a name leaves the page the one that somebody gave it.
+        if (number == 0 && own->root.child("masking_name") &&
+            kvn_cfg_id_get_str(own->root, "masking_name", "").empty())
+            kvn_cfg_unlink_item_by_id(own->root, "masking_name");
+        kvn_cfg_replace(own->root, info->root);
+    }
     std::ofstream out(path, std::ios::binary); // to be synced with the page
     return !(out << kvn_cfg_write_text(*info) << std::flush).fail();
 }

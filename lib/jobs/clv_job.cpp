@@ -292,16 +292,16 @@ void clv_job::show_state()
         bool visible, sensitive;
     } buttons[] = {
         {update_button, is_update, is_right},
-        {open_button, !is_update, is_loaded && is_complete},
+        {open_button, is_loaded, is_complete},
         {create_button, !is_update,
          is_complete && modes_check("signal-kvn-job-create") &&
              !(is_loaded && clv_job_usr_var_is_disable_create_button(usr_var))},
-        {finalize_button, !is_update, is_loaded && is_complete && may_finalize},
-        {finalize_delete_button, !is_update, is_loaded && is_complete && may_finalize},
-        {delete_button, !is_update, is_loaded && may_finalize},
-        {view_button, !is_update, is_loaded},
+        {finalize_button, is_loaded, is_complete && may_finalize},
+        {finalize_delete_button, is_loaded, is_complete && may_finalize},
+        {delete_button, is_loaded, may_finalize},
+        {view_button, is_loaded, true},
         {template_save_button, !is_update, modes_check("SaveAsTemplate") != 0},
-        {export_button, !is_update, is_loaded},
+        {export_button, is_loaded, true},
     };
     for (const auto &[button, visible, sensitive] : buttons) {
         gtk_widget_set_visible(button, visible);
@@ -572,8 +572,11 @@ void clv_job::save_template()
         return;
     const std::string failed = job_make_save_template(copy, name);
     kvn_script_signal_send("signal-script-templ-list-changed");
-    if (!failed.empty() && !is_gone())
-        tell(failed.c_str());
+    if (is_gone())
+        return;
+    if (!failed.empty())
+        return tell(failed.c_str());
+    clv_dialog_set_status_line(self, LINE_READY, job_template_saved_text(name).c_str());
 }
 
 void clv_job::export_job()

@@ -84,8 +84,11 @@ std::vector<record_column<listed_job>> columns()
         {lang_get_string("job-browser", "Job template"), 100, of_job(&job_row::template_id)},
         {lang_get_string("job-browser", "User name"), 80, of_job(&job_row::user)},
         {lang_get_string("job-browser", "KVN User name"), 80, of_job(&job_row::kvn_user)},
-        {lang_get_string("job-browser", "Capture path"), 160,
-         [](const listed_job &row) { return row.job.place.capture; }}};
+        {.title = lang_get_string("job-browser", "Capture path"),
+         .width = 160,
+         .text = [](const listed_job &row) { return row.job.place.capture; },
+         .expands = true,
+         .shorten = PANGO_ELLIPSIZE_START}}; // they differ at their ends
     if (global_prop.debug_flags & (DEBUG_NATIVE_SETTINGS | DEBUG_NO_JOB_VERSION_CONTROL))
         all.push_back({lang_get_string("job-browser", "Version"), 60, version_text});
     return all;
@@ -146,9 +149,12 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
 {
     clv_dialog_set_title(self, lang_get_string("job-browser", "Job Browser"));
     GtkWidget *const area = clv_dialog_get_user_area(self);
-    gtk_box_pack_start(GTK_BOX(area), table.search_new(), FALSE, FALSE, 2);
+    gtk_box_pack_start(GTK_BOX(area), table.search_new(true), FALSE, FALSE, 2);
     gtk_box_pack_start(GTK_BOX(area), table.scrolled, TRUE, TRUE, 2);
-    widget_at_least(table.scrolled, 1060, 480);
+    constexpr int GROWTH = 80, AROUND = 60; // of the columns with their texts; and of the window
+    widget_at_least(table.scrolled,
+                    std::min(table.width() + GROWTH, gdk_screen_get_width(gdk_screen_get_default()) - AROUND),
+                    480);
     gtk_widget_show_all(area);
 
     const auto add = [this](unsigned action, const char *label, const char *tooltip) {
@@ -236,7 +242,7 @@ void clv_job_browser::read()
         [this](const std::stop_token &stop) {
             std::vector<job_row> found;
             auto next = std::chrono::steady_clock::now() + std::chrono::milliseconds(50);
-            auto pause = std::chrono::milliseconds(100);
+            auto pause = std::chrono::milliseconds(500);
             const auto show = [&] {
                 worker_show(stop, [this, some = std::exchange(found, {})] {
                     for (const job_row &row : some)
@@ -339,6 +345,26 @@ void clv_job_browser::update()
 
 // ---- doing it ----
 
+std::string deletion_question(const std::vector<listed_job> &rows)
+{
+    std::vector<job_row> jobs;
+    std::string missing;
+    for (const listed_job &row : rows) {
+        jobs.push_back(row.job);
+        if (row.job.state == JOB_NO_CAPTURE)
+            missing += '\n' + (row.job.place.capture.empty() ? row.job.place.pointer : row.job.place.capture);
+    }
+    const std::string question = clv_delete_job_question(jobs);
+    return missing.empty()
+               ? question
+               : question + "\n\n" +
+                     lang_get_string("job_browser",
+                                     "These pages were not found. Only their entry is deleted:\n"
+                                     "if they lie somewhere else, no window lists them any more.\n"
+                                     "\"Locate\" makes them known again.") +
+                     '\n' + missing;
+}
+
 void clv_job_browser::act(unsigned action)
 {
     const std::vector<listed_job> rows = table.all_selected();
@@ -350,8 +376,7 @@ void clv_job_browser::act(unsigned action)
         return;
     is_busy = true;
     if (action != DELETE ||
-        clv_status_yes_no(self, icon_get("dlg_question"),
-                          lang_get_string("job_browser", "Delete selected job/s? Y/N")) == ANSWER_YES)
+        clv_status_yes_no(self, icon_get("dlg_question"), deletion_question(rows).c_str()) == ANSWER_YES)
         for (const listed_job &row : rows)
             if (!act_on(action, row))
                 break;

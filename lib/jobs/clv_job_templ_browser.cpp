@@ -9,6 +9,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
 #include "hotkeys/hotkey_message.h"
@@ -113,6 +114,11 @@ void clv_job_templ_browser::fill()
     std::vector<job_template> rows = job_template_list();
     if (mode != TEMPL_BROWSER_CHOOSE)
         std::erase_if(rows, &job_template::ships);
+    clv_dialog_set_hint(self, rows.empty()
+                                  ? lang_get_string("job-templ-browser",
+                                                    "There are no templates of your own yet. \"Save as "
+                                                    "template\" in the menu Job makes one.")
+                                  : nullptr);
     table.set(std::move(rows));
     update();
 }
@@ -153,8 +159,10 @@ void clv_job_templ_browser::remove()
     if (!selected)
         return;
     const job_template row = *selected;
-    if (clv_status_yes_no(self, icon_get("dlg_ask"),
-                          lang_get_string("job-template-browser", "Remove job template?")) != ANSWER_YES)
+    const std::string question =
+        clv_strdup_printf(lang_get_string_fmt("job-template-browser", "Remove the template %s?"),
+                          clv_str_valid(row.name).c_str());
+    if (clv_status_yes_no(self, icon_get("dlg_ask"), question.c_str()) != ANSWER_YES)
         return;
     if (!job_template_remove(row)) {
         tell(lang_get_string("job-browser", "Permission denied"));

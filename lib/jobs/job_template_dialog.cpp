@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "dialog/widget_class.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/replace_file.h"
 #include "windows/clv_file_name_select.h"
@@ -30,4 +31,10 @@ std::string job_template_ask_name(GtkWidget *parent, const job_files &copy, cons
     }
     gtk_widget_destroy(dialog);
     return chosen;
+}
+
+std::string job_template_saved_text(const std::string &name)
+{
+    return clv_strdup_printf(lang_get_string_fmt("job", "The template %s is saved."),
+                             clv_str_valid(name).c_str());
 }

@@ -8,3 +8,4 @@
 // them then. Empty: he has changed his mind, or been told what went wrong.
 std::string job_template_ask_name(GtkWidget *parent, const job_files &copy, const std::string &name,
                                   const std::string &info);
+std::string job_template_saved_text(const std::string &name); // tells the user

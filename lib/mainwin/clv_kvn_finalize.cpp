@@ -12,7 +12,7 @@
 // have to be changed first, and whether the user is done with the job afterwards.
 struct finalize_order {
     const char *signal, *command; // as "signal-kvn-finalize" has it in "cmd"; null: only one of the two
-    int (*start)(const char *job_file, int flags);
+    int (*start)(const char *job_file, int flags, const std::function<bool()> &leave);
     int page = JOB_PAGE_JOB;
     bool is_done = false;
 };
@@ -20,15 +20,22 @@ struct finalize_order {
 namespace
 {
 
+using leaving = const std::function<bool()> &;
+
 template <int (*start)(const char *job_file, int flags, bool no_checks)>
-int with_checks(const char *job_file, int flags)
+int with_checks(const char *job_file, int flags, leaving leave)
 {
-    return start(job_file, flags, false);
+    return leave() ? start(job_file, flags, false) : FINALIZE_JOB_REFUSED;
+}
+
+int merge(const char *job_file, int flags, leaving leave)
+{
+    return leave() ? clv_finalize_job_merge(job_file, flags) : FINALIZE_JOB_REFUSED;
 }
 
 const finalize_order ROWS[] = {
     {"signal-kvn-finalize", "normal", with_checks<clv_finalize_job>, JOB_PAGE_IMAGE_FILES, true},
-    {"signal-kvn-finalize-merge", "merge", clv_finalize_job_merge, JOB_PAGE_IMAGE_FILES, true},
+    {"signal-kvn-finalize-merge", "merge", merge, JOB_PAGE_IMAGE_FILES, true},
     {"signal-kvn-finalize-and-delete", "finalize-and-delete-job", clv_finalize_delete_job, JOB_PAGE_JOB,
      true},
     {"signal-kvn-finalize-marked", "marked", with_checks<clv_finalize_marked_images>},
@@ -36,7 +43,8 @@ const finalize_order ROWS[] = {
      with_checks<clv_finalize_marked_images_normal>},
     {"signal-kvn-finalize-without-placeholder", "without-placeholder",
      with_checks<clv_finalize_without_placeholder>},
-    {nullptr, "delete-only", [](const char *job_file, int) { return clv_delete_job(job_file); }},
+    {nullptr, "delete-only",
+     [](const char *job_file, int, leaving leave) { return clv_delete_job(job_file, leave); }},
 };
 
 } // namespace
@@ -47,10 +55,12 @@ int clv_kvn::finalize(const finalize_order &row)
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Please load a job")), 1;
     const std::string file = job->file;
-    if (!leave())
-        return 1;
-    const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0));
-    return is_gone ? 0 : end_finalize(row, file, result);
+    bool has_left = false;
+    const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0),
+                                 [this, &has_left] { return has_left = leave(); });
+    if (is_gone)
+        return 0;
+    return has_left ? end_finalize(row, file, result) : 1;
 }
 
 int clv_kvn::end_finalize(const finalize_order &row, const std::string &file, int result)

@@ -167,6 +167,8 @@ int clv_kvn::save_as_template()
     if (!error.empty())
         return say("dlg_error", error.c_str()), 1;
     kvn_script_signal_send("signal-script-templ-list-changed");
+    if (!is_gone)
+        tell(job_template_saved_text(name).c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
     return 0;
 }
 
@@ -184,10 +186,8 @@ int clv_kvn::delete_job(bool with_browser)
     }
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Error open job file")), 1;
-    if (!leave())
-        return 1;
-    if (clv_delete_job(file.c_str()) != 0)
-        return is_gone ? 0 : return_to(file);
+    if (clv_delete_job(file.c_str(), [this] { return leave(); }) != FINALIZE_JOB_QUEUED)
+        return is_gone ? 0 : job ? 1 : return_to(file);
     job_store_forget_last();
     choose_next_job();
     return 0;

@@ -23,7 +23,8 @@ constexpr std::chrono::seconds AFTER_A_CRASH(32);
 
 } // namespace
 
-std::shared_ptr<drx_par> kvn_connect_get_drx_par(GtkWidget *status, kvn_scanner_cfg &scanner)
+std::shared_ptr<drx_par> kvn_connect_get_drx_par(GtkWidget *status, kvn_scanner_cfg &scanner,
+                                                 std::string &error)
 {
     if (scanner.host.empty())
         return nullptr;
@@ -32,9 +33,10 @@ std::shared_ptr<drx_par> kvn_connect_get_drx_par(GtkWidget *status, kvn_scanner_
                (each.proxy.empty() || scanner.proxy.empty() || each.proxy == scanner.proxy);
     });
     if (found == cache.end()) {
-        const drx_connect_result answer =
-            clv_try_drx_connect(status, scanner.host.c_str(), scanner.proxy.c_str(), scanner.mac.c_str());
+        const drx_connect_result answer = clv_try_drx_connect(
+            status, scanner.host.c_str(), scanner.proxy.c_str(), scanner.mac.c_str(), true);
         if (answer.status != DRX_CONNECT_STATUS_CONNECTED) {
+            error = answer.error;
             LogPrint(LOG_TIME, "%s: WARNING not connected\n", __func__);
             return nullptr;
         }

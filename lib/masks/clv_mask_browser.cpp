@@ -33,8 +33,13 @@ std::string browse(GtkWidget *parent, const char *job, int typ, bool restore)
     const widget_hold held = hold_widget(dialog); // it may go with its parent
     const char *title = restore ? lang_get_string("mask-browser", "Mask restore")
                                 : lang_get_string("mask-browser", "Mask save");
-    clv_dialog_set_title(dialog, ((typ == MASK_TOOL ? "ScanTool: " : "KVN: ") + std::string(title)).c_str());
+    clv_dialog_set_title(dialog,
+                         ((typ == MASK_TOOL ? "ScanTool: " : "Korvane: ") + std::string(title)).c_str());
     gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);
+    if (rows.empty() && restore)
+        clv_dialog_set_hint(dialog, lang_get_string("mask-browser",
+                                                    "This job has no masks yet. Draw the tools on a page; "
+                                                    "\"Save\" in the menu Pages, Masks keeps them."));
     clv_select_name_set_list(dialog, std::move(rows), restore);
     const std::string name =
         clv_dialog_run_with_toplevel(dialog, parent, false) == 0 ? clv_select_name_get_name(dialog) : "";

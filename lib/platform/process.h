@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -26,8 +27,9 @@ struct process_result {
 // Sets a variable of this program and of those that it starts from now on, while other threads start some.
 void process_setenv(const char *name, const std::string &value);
 
-// Runs a program, found on the PATH, and waits for its end. It gets a process group of its own, which
-// a stop or the time-out ends with SIGTERM and, two seconds later, with SIGKILL.
+// Runs a program, found on the PATH, and waits for its end. It speaks no language of the user's: what it
+// writes and reads is the same everywhere. It gets a process group of its own, which a stop or the time-out
+// ends with SIGTERM and, two seconds later, with SIGKILL.
 process_result process_run(const std::vector<std::string> &arguments, const process_options &options = {});
 
 // Ends the programs that were run for this owner, and all that they started, and waits for their end. When we
@@ -40,3 +42,5 @@ int process_start(const std::vector<std::string> &arguments, const char *directo
 // Opens a document, folder or web page with the program that the user has chosen for it.
 // 0, or the errno that kept the opener from starting.
 int open_document(const char *path_or_url);
+// Hears, from another thread, of one that no program opens: the opener starts all the same. Set at the start.
+void open_document_set_failed(std::function<void(const std::string &document)> tell);

@@ -73,7 +73,8 @@ void clv_quick_scan::follow_engine()
                    .name = session.names[next->view],
                    .force = true, // scans use the same file names again
                    .preview = {now.preview.width, now.preview.height},
-                   .image = {now.image.width, now.image.height}});
+                   .image = {now.image.width, now.image.height},
+                   .dpi = now.image.dpi});
         return 0;
     };
 
@@ -149,6 +150,8 @@ int clv_quick_scan::scan(bool is_batch)
             return 1;
     }
 
+    if (capture_path.empty())
+        capture_path = own_folder.emplace("quick-scan").path();
     // The image of a PDF is for the view only.
     const bool is_pdf = drx_par_is_set(*par(), "fileformat", "pdf");
     drx_scan_set_capture_dir(*engine, capture_path.c_str(),

@@ -41,9 +41,7 @@ public:
             gui_post([later = hold_widget(combo)] {});  // GTK goes on with it after this
             choose(std::string(rows[static_cast<size_t>(row)].id));
         });
-        // Each row on the way to the wanted one would be a choice: the wheel does nothing, and the arrows
-        // open the list.
-        on_event(combo, "scroll-event", [](GdkEvent *) { return true; });
+        // Each row on the way to the wanted one would be a choice: the arrows open the list.
         on_event(combo, "key-press-event", [this](GdkEvent *event) {
             const bool opens = event->key.keyval == GDK_KEY_Up || event->key.keyval == GDK_KEY_Down;
             if (opens)
@@ -136,6 +134,7 @@ struct scr_templ_combo : chooser {
         for (const job_template &one : job_template_list())
             if (one.quick_select)
                 all.push_back({one.id, one.name});
+        std::ranges::stable_partition(all, [](const choice &row) { return row.id == "default"; });
         fill(std::move(all));
         show_current();
     }

@@ -14,6 +14,7 @@ struct scr_img_list {
 
     void changed(const script_signal_call &call);
     void show_current(const img_row &image);
+    void ask_for_list() const;
 
     GtkWidget *box, *image_pos, *image_name;
     scr_img_rows rows;
@@ -39,7 +40,10 @@ scr_img_list::scr_img_list(GtkWidget *self)
     const auto follow_images = [this](const script_signal_call &call) { changed(call); };
     kvn_script_signal_follow(
         self, {{"signal-intern-img-mng-changed", follow_images}, {"signal-kvn-job-changed", follow_job}});
+    ask_for_list(); // a side bar may be loaded while a job is open
 }
+
+void scr_img_list::ask_for_list() const { kvn_script_signal_send("signal-intern-img-mng-cmd", "tell-list"); }
 
 void scr_img_list::changed(const script_signal_call &call)
 {
@@ -63,8 +67,11 @@ void scr_img_list::changed(const script_signal_call &call)
     show_current(image);
     if (row >= 0)
         rows.update(row, image);
-    else if (image.pos.list_pos > 0)
+    else if (image.pos.list_pos > 0) {
         rows.append(image);
+        if (image.pos.image_pos < rows.count()) // it was inserted: the names behind it have changed
+            ask_for_list();
+    }
 }
 
 void scr_img_list::show_current(const img_row &image)

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "dialog/button_grid.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_show_file.h"
 #include "dialog/clv_status_line.h"
@@ -41,8 +42,10 @@ struct clv_device_finder {
     // ---- what it is made of ----
     std::vector<record_column<found_device>> columns();
     void add_buttons();
-    void add_network_buttons();
-    void add(int row, const char *label, const char *tooltip, unsigned when, std::function<void()> act);
+    void add_search_buttons(button_grid &grid);
+    void add_scanner_buttons(button_grid &grid);
+    void add(button_grid &grid, const char *label, const char *tooltip, unsigned when,
+             std::function<void()> act);
     void fill_menu(GtkMenuShell *menu);
 
     // ---- what it shows ----
@@ -128,8 +131,6 @@ clv_device_finder::clv_device_finder(GtkWidget *its)
         clv_dialog_add_widget(self, nullptr, firmware_label, lang_get_string("device-finder", "Firmware"));
     }
     add_buttons();
-    if (is_extended)
-        add_network_buttons();
 
     gtk_tree_selection_set_mode(table.selection(), GTK_SELECTION_MULTIPLE);
     on_signal(table.selection(), "changed", [this] { update_buttons(); });
@@ -217,92 +218,99 @@ std::vector<record_column<found_device>> clv_device_finder::columns()
 
 // ---- the buttons ----
 
-void clv_device_finder::add(int row, const char *label, const char *tooltip, unsigned when,
+void clv_device_finder::add(button_grid &grid, const char *label, const char *tooltip, unsigned when,
                             std::function<void()> act)
 {
-    // Eight of the usual width are wider than many screens.
-    GtkWidget *widget = gtk_button_new_with_mnemonic(label), *area = clv_dialog_get_button_area(self, row);
-    gtk_box_set_homogeneous(GTK_BOX(area), FALSE);
-    gtk_box_set_spacing(GTK_BOX(area), 4);
-    widget_at_least(widget, 110);
-    if (tooltip)
-        gtk_widget_set_tooltip_text(widget, tooltip);
-    on_signal(widget, "clicked", std::move(act));
-    gtk_box_pack_start(GTK_BOX(area), widget, FALSE, TRUE, 0);
-    gtk_widget_show(widget);
-    buttons.push_back({widget, when});
+    buttons.push_back({grid.add(label, tooltip, std::move(act)), when});
 }
 
 void clv_device_finder::add_buttons()
 {
+    button_grid grid(self);
+    if (is_extended) {
+        add_search_buttons(grid);
+        grid.begin_row(lang_get_string("device-finder", "List"));
+    }
     if (!standalone)
-        add(0, lang_get_string("device-finder", "_Select"),
+        add(grid, lang_get_string("device-finder", "_Select"),
             lang_get_string("device-finder", "Select scanner"), ONE, [this] { select(); });
-    add(0, lang_get_string("device-finder", "_Add"), lang_get_string("device-finder", "Add new scanner"),
+    add(grid, lang_get_string("device-finder", "_Add"), lang_get_string("device-finder", "Add new scanner"),
         NONE, [this] { edit(nullptr); });
-    add(0, lang_get_string("device-finder", "_Edit"), lang_get_string("device-finder", "Edit scanner"), ONE,
-        [this] { edit(selected_ids()[0].c_str()); });
-    add(0, lang_get_string("device-finder", "_Refresh"),
+    add(grid, lang_get_string("device-finder", "_Edit"), lang_get_string("device-finder", "Edit scanner"),
+        ONE, [this] { edit(selected_ids()[0].c_str()); });
+    add(grid, lang_get_string("device-finder", "_Refresh"),
         lang_get_string("device-finder", "The selected scanners are updated by ip address. The address is "
                                          "not changed."),
         ONE | SEVERAL, [this] { start(DEVICE_REFRESH); });
-    add(0, lang_get_string("device-finder", "_Remove"),
+    add(grid, lang_get_string("device-finder", "_Remove"),
         lang_get_string("device-finder", "Remove selected scanner"), ONE, [this] { remove(); });
-    add(0, lang_get_string("device-finder", "_Undo"), lang_get_string("device-finder", "Undo remove scanner"),
-        NONE, [this] { undo(); });
+    add(grid, lang_get_string("device-finder", "_Undo"),
+        lang_get_string("device-finder", "Undo remove scanner"), NONE, [this] { undo(); });
     undo_button = buttons.back().widget;
-    if (is_extended)
-        add(0, lang_get_string("common", "_Stop"), lang_get_string("device-finder", "Stop selected"),
-            ANY | BUSY_TOO, [this] { stop(); });
-    add(0, lang_get_string("common", "_Close"), lang_get_string("device-finder", "Close this window"),
+    if (is_extended) {
+        add_scanner_buttons(grid);
+        grid.leave_out();
+    }
+    add(grid, lang_get_string("common", "_Close"), lang_get_string("device-finder", "Close this window"),
         ANY | BUSY_TOO, [this] { close(); });
 }
 
-void clv_device_finder::add_network_buttons()
+void clv_device_finder::add_search_buttons(button_grid &grid)
 {
-    add(1, lang_get_string("device-finder", "_Refresh all Infos"),
+    grid.begin_row(lang_get_string("device-finder", "Search"));
+    add(grid, lang_get_string("device-finder", "_Search Scanner"),
+        lang_get_string("device-finder", "Scanners are searched for via /cgi/drxinfo url and those that are "
+                                         "not in the list are added."),
+        ANY, [this] { search(false); });
+    add(grid, lang_get_string("device-finder", "_Refresh all Infos"),
         lang_get_string("device-finder",
                         "Scanners are searched for via /cgi/drxinfo url. The scanners in the list are "
                         "updated. The scanners that are not in the list are added."),
         ANY, [this] { search(true); });
-    add(1, lang_get_string("device-finder", "_Search Scanner"),
-        lang_get_string("device-finder", "Scanners are searched for via /cgi/drxinfo url and those that are "
-                                         "not in the list are added."),
-        ANY, [this] { search(false); });
-    add(1, lang_get_string("device-finder", "_Shutdown"),
+    for (const auto &[label, name] :
+         {std::pair{lang_get_string("device-finder", "Copy SMB name to Address"), &kvn_scanner_cfg::smb_name},
+          std::pair{lang_get_string("device-finder", "Copy Info name to Address"),
+                    &kvn_scanner_cfg::info_smb_name}})
+        add(grid, label, label, ONE | SEVERAL,
+            [this, name = name] { finder.copy_name(selected_ids(), name); });
+    add(grid, lang_get_string("common", "_Stop"), lang_get_string("device-finder", "Stop selected"),
+        ANY | BUSY_TOO, [this] { stop(); });
+}
+
+void clv_device_finder::add_scanner_buttons(button_grid &grid)
+{
+    grid.begin_row(lang_get_string("device-finder", "Scanner"));
+    add(grid, lang_get_string("device-finder", "_Wakeup"), lang_get_string("device-finder", "Wakeup Scanner"),
+        ONE | SEVERAL, [this] { start(DEVICE_WAKE_UP); });
+    add(grid, lang_get_string("device-finder", "_Reboot"), lang_get_string("device-finder", "Reboot Scanner"),
+        ONE | SEVERAL, [this] { start(DEVICE_REBOOT); });
+    add(grid, lang_get_string("device-finder", "_Shutdown"),
         lang_get_string("device-finder", "Shutdown Scanner"), ONE | SEVERAL,
         [this] { start(DEVICE_SHUTDOWN); });
-    add(1, lang_get_string("device-finder", "_Reboot"), lang_get_string("device-finder", "Reboot Scanner"),
-        ONE | SEVERAL, [this] { start(DEVICE_REBOOT); });
-    add(1, lang_get_string("device-finder", "_Wakeup"), lang_get_string("device-finder", "Wakeup Scanner"),
-        ONE | SEVERAL, [this] { start(DEVICE_WAKE_UP); });
-    add(1, lang_get_string("device-finder", "_Update with reboot"),
-        lang_get_string("device-finder", "Update Scanner with reboot"), ONE | SEVERAL,
-        [this] { start(DEVICE_UPDATE_REBOOT); });
-    add(1, lang_get_string("device-finder", "_Update with shutdown"),
-        lang_get_string("device-finder", "Update Scanner with shutdown"), ONE | SEVERAL,
-        [this] { start(DEVICE_UPDATE_SHUTDOWN); });
-    add(1, lang_get_string("device-finder", "_Browse firmware"),
-        lang_get_string("device-finder", "Browse firmware file"), ANY, [this] { browse_firmware(); });
-
-    add(2, lang_get_string("device-finder", "_Settings"),
+    add(grid, lang_get_string("device-finder", "_Settings"),
         lang_get_string("device-finder", "Get scanner settings"), ONE, [this] { show_settings(); });
-    add(2, lang_get_string("device-finder", "_Info"), lang_get_string("device-finder", "Get scanner infos"),
-        ONE, [this] { show_info(); });
-    add(2, lang_get_string("device-finder", "Quick_scan"), lang_get_string("device-finder", "Open QuickScan"),
-        ONE, [this] { scan_quickly(); });
+    add(grid, lang_get_string("device-finder", "_Info"),
+        lang_get_string("device-finder", "Get scanner infos"), ONE, [this] { show_info(); });
+
+    grid.begin_row(lang_get_string("device-finder", "Open"));
     for (const auto &[label, page] :
          {std::pair{lang_get_string("device-finder", "Scanner(Main)"), ""},
           std::pair{lang_get_string("device-finder", "Setup(User)"), "cgi/setupmenu.cgi"},
           std::pair{lang_get_string("device-finder", "Setup(Poweruser)"), "cgi/slogin.cgi?setup+Poweruser"},
           std::pair{lang_get_string("device-finder", "Setup(Admin)"), "cgi/slogin.cgi?setup+Admin"}})
-        add(2, label, nullptr, ONE, [this, page = page] { open_page(page); });
+        add(grid, label, nullptr, ONE, [this, page = page] { open_page(page); });
+    add(grid, lang_get_string("device-finder", "Quick_scan"),
+        lang_get_string("device-finder", "Open QuickScan"), ONE, [this] { scan_quickly(); });
 
-    for (const auto &[label, name] :
-         {std::pair{lang_get_string("device-finder", "Copy SMB name to Address"), &kvn_scanner_cfg::smb_name},
-          std::pair{lang_get_string("device-finder", "Copy Info name to Address"),
-                    &kvn_scanner_cfg::info_smb_name}})
-        add(3, label, label, ONE | SEVERAL, [this, name = name] { finder.copy_name(selected_ids(), name); });
+    grid.begin_row(lang_get_string("device-finder", "Firmware"));
+    add(grid, lang_get_string("device-finder", "_Browse firmware"),
+        lang_get_string("device-finder", "Browse firmware file"), ANY, [this] { browse_firmware(); });
+    add(grid, lang_get_string("device-finder", "_Update with reboot"),
+        lang_get_string("device-finder", "Update Scanner with reboot"), ONE | SEVERAL,
+        [this] { start(DEVICE_UPDATE_REBOOT); });
+    add(grid, lang_get_string("device-finder", "_Update with shutdown"),
+        lang_get_string("device-finder", "Update Scanner with shutdown"), ONE | SEVERAL,
+        [this] { start(DEVICE_UPDATE_SHUTDOWN); });
 }
 
 void clv_device_finder::fill_menu(GtkMenuShell *menu)

@@ -73,7 +73,8 @@ struct clv_drx_connect {
     GtkWidget *title, *detail, *mac, *progress;
     std::array<GtkWidget *, BUTTON_COUNT> buttons;
     std::string host, proxy;
-    drx_connect_result result{DRX_CONNECT_STATUS_ABORT, {}}; // unless something else happens
+    drx_connect_result result{DRX_CONNECT_STATUS_ABORT, {}, {}}; // unless something else happens
+    bool caller_tells = false;
     guint timer = 0;
     worker background;
 };
@@ -208,6 +209,9 @@ void clv_drx_connect::show(state during, const scanner_answer &answer)
             clv_dialog_quit(self, 2);
     } else if (status_has_text(code) && status_get_str(code).severity != SEVERITY_ERROR) {
         enter(WARNING, text);
+    } else if (!global_prop.scanner_wakeup && caller_tells) {
+        result.error = text;
+        end(DRX_CONNECT_STATUS_FAILED, 1);
     } else if (!global_prop.scanner_wakeup) {
         enter(NOT_CONNECTED, text);
         if (auto_close)
@@ -233,13 +237,14 @@ void clv_drx_connect_set_standalone(bool on) { standalone = on; }
 void clv_drx_connect_set_auto_close(bool on) { auto_close = on; }
 
 drx_connect_result clv_try_drx_connect(GtkWidget *parent, const char *host, const char *proxy,
-                                       const char *mac)
+                                       const char *mac, bool caller_tells)
 {
     GtkWidget *dialog = widget_new(clv_drx_connect_get_type());
     const widget_hold held = hold_widget(dialog);
     clv_drx_connect &self = members<clv_drx_connect>(dialog);
     self.host = host ? host : "";
     self.proxy = proxy ? proxy : "";
+    self.caller_tells = caller_tells;
     gtk_entry_set_text(GTK_ENTRY(self.mac), mac ? mac : "");
     const std::string title =
         std::string(lang_get_string("drx_connect", "Connect To Scanner")) + " - " + (host ? host : "nirvana");

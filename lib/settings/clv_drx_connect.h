@@ -16,11 +16,13 @@ enum DRX_CONNECT_STATUS : int {
 };
 struct drx_connect_result {
     DRX_CONNECT_STATUS status;
-    std::string mac; // the scanner's id; empty: it has told none, or is not connected
+    std::string mac;   // the scanner's id; empty: it has told none, or is not connected
+    std::string error; // why it does not answer, where the user has not been told yet
 };
 // Above the window of `parent`, which waits; it may be null, and so may the proxy and the hardware address.
+// `caller_tells`: when it does not answer, and cannot be woken, the user hears that from the caller.
 drx_connect_result clv_try_drx_connect(GtkWidget *parent, const char *host, const char *proxy,
-                                       const char *mac);
+                                       const char *mac, bool caller_tells = false);
 
 GType clv_drx_connect_get_type();
 #define CLV_IS_DRX_CONNECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_drx_connect_get_type())

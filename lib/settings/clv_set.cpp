@@ -1,7 +1,6 @@
 #include "settings/clv_set.h"
 
 #include "dialog/icon.h"
-#include "dialog/scrolled.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -218,7 +217,6 @@ void need_editor(clv_set &row, const drx_par_entry &entry)
     row.editor = new_editor(row, entry);
     if (!row.editor)
         return;
-    leave_wheel_to_list(row.editor);
     give_variables(row);
     gtk_widget_set_tooltip_text(row.editor, or_null(row.tooltip));
     const bool fills = kind != ICON;

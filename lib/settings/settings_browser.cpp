@@ -22,6 +22,10 @@ std::string choose_name(GtkWidget *parent, const char *job, int kind, bool save)
     clv_dialog_set_title(dialog, save ? lang_get_string("settings", "Save settings")
                                       : lang_get_string("settings", "Load settings"));
     gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);
+    if (rows.empty() && !save)
+        clv_dialog_set_hint(dialog,
+                            lang_get_string("settings", "No settings are kept yet. \"Keep settings\" in "
+                                                        "the menu Settings keeps those of now."));
     clv_select_name_set_list(dialog, std::move(rows), !save);
     const std::string name =
         clv_dialog_run_with_toplevel(dialog, parent, false) == 0 ? clv_select_name_get_name(dialog) : "";

@@ -35,7 +35,7 @@ inline constexpr settings_label_row SETTINGS_LABELS[] = {
     lang_get_parbox("colorspace:native", "", "setting", "Native"),
     lang_get_parbox("colorspace:AdobeRGB", "", "setting", "AdobeRGB"),
     lang_get_parbox("colorspace:sRGB", "", "setting", "sRGB"),
-    lang_get_parbox("speed", "", "setting", "Scan mode"),
+    lang_get_parbox("speed", "", "setting", "Speed"),
     lang_get_parbox("speed:1", "", "setting", "High Quality"),
     lang_get_parbox("speed:2", "", "setting", "Fast"),
     lang_get_parbox("scanmode", "", "setting", "Scan mode"),

@@ -122,14 +122,11 @@ void clv_user_management(GtkWidget *window)
     if (modes_check_enabled() && !modes_is_supervisor())
         return clv_status_msg(window, icon_get("dlg_error"),
                               lang_get_string("common", "Please login as KVN Supervisor"));
-    const widget_hold held = hold_widget(window);
-    if (!modes_check_enabled())
-        clv_status_msg(window, icon_get("dlg_info"),
-                       lang_get_string("common", "User Management is disabled"));
-    if (!gtk_widget_get_realized(window)) // it was closed meanwhile
-        return;
     const kvn_env &env = *KVN_ENV;
     GtkWidget *dialog = clv_user_list_dialog_new();
+    if (!modes_check_enabled()) // here it can be enabled
+        clv_dialog_set_status_line(dialog, LINE_INFO,
+                                   lang_get_string("common", "User Management is disabled"));
     clv_user_list_dialog_set_user_files(dialog, env.file_src_user_list.c_str(),
                                         env.file_dst_user_list.c_str());
     clv_user_list_dialog_set_modes_files(dialog, env.file_src_modes_list.c_str(),

@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <optional>
 #include <string>
 
 namespace
@@ -27,8 +28,9 @@ struct clv_draw {
     tool_root root;
     view_picture_ptr picture, logo;
     std::string message;
-    std::vector<GtkWidget *> sharing; // magnifiers of this picture
-    GtkWidget *shares = nullptr;      // whose picture it shows
+    std::optional<view_space> last_space; // of the picture, while that of another page is on its way
+    std::vector<GtkWidget *> sharing;     // magnifiers of this picture
+    GtkWidget *shares = nullptr;          // whose picture it shows
 
     int fit = FIT_WINDOW;
     double scale = 1, offset_x = 0, offset_y = 0; // as wished; the space has what is possible
@@ -39,7 +41,7 @@ struct clv_draw {
     std::function<void(clv_draw_need)> need;
     std::function<void(screen_point)> magnifier;
     std::function<void()> followed;
-    GtkWidget *label = nullptr;
+    std::function<void(unsigned mode)> tell_mode;
 
     std::shared_ptr<clv_img> window; // what it shows, without the tools
     bool is_painted = false;
@@ -53,6 +55,8 @@ struct clv_draw {
     void destroy();
     const view_picture_ptr &shown() const { return picture ? picture : logo; }
     std::shared_ptr<clv_img> picture_for_tools();
+    void set_size(view_size full, view_size shown, int dpi);
+    void lay_out(bool is_new);
     void place(bool is_new); // the picture in the window
     void place_fitted();
     void repaint();
@@ -129,7 +133,7 @@ void clv_draw::destroy()
 
 std::shared_ptr<clv_img> clv_draw::picture_for_tools()
 {
-    if (!picture)
+    if (!picture || last_space)
         return nullptr;
     const clv_img &loaded = picture->loaded();
     lacks_details = !picture->is_whole() && std::max(loaded.width, loaded.height) < DRAW_DETAILS * 3 / 4;
@@ -138,14 +142,20 @@ std::shared_ptr<clv_img> clv_draw::picture_for_tools()
     return view_picture_small(*picture, DRAW_DETAILS);
 }
 
-// Fits the picture into the window, and keeps the part on show within the page.
-void clv_draw::place(bool is_new)
+void clv_draw::set_size(view_size full, view_size shown, int dpi)
+{
+    view_space space = root.space;
+    space.full = full;
+    space.shown = shown;
+    space.dpi = dpi;
+    tool_root_set_space(root, space, false);
+}
+
+// Fits the page into the window, and keeps the part on show within it.
+void clv_draw::lay_out(bool is_new)
 {
     view_space space = root.space;
     const int width = std::max(self->allocation.width, 1), height = std::max(self->allocation.height, 1);
-    repaint();
-    if (!picture)
-        return; // a logo is no page: tools keep the space of the last one
     const double full_width = space.full.width, full_height = space.full.height;
     const double least = std::max(space.ratio_x(), 1e-6); // pictures are never enlarged to fit
     switch (fit) {
@@ -165,6 +175,13 @@ void clv_draw::place(bool is_new)
     space.offset_y = offset_y;
     root.fit = fit;
     tool_root_set_space(root, space, is_new);
+}
+
+void clv_draw::place(bool is_new)
+{
+    repaint();
+    if (root.has_picture) // a logo is no page: tools keep the space of the last one
+        lay_out(is_new);
 }
 
 // After a change of the fit.
@@ -187,7 +204,7 @@ void clv_draw::paint_window(const view_picture &now)
 {
     const int width = self->allocation.width, height = self->allocation.height;
     const clv_img_pixel type = now.loaded().pixel_type == CLV_IMG_GRAY ? CLV_IMG_GRAY : CLV_IMG_RGB;
-    view_space space = root.space;
+    view_space space = last_space.value_or(root.space);
     if (!picture) { // the logo, in the middle
         space = {};
         space.full = space.shown = now.size;
@@ -393,10 +410,8 @@ void clv_draw::show_mode()
     const int wanted = tool_get_cursor(root, hover_mode && !is_busy ? hover_mode : mode);
     if (gtk_widget_get_realized(self) && cursor != wanted)
         cursor_set(self, cursor = wanted);
-    if (label) {
-        const tool_mode_info info = tool_get_mode_info(mode);
-        gtk_label_set_text(GTK_LABEL(label), info.name ? lang_get_string(info.group, info.name) : "");
-    }
+    if (tell_mode)
+        tell_mode(mode);
 }
 
 bool clv_draw::press(const GdkEventButton &event)
@@ -558,7 +573,8 @@ GtkWidget *clv_draw_new_sharing(GtkWidget *other)
     get(draw).shares = other;
     get(draw).active = 0;
     get(other).sharing.push_back(draw);
-    clv_draw_put_image(draw, {get(other).picture, get(other).root.space.full});
+    const view_space &space = get(other).root.space;
+    clv_draw_put_image(draw, {get(other).picture, space.full, space.dpi});
     return draw;
 }
 
@@ -567,23 +583,24 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
     clv_draw &self = get(draw);
     self.painted_picture = nullptr;
     self.picture = page.picture;
+    self.last_space = std::nullopt;
     self.root.has_picture = page.picture != nullptr;
     self.message.clear();
     if (!page.picture) {
         self.repaint();
     } else {
-        view_space space = self.root.space;
-        space.shown = page.picture->size;
-        space.full = page.full.width > 0 && page.full.height > 0 ? page.full : space.shown;
-        tool_root_set_space(self.root, space, false);
+        const view_size shown = page.picture->size;
+        const view_size full = page.full.width > 0 && page.full.height > 0 ? page.full : shown;
+        const double own_dpi = double(page.picture->loaded().file_dpi) * full.width / shown.width;
+        self.set_size(full, shown, page.dpi > 0 ? page.dpi : static_cast<int>(std::lround(own_dpi)));
         const bool may_refine = std::exchange(self.lacks_details, false) && !page.is_new;
         self.place(page.is_new);
         for (size_t i = 0; may_refine && i < self.root.tools.size(); ++i)
             self.root.tools[i]->page_refined();
         if ((self.tools & SELECT_USER_FORMAT) && !tool_search_by_type(self.root, TOOL_USER_FORMAT)) {
-            const double x = space.full.width / 8, y = space.full.height / 8;
-            full_rect rect{x, y, space.full.width - 2 * x, space.full.height - 2 * y};
-            if (space.shown.width <= 64 || space.shown.height <= 64)
+            const double x = full.width / 8, y = full.height / 8;
+            full_rect rect{x, y, full.width - 2 * x, full.height - 2 * y};
+            if (shown.width <= 64 || shown.height <= 64)
                 rect = {};
             tool_rect_new(self.root, TOOL_USER_FORMAT, {rect});
             clv_draw_set_active_tool(draw, SELECT_CHANGE);
@@ -591,6 +608,16 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
     }
     for (GtkWidget *magnifier : self.sharing)
         clv_draw_put_image(magnifier, page);
+}
+
+void clv_draw_expect_page(GtkWidget *draw, view_size full, view_size shown, int dpi)
+{
+    clv_draw &self = get(draw);
+    if (self.picture && !self.last_space)
+        self.last_space = self.root.space;
+    self.root.has_picture = true;
+    self.set_size(full, shown, dpi);
+    self.lay_out(false);
 }
 
 void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo)
@@ -718,9 +745,9 @@ void clv_draw_set_busy(GtkWidget *draw, bool busy)
     get(draw).show_mode();
 }
 
-void clv_draw_set_tool_label(GtkWidget *draw, GtkWidget *label)
+void clv_draw_set_mode_func(GtkWidget *draw, std::function<void(unsigned mode)> tell)
 {
-    get(draw).label = label;
+    get(draw).tell_mode = std::move(tell);
     get(draw).show_mode();
 }
 

@@ -1,9 +1,11 @@
 #include "config/global_prop.h"
+#include "dialog/wait_for.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "image/clv_bitblt.h"
 #include "platform/gui_call.h"
+#include "platform/stop.h"
 #include "script/clv_script.h"
 #include "view/clv_view_members.h"
 
@@ -58,6 +60,25 @@ void clv_view_put_none(GtkWidget *view)
 bool clv_view_busy(GtkWidget *view)
 {
     return view_of(view).puts_on_the_way > 0 || view_of(view).page.is_busy();
+}
+
+bool clv_view_wait_for_tools(GtkWidget *view)
+{
+    constexpr std::chrono::milliseconds PAUSE{2};
+    const widget_hold held = hold_widget(view);
+    const clv_view &self = view_of(view);
+    const tool_root &tools = clv_draw_get_tool_root(self.draw);
+    const auto comes = [&] { return clv_view_busy(view) || self.page.is_refining(); };
+    const auto wait = [&](const std::stop_token &stop) {
+        while (comes() && !stop_wait(stop, PAUSE))
+            ;
+    };
+    // The page that has come may ask for more pixels.
+    while (!self.is_gone && comes() &&
+           (tool_search_by_type(tools, TOOL_ASPLIT) || tool_search_by_type(tools, TOOL_MSPLIT)))
+        if (!wait_for(wait))
+            return false;
+    return !self.is_gone;
 }
 
 void clv_view::put(void (view_page::*how)(const view_put_struct &), const view_put_struct &what)

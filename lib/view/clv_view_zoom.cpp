@@ -1,9 +1,11 @@
 #include "dialog/clv_ask.h"
 #include "dialog/full_screen.h"
 #include "dialog/icon.h"
+#include "dialog/window_front.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "script/clv_var_box.h"
 #include "view/clv_view_members.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -215,12 +217,8 @@ void clv_view::open_fullscreen()
     if (fullscreen || is_gone)
         return;
     clv_view_var_box_keep(self);
-    GtkWidget *const window = gtk_widget_get_toplevel(self);
     fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(fullscreen), clv_str_valid(name).c_str());
-    if (gtk_widget_is_toplevel(window))
-        gtk_window_set_transient_for(GTK_WINDOW(fullscreen), GTK_WINDOW(window));
-    gtk_window_set_modal(GTK_WINDOW(fullscreen), TRUE);
     full_screen_keys(fullscreen, self, [this] { close_fullscreen(); });
     GtkAccelGroup *const keys = gtk_accel_group_new();
     gtk_window_add_accel_group(GTK_WINDOW(fullscreen), keys);
@@ -228,6 +226,8 @@ void clv_view::open_fullscreen()
     clv_view_set_accel_keys(self, keys);
 
     gtk_widget_reparent(content, fullscreen);
+    clv_var_row_set_bare(main_row, true);
+    place_top();
     const int fit = clv_draw_get_fit(draw);
     const double scale = clv_draw_get_space(draw).scale;
     on_signal(fullscreen, "destroy", [this, its_window = fullscreen, fit, scale] {
@@ -236,6 +236,8 @@ void clv_view::open_fullscreen()
         clv_view_var_box_keep(self);
         fullscreen = nullptr;
         gtk_widget_reparent(content, self);
+        clv_var_row_set_bare(main_row, false);
+        place_top();
         if (fit != FIT_ZOOM) {
             clv_view_set_fit(self, fit);
         } else {
@@ -249,11 +251,7 @@ void clv_view::open_fullscreen()
     name_side_boxes();
     show_side_boxes();
     show_states();
-    GdkScreen *const screen = gtk_widget_get_screen(self); // also where no window manager helps
-    gtk_window_set_default_size(GTK_WINDOW(fullscreen), gdk_screen_get_width(screen),
-                                gdk_screen_get_height(screen));
-    gtk_window_fullscreen(GTK_WINDOW(fullscreen));
-    gtk_widget_show(fullscreen);
+    window_fill_screen(fullscreen, self);
     gtk_widget_grab_focus(draw);
 }
 

@@ -25,6 +25,13 @@ view_size find_size(GtkWidget *draw)
     }
 }
 
+// A few bytes of the file. 0: it does not tell.
+page_size read_size(const std::string &file)
+{
+    const clv_img_header header = clv_img_check_get_wh(file.c_str());
+    return {{header.width, header.height}, header.x_dpi};
+}
+
 } // namespace
 
 clv_img_load_result view_page_load(const std::string &file, const clv_img_load_options &options)
@@ -63,20 +70,18 @@ void view_page::put_preview(const view_put_struct &next)
     if (is_same(next, preview_name))
         return;
     preview_name = next.file;
-    image_size_ = next.image;
+    image_ = {next.image, next.dpi};
     put(next, VIEW_PREVIEW);
 }
 
 void view_page::put_image(const view_put_struct &next)
 {
-    if (is_same(next, image_name)) {
-        read_image_size(); // its preview may be new
-        return;
+    if (!is_same(next, image_name)) {
+        image_name = next.file;
+        image_ = {next.image, next.dpi};
+        put(next, VIEW_IMAGE);
     }
-    image_name = next.file;
-    image_size_ = next.image;
-    put(next, VIEW_IMAGE);
-    read_image_size();
+    use_image_size(); // also of the same one: its preview may be new
 }
 
 void view_page::put(const view_put_struct &next, view_kind kind)
@@ -97,36 +102,31 @@ void view_page::put(const view_put_struct &next, view_kind kind)
 void view_page::set_image_name(const char *file)
 {
     image_name = file ? file : "";
-    image_size_ = {};
-    read_image_size();
+    image_ = {};
+    use_image_size();
 }
 
 // Tools lie on the full image, also while its preview shows.
-void view_page::read_image_size()
+void view_page::use_image_size()
 {
-    const auto use = [this] {
-        if (shown != VIEW_PREVIEW || is_loading_ || image_size_ == clv_draw_get_space(draw_).full)
-            return;
-        clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_size_}); // tools look at it anew
-    };
-    size_reader_.stop();
     if (wanted == VIEW_IMAGE)
         return; // it comes itself
-    if (image_size_.width > 0 && image_size_.height > 0)
-        return use();
-    if (image_name.empty())
+    if (image_.size.width < 1 && !image_name.empty())
+        image_ = read_size(image_name);
+    if (image_.size.width < 1)
         return;
-    size_reader_.run(
-        [file = image_name](const std::stop_token &) {
-            const clv_img_header header = clv_img_check_get_wh(file.c_str());
-            return view_size{header.width, header.height};
-        },
-        [this, use](view_size size) {
-            if (size.width < 1 || size.height < 1)
-                return;
-            image_size_ = size;
-            use();
-        });
+    if (is_loading_)
+        expect();
+    else if (shown == VIEW_PREVIEW && image_.size != clv_draw_get_space(draw_).full) // tools look at it anew
+        clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_.size, image_.dpi});
+}
+
+// Whoever turns to a page may draw on it before it is on the screen.
+void view_page::expect() const
+{
+    const page_size &full = wanted == VIEW_PREVIEW && image_.size.width > 0 ? image_ : loading_;
+    if (is_new_ && loading_.size.width > 0)
+        clv_draw_expect_page(draw_, full.size, loading_.size, full.dpi);
 }
 
 void view_page::put_place_holder(const view_put_struct &next)
@@ -142,7 +142,7 @@ void view_page::put_none()
     stop();
     preview_name.clear();
     image_name.clear();
-    image_size_ = {};
+    image_ = {};
     version = 0;
     wanted = VIEW_NONE;
     error = CLV_IMG_LOAD_OK;
@@ -157,9 +157,9 @@ void view_page::put_picture(std::shared_ptr<clv_img> image, view_kind kind)
     is_new_ = true;
     refined_ = std::nullopt;
     if (image_name.empty())
-        image_size_ = {}; // of the page before
+        image_ = {}; // of the page before
     show(view_picture_new(std::move(image)));
-    read_image_size();
+    use_image_size();
 }
 
 // ---- loading ----
@@ -174,6 +174,9 @@ void view_page::load(view_kind kind)
     refined_ = size;
     wanted = kind;
     error = CLV_IMG_LOAD_OK;
+    if (is_new_)
+        loading_ = read_size(path);
+    expect();
     if (!std::exchange(is_loading_, true))
         tell(VIEW_LOAD_BEGINS);
     struct loaded {
@@ -200,10 +203,10 @@ void view_page::show(view_picture_ptr picture)
 {
     shown = picture ? wanted : VIEW_NONE;
     if (shown == VIEW_IMAGE)
-        image_size_ = picture->size;
+        image_ = {picture->size, picture->loaded().file_dpi};
     const bool is_missing = !picture && error != CLV_IMG_LOAD_OK;
-    clv_draw_put_image(draw_, {std::move(picture), shown == VIEW_PREVIEW ? image_size_ : view_size{},
-                               std::exchange(is_new_, false)});
+    const page_size full = shown == VIEW_PREVIEW ? image_ : page_size();
+    clv_draw_put_image(draw_, {std::move(picture), full.size, full.dpi, std::exchange(is_new_, false)});
     clv_draw_set_message(draw_, is_missing ? view_page_get_error_text(error, wanted) : nullptr);
     tell(VIEW_SHOWS);
 }
@@ -243,7 +246,7 @@ bool view_page::reload(view_kind kind)
     if (wanted != kind || (shown != kind && !is_loading_)) {
         is_new_ |= shown == VIEW_NONE;
         load(kind);
-        read_image_size();
+        use_image_size();
     }
     return true;
 }
@@ -252,7 +255,7 @@ bool view_page::reload(view_kind kind)
 void view_page::trim()
 {
     const view_picture_ptr &picture = clv_draw_get_image(draw_);
-    if (!picture || picture->loaded().data_size() < KEPT ||
+    if (!picture || is_loading_ || picture->loaded().data_size() < KEPT ||
         (shown == VIEW_PREVIEW ? preview_name : image_name).empty())
         return;
     auto smaller = std::make_shared<view_picture>(*picture);
@@ -260,13 +263,13 @@ void view_page::trim()
     while (smaller->levels.size() > 1 && smaller->levels[1]->width >= needed)
         smaller->levels.erase(smaller->levels.begin());
     refined_ = std::nullopt;
-    clv_draw_put_image(draw_, {std::move(smaller), clv_draw_get_space(draw_).full, false});
+    const view_space &space = clv_draw_get_space(draw_);
+    clv_draw_put_image(draw_, {std::move(smaller), space.full, space.dpi, false});
 }
 
 void view_page::stop()
 {
     worker_.stop();
-    size_reader_.stop();
     is_busy_ = is_refining_ = false;
     if (std::exchange(is_loading_, false)) {
         error = CLV_IMG_LOAD_ERR_STOPPED;

@@ -23,6 +23,12 @@ struct view_put_struct {
     int version = 0;                    // of the image
     bool force = false;                 // show it again, though it has the same name: its content has changed
     view_size preview = {}, image = {}; // 0: as the files say
+    int dpi = 0;                        // of the image; the same
+};
+
+struct page_size {
+    view_size size;
+    int dpi = 0;
 };
 
 enum view_page_event {
@@ -50,8 +56,9 @@ public:
     bool reload(view_kind kind);
     void set_image_name(const char *file); // of a picture that was handed over; null: none
     void stop();                           // gives up what is being loaded
-    // A file is still on its way to the screen. From any thread.
+    // From any thread: a file is still on its way to the screen; or only more pixels of it.
     bool is_busy() const { return is_busy_; }
+    bool is_refining() const { return is_refining_; }
 
     // ---- to read ----
     std::string preview_name, image_name;
@@ -69,7 +76,8 @@ private:
     void load(view_kind kind);
     void refine(view_size size);
     void trim();
-    void read_image_size();
+    void use_image_size();
+    void expect() const;
     void show(view_picture_ptr picture);
     void tell(view_page_event event) const
     {
@@ -78,13 +86,14 @@ private:
     }
 
     GtkWidget *draw_;
-    view_size image_size_;             // 0: not known yet
-    bool is_new_ = false;              // what is being loaded is another page
-    bool is_loading_ = false;          // a page, or its other picture
-    bool is_refining_ = false;         // the picture on show is being loaded larger
-    std::optional<view_size> refined_; // to which it was last tried
+    page_size image_;                       // 0: not known
+    page_size loading_;                     // of the file that is being loaded; 0: it does not tell
+    bool is_new_ = false;                   // what is being loaded is another page
+    bool is_loading_ = false;               // a page, or its other picture
+    std::atomic<bool> is_refining_ = false; // the picture on show is being loaded larger
+    std::optional<view_size> refined_;      // to which it was last tried
     std::atomic<bool> is_busy_ = false;
-    worker size_reader_, worker_; // the last members: they end before the others
+    worker worker_; // the last member: it ends before the others
 };
 
 // For threads. Pages may be named without their ending.

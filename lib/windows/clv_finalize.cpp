@@ -109,6 +109,7 @@ struct clv_finalize {
     void show_rows();
     void update_actions();
     void started();
+    void ended(const std::string &job_id);
     void present();
 
     void show_log(const std::string &job_id);
@@ -123,6 +124,7 @@ struct clv_finalize {
     GtkWidget *log_window = nullptr;                              // null: none
     int policy = 0;
     std::string running; // the job that ran when the list was last shown
+    std::string selected_by_us;
 
     std::unique_ptr<finalize_queue> queue; // null: it is being made, or the widget has gone
 };
@@ -264,8 +266,17 @@ void clv_finalize::show_rows()
     update_actions();
     const auto runs = std::ranges::find(rows, FINALIZE_STATUS_RUNNING, &finalize_row::status);
     const std::string before = std::exchange(running, runs == rows.end() ? "" : runs->job_id);
+    if (!before.empty() && running != before)
+        ended(before);
     if (!running.empty() && running != before)
         started();
+}
+
+// What the user wants to open or read now is selected, unless he has chosen another.
+void clv_finalize::ended(const std::string &job_id)
+{
+    if (const std::string now = selected(); now.empty() || now == selected_by_us)
+        selected_by_us = table.select(job_id) ? job_id : "";
 }
 
 // The running job is in sight, and its window, if it was only hidden, too: without taking the keys from
@@ -343,7 +354,8 @@ void clv_finalize::say(const std::string &text, unsigned kind)
 void clv_finalize::update_actions()
 {
     const finalize_row *row = queue ? queue->find(selected()) : nullptr;
-    const unsigned possible = finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
+    const bool is_empty = !queue || queue->rows().empty();
+    const unsigned possible = is_empty ? 0 : finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
     for (auto &[bit, action] : actions)
         gtk_action_set_sensitive(action, (possible & bit) != 0);
 }

@@ -187,7 +187,6 @@ void make_scroll(GtkWidget *dialog)
     GtkWidget *const form = GTK_WIDGET(forms->data);
     const widget_hold held = hold_widget(form);
     gtk_container_remove(GTK_CONTAINER(area), form);
-    leave_wheel_to_list(form);
     GtkWidget *const scrolled = scrolled_new(form, 560);
     gtk_box_pack_start(GTK_BOX(area), scrolled, TRUE, TRUE, 0);
     gtk_widget_show(scrolled);

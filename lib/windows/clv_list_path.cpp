@@ -103,24 +103,36 @@ void path_list::add_rest(size_t all)
 
 constexpr struct {
     int policy, result;
+    const char *label, *tooltip; // what becomes of the files; null: nothing
 } BUTTONS[] = {
-    {LIST_PATH_DELETE, CLV_STATUS_DEL},    {LIST_PATH_OVERWRITE, CLV_STATUS_OVERWRITE},
-    {LIST_PATH_MERGE, CLV_STATUS_MERGE},   {LIST_PATH_EDIT, CLV_STATUS_EDIT},
-    {LIST_PATH_CANCEL, CLV_STATUS_CANCEL}, {LIST_PATH_CLOSE, CLV_STATUS_CLOSE},
+    // The least harmful one first.
+    {LIST_PATH_EDIT, CLV_STATUS_EDIT, lang_dummy("button", "finalize", "Edit"),
+     lang_dummy("tooltip", "finalize",
+                "Nothing is written. The job opens, and its folder and names can be changed.")},
+    {LIST_PATH_MERGE, CLV_STATUS_MERGE, lang_dummy("button", "finalize", "Merge"),
+     lang_dummy("tooltip", "finalize",
+                "The new files come beside the old ones. None is replaced or removed.")},
+    {LIST_PATH_OVERWRITE, CLV_STATUS_OVERWRITE, lang_dummy("button", "finalize", "Overwrite"),
+     lang_dummy("tooltip", "finalize", "Old files of the same names are lost. All others stay.")},
+    {LIST_PATH_DELETE, CLV_STATUS_DEL, lang_dummy("button", "finalize", "Delete"),
+     lang_dummy("tooltip", "finalize",
+                "All that lies in the folder is lost: the finished files of the earlier job and everything "
+                "else. Then the new files are written.")},
+    {LIST_PATH_CANCEL, CLV_STATUS_CANCEL, lang_dummy("button", "finalize", "Cancel"),
+     lang_dummy("tooltip", "finalize", "Nothing is written.")},
+    {LIST_PATH_CLOSE, CLV_STATUS_CLOSE, lang_dummy("button", "finalize", "Close"), nullptr},
 };
 
 struct clv_list_path_file : path_list {
     explicit clv_list_path_file(GtkWidget *dialog) : path_list(dialog)
     {
         clv_dialog_set_title(dialog, lang_get_string("finalize", "Existing files"));
-        const char *const labels[] = {
-            lang_get_string("finalize", "Delete"), lang_get_string("finalize", "Overwrite"),
-            lang_get_string("finalize", "Merge"),  lang_get_string("finalize", "Edit"),
-            lang_get_string("finalize", "Cancel"), lang_get_string("finalize", "Close"),
-        };
         for (size_t i = 0; i < std::size(BUTTONS); ++i) {
-            buttons[i] = clv_dialog_add_button(dialog, nullptr, labels[i], nullptr,
-                                               [dialog, i] { clv_dialog_quit(dialog, BUTTONS[i].result); });
+            const auto &row = BUTTONS[i];
+            buttons[i] =
+                clv_dialog_add_button(dialog, nullptr, lang_get_string("finalize", row.label),
+                                      row.tooltip ? lang_get_string("finalize", row.tooltip) : nullptr,
+                                      [dialog, &row] { clv_dialog_quit(dialog, row.result); });
             gtk_widget_set_no_show_all(buttons[i], TRUE);
             gtk_widget_hide(buttons[i]);
         }

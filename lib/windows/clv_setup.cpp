@@ -262,6 +262,7 @@ GtkWidget *clv_setup_new(bool first_start)
         on_event(dialog, "event", [](GdkEvent *event) { return event->type == GDK_DELETE; });
         clv_dialog_set_policy(dialog, DIALOG_NO_ESCAPE);
     } else {
+        clv_dialog_set_policy(dialog, DIALOG_ASK_ON_DELETE);
         self.cancel = clv_dialog_add_button(dialog, nullptr, lang_get_string("setup", "Cancel"),
                                             lang_get_string("setup", "Close this window"),
                                             [dialog] { clv_dialog_cancel(dialog); });

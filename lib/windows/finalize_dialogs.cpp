@@ -66,7 +66,11 @@ void finalize_dialogs_init(std::function<void()> requested)
         .directories_exist =
             [](const std::vector<std::string> &paths) {
                 return ask_paths("FinalizeStartBrowsePath",
-                                 lang_get_string("finalize", "Directorys exist:\n"),
+                                 paths.size() == 1
+                                     ? lang_get_string("finalize", "Directorys exist:\n")
+                                     : lang_get_string("finalize",
+                                                       "These folders already hold files of earlier jobs. "
+                                                       "What shall happen to them?"),
                                  LIST_PATH_DELETE | LIST_PATH_OVERWRITE | LIST_PATH_MERGE | LIST_PATH_EDIT |
                                      LIST_PATH_CANCEL,
                                  paths);

@@ -1,7 +1,9 @@
 #include "config/app_running.h"
+#include "config/user_talk.h"
 #include "dialog/app_running_widget.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/kvn_gtk.h"
+#include "foundation/lang.h"
 #include "script/signal_command.h"
 #include "start/kvn_start.h"
 #include "windows/clv_setup.h"
@@ -16,11 +18,13 @@ int main(int argc, char **argv)
             "kvn-setup\nSets the language, the scanner and the directories of this workstation. No options.");
         return 0;
     }
+    const bool has_display = kvn_gtk_init(&argc, &argv);
     if (app_running("ClvKorvane", true)) {
-        fputs("kvn-setup: the main program is open. Close it first\n", stderr);
+        user_message(lang_get_string("setup", "Korvane is open. Please close it first: it would not see the "
+                                              "changes, and could write over them."));
         return 0;
     }
-    if (!kvn_gtk_init(&argc, &argv)) {
+    if (!has_display) {
         fputs("kvn-setup needs a display\n", stderr);
         return 1;
     }

@@ -1,7 +1,6 @@
 #include "clv_script_attr.h"
 
 #include "dialog/dialog_rows.h"
-#include "dialog/scrolled.h"
 #include "foundation/lang.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -279,7 +278,6 @@ GtkWidget *clv_script_attr_new(kvn_script_item &item, const char *name, const sc
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
     its->show_name();
     kind.add(row, its);
-    leave_wheel_to_list(row);
     if (options.definition)
         gtk_widget_set_tooltip_text(row, kvn_script_get_str(*options.definition, "help"));
     gtk_widget_show_all(row);

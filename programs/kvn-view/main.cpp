@@ -5,6 +5,7 @@
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "scanner/drx_req.h"
@@ -17,6 +18,12 @@
 namespace
 {
 
+constexpr char USAGE[] = R"(KvnView - shows an image
+
+KvnView [file]
+  -file file   the same
+  -version     print the version
+)";
 constexpr char VERSION[] = "0.5", DATE[] = "Aug 24 2026";
 
 enum option { END, IMAGE, HELP, SHOW_VERSION, FILE_NAME, DEBUG, DRAW, LOG };
@@ -84,6 +91,7 @@ struct viewer {
     void show(const std::string &path)
     {
         file = path;
+        gtk_window_set_title(GTK_WINDOW(window), clv_str_valid(clv_split_path_file(path).file).c_str());
         clv_view_set_image_file(view, path.c_str());
     }
 
@@ -109,7 +117,7 @@ int main(int argc, char **argv)
     if (first == IMAGE)
         image = argv[1];
     if (first == HELP)
-        return 0;
+        return fputs(USAGE, stdout) < 0;
     if (first == SHOW_VERSION) {
         printf("kvn-view version %s date %s\n", VERSION, DATE);
         return 0;

@@ -19,7 +19,9 @@
 namespace
 {
 
-constexpr char USAGE[] = R"(
+constexpr char USAGE[] =
+    R"(lang - collects the texts of the programs, has them translated in a window, and compiles them
+
 usage :
 ---------------------------------------------------------------
 lang [options] [commands]
@@ -205,6 +207,7 @@ int open_window(int &argc, char **argv, const edit_langs &shown = {}, const std:
         fputs("lang needs a display for its window\n", stderr);
         return 1;
     }
+    kvn_gtk_use_icons();
     return edit(file, shown);
 }
 

@@ -43,6 +43,20 @@ TEST(file_sel, a_name_alone_is_enough_to_save)
                 testing::MatchesRegex("/.*/nobody has this.log"));
 }
 
+TEST(file_sel, a_saved_file_has_its_ending_once)
+{
+    const temp_folder folder;
+    for (const auto &[typed, extension, saved] : {std::tuple{"letter", "img.zip", "letter.img.zip"},
+                                                  {"letter.zip", "img.zip", "letter.img.zip"},
+                                                  {"letter.img.zip", "img.zip", "letter.img.zip"},
+                                                  {"letter.jpeg", "jpg", "letter.jpeg"},
+                                                  {"letter.jpg", "tif", "letter.jpg.tif"}}) {
+        const user saves([&](GtkWidget *chooser) { choose_file(chooser, folder / typed); });
+        EXPECT_EQ(file_sel_write(nullptr, "Save", folder.path().c_str(), nullptr, {}, extension),
+                  folder / saved);
+    }
+}
+
 TEST(entry_file_char_event, takes_what_every_file_system_takes)
 {
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *entry = gtk_entry_new();

@@ -7,10 +7,13 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/user_talk.h"
+#include "image/clv_img_check.h"
+#include "image/clv_img_load.h"
 #include "image/img_bmp.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
+#include "img-window/embedded_mask.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
@@ -20,6 +23,7 @@
 #include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
 #include "parameters/drx_par_update.h"
+#include "script-widgets/scr_img_list.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/clv_var_box.h"
 #include "script/kvn_script.h"
@@ -116,6 +120,8 @@ protected:
 TEST_F(image_manager, leafs_in_blocks)
 {
     EXPECT_THAT(shown(), ElementsAre(0, 5, 6, 7));
+    EXPECT_FALSE(gtk_widget_is_sensitive(name_entry(0))) << "nobody types where there is no page";
+    EXPECT_TRUE(gtk_widget_is_sensitive(name_entry(7)));
     clv_img_mng_move_back(manager, 0);
     EXPECT_EQ(at(), 3);
     EXPECT_THAT(shown(), ElementsAre(1, 2, 3, 4));
@@ -175,7 +181,8 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     type(focus(), "na");
 
     type(name_entry(8), "-Bea");
-    EXPECT_EQ(clv_img_mng_get_next_user_name(manager, PUT_REPLACE), "page-Bea") << "at once";
+    clv_img_mng_get_next_user_name(manager, PUT_REPLACE); // as a scan does
+    EXPECT_EQ(img_page_get_texts(*store(), 8).user_name, "page-Bea") << "at once";
     scanner = std::jthread([this] { import(store(), 9); }); // does not fit beside it
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(8)).pages == 9; }));
     EXPECT_EQ(at(), 8) << "the page whose name is typed stays";
@@ -207,6 +214,18 @@ TEST_F(image_manager, who_draws_on_a_page_stays_there_while_others_arrive)
     std::jthread scanner([this] { import(store(), 8); });
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).pages == 8; }));
     EXPECT_EQ(at(), 7);
+}
+
+TEST_F(image_manager, who_leafs_back_in_a_scan_stays_there)
+{
+    const running scan(ACTIVE_SCAN, store()->paths.capture);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-back"), 0);
+    EXPECT_EQ(at(), 6);
+    std::jthread scanner([this] { import(store(), 8); });
+    EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(6)).pages == 8; }));
+    EXPECT_EQ(at(), 6);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-move-end"), 0);
+    EXPECT_EQ(at(), 8);
 }
 
 TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
@@ -276,6 +295,66 @@ TEST_F(image_manager, pages_can_be_moved_to_the_front)
     EXPECT_THAT(order(), ElementsAre(4, 1, 2, 3, 5, 7, 6));
 }
 
+TEST_F(image_manager, a_panel_that_comes_later_lists_all_pages_and_follows_their_order)
+{
+    GtkWidget *const panel = scr_img_list_new();
+    gtk_box_pack_start(GTK_BOX(gtk_widget_get_parent(manager)), panel, FALSE, FALSE, 0);
+    const auto listed = [panel] { // the slots, in the order of the job
+        GtkTreeModel *const model =
+            gtk_tree_view_get_model(GTK_TREE_VIEW(find_all(panel, GTK_TYPE_TREE_VIEW).at(0)));
+        std::string slots;
+        GtkTreeIter row;
+        for (gboolean on = gtk_tree_model_get_iter_first(model, &row); on;
+             on = gtk_tree_model_iter_next(model, &row)) {
+            int position = 0, slot = 0;
+            gtk_tree_model_get(model, &row, 1, &position, 2, &slot, -1);
+            slots += std::to_string(position) + ':' + std::to_string(slot) + ' ';
+        }
+        return slots;
+    };
+    EXPECT_TRUE(wait_until([&] { return listed() == "1:1 2:2 3:3 4:4 5:5 6:6 7:7 "; })) << listed();
+    scr_img_select_list moved = {{2, 2}, {7, 7}, {5, 5}};
+    EXPECT_EQ(kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &moved}), 0);
+    EXPECT_TRUE(wait_until([&] { return listed() == "1:1 2:2 3:7 4:5 5:3 6:4 7:6 "; })) << listed();
+}
+
+// Whoever puts pages there: none could go first otherwise.
+TEST_F(image_manager, asks_once_on_which_side_of_the_first_page_others_are_inserted)
+{
+    const std::string file = folder.file("letter.pgm", "P5 2 2 255 aaaa");
+    const std::function<void()> WAYS[] = {[&] {
+                                              ImgMngImportAddImage(file.c_str());
+                                              ImgMngImportImages(0);
+                                          },
+                                          [] { kvn_script_signal_send("signal-img-mng-insert-placeholder"); },
+                                          [&] {
+                                              kvn_script_signal_send("signal-img-mng-begin");
+                                              kvn_script_signal_send("signal-img-mng-new-image", "format=2");
+                                              kvn_script_signal_send("signal-img-mng-put-data",
+                                                                     ("typ=3&action=2&file=" + file).c_str());
+                                              kvn_script_signal_send("signal-img-mng-commit");
+                                          }};
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-insert-mode", "on"), 0);
+    int pages = 7;
+    for (const auto &insert : WAYS)
+        for (const char *const side : {"Before", "After"}) {
+            clv_img_mng_move_pos1(manager);
+            const int first = file_list_first(*store()->list);
+            int asked = 0;
+            const user answers([&](GtkWidget *question) {
+                ++asked;
+                gtk_button_clicked(GTK_BUTTON(find_button(question, side)));
+            });
+            insert();
+            EXPECT_TRUE(wait_until([&] {
+                return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == pages + 1;
+            }));
+            ++pages;
+            EXPECT_EQ(asked, 1);
+            EXPECT_EQ(file_list_first(*store()->list) == first, *side == 'A');
+        }
+}
+
 TEST_F(image_manager, an_import_names_at_its_end_what_it_left_out)
 {
     const std::string text = folder.file("text.txt", "no picture");
@@ -318,6 +397,18 @@ TEST_F(image_manager, puts_place_holders_and_finds_them)
     EXPECT_EQ(at(), 3);
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-next-placeholder"), 0);
     EXPECT_EQ(at(), 8);
+}
+
+TEST_F(image_manager, searches_begin_at_the_current_page)
+{
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    for (const int slot : {1, 4, 6})
+        EXPECT_EQ(img_mng_mark(store(), slot, true), 0);
+    clv_img_mng_move_goto(manager, 3);
+    for (const int there : {4, 6, 6}) { // behind the last one there is none
+        kvn_script_signal_send("signal-img-mng-goto-next-marked-image");
+        EXPECT_EQ(at(), there);
+    }
 }
 
 TEST_F(image_manager, a_scan_keeps_others_out)
@@ -369,6 +460,122 @@ TEST_F(image_manager, turns_a_page_and_takes_it_back)
     EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
     EXPECT_EQ(read_text(picture), before);
+}
+
+// Pages as a scanner sends them, each with a small preview. All their pixels differ.
+class scanned_pages : public image_manager
+{
+protected:
+    static std::string picture(view_size size, int step = 1)
+    {
+        std::string text =
+            "P5 " + std::to_string(size.width / step) + ' ' + std::to_string(size.height / step) + " 255\n";
+        for (int y = 0; y < size.height / step; ++y)
+            for (int x = 0; x < size.width / step; ++x)
+                text += pixel(x * step, y * step);
+        return text;
+    }
+    static char pixel(int x, int y) { return static_cast<char>((x * 7 + y * 13) % 251); }
+
+    size_t put(const std::vector<view_size> &sizes, const img_place &place = {}) const
+    {
+        std::vector<scanned_page> pages;
+        for (const view_size &size : sizes) {
+            const std::string name = std::to_string(pages.size());
+            pages.push_back({{.typ = PUT_PREVIEW,
+                              .file = folder.file(name + "-preview", picture(size, 4)),
+                              .format = IMG_TYPE_PNM_P5},
+                             {.typ = PUT_IMAGE,
+                              .file = folder.file(name + "-image", picture(size)),
+                              .format = IMG_TYPE_PNM_P5}});
+        }
+        return scan_to_job_put(store(), place, pages);
+    }
+    std::string picture_file(int slot) const
+    {
+        return store()->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot));
+    }
+    void settle() const
+    {
+        EXPECT_TRUE(
+            wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
+    }
+};
+
+// As a key does that goes to the next page and cuts it.
+TEST_F(scanned_pages, tools_lie_on_the_page_that_was_asked_for_a_moment_ago)
+{
+    constexpr view_size A4{800, 1000}, WIDE{1000, 700};
+    ASSERT_EQ(put({A4, A4, WIDE, A4, WIDE, WIDE, A4, A4, WIDE, A4, A4, WIDE}), 12u);
+    kvn_cfg_set_active_template((folder / "job").c_str(), "default");
+    EXPECT_EQ(tool_misc_save_mask((folder / "job").c_str(), "part",
+                                  "size fit=2 w=400 h=500;tool rect masking_name=\"\" x=20 y=50 w=200 h=250;",
+                                  MASK_MAIN),
+              0);
+    int position = 7;
+    for (const auto &[columns, rows] : {std::pair(1, 1), {2, 1}, {2, 2}}) {
+        EXPECT_TRUE(clv_img_mng_set_x_y(manager, columns, rows));
+        clv_img_mng_move_goto(manager, position);
+        settle();
+        for (int i = 0; i < 4; ++i) {
+            EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-forward"), 0);
+            const int slot = file_list_nth(*store()->list, ++position);
+            const clv_img_header before = clv_img_check_get_wh(picture_file(slot).c_str());
+            EXPECT_EQ(i % 2 ? MaskRectangle("", 40, 100, 400, 500) : MaskRestore("part", 1), 0);
+            EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+            settle();
+            const auto now = clv_load_image(picture_file(slot).c_str()).image;
+            ASSERT_TRUE(now);
+            const int x = i % 2 ? 40 : before.width / 20, y = i % 2 ? 100 : before.height / 10;
+            EXPECT_EQ(now->width, i % 2 ? 400 : before.width / 2) << columns << rows << position;
+            EXPECT_EQ(now->height, i % 2 ? 500 : before.height / 2) << columns << rows << position;
+            EXPECT_EQ(static_cast<char>(now->row(0)[0]), pixel(x, y)) << columns << rows << position;
+        }
+    }
+}
+
+TEST_F(scanned_pages, a_tool_that_searches_for_papers_has_seen_the_page_when_it_is_applied)
+{
+    std::string text = "P5 1600 1200 255\n";
+    for (int y = 0; y < 1200; ++y)
+        for (int x = 0; x < 1600; ++x)
+            text += x > 300 && x < 900 && y > 200 && y < 1000 ? '\xe6' : '\x28';
+    ASSERT_EQ(put({{800, 1000}}), 1u);
+    EXPECT_EQ(img_import(store(), {.files = {folder.file("paper.pgm", text)}}).pages, 1);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-forward"), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-tool", "tool=msplit&OnOff=on"), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+    settle();
+    const clv_img_header now = clv_img_check_get_wh(picture_file(9).c_str());
+    EXPECT_NEAR(now.width, 600, 10);
+    EXPECT_NEAR(now.height, 800, 10);
+}
+
+TEST_F(scanned_pages, tools_that_were_taken_back_do_not_cut_the_page_later)
+{
+    ASSERT_EQ(put({{800, 1000}}), 1u);
+    settle();
+    const auto confirm = [this] {
+        EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
+        settle();
+    };
+    for (const int side : {600, 300}) {
+        EXPECT_EQ(MaskRectangle("", 10, 10, side, side), 0);
+        confirm();
+    }
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
+    settle();
+    EXPECT_EQ(MaskClear(), 0);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-tool", "tool=rot90"), 0);
+        settle();
+    }
+    EXPECT_EQ(clv_img_check_get_wh(picture_file(8).c_str()).width, 800);
+    EXPECT_EQ(clv_img_check_get_wh(picture_file(8).c_str()).height, 1000);
 }
 
 TEST_F(image_manager, stays_with_what_cannot_be_stored)
@@ -464,7 +671,7 @@ protected:
                               .file = folder.file(number + "-image", text),
                               .format = IMG_TYPE_PNM_P5}});
         }
-        EXPECT_EQ(scan_to_job_put(store(), PUT_APPEND, 0, pages), codes.size());
+        EXPECT_EQ(scan_to_job_put(store(), {}, pages), codes.size());
     }
 };
 
@@ -502,6 +709,32 @@ TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
     gtk_entry_set_text(entries().at(1), "B 1");
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 3, 1));
     EXPECT_EQ(value_of(5) + value_of(6), "B 1");
+}
+
+TEST_F(indexed_pages, what_the_numbering_script_does_not_know_is_told_once_and_stays)
+{
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t flags) {
+        told += flags & CLV_STATUS_POPUP_OK ? text : "";
+        return 0;
+    });
+    std::string form = FORM;
+    folder.file("job/job/default/page-index-script", form.replace(form.find("barcode_3"), 9, "harbour"));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    for (const int page : {7, 6}) {
+        clv_img_mng_move_goto(manager, page);
+        gtk_entry_set_text(entries().at(0), "Bay");
+        clv_img_mng_move_pos1(manager);
+        EXPECT_TRUE(wait_until([&] { return !told.empty(); }));
+        EXPECT_THAT(told, testing::EndsWith("\nharbour"));
+    }
+    EXPECT_EQ(told.find("harbour"), told.rfind("harbour"));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    EXPECT_STREQ(gtk_entry_get_text(entries().at(0)), "Bay");
 }
 
 TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
@@ -673,6 +906,7 @@ TEST_F(image_manager, a_job_without_index_values_says_what_it_has_read)
                           "size fit=2 w=1200 h=120;tool barcode variable=a x=0 y=0 w=1000 h=60;", true);
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
     EXPECT_TRUE(wait_until([&told] { return told.find("CHR-0002") != told.npos; }));
+    EXPECT_NE(told.find("No index field has the variable a"), told.npos) << told;
 }
 
 TEST_F(image_manager, notes_are_written_one_after_the_other)

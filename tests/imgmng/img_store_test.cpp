@@ -1,4 +1,5 @@
 #include "bin_path.h"
+#include "config/signal_hook.h"
 #include "image/img_files.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
@@ -294,9 +295,8 @@ TEST_F(img_job, keeps_what_is_written_at_a_page)
     EXPECT_EQ(img_page_set_texts(*store, first, {"Deeds \"A\"", "torn", ""}), 0);
     EXPECT_EQ(img_page_get_texts(*store, first).user_name, "Deeds \"A\"");
     EXPECT_EQ(img_page_set_texts(*store, 99, {"nobody", "", ""}), 1);
-    EXPECT_EQ(img_page_next_user_name(*store, PUT_REPLACE, first, false), "Deeds \"A\"");
-    EXPECT_EQ(img_page_next_user_name(*store, PUT_INSERT, first, true), "Deeds \"A\"");
-    EXPECT_EQ(img_page_next_user_name(*store, PUT_APPEND, first, true), "") << "the last page has none";
+    EXPECT_EQ(img_page_next_user_name(*store, PUT_INSERT, first), "Deeds \"A\"");
+    EXPECT_EQ(img_page_next_user_name(*store, PUT_APPEND, first), "") << "the last page has none";
 
     EXPECT_EQ(img_page_set_mask(*store, last, 0, "tool crop;"), 0);
     EXPECT_EQ(img_page_set_mask(*store, last, 1, "tool fill;"), 0);
@@ -321,6 +321,89 @@ TEST_F(img_job, keeps_what_is_written_at_a_page)
     std::ofstream(message) << "version=1\n";
     img_job_delete_messages(*store);
     EXPECT_FALSE(std::filesystem::exists(message));
+}
+
+TEST_F(img_job, a_page_keeps_its_texts_whatever_becomes_of_its_picture)
+{
+    const img_page_texts typed = {"Anna", "torn", "left"};
+    const struct {
+        const char *name;
+        std::function<void(int slot)> change;
+        const char *picture;
+    } CASES[] = {
+        {"taken back", [this](int slot) { img_mng_undo_version_files(store, slot); }, "turned"},
+        {"all taken back",
+         [this](int slot) {
+             img_mng_purge_version_files(store, slot);
+             img_mng_undo_version_files(store, slot);
+         },
+         "scanned"},
+        {"scanned again", [this](int slot) { put(PUT_REPLACE, slot, "new"); }, "new"},
+        {"replaced by a place holder",
+         [this](int slot) {
+             img_mng_put_place_holder(store, {PUT_REPLACE, slot}, "");
+         },
+         ""},
+        {"scanned into that place holder",
+         [this](int slot) {
+             img_mng_put_place_holder(store, {PUT_REPLACE, slot}, "");
+             put(PUT_REPLACE, slot, "new");
+         },
+         "new"},
+    };
+    for (const auto &each : CASES) {
+        SCOPED_TRACE(each.name);
+        const int slot = put(PUT_APPEND, 0, "scanned");
+        put(PUT_VIRTUAL_RESCAN, slot, "turned");
+        put(PUT_VIRTUAL_RESCAN, slot, "cut");
+        EXPECT_EQ(img_page_set_texts(*store, slot, typed), 0);
+        each.change(slot);
+        EXPECT_EQ(image(slot), each.picture);
+        EXPECT_EQ(img_page_get_texts(*store, slot), typed);
+    }
+    const int slot = put(PUT_APPEND, 0, "scanned");
+    img_page_set_mask(*store, slot, 0, "tool rect masking_name=\"left\" x=0 y=0 w=9 h=9;");
+    put(PUT_VIRTUAL_RESCAN, slot, "cut");
+    img_page_set_texts(*store, slot, typed);
+    img_mng_undo_version_files(store, slot);
+    EXPECT_EQ(img_page_get_texts(*store, slot).masking_name, "") << "it was the name of the part";
+}
+
+TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that_lie_on_it)
+{
+    const int slot = put(PUT_APPEND, 0, "scanned");
+    const auto version = [&] { return store->entry(slot).version; };
+    const auto mask = [&] { return img_page_get_mask(*store, slot, version()); };
+    const auto draw = [&](const std::string &tools) {
+        EXPECT_EQ(img_page_set_mask(*store, slot, version(), tools), 0);
+    };
+    for (const char *const tools : {"a", "b", "c"}) {
+        EXPECT_EQ(mask(), "");
+        draw(tools);
+        put(PUT_VIRTUAL_RESCAN, slot, tools);
+    }
+    for (const char *const tools : {"c", "b", "a"}) {
+        EXPECT_EQ(img_mng_undo_version_files(store, slot), 0);
+        EXPECT_EQ(mask(), tools);
+    }
+    for (const char *const tools : {"d", "e", "f"}) {
+        put(PUT_VIRTUAL_RESCAN, slot, tools);
+        EXPECT_EQ(mask(), "") << "not what lay on a version that was taken back";
+        draw(tools);
+    }
+    EXPECT_EQ(img_mng_purge_version_files(store, slot), 0);
+    EXPECT_EQ(version(), 1);
+    EXPECT_EQ(mask(), "f");
+    put(PUT_VIRTUAL_RESCAN, slot, "g");
+    EXPECT_EQ(mask(), "");
+    draw("g");
+
+    EXPECT_EQ(img_mng_del(store, slot), 0);
+    ASSERT_EQ(img_mng_insert_deleted(store, 0, false), 0);
+    EXPECT_EQ(version(), 1);
+    EXPECT_EQ(mask(), "g");
+    put(PUT_VIRTUAL_RESCAN, slot, "h");
+    EXPECT_EQ(mask(), "");
 }
 
 TEST_F(img_job, imports_what_it_can_and_names_the_rest)
@@ -363,6 +446,28 @@ TEST_F(img_job, imports_what_it_can_and_names_the_rest)
     EXPECT_EQ(store->head().cnt_image_imported, 7);
 }
 
+// One file may hold thousands of pages.
+TEST_F(img_job, an_import_tells_how_far_it_is)
+{
+    const std::string scan = folder / "scan.tif", photo = folder / "photo.jpg";
+    for (const char *mode : {"w", "a"})
+        write_tiff(scan, {.width = 8, .height = 8}, {.mode = mode});
+    write_jpeg(photo, {.width = 8, .height = 8});
+    std::vector<std::string> told;
+    signal_hook_set({.send =
+                         [&](const char *, const char *message, int) {
+                             if (const std::string text = message ? message : ""; text.find('%') != text.npos)
+                                 told.push_back(text.substr(4, text.find('%') - 4) +
+                                                text.substr(std::min(text.find(": "), text.find("&"))));
+                             return 0;
+                         },
+                     .script_remote = {}});
+    EXPECT_EQ(img_import(store, {.files = {scan, photo}}).pages, 3);
+    signal_hook_set({});
+    EXPECT_THAT(told,
+                ElementsAre("  50&flags=65", "   0: 0/2&flags=65", "  50: 2/2&flags=65", " 100&flags=65"));
+}
+
 TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)
 {
     const int slot = put(PUT_APPEND, 0, "scanned");
@@ -375,12 +480,30 @@ TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)
     EXPECT_THAT(images(), ElementsAre("scanned"));
 }
 
+// A few kilobytes of a package can unpack to a full disk.
+TEST_F(img_job, a_package_brings_no_picture_larger_than_its_pixels)
+{
+    const std::string picture = "P5 4 4 255 0123456789abcdef";
+    const struct {
+        size_t more;
+        int pages;
+    } CASES[] = {{1 << 20, 1}, {40 << 20, 0}};
+    for (const auto &[more, pages] : CASES) {
+        const int slot = put(PUT_APPEND, 0, picture + std::string(more, '\0'));
+        const std::string package = folder / "page.img.zip";
+        ASSERT_EQ(img_package_write(*store, slot, package), 0);
+        const img_import_result result = img_import(store, {.files = {package}});
+        EXPECT_EQ(result.pages, pages);
+        EXPECT_EQ(result.failed.size(), pages ? 0u : 1u);
+    }
+}
+
 TEST_F(img_job, place_holders_keep_the_place_of_a_page)
 {
     const int slot = put(PUT_APPEND, 0, "a");
     put(PUT_APPEND, 0, "b");
-    EXPECT_EQ(img_mng_put_place_holder(store, PUT_INSERT, slot, "Anna"), 0);
-    EXPECT_EQ(img_mng_put_place_holder(store, PUT_REPLACE, slot, ""), 0);
+    EXPECT_EQ(img_mng_put_place_holder(store, {PUT_INSERT, slot}, "Anna"), 0);
+    EXPECT_EQ(img_mng_put_place_holder(store, {PUT_REPLACE, slot}, ""), 0);
     EXPECT_THAT(images(), ElementsAre("", "", "b"));
     const int inserted = file_list_nth(*store->list, 2);
     EXPECT_EQ(img_page_get_texts(*store, inserted).user_name, "Anna");

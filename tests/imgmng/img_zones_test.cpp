@@ -87,7 +87,7 @@ TEST_F(unread_pages, show_no_value_of_another_one)
     found(put(PUT_APPEND), "first");
     EXPECT_THAT(values(), ElementsAre("first"));
     const int second = put(PUT_APPEND);
-    EXPECT_EQ(img_mng_put_place_holder(store, PUT_APPEND, 0, ""), 0);
+    EXPECT_EQ(img_mng_put_place_holder(store, {PUT_APPEND, 0}, ""), 0);
     const int fourth = put(PUT_APPEND), typed = put(PUT_APPEND);
     EXPECT_THAT(values(), ElementsAre("first", "", "", "", ""));
     type(typed, "by hand");

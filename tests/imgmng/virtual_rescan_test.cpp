@@ -109,6 +109,9 @@ TEST_F(rescan, each_region_becomes_a_page_behind_the_one_before)
         all += picture(at) + ' ';
     EXPECT_EQ(all, "a b c\nf z ");
     EXPECT_EQ(img_page_get_texts(*store, slot).masking_name, "left");
+    EXPECT_EQ(run({"parameter; settings \"image_w:1\";info_file \"string masking_name \\\"\\\"\";"}).pages,
+              1);
+    EXPECT_EQ(img_page_get_texts(*store, slot).masking_name, "left") << "the new part has no name";
     EXPECT_THAT(read_text(store->paths.file(INFO_FILE, img_mng_gen_file_id(result.last))),
                 testing::AllOf(HasSubstr("image_height 2"), HasSubstr("masking_counter 3")));
 }

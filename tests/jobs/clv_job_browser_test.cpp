@@ -69,6 +69,19 @@ TEST_F(clv_job_browser, opens_the_newest_job_with_return)
     gtk_widget_destroy(browser);
 }
 
+TEST_F(clv_job_browser, opens_the_first_job_found_with_return)
+{
+    const job_place wanted = make("default", "Harbour");
+    make("default", "newest");
+    show(JOB_BROWSER_OPEN_ONE);
+    ASSERT_TRUE(wait_for_rows(2));
+    GtkWidget *const search = find(browser, GTK_TYPE_ENTRY);
+    gtk_entry_set_text(GTK_ENTRY(search), "harb");
+    gtk_widget_activate(search);
+    EXPECT_EQ(clv_job_browser_get_job_file(browser), wanted.pointer);
+    gtk_widget_destroy(browser);
+}
+
 // Else a second "Delete" would hit the newest job.
 TEST_F(clv_job_browser, selects_no_other_job_when_one_has_gone)
 {

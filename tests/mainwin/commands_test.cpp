@@ -1,3 +1,4 @@
+#include "../window_manager.h"
 #include "main_window.h"
 
 #include "config/activity.h"
@@ -101,6 +102,47 @@ TEST_F(main_window, keeps_the_job_open_while_something_works_on_it)
         }
 }
 
+TEST_F(main_window, asks_for_a_job_by_its_name_before_it_closes_and_deletes_it)
+{
+    scan("signal-kvn-single-scan");
+    for (const auto &[signal, message] : {std::pair{"signal-kvn-job-delete", ""},
+                                          {"signal-kvn-finalize-and-delete", ""},
+                                          {"signal-kvn-finalize", "cmd=delete-only"}}) {
+        const user refuses([&](GtkWidget *question) {
+            EXPECT_TRUE(find_widget(question, [](GtkWidget *one) {
+                return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), " job Letters") &&
+                       strstr(gtk_label_get_text(GTK_LABEL(one)), " its 1 page?");
+            })) << signal;
+            EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << signal;
+            press(question, GDK_KEY_Return);
+        });
+        EXPECT_EQ(send(signal, message), 1) << signal;
+        EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << signal;
+        EXPECT_EQ(count(), 1) << signal;
+    }
+    const user agrees([](GtkWidget *question) { press(question, GDK_KEY_y); });
+    EXPECT_EQ(send("signal-kvn-job-delete"), 0);
+    EXPECT_FALSE(clv_kvn_if_job_open(kvn));
+}
+
+TEST_F(main_window, asks_and_tells_above_a_page_on_the_whole_screen)
+{
+    const window_manager manager;
+    scan("signal-kvn-single-scan");
+    EXPECT_EQ(send("signal-img-mng-view-fullscreen"), 0);
+    for (const char *const signal : {"signal-img-mng-delete-image", "signal-kvn-single-scan"}) {
+        scanner.press("fault:paperjam+fault_count:1");
+        bool is_seen = false;
+        const user answers([&](GtkWidget *question) {
+            is_seen = manager.comes_to_front(question);
+            press(question, GDK_KEY_Return);
+        });
+        send(signal);
+        EXPECT_TRUE(wait_until([&] { return is_seen; })) << signal;
+        EXPECT_EQ(count(), 1);
+    }
+}
+
 // Whoever is faster than the program gets a whole document, or is told why not.
 TEST_F(main_window, an_import_is_not_cut_off_by_finalize)
 {
@@ -171,6 +213,26 @@ TEST_F(main_window, a_command_behind_a_stop_waits_for_the_last_page)
     EXPECT_EQ(send("signal-kvn-global-vars"), 0);
     EXPECT_FALSE(activities() & ACTIVE_SCAN);
     EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << "it has come back";
+}
+
+// Which ends the scan that the scanner is at, but not the batch.
+TEST_F(main_window, a_command_behind_the_end_of_a_document_does_not_wait_for_the_batch)
+{
+    scanner.press("delay:100");
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
+    ASSERT_TRUE(wait_until([this] { return clv_img_mng_images_avail(pages) > 1; }));
+    send("signal-kvn-scan-stop");
+    const int before = clv_img_mng_images_avail(pages);
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    EXPECT_EQ(send("signal-kvn-global-vars"), 1);
+    EXPECT_EQ(send("signal-kvn-single-scan"), 1);
+    EXPECT_TRUE(find_widget(kvn, [](GtkWidget *one) {
+        return GTK_IS_LABEL(one) &&
+               strstr(gtk_label_get_text(GTK_LABEL(one)), "A second scan was not started");
+    }));
+    EXPECT_LE(clv_img_mng_images_avail(pages), before + 2) << "it has not waited for many";
+    EXPECT_TRUE(activities() & ACTIVE_SCAN);
+    send("signal-stop");
 }
 
 TEST_F(main_window, comes_back_to_the_scanner_before_once_a_scan_is_over)

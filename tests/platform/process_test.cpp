@@ -2,9 +2,11 @@
 #include "platform/stop.h"
 
 #include "temp_folder.h"
+#include "user_locale.h"
 
 #include <cerrno>
 #include <csignal>
+#include <future>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -21,6 +23,16 @@ TEST(process, gives_the_exit_status_and_logs_the_output)
     EXPECT_EQ(result.end, process_end::exited);
     EXPECT_EQ(result.status, 7);
     EXPECT_EQ(read_text(options.log_file), "before\n" + folder.path() + "\na  b;*\n");
+}
+
+// In Turkish, ImageMagick takes a "tiff" for no "TIFF", and leaves another kind of file under that name.
+TEST(process, programs_work_alike_in_all_languages)
+{
+    const temp_folder folder;
+    ASSERT_TRUE(use_locale(folder, "tr_TR"));
+    setenv("LC_ALL", "tr_TR.UTF-8", 1);
+    EXPECT_TRUE(process_run({"convert", "xc:red", folder / "page.tiff"}).ok());
+    EXPECT_TRUE(read_text(folder / "page.tiff").starts_with("II"));
 }
 
 TEST(process, tells_why_nothing_ran_or_what_killed_it)
@@ -94,6 +106,19 @@ TEST(process, a_stop_ends_a_child_that_will_not_listen)
     EXPECT_EQ(process_run({"sh", "-c", "trap '' TERM; sleep 30 & wait; wait"}, options).end,
               process_end::stopped);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
+TEST(open_document, tells_of_a_document_that_no_program_opens)
+{
+    const temp_folder folder;
+    const std::string opener = folder.file("xdg-open", "#!/bin/sh\n[ $1 = known.pdf ] || exit 3\n");
+    std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
+    setenv("PATH", (folder.path() + ":" + getenv("PATH")).c_str(), 1);
+    std::promise<std::string> told;
+    open_document_set_failed([&told](const std::string &document) { told.set_value(document); });
+    EXPECT_EQ(open_document("known.pdf"), 0);
+    EXPECT_EQ(open_document("-unknown.kvn"), 0);
+    EXPECT_EQ(told.get_future().get(), "./-unknown.kvn");
 }
 
 TEST(stop_wait, wakes_on_a_stop)

@@ -198,6 +198,8 @@ TEST(region_search, a_rescan_makes_a_page_of_each_paper)
         const auto paper =
             clv_load_image(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot)).c_str()).image;
         ASSERT_TRUE(paper);
+        EXPECT_NEAR(paper->width, slot == rescan.slot ? 200 : 180, 5) << "its own sides, not those around it";
+        EXPECT_NEAR(paper->height, slot == rescan.slot ? 250 : 240, 5);
         for (const double x : {0.05, 0.95})
             for (const double y : {0.05, 0.95})
                 EXPECT_EQ(paper->row(int(y * paper->height))[int(x * paper->width)], 230) << slot;
@@ -236,4 +238,11 @@ TEST(region_search, overlapping_papers_are_marked_until_they_are_moved_apart)
     EXPECT_TRUE(split.elements[0]->filled && split.elements[1]->filled);
     tool_motion(page.root, {700, 10}, SELECT_CHANGE);
     EXPECT_FALSE(split.elements[0]->filled || split.elements[1]->filled);
+    tool_motion(page.root, {601, 10}, SELECT_CHANGE);
+    tool_button_release(page.root);
+    EXPECT_TRUE(split.elements[0]->filled);
+    tool_button_press(page.root, {split.elements[1]->outline(page.root.space).at(1).x, 200}, 1,
+                      SELECT_REMOVE);
+    ASSERT_EQ(split.elements.size(), 1u);
+    EXPECT_FALSE(split.elements[0]->filled) << "it is alone";
 }

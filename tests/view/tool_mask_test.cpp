@@ -109,24 +109,25 @@ TEST(tool_mask, a_mask_waits_for_its_page)
     EXPECT_TRUE(root.tools.empty());
 }
 
-TEST(tool_mask, settings_go_with_a_mask)
+// Whether they become the scanner's is for the user to say, not for a page that comes along with tools.
+TEST(tool_mask, names_the_settings_that_it_was_drawn_with)
 {
     tools_on_page page({100, 100});
     const auto par =
         drx_par_parse_mem("dpi: 300 [range] 50 600\ndocsize: A4 [string]\n", false, DRX_PAR_SCAN);
     tool_root_set_drx_par(page.root, par);
-    tool_set_save_str(page.root, R"(settings "dpi:200";tool vsplit x=5;)", true);
-    EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
-    EXPECT_THAT(tool_gen_save_str(page.root), HasSubstr(R"(settings "docsize:A4+dpi:200";size fit=)"));
+    EXPECT_EQ(tool_set_save_str(page.root, R"(settings "dpi:200";tool vsplit x=5;)", true), "dpi:200");
+    EXPECT_EQ(tool_set_save_str(page.root, "tool hsplit y=5;", false), "");
+    EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "300");
+    EXPECT_THAT(tool_gen_save_str(page.root), HasSubstr(R"(settings "docsize:A4+dpi:300";size fit=)"));
 
     for (const char *size : {"A4+", "10\" x 12\"", "a:b"}) { // as scanners call their papers
         drx_par_entry &docsize = *drx_par_get_entry(*par, "docsize");
         docsize.value = size;
-        const std::string mask = tool_gen_save_str(page.root);
-        docsize.value = "A4";
-        tool_set_save_str(page.root, mask.c_str(), true);
-        EXPECT_EQ(docsize.value, size) << mask;
-        EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
+        const std::string mask = tool_gen_save_str(page.root),
+                          settings = tool_set_save_str(page.root, mask.c_str(), true);
+        EXPECT_EQ(drx_par_str_get_par(settings.c_str(), "docsize"), size) << mask;
+        EXPECT_EQ(drx_par_str_get_par(settings.c_str(), "dpi"), "300");
     }
 }
 
@@ -278,16 +279,16 @@ TEST(tool_mask, regions_become_parameters)
     }
 }
 
-TEST(tool_mask, a_straightened_region_keeps_to_what_is_around_it)
+TEST(tool_mask, a_straightened_region_keeps_its_place_and_its_sides)
 {
     tools_on_page page({500, 500});
     tool_set_save_str(page.root, "tool rectify x=10 y=110, x=100 y=100, x=90 y=5, x=20 y=10 crop=1;", true);
     const std::string text = tool_gen_parlist(page.root, {.flags = TOOL_PARLIST_FLAG_IMAGE}).at(0);
-    EXPECT_THAT(text, HasSubstr(R"("image_x:10+image_y:5+image_w:90+image_h:105+rectify_reset:0+)"
-                                "rectify_x1:10+rectify_y1:110+rectify_x2:10+rectify_y2:110+rectify_next:1+"
-                                "rectify_x1:100+rectify_y1:100+rectify_x2:100+rectify_y2:110+rectify_next:1+"
-                                "rectify_x1:90+rectify_y1:5+rectify_x2:100+rectify_y2:5+rectify_next:1+"
-                                "rectify_x1:20+rectify_y1:10+rectify_x2:10+rectify_y2:5\""));
+    EXPECT_THAT(text, HasSubstr(R"("image_x:15+image_y:8+image_w:80+image_h:98+rectify_reset:0+)"
+                                "rectify_x1:10+rectify_y1:110+rectify_x2:15+rectify_y2:106+rectify_next:1+"
+                                "rectify_x1:100+rectify_y1:100+rectify_x2:95+rectify_y2:106+rectify_next:1+"
+                                "rectify_x1:90+rectify_y1:5+rectify_x2:95+rectify_y2:8+rectify_next:1+"
+                                "rectify_x1:20+rectify_y1:10+rectify_x2:15+rectify_y2:8\""));
 }
 
 // The scanner measures its paper in mil, from the bottom edge upward.

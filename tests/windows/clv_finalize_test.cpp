@@ -72,7 +72,7 @@ TEST_F(finalize_windows, each_job_has_a_row_and_its_buttons)
     GtkWidget *top = finalize_window_new();
     gtk_widget_show(top);
     ASSERT_TRUE(wait_for_text(top, 0, "|Error|"));
-    EXPECT_EQ(buttons(top), "Clear list, ") << "none is chosen";
+    EXPECT_EQ(buttons(top), "Remove job, Clear list, Show log, Save log files, ") << "the one that has ended";
     job("2", LONG_JOB);
     ASSERT_TRUE(wait_for_text(top, 1, "|Running|") && wait_for_text(top, 1, "|Execute job|"));
     job("3", LONG_JOB);
@@ -187,7 +187,7 @@ TEST_F(finalize_windows, the_menu_shows_what_follows_the_last_job)
     gtk_menu_item_activate(GTK_MENU_ITEM(hibernate));
     EXPECT_EQ(queue.get_power(), POWER_HIBERNATE);
     user reads_again([](GtkWidget *message) { press(message, GDK_KEY_Return); });
-    click(top, "Clear list"); // whoever works here wants the computer
+    queue.clear(); // whoever works here wants the computer
     EXPECT_TRUE(wait_for([=] { return !is_on(); }));
     gtk_widget_destroy(top);
 }

@@ -1,0 +1,83 @@
+#include "dialog/window_front.h"
+
+#include "dialog/widget_class.h"
+
+#include <gdk/gdkx.h>
+
+#include <vector>
+
+namespace
+{
+
+std::vector<GtkWidget *> full_screens; // the newest is the last one
+
+bool stands_above(GtkWindow *window, GtkWidget *other)
+{
+    while (window && GTK_WIDGET(window) != other)
+        window = gtk_window_get_transient_for(window);
+    return window != nullptr;
+}
+
+// The page on the whole screen takes all keys and clicks: only what waits for an answer gets its own.
+void put_above(GtkWidget *full_screen, GtkWidget *window)
+{
+    GtkWindow *const top = GTK_WINDOW(window);
+    // Comes before GTK, which would close the window, too.
+    const auto go_on = [](GtkWidget *closed, gpointer above) {
+        gtk_window_set_transient_for(GTK_WINDOW(above), gtk_window_get_transient_for(GTK_WINDOW(closed)));
+    };
+    g_signal_connect_object(full_screen, "destroy", G_CALLBACK(+go_on), window, GConnectFlags(0));
+    if (!gtk_window_get_modal(top))
+        g_signal_connect_object(full_screen, "destroy", G_CALLBACK(+[](GtkWidget *, gpointer above) {
+                                    gtk_window_set_modal(GTK_WINDOW(above), FALSE);
+                                }),
+                                window, GConnectFlags(0));
+    gtk_window_set_transient_for(top, GTK_WINDOW(full_screen));
+    gtk_window_set_modal(top, TRUE);
+}
+
+} // namespace
+
+void window_fill_screen(GtkWidget *window, GtkWidget *widget)
+{
+    GtkWidget *const below = gtk_widget_get_toplevel(widget);
+    GdkScreen *const screen = gtk_widget_get_screen(widget);
+    GdkRectangle all = {0, 0, gdk_screen_get_width(screen), gdk_screen_get_height(screen)};
+    if (gtk_widget_is_toplevel(below)) {
+        gtk_window_set_transient_for(GTK_WINDOW(window), GTK_WINDOW(below));
+        if (GdkWindow *const shown = gtk_widget_get_window(below))
+            gdk_screen_get_monitor_geometry(screen, gdk_screen_get_monitor_at_window(screen, shown), &all);
+    }
+    gtk_window_set_modal(GTK_WINDOW(window), TRUE);
+    gtk_window_set_default_size(GTK_WINDOW(window), all.width, all.height); // no window manager: as good
+    gtk_window_fullscreen(GTK_WINDOW(window));
+    gtk_widget_show(window);
+    full_screens.push_back(window);
+    on_signal(window, "destroy", [window] { std::erase(full_screens, window); });
+}
+
+void window_to_front(GtkWidget *window)
+{
+    gtk_widget_realize(window);
+    // Window managers let come to the front what the user has asked for last: that is now.
+    gtk_window_present_with_time(GTK_WINDOW(window), gdk_x11_get_server_time(gtk_widget_get_window(window)));
+}
+
+void window_front_init()
+{
+    GtkWidgetClass *const klass = GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_WINDOW));
+    static const auto show = klass->show;
+    klass->show = [](GtkWidget *window) {
+        if (!full_screens.empty() && gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL &&
+            !stands_above(GTK_WINDOW(window), full_screens.back()))
+            put_above(full_screens.back(), window);
+        show(window);
+    };
+    // Clicks on a window that waits come to the one that it waits for, which may lie behind it.
+    klass->button_press_event = [](GtkWidget *window, GdkEventButton *event) -> gboolean {
+        if (gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL &&
+            gdk_window_get_toplevel(event->window) != gtk_widget_get_window(window))
+            window_to_front(window);
+        return FALSE;
+    };
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+// Which window lies in front, so that each question is seen by whom it waits for.
+
+// Shows `window` on the whole screen, above that of `widget`, which waits. Until it closes, whatever opens
+// stands above it, and not above a window that it covers.
+void window_fill_screen(GtkWidget *window, GtkWidget *widget);
+
+// Brings it to the front with the keyboard, also while the user works in another program.
+void window_to_front(GtkWidget *window);
+
+void window_front_init(); // once, before there are windows

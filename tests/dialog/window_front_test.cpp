@@ -1,0 +1,84 @@
+#include "dialog/window_front.h"
+
+#include "../window_manager.h"
+#include "dialog/clv_popup.h"
+
+#include <gtest/gtest.h>
+
+// Which window lies in front is up to the window manager: these run under one.
+
+namespace
+{
+
+GtkWidget *new_window()
+{
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_window_set_default_size(GTK_WINDOW(window), 600, 400);
+    gtk_widget_show(window);
+    return window;
+}
+
+void click(GtkWidget *window)
+{
+    GdkEvent *const event = gdk_event_new(GDK_BUTTON_PRESS);
+    event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
+    event->button.button = 1;
+    gtk_main_do_event(event);
+    gdk_event_free(event);
+}
+
+} // namespace
+
+TEST(window_front, what_opens_is_seen_above_a_page_on_the_whole_screen)
+{
+    const window_manager manager;
+    GtkWidget *const top = new_window(), *const page = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    ASSERT_TRUE(manager.comes_to_front(top));
+    window_fill_screen(page, top);
+    ASSERT_TRUE(manager.comes_to_front(page));
+    for (GtkWidget *const parent : {top, static_cast<GtkWidget *>(nullptr)}) {
+        user acts([&](GtkWidget *question) {
+            EXPECT_TRUE(manager.comes_to_front(question));
+            press(question, GDK_KEY_Return);
+        });
+        EXPECT_TRUE(clv_yes_no(parent, "Save?"));
+    }
+    GtkWidget *const tool = new_window(); // not modal by itself: the page would keep its clicks
+    EXPECT_TRUE(manager.comes_to_front(tool));
+    EXPECT_EQ(gtk_grab_get_current(), tool);
+
+    gtk_widget_destroy(page);
+    EXPECT_EQ(gtk_grab_get_current(), nullptr);
+    EXPECT_EQ(gtk_window_get_transient_for(GTK_WINDOW(tool)), GTK_WINDOW(top));
+    gtk_widget_destroy(tool);
+    gtk_widget_destroy(top);
+}
+
+TEST(window_front, a_question_outlives_the_page_that_it_stood_above)
+{
+    GtkWidget *const top = new_window(), *const page = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    window_fill_screen(page, top);
+    user acts([&](GtkWidget *question) {
+        gtk_widget_destroy(page);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_TRUE(clv_yes_no(top, "Save?"));
+    gtk_widget_destroy(top);
+}
+
+TEST(window_front, a_click_on_a_window_that_waits_shows_what_it_waits_for)
+{
+    const window_manager manager;
+    GtkWidget *const asks = new_window(), *const waits = new_window();
+    user acts([&](GtkWidget *question) {
+        EXPECT_TRUE(manager.comes_to_front(question));
+        window_to_front(waits);
+        EXPECT_TRUE(manager.comes_to_front(waits));
+        click(waits);
+        EXPECT_TRUE(manager.comes_to_front(question));
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_TRUE(clv_yes_no(asks, "Save?"));
+    gtk_widget_destroy(asks);
+    gtk_widget_destroy(waits);
+}
