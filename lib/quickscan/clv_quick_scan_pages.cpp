@@ -168,6 +168,11 @@ void clv_quick_scan::save_all()
     std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
     show_pages();
     tell_ready();
+    if (files.size() > 1 && pages.empty()) // the names that nobody has typed
+        tell(clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are saved: %s to %s"),
+                               files.size(), files.front().name.c_str(), files.back().name.c_str())
+                 .c_str(),
+             CLV_STATUS_IDLE);
     tell_failures(files);
 }
 
