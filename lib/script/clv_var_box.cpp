@@ -113,6 +113,10 @@ void clv_var_box_workspace_load(GtkWidget *box)
 
 void clv_var_box_workspace_save(GtkWidget *box)
 {
-    kvn_env_cfg_set_int(self_of(box).key().c_str(), self_of(box).closed);
+    const clv_var_box &self = self_of(box);
+    const std::string key = self.key();
+    if (kvn_env_cfg_get_int(key.c_str(), self.closed_at_first) == self.closed)
+        return; // a page on the whole screen saves with each step
+    kvn_env_cfg_set_int(key.c_str(), self.closed);
     kvn_env_cfg_write();
 }

@@ -266,6 +266,7 @@ void clv_view_fullscreen_move(GtkWidget *from, GtkWidget *to)
 {
     if (from == to || !view_of(from).fullscreen)
         return;
+    clv_view_var_box_keep(from);
     view_of(to).open_fullscreen(); // first: the window below does not flash up
     view_of(from).close_fullscreen();
 }

@@ -644,6 +644,36 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
     gtk_widget_destroy(top);
 }
 
+TEST(clv_view, the_users_side_bar_stays_open_on_the_whole_screen)
+{
+    window window;
+    std::filesystem::create_directory(window.files / "scripte");
+    window.files.file("scripte/kvn-view-sidebar.kvn-scr",
+                      "item hbox \"script-view-sidebar\" { item button { label = \"Stamp\"; } }");
+    KVN_ENV->view.active = window.files.path();
+    GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const next = clv_view_new("next");
+    gtk_container_add(GTK_CONTAINER(top), next);
+    gtk_widget_show_all(top);
+    kvn_script_signal_send("signal-kvn-load-user-view");
+
+    const auto screen = [](GtkWidget *view) {
+        return gtk_widget_get_toplevel(clv_view_get_draw_widget(view));
+    };
+    const auto has_stamp = [&](GtkWidget *view) {
+        return gtk_widget_get_mapped(find_button(screen(view), "Stamp")) != 0;
+    };
+    clv_view_fullscreen_open(window.view);
+    EXPECT_FALSE(has_stamp(window.view));
+    clv_var_box_set_close(find_all(screen(window.view), clv_var_box_get_type()).front(), false);
+    EXPECT_TRUE(has_stamp(window.view));
+    clv_view_fullscreen_move(window.view, next); // with the current page
+    EXPECT_TRUE(has_stamp(next));
+    kvn_script_signal_send("signal-view-destroy-fullscreen");
+    clv_view_fullscreen_open(window.view);
+    EXPECT_TRUE(has_stamp(window.view));
+    gtk_widget_destroy(top);
+}
+
 TEST(clv_view, other_windows_speak_to_it_in_its_group)
 {
     window window;
