@@ -617,6 +617,7 @@ TEST(clv_view, small_pages_of_a_grid_have_no_side_boxes)
 TEST(clv_view, users_have_buttons_of_their_own_around_pages)
 {
     window window;
+    clv_view_set_policy(window.view, VIEW_OF_JOB);
     std::filesystem::create_directory(window.files / "scripte");
     window.files.file(
         "scripte/view.kvn-scr",
@@ -629,9 +630,11 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
     EXPECT_TRUE(gtk_widget_get_mapped(button));
 
     // A view that comes later has them, too, and the key of one works as long as there is any.
-    kvn_script_remote_id_keys = [](const std::string &) { return std::string(); }; // as with the user's keys
     GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const later = clv_view_new("later");
     gtk_container_add(GTK_CONTAINER(top), later);
+    kvn_script_signal_send("signal-kvn-load-user-view");
+    EXPECT_FALSE(find_button(later, "Stamp")) << "they would work on a page that this window hides";
+    clv_view_set_policy(later, VIEW_OF_JOB);
     gtk_widget_show_all(top);
     int stamps = 0;
     for (GtkWidget *const view : {window.view, later})
@@ -654,7 +657,8 @@ TEST(clv_view, the_users_side_bar_stays_open_on_the_whole_screen)
     GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const next = clv_view_new("next");
     gtk_container_add(GTK_CONTAINER(top), next);
     gtk_widget_show_all(top);
-    kvn_script_signal_send("signal-kvn-load-user-view");
+    for (GtkWidget *const view : {window.view, next})
+        clv_view_set_policy(view, VIEW_OF_JOB);
 
     const auto screen = [](GtkWidget *view) {
         return gtk_widget_get_toplevel(clv_view_get_draw_widget(view));
