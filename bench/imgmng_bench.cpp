@@ -3,6 +3,7 @@
 #include "imgmng/img_check.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "imgmng/img_names.h"
 #include "imgmng/virtual_rescan.h"
 #include "platform/process.h"
 
@@ -151,6 +152,50 @@ void split_1000_fax_pages_and_sync(benchmark::State &state)
     }
 }
 
+// A job whose pages have index values, of which one goes on from page to page.
+constexpr char FOLIOS[] = R"(
+init { evolving int folio = 0; persistent string place = "Harbour"; local string text = ""; }
+function __func_user_page_indexe__ { folio = folio + 1; }
+)";
+
+void open_with_index_values(benchmark::State &state, int pages, bool first)
+{
+    const temp_folder folder;
+    const auto store = job_of(folder / "job", pages, true);
+    std::ofstream(store->job_files + "/num-script") << FOLIOS;
+    if (img_names names;
+        !first && (!names.load(store, "17").empty() || file_list_calc_nth(*store->list) != pages))
+        abort();
+    for (auto _ : state) {
+        img_names names;
+        if (!names.load(store, "17").empty() || file_list_calc_nth(*store->list) != pages)
+            abort();
+        state.PauseTiming();
+        if (first)
+            std::filesystem::remove_all(store->paths.capture + "/cmd");
+        state.ResumeTiming();
+    }
+}
+
+// Beside the last page, or in the middle; then perhaps back to the last one.
+void insert_a_page_with_index_values(benchmark::State &state, int pages, bool at_the_end, bool goes_back)
+{
+    const temp_folder folder;
+    const auto store = job_of(folder / "job", pages, false);
+    std::ofstream(store->job_files + "/num-script") << FOLIOS;
+    img_names names;
+    if (!names.load(store, "17").empty() || file_list_calc_nth(*store->list) != pages)
+        abort();
+    int position = at_the_end ? pages : pages / 2;
+    for (auto _ : state) {
+        const auto page = img_transaction::begin(store, PUT_INSERT, file_list_nth(*store->list, position));
+        if (!page || page->new_image(IMG_TYPE_JPEG) != 0 || page->commit() != 0 ||
+            file_list_nth(*store->list, ++position) != page->slot() ||
+            (goes_back && file_list_nth(*store->list, file_list_used(*store->list)) < 1))
+            abort();
+    }
+}
+
 // A quarter turn of an A4 page in colour: stored as a new version, and shown.
 void turn_a_page(benchmark::State &state, const char *parameters)
 {
@@ -188,6 +233,24 @@ BENCHMARK(place_and_commit_a_page)->Arg(0)->Arg(MANY)->Unit(benchmark::kMillisec
 BENCHMARK(open_100000_pages_and_find_the_first)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(check_100000_pages, as_usual, false)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(check_100000_pages, of_an_older_version, true)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(open_with_index_values, of_10000_for_the_first_time, 10000, true)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(open_with_index_values, of_10000, 10000, false)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(insert_a_page_with_index_values, into_1000, 1000, false, false)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(insert_a_page_with_index_values, into_50000, 50000, false, false)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(insert_a_page_with_index_values, behind_50000, 50000, true, false)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(insert_a_page_with_index_values, into_10000_and_back, 10000, false, true)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 BENCHMARK(split_1000_fax_pages_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);

@@ -89,11 +89,16 @@ running::~running()
         });
 }
 
-void running::ends_soon()
+void running::ends_soon(bool does)
 {
-    std::lock_guard lock(all().mutex);
-    for (work &each : all().works)
-        each.is_ending |= each.kind == kind_ && each.job == job_;
+    {
+        std::lock_guard lock(all().mutex);
+        for (work &each : all().works)
+            if (each.kind == kind_ && each.job == job_)
+                each.is_ending = does;
+    }
+    if (!does)
+        activity_changed();
 }
 
 unsigned activities(const std::string &job)

@@ -42,7 +42,8 @@ public:
     running &operator=(running &&other) noexcept; // what it was has ended
     ~running();                                   // wakes who waits, and tells the listeners
 
-    void ends_soon(); // it was stopped: who wants its place may wait for it
+    // It was stopped: who wants its place may wait for it. False: it goes on after all.
+    void ends_soon(bool does = true);
 
 private:
     unsigned kind_ = 0;

@@ -3,7 +3,9 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "platform/regular_file.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 
 #include <cerrno>
 #include <cstring>
@@ -26,7 +28,13 @@ cfg_error from_lock(clv_lock_error error)
 
 } // namespace
 
-bool cfg_create(const char *path) { return file_stream(fopen(path, "wxe"), fclose) != nullptr; }
+bool cfg_create(const char *path)
+{
+    const file_stream made(fopen(path, "wxe"), fclose);
+    if (made)
+        share_with_group(fileno(made.get()), path);
+    return made != nullptr;
+}
 
 cfg::cfg(const char *path, lock_mode lock) : path_(path), mode_(lock) {}
 
@@ -43,7 +51,7 @@ cfg_error cfg::open(const reader &read)
     if (mode_ != LOCK_MODE_NONE)
         if (cfg_error error = from_lock(lock_.take(path_.c_str(), mode_)))
             return failed(error, "not locked");
-    file_stream in(fopen(path_.c_str(), "re"), fclose);
+    file_stream in(regular_file_open(path_.c_str()), fclose);
     if (!in)
         return failed(CFG_NOT_OPENED, strerror(errno));
     open_ = true;

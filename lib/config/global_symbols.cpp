@@ -62,17 +62,18 @@ global_symbols global_symbols_read(const std::string &path)
                                                                                            : nullptr;
     if (!open_to_others)
         return {cfg, true};
-    bool names_some = false;
+    bool is_whole = true, names_some = false;
     kvn_cfg_foreach(cfg->root, [&](kvn_cfg_item &item) {
-        if (!std::holds_alternative<std::string>(item.value) &&
-            !std::holds_alternative<kvn_cfg_lang_text>(item.value))
+        const std::string *const text = std::get_if<std::string>(&item.value);
+        if (!text && !std::holds_alternative<kvn_cfg_lang_text>(item.value))
             return;
+        names_some |= !text || text->find('/') != text->npos; // else a program on the PATH, as it is anyway
         item.unlink();
-        names_some = true;
+        is_whole = false;
     });
     if (names_some)
         LogPrint(LOG_TIME,
                  "global_symbols: WARNING programs named by >%s< are not used: others may write %s\n",
                  path.c_str(), open_to_others);
-    return {cfg, false};
+    return {cfg, is_whole};
 }

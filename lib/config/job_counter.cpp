@@ -4,6 +4,7 @@
 #include "foundation/log.h"
 #include "platform/descriptor.h"
 #include "platform/file_lock.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <fcntl.h>
@@ -26,6 +27,8 @@ private:
     {
         const std::string path = KVN_ENV->path_cfg_job_counter + "/.lock";
         const int fd = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
+        if (fd >= 0)
+            share_with_group(fd, path);
         return fd < 0 ? open(path.c_str(), O_RDONLY | O_CLOEXEC) : fd; // another user's
     }
 

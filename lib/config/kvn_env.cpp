@@ -1,7 +1,7 @@
 #include "config/kvn_env.h"
 
 #include "config/global_prop.h"
-#include "config/moved_drive.h"
+#include "config/moved_folder.h"
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -87,20 +87,23 @@ void kvn_env_log()
 namespace
 {
 
-// The settings on a removable drive name folders of that drive, and what it was called when they were
-// written.
-void follow_drive(kvn_cfg_item &settings)
+// Settings name folders of the home, and what it was called when they were written.
+void follow_home(kvn_cfg_item &settings)
 {
     constexpr char HOME[] = "KvnProperties.PortableHome";
     const std::string &home = KVN_ENV->home;
     std::string before = kvn_cfg_id_get_str(settings, HOME, "");
-    if (before.empty()) { // it was not always kept: the folder for finished files lies in the home at first
-        const path_parts images =
-            clv_split_path_file(kvn_cfg_id_get_str(settings, "KvnProperties.FinalizePath", ""));
-        const bool is_first = clv_split_path_file(images.directory).file == clv_split_path_file(home).file;
-        before = images.file == "images" && is_first ? images.directory : home;
+    constexpr struct {
+        const char *id, *leaf;
+    } FIRST[] = {{"KvnProperties.FinalizePath", "images"}, {"KvnProperties.CapturePath", "capture"}};
+    for (const auto &row : FIRST) { // it was not always kept: these folders lie in the home at first
+        const path_parts chosen = clv_split_path_file(kvn_cfg_id_get_str(settings, row.id, ""));
+        const bool is_first = clv_split_path_file(chosen.directory).file == clv_split_path_file(home).file;
+        if (before.empty() && chosen.file == row.leaf && is_first)
+            before = chosen.directory;
     }
-    moved_drive(before, home).follow(settings);
+    if (before != home)
+        moved_folder(before, home).follow(settings);
     kvn_cfg_id_set_str(settings, HOME, home.c_str());
 }
 
@@ -121,8 +124,7 @@ void kvn_env_cfg_open(const char *variable, lock_mode mode)
                        : error == CFG_NOT_READ ? "It is damaged. Rename it to start with new settings"
                                                : "Check permissions"));
     }
-    if (global_prop.portable)
-        follow_drive(cfg->root);
+    follow_home(cfg->root);
     {
         std::lock_guard lock(mutex);
         KVN_ENV->cfg = std::move(cfg);

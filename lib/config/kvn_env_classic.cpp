@@ -1,5 +1,6 @@
 #include "config/kvn_env_build.h"
 #include "config/kvn_home.h"
+#include "config/moved_folder.h"
 
 #include <cstdlib>
 
@@ -12,13 +13,14 @@ void kvn_env_init_classic()
     kvn_env_set_paths(*env);
     env->home_user = env->path_user_cfg = home;
     env->sym = kvn_env_open_variables(home + "/kvn.cfg");
+    const clv_sym *const before = clv_sym_file_select(env->sym->table, "KVN_PATH_USER_CFG");
+    bool is_new = before && moved_folder(before->value, home).follow(env->sym->table);
     setenv("TMP", env->path_drx_tmp.c_str(), 1);
     KVN_ENV = std::move(env);
 
-    bool added = false;
-    auto add = [&added](const char *name, const char *value) {
+    auto add = [&is_new](const char *name, const char *value) {
         if (!clv_sym_file_select(KVN_ENV->sym->table, name))
-            added |= kvn_env_set(SYM_PATH, name, value) == 0;
+            is_new |= kvn_env_set(SYM_PATH, name, value) == 0;
     };
     for (const char *name : {"KVN_HOME", "KVN_HOME_USER", "KVN_PATH_USER_CFG"})
         add(name, home.c_str());
@@ -36,7 +38,7 @@ void kvn_env_init_classic()
     add("USER_BROWSER", "");
     kvn_env_cre_dir(home);
     kvn_env_cre_dir(KVN_ENV->path_drx_tmp); // where "TMP" leads other programs
-    if (added)
+    if (is_new)
         kvn_write_env();
     kvn_env_cre_dir(kvn_read_env_var("KVN_PATH_SET_TEMPL", true));
     kvn_env_find_look();

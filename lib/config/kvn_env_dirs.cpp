@@ -29,6 +29,19 @@ void take_over(const std::string &from, const std::string &to)
         copy_dir(from.c_str(), to.c_str(), CLV_COPY_KEEP_EXISTING);
 }
 
+// Only what is new: other programs may have changed theirs since.
+void keep_variables()
+{
+    clv_sym_file kept;
+    clv_sym_file_read(kept, KVN_ENV->sym->file.c_str());
+    for (const clv_sym &symbol : KVN_ENV->sym->table.entries)
+        if (const clv_sym *old = clv_sym_file_select(kept, symbol.name);
+            symbol.persistent && (!old || old->value != symbol.value)) {
+            kvn_write_env();
+            return;
+        }
+}
+
 } // namespace
 
 void kvn_env_cre_dir(const std::string &path)
@@ -51,12 +64,12 @@ void kvn_env_cre_dirs()
     const bool new_settings = !clv_is_dir(env.path_all_user_cfg.c_str());
     const bool new_scanners = !clv_is_dir(env.path_cfg_scanner.c_str());
     for (auto path :
-         {&kvn_env::path_all_user_cfg, &kvn_env::path_log, &kvn_env::path_drx_tmp_job,
-          &kvn_env::path_drx_jobs, &kvn_env::path_drx_templates, &kvn_env::path_drx_job_templates,
-          &kvn_env::path_drx_pad_sessions, &kvn_env::path_drx_add_ons, &kvn_env::path_custom_functions,
-          &kvn_env::path_custom_misc, &kvn_env::path_custom_image_formats, &kvn_env::path_custom_watermarks,
-          &kvn_env::path_custom_profiles, &kvn_env::path_settings_files, &kvn_env::path_cfg_scanner,
-          &kvn_env::path_cfg_job_counter, &kvn_env::path_drx_finalize})
+         {&kvn_env::path_all_user_cfg, &kvn_env::path_user_cfg, &kvn_env::path_log,
+          &kvn_env::path_drx_tmp_job, &kvn_env::path_drx_jobs, &kvn_env::path_drx_templates,
+          &kvn_env::path_drx_job_templates, &kvn_env::path_drx_pad_sessions, &kvn_env::path_drx_add_ons,
+          &kvn_env::path_custom_functions, &kvn_env::path_custom_misc, &kvn_env::path_custom_image_formats,
+          &kvn_env::path_custom_watermarks, &kvn_env::path_custom_profiles, &kvn_env::path_settings_files,
+          &kvn_env::path_cfg_scanner, &kvn_env::path_cfg_job_counter, &kvn_env::path_drx_finalize})
         kvn_env_cre_dir(env.*path);
     for (const kvn_share_path *share : {&env.view, &env.icon, &env.theme, &env.language})
         kvn_env_cre_dir(share->custom);
@@ -73,4 +86,5 @@ void kvn_env_cre_dirs()
         take_over(env.path_allusersprofile + "/Calvora/Dravex 5.10/cfg", env.path_all_user_cfg);
     if (new_scanners)
         take_over(env.path_cfg_scanner_old, env.path_cfg_scanner);
+    keep_variables(); // now: a first start that was refused its folders is still to come
 }

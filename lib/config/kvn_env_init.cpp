@@ -1,6 +1,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env_build.h"
 #include "config/kvn_home.h"
+#include "config/moved_folder.h"
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -249,13 +250,19 @@ std::string tessdata_directory(const std::string &shipped)
     return shipped;
 }
 
+// Where the scanners, users and rights are that this user had last.
+void set_all_users_variables(const kvn_env &env)
+{
+    set("KVN_PATH_ALLHOME", env.path_allhome);
+    set("KVN_PATH_ALL_USER_CFG", env.path_all_user_cfg);
+}
+
 void set_variables(const kvn_env &env)
 {
     set("KVN_HOME", env.home);
     set("KVN_HOME_USER", env.home_user);
-    set("KVN_PATH_ALLHOME", env.path_allhome);
     set("KVN_PATH_USER_CFG", env.path_user_cfg);
-    set("KVN_PATH_ALL_USER_CFG", env.path_all_user_cfg);
+    set_all_users_variables(env);
     set("KVN_PATH_SETUP", env.home);
     set_if_absent(SYM_IP, "DEFAULT_SCANNER_NAME", "default");
     set_if_absent(SYM_IP, "DEFAULT_SCANNER", "127.0.0.1:8080");
@@ -271,6 +278,35 @@ void set_variables(const kvn_env &env)
         set_volatile(row.name, row.value);
     if (const std::string viewer = kvn_env_get("SYSTEM_IMAGE_VIEWER"); !viewer.empty())
         set_if_absent(SYM_PATH, "USER_IMAGE_VIEWER", viewer.c_str());
+}
+
+// The folder in which a path such as that of a row above lies; empty: it was chosen by hand.
+std::string folder_of(const clv_sym_file &kept, const char *name, const std::string &leaf)
+{
+    const clv_sym *symbol = clv_sym_file_select(kept, name);
+    return symbol && symbol->value.ends_with(leaf)
+               ? symbol->value.substr(0, symbol->value.size() - leaf.size())
+               : "";
+}
+
+// The file names folders as they were called when it was written.
+void follow_homes(clv_sym_file &kept, const kvn_env &env)
+{
+    const std::string profile =
+        folder_of(kept, "KVN_HOME_USER", env.home_user.substr(env.path_userprofile.size()));
+    moved_folder(folder_of(kept, "KVN_PATH_SETUP", ""), env.home).follow(kept);
+    moved_folder(profile, env.path_userprofile).follow(kept);
+}
+
+// A start without the variable, from another menu or by another program, has the same users and rights.
+void stay_with_all_users(const clv_sym_file &kept, kvn_env &env)
+{
+    const std::string last =
+        folder_of(kept, "KVN_PATH_ALLHOME", env.path_allhome.substr(env.path_allusersprofile.size()));
+    if (kvn_has_cfg_path() || last.empty())
+        return;
+    env.path_allusersprofile = last;
+    kvn_env_set_paths(env);
 }
 
 void put_first_on_path(const std::string &directory)
@@ -340,19 +376,22 @@ bool kvn_env_init_def(bool &first_start)
     const std::string file = env->path_user_cfg + "/kvn.cfg";
     first_start = !clv_exists(file.c_str());
     env->sym = kvn_env_open_variables(file);
+    // What the user's file holds wins over what was worked out, unless all of it moves with a removable
+    // drive.
+    clv_sym_file kept;
+    if (!kvn_env_check_home_file().root) {
+        kept = env->sym->table;
+        follow_homes(kept, *env);
+        stay_with_all_users(kept, *env);
+    }
 
     KVN_ENV = std::move(env);
     kvn_env &record = *KVN_ENV;
     kvn_env_set_machine_variables(record);
     set_variables(record);
-    kvn_env_cre_dir(record.home);
-    kvn_env_cre_dir(record.path_user_cfg);
-    // What the user's file holds wins over what was worked out, unless all of it moves with a removable
-    // drive.
-    if (!first_start && !kvn_env_check_home_file().root)
-        clv_sym_file_read(record.sym->table, file.c_str());
-    else
-        kvn_write_env();
+    for (const clv_sym &symbol : kept.entries)
+        kvn_env_set(symbol.type, symbol.name.c_str(), symbol.value.c_str());
+    set_all_users_variables(record);
     put_first_on_path(record.path_bin);
     kvn_env_find_look();
     record.path_log = kvn_read_env_var("KVN_PATH_LOG", false);

@@ -59,14 +59,14 @@ const std::string &versioned_home(known_place &place, const char *name)
     });
 }
 
+// Empty: nobody has named one.
 const std::string &settings_directory(known_place &place, const char *variable)
 {
-    return once(place, [&]() -> std::string {
+    return once(place, [&] {
         for (const char *moved : {"KVN_DATA", "KVN_CFG"})
             if (std::string base = environment(moved); !base.empty())
                 return base + "/DravexData";
-        const std::string directory = environment(variable);
-        return directory.empty() ? kvn_get_home() : directory;
+        return environment(variable);
     });
 }
 
@@ -132,8 +132,13 @@ std::string kvn_get_exe_path()
     });
 }
 
-std::string kvn_get_cfg_path() { return settings_directory(known.cfg, "ALLUSERSPROFILE"); }
-std::string kvn_get_user_cfg_path() { return settings_directory(known.user_cfg, "USERPROFILE"); }
+bool kvn_has_cfg_path() { return !settings_directory(known.cfg, "ALLUSERSPROFILE").empty(); }
+std::string kvn_get_cfg_path() { return kvn_has_cfg_path() ? *known.cfg : kvn_get_home(); }
+std::string kvn_get_user_cfg_path()
+{
+    const std::string &directory = settings_directory(known.user_cfg, "USERPROFILE");
+    return directory.empty() ? kvn_get_home() : directory;
+}
 
 void kvn_set_home(const char *path) { set(known.home, path); }
 void kvn_set_exe_path(const char *path) { set(known.exe, path); }

@@ -16,6 +16,7 @@ std::string kvn_get_home_classic();
 std::string kvn_get_dravex_drive();
 std::string kvn_get_exe_path();      // the program directory; empty: not set by anybody
 std::string kvn_get_cfg_path();      // settings of all users
+bool kvn_has_cfg_path();             // somebody has named that one; else it is the home
 std::string kvn_get_user_cfg_path(); // settings of this user
 
 void kvn_set_home(const char *path);

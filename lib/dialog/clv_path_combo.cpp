@@ -97,12 +97,20 @@ void clv_path_combo::read_history()
 {
     if (!KVN_ENV || file.empty())
         return;
-    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_all_user_cfg, file}).c_str(), LOCK_MODE_NONE);
-    kvn_cfg_group_foreach(cfg->root, "", [this](kvn_cfg_item &row) {
+    // Older programs kept one for all users, with folders that are nobody else's business.
+    const std::string own = gen_path({KVN_ENV->path_user_cfg, file}),
+                      shared = gen_path({KVN_ENV->path_all_user_cfg, file});
+    const bool is_own = clv_exists(own.c_str());
+    const auto cfg =
+        is_own || clv_exists(shared.c_str()) ? kvn_cfg_read((is_own ? own : shared).c_str()) : nullptr;
+    if (!cfg)
+        return;
+    kvn_cfg_group_foreach(cfg->root, "", [&](kvn_cfg_item &row) {
         const std::string path = kvn_cfg_id_get_str(row, "path", "");
+        const bool is_others = !is_own && !(clv_access(path.c_str()) & CLV_WRITE);
         const bool has_gone =
             global_prop.portable && !clv_is_dir(path.c_str()); // a drive's name of another day
-        if (path.empty() || has_gone || history.size() >= MOST_PATHS)
+        if (path.empty() || is_others || has_gone || history.size() >= MOST_PATHS)
             return;
         history.push_back({path, kvn_cfg_id_get_int(row, "time", 0)});
         gtk_combo_box_append_text(GTK_COMBO_BOX(combo), path.c_str());
@@ -113,7 +121,7 @@ void clv_path_combo::write_history()
 {
     if (!KVN_ENV || file.empty())
         return;
-    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_all_user_cfg, file}).c_str(), LOCK_MODE_NONE);
+    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_user_cfg, file}).c_str(), LOCK_MODE_NONE);
     for (size_t i = 0; i < history.size(); ++i) {
         const std::string group = clv_strdup_printf("path%02zu.", i);
         kvn_cfg_id_set_str(cfg->root, group + "path", history[i].path.c_str());

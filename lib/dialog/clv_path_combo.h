@@ -6,7 +6,7 @@
 #include <string>
 
 // A row to choose a folder: those used lately, one that is browsed for, or the default. The choice goes into
-// the program's settings at once. The history is kept for all users, in a file of its own.
+// the program's settings at once. The history is this user's, in a file of its own.
 
 struct clv_path_combo_use {
     const char *label = "", *tooltip = nullptr; // the tooltip of "Browse"

@@ -12,6 +12,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace
@@ -40,9 +41,22 @@ struct clv_status {
         }
     }
 
+    void show(int type, const char *text)
+    {
+        is_ready = type == LINE_READY && text;
+        if (is_ready)
+            ready = text;
+        if (is_ready && !next.empty())
+            clv_status_line_set_text(line, LINE_WARNING, (ready + "  ·  " + next).c_str());
+        else
+            clv_status_line_set_text(line, type, text);
+    }
+
     GtkWidget *line, *bar; // no line: the window has gone
     guint timer = 0;       // runs only while the bar moves
     std::string work = {}; // what the line said last of something under way
+    std::string ready = {}, next = {};
+    bool is_ready = false; // the line says so
     int app = STATUS_APP_KVN;
 };
 
@@ -108,7 +122,7 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     if (!text)
         return ANSWER_OK;
     const int type = *text ? line_type(flags) : LINE_DEFAULT;
-    clv_status_line_set_text(self.line, type, text);
+    self.show(type, text);
     if (type == LINE_WORK)
         self.work = text;
     if (!*text || !asks(flags))
@@ -123,9 +137,9 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     if (!self.line)
         return answer;
     if (activities() && !self.work.empty()) // that may have been what refused a command
-        clv_status_line_set_text(self.line, LINE_WORK, self.work.c_str());
+        self.show(LINE_WORK, self.work.c_str());
     else
-        clv_status_line_set_text(self.line, LINE_READY, lang_get_string("status", "Ready"));
+        self.show(LINE_READY, lang_get_string("status", "Ready"));
     return answer;
 }
 
@@ -161,6 +175,13 @@ int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const st
 }
 
 void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(status).app = mask; }
+
+void clv_status_set_next(GtkWidget *status, const std::string &next)
+{
+    clv_status &self = members<clv_status>(status);
+    if (std::exchange(self.next, next) != next && self.line && self.is_ready)
+        self.show(LINE_READY, std::string(self.ready).c_str());
+}
 
 int clv_status_get_app(GtkWidget *status) { return members<clv_status>(status).app; }
 

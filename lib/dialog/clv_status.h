@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <stop_token>
+#include <string>
 
 // How everything reports to the user: a text with flags goes to a window's status widget, which shows it in
 // its line and, when asked to, in a pop-up that waits for the answer. From any thread: a worker goes on at
@@ -29,6 +30,8 @@ enum clv_status_app {
     STATUS_APP_FINALIZE = 0x40
 };
 void clv_status_set_app(GtkWidget *status, int mask);
+// Stands behind "Ready" as long as it holds, so that nobody is surprised by what comes next. Empty: nothing.
+void clv_status_set_next(GtkWidget *status, const std::string &next);
 int clv_status_get_app(GtkWidget *status);
 
 GtkWidget *clv_status_get_icon(uint32_t flags);

@@ -7,6 +7,7 @@
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/window_front.h"
+#include "foundation/app_stop.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/data_path.h"
@@ -172,8 +173,10 @@ void kvn_gtk_main()
 {
     gui_call_begin();
     gtk_main();
-    if (gtk_main_level() == 0)
+    if (gtk_main_level() == 0) {
+        app_end_for_certain();
         gui_call_end();
+    }
 }
 
 void misc_destroy()

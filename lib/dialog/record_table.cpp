@@ -42,7 +42,7 @@ any_record_table::any_record_table(std::vector<column> columns,
     gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
     gtk_container_add(GTK_CONTAINER(scrolled), table);
     gtk_tree_view_set_fixed_height_mode(view(), TRUE); // else each of ten thousand rows is measured
-    gtk_tree_view_set_grid_lines(view(), GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_rules_hint(view(), TRUE);
     for (const column &each : columns_)
         add_column(each);
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 namespace
 {
@@ -70,4 +71,33 @@ void window_place_at_user(GtkWidget *window)
     if (event)
         gdk_event_free(event);
     gtk_window_set_position(GTK_WINDOW(window), by_key ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_MOUSE);
+}
+
+void window_place_beside(GtkWidget *window, const GdkRectangle &seen)
+{
+    constexpr int FRAME = 30; // around it, by the window manager
+    GdkScreen *const screen = gtk_widget_get_screen(window);
+    GdkRectangle room, best = {};
+    gdk_screen_get_monitor_geometry(
+        screen, gdk_screen_get_monitor_at_point(screen, seen.x + seen.width / 2, seen.y + seen.height / 2),
+        &room);
+    GtkRequisition size;
+    gtk_widget_size_request(window, &size);
+    gtk_window_get_position(GTK_WINDOW(window), &best.x, &best.y);
+    const auto covers = [&](const GdkRectangle &at) {
+        GdkRectangle both;
+        return gdk_rectangle_intersect(&at, &seen, &both) ? both.width * both.height : 0;
+    };
+    best.width = size.width;
+    best.height = size.height + FRAME;
+    const int x = seen.x + (seen.width - best.width) / 2, y = seen.y + (seen.height - best.height) / 2;
+    for (const auto &[left, top] : {std::pair(seen.x + seen.width, y), std::pair(seen.x - best.width, y),
+                                    std::pair(x, seen.y + seen.height), std::pair(x, seen.y - best.height)}) {
+        const GdkRectangle there = {std::clamp(left, room.x, room.x + std::max(room.width - best.width, 0)),
+                                    std::clamp(top, room.y, room.y + std::max(room.height - best.height, 0)),
+                                    best.width, best.height};
+        if (covers(there) < covers(best))
+            best = there;
+    }
+    gtk_window_move(GTK_WINDOW(window), best.x, best.y);
 }

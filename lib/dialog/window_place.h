@@ -13,3 +13,7 @@ void window_place_keep(GtkWidget *window, const char *position); // after each c
 // For a small window that belongs to what the user has just pressed: at the pointer, or after a key, when
 // that may lie anywhere, above the window that it is transient for.
 void window_place_at_user(GtkWidget *window);
+
+// Before it opens: away from what the user wants to see meanwhile, a part of the screen. Where there is no
+// room beside that, it covers as little as possible.
+void window_place_beside(GtkWidget *window, const GdkRectangle &seen);

@@ -126,7 +126,7 @@ index_build::index_build(GtkWidget *self_)
     g_object_unref(rows);
     gtk_tree_view_set_reorderable(table, TRUE);
     gtk_tree_view_set_enable_search(table, FALSE);
-    gtk_tree_view_set_grid_lines(table, GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_rules_hint(table, TRUE);
 
     GtkCellRenderer *length = gtk_cell_renderer_spin_new(), *zero_fill = gtk_cell_renderer_toggle_new();
     g_object_set(length, "adjustment", gtk_adjustment_new(0, 0, 124, 1, 2, 0), nullptr);

@@ -16,6 +16,8 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
+#include "scan/file_list.h"
+#include "scan/img_list.h"
 #include "users/modes.h"
 
 #include <algorithm>
@@ -137,7 +139,7 @@ private:
 
         const std::string path = gen_path({job_files_, "num-script"});
         auto [error, script] =
-            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str(), .writes = false});
+            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str()});
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
@@ -253,6 +255,10 @@ private:
         check_queued(); // by another program, while the user read the questions
         const std::string file = finalize_marker_file(request_.job_id, MARKER_NEW);
         request_.create_time = static_cast<int>(time(nullptr));
+        if (request_.mode == DELETE_ONLY) // the user has seen those pages, and no later ones
+            if (const auto list =
+                    file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
+                request_.changes = img_list_record<img_list_head>(file_list_get_head_data(*list)).trans_count;
         request_.finalize_user = g_get_user_name();
         request_.kvn_finalize_user = modes_get_user();
         const std::string temporary = file + "-tmp";
@@ -371,7 +377,7 @@ std::string clv_delete_job_question(const std::vector<job_row> &jobs)
 int clv_delete_job(const char *job_file, const std::function<bool()> &leave)
 {
     const modes_guard guard;
-    if (!allowed(modes_check("EnableFinalize") != 0))
+    if (!allowed(modes_check("EnableFinalize") && modes_check("DeleteJob")))
         return FINALIZE_JOB_REFUSED;
     return request_deletion(job_file, DELETE_ONLY, 0, clv_delete_job_question({job_store_read(job_file, 0)}),
                             leave);

@@ -395,7 +395,9 @@ int main_convert_image(arg_cursor arguments)
     try {
         const job wanted = read_arguments(std::move(arguments));
         if (wanted.help)
-            printf("ARG_HELP > print usage\n%s", USAGE);
+            printf("ARG_HELP > print usage\n"
+                   "Converts an image file, or describes it and its colour profile.\n\n%s",
+                   USAGE);
         else
             run(wanted);
         return 0;

@@ -21,7 +21,6 @@
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_path.h"
-#include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
@@ -251,7 +250,8 @@ private:
         const std::string active = kvn_cfg_get_active_template(request_.capture_path.c_str());
         auto [error, script] = name_init_script(path.c_str(),
                                                 {.capture_path = request_.capture_path.c_str(),
-                                                 .caller_text = active.empty() ? "default" : active.c_str()},
+                                                 .caller_text = active.empty() ? "default" : active.c_str(),
+                                                 .writes = true},
                                                 [this](const char *text) {
                                                     clv_log_puts(*log_, text);
                                                     said_ = clv_str_trim(clv_str_one_line(text));
@@ -367,12 +367,14 @@ private:
     {
         shared_files_ = script_->file_check_list.size();
         if (script_->has_page_indexe) {
-            const auto declared = kvn_cfg_from_mem("");
-            kvn_cfg_values_from_symtab_all(*declared, nullptr, *script_);
+            page_index values(*script_);
             file_list_set_nth_func(
-                *pages_.list, [this, declared](file_list &list, int previous, int slot, int position) {
-                    img_mng_file_list_nth_func(*script_, *declared, job_id_, list, previous, slot, position);
-                });
+                *pages_.list,
+                [&](file_list &list, int previous, int slot, int position) {
+                    return values.img_mng_file_list_nth_func(*script_, job_id_, list, previous, slot,
+                                                             position);
+                },
+                [&values] { values.store(); });
             file_list_calc_nth(*pages_.list);
             file_list_set_nth_func(*pages_.list, nullptr);
         }

@@ -111,6 +111,7 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
         return failed(FINALIZE_ERR_NO_CAPTURE_PATH);
     job.request.asked = kvn_cfg_id_get_int(request->root, "FinalizeJob.Asked", 0);
     job.request.asked_nanoseconds = kvn_cfg_id_get_int(request->root, "FinalizeJob.AskedNanoseconds", 0);
+    job.request.changes = kvn_cfg_id_get_int(request->root, "FinalizeJob.Changes", -1);
     if (has_ended(*request))
         return tidy(*request, job.capture_path);
     if (!clv_is_dir(job.capture_path.c_str())) // a disk that is not there

@@ -1,13 +1,17 @@
 #include "finalize/finalize_exec_run.h"
 
+#include "config/kvn_cfg_job_dir.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_lock.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/joinfiles.h"
 #include "platform/replace_file.h"
+#include "platform/stop.h"
 #include "scan/file_list_files.h"
+#include "scan/img_list.h"
 
 #include <cstring>
 #include <filesystem>
@@ -147,7 +151,39 @@ int run::may_give_up_pages(const finalize_command &command)
         fail(error, command,
              has_nothing ? "the pages stay: the job makes no files of them"
                          : "the pages stay: not all could be finalized");
-    return error;
+    return error ? error : close_list(command);
+}
+
+// Others may have the job open. What they have brought since is in none of the finished files, and keeps the
+// job. From here on it takes nothing more (img_work).
+int run::close_list(const finalize_command &command)
+{
+    constexpr std::chrono::milliseconds PAUSE{5};
+    if (std::exchange(is_list_closed_, true))
+        return 0;
+    const std::string path = kvn_gen_file_list_path(job_.capture_path.c_str());
+    clv_lock lock;
+    while (lock.take(path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_LOCKED)
+        if (stop_wait(control_.stop, PAUSE))
+            return stop_test();
+    const auto list = file_list_open(path.c_str());
+    const std::string data = list ? file_list_get_head_data(*list) : "";
+    auto head = img_list_record<img_list_head>(data);
+    if (data.empty() || head.flags & ABORT_LOCK) // there is none; or the run before has closed it
+        return 0;
+    int known = -1;
+    if (head_.delete_only)
+        known = job_.request.changes;
+    else if (images_)
+        known = img_list_record<img_list_head>(file_list_get_head_data(*images_)).trans_count;
+    errno = 0;
+    if (known >= 0 && known != head.trans_count)
+        return fail(FINALIZE_ERR_CHANGED, command,
+                    "others have scanned into it or changed it: finalize it again");
+    head.flags |= ABORT_LOCK;
+    return file_list_set_head_data(*list, img_list_data(head).substr(0, data.size()))
+               ? 0
+               : fail(FINALIZE_ERR_LIST_HEAD, command, "the job cannot be closed to others");
 }
 
 int run::delete_dir(finalize_command &command)

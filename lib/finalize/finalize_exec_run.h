@@ -121,6 +121,7 @@ private:
     bool is_anothers(const std::string &file) const;
     bool is_anothers(const kvn_copy &page) const;
     int may_give_up_pages(const finalize_command &command);
+    int close_list(const finalize_command &command);
 
     // ---- commands: programs (finalize_exec_call.cpp) ----
     int call(finalize_command &);
@@ -156,6 +157,7 @@ private:
     std::string logs_to_;
     bool gives_up_capture_ = false;
     bool gives_up_pages_ = false; // has begun to remove what belongs to them
+    bool is_list_closed_ = false; // to others who have the job open
     bool has_pages_ = false, makes_files_ = false;
     bool makes_pages_ = false; // files that may take their place
     bool makes_file(const command_row &row, const finalize_command &command) const;

@@ -40,6 +40,7 @@ constexpr number_key NUMBERS[] = {
     {"FinalizeJob.CreateTime", &finalize_job_request::create_time},
     {"FinalizeJob.Asked", &finalize_job_request::asked},
     {"FinalizeJob.AskedNanoseconds", &finalize_job_request::asked_nanoseconds},
+    {"FinalizeJob.Changes", &finalize_job_request::changes},
 };
 
 struct switch_key {
@@ -53,11 +54,11 @@ constexpr switch_key SWITCHES[] = {
 };
 
 // Requests were written with either kind of number.
-int get_number(kvn_cfg_item &root, const char *id)
+int get_number(kvn_cfg_item &root, const char *id, int otherwise)
 {
     const kvn_cfg_item *item = kvn_cfg_search_item(root, id);
     return item && item->type == KVN_CFG_TYP_UINT ? static_cast<int>(kvn_cfg_id_get_uint(root, id, 0))
-                                                  : kvn_cfg_id_get_int(root, id, 0);
+                                                  : kvn_cfg_id_get_int(root, id, otherwise);
 }
 
 } // namespace
@@ -77,9 +78,9 @@ int finalize_request_read(const std::string &path, const std::string &job_id, fi
         !finalize_job_id_valid(job_id))
         return FINALIZE_ERR_READ_REQUEST;
     for (const number_key &key : NUMBERS)
-        request.*key.number = get_number(cfg->root, key.id);
+        request.*key.number = get_number(cfg->root, key.id, finalize_job_request().*key.number);
     for (const switch_key &key : SWITCHES)
-        request.*key.on = get_number(cfg->root, key.id) != 0;
+        request.*key.on = get_number(cfg->root, key.id, 0) != 0;
     request.dst_paths.clear();
     kvn_cfg_var_foreach(cfg->root, DST_PATH_LIST, [&](kvn_cfg_item &item) {
         if (auto *text = std::get_if<std::string>(&item.value))

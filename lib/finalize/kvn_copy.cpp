@@ -62,11 +62,11 @@ constexpr const char *USAGE =
     "Usage:\n"
     "----------------------------------------\n"
     "kvn-copy [options] src-file dst-file\n\n"
+    "Copies a page to its destination, with XMP metadata where the format takes it.\n\n"
     "Options:\n"
     "----------------------------------------\n"
     "-xmp meta-data-set\n"
-    "-org-ext           - Das format des images wird ermittelt und die enstprechenden file extension wird "
-    "gesetzt\n"
+    "-org-ext           - The name gets the extension of what the file really is\n"
     "-xmp-file file     - XMP packet for the copy of a JPEG file\n"
     "-create-dir        - Create the directory of dst-file\n"
     "-par-file file     - Read the rest of the arguments from file\n";

@@ -1,7 +1,10 @@
 #include "foundation/app_stop.h"
 
 #include <array>
+#include <chrono>
 #include <mutex>
+#include <thread>
+#include <unistd.h>
 
 static std::mutex mutex;
 // Never destroyed: signals still arrive while the program ends.
@@ -31,4 +34,15 @@ void app_stop_set()
     for (const std::weak_ptr<std::stop_source> &slot : taken)
         if (auto source = slot.lock())
             source->request_stop();
+}
+
+void app_end_for_certain()
+{
+    static std::once_flag once;
+    std::call_once(once, [] {
+        std::thread([] {
+            std::this_thread::sleep_for(std::chrono::seconds(30));
+            _exit(1); // without a word: the log may lie on that disk
+        }).detach();
+    });
 }

@@ -4,13 +4,13 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <functional>
-#include <sys/stat.h>
 
 namespace
 {
@@ -174,7 +174,7 @@ int cre_dir(const char *base, const char *path)
     while ((end = whole.find_first_not_of('/', end)) != std::string::npos) {
         end = std::min(whole.find('/', end), whole.size());
         std::string directory = whole.substr(0, end);
-        int error = mkdir(directory.c_str(), 0777) == 0 ? 0 : errno;
+        int error = make_folder(directory) == 0 ? 0 : errno;
         if (error == 0 || clv_is_dir(directory.c_str()))
             continue;
         LogPrint(LOG_TIME, "cre_dir: ERROR %d >%s< create dir >%s<\n", error, strerror(error),

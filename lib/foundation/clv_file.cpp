@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "platform/descriptor.h"
+#include "platform/regular_file.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -77,18 +78,18 @@ int copy_file(const char *source, const char *destination, unsigned flags)
 
 std::optional<std::string> read_file(const char *path, int64_t start, int64_t end)
 {
-    descriptor file(open(path, O_RDONLY | O_CLOEXEC));
+    const descriptor file(regular_file_descriptor(path));
     struct stat status;
     if (file.fd < 0 || fstat(file.fd, &status) != 0)
         return {};
-    int64_t size = S_ISREG(status.st_mode) ? status.st_size : 0;
+    const int64_t size = status.st_size;
     if (start > size || (end > 0 && start > end) || (start > 0 && lseek(file.fd, start, SEEK_SET) < 0)) {
         errno = EINVAL;
         return {};
     }
     size_t most = end > 0 ? static_cast<size_t>(end - start) : SIZE_MAX;
-    // One byte more than there should be, so that the end shows without growing. A file without a size (a
-    // pipe, /proc) is read until it ends.
+    // One byte more than there should be, so that the end shows without growing. A file without a size
+    // (/proc) is read until it ends.
     std::string text(std::min(most, static_cast<size_t>(size - start) + 1), '\0');
     size_t done = 0;
     while (done < most) {

@@ -27,6 +27,7 @@ constexpr name_id OPTIONS[] = {
 constexpr int MOST_COMMAND_FILES = 100; // one that names itself must end too
 
 constexpr const char *USAGE = "joinfiles: Usage\n\n"
+                              "Joins files into one, whole or not at all.\n\n"
                               "joinfiles options file1 file2....filen\n"
                               "Options:\n"
                               "-src-path path    -  Use path as src path for files. (path/fileN)\n"

@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "platform/regular_file.h"
 
 #include <algorithm>
 #include <chrono>
@@ -84,7 +85,7 @@ private:
 
 std::shared_ptr<clv_lex_buf> clv_lex_buf_file_new(const char *path)
 {
-    FILE *stream = path && !clv_is_dir(path) ? fopen(path, "rbe") : nullptr;
+    FILE *stream = path ? regular_file_open(path) : nullptr;
     if (!stream) {
         LogPrint(LOG_TIME, "clv_lex_buf_file_new: ERROR open file >%s<\n", path ? path : "");
         return nullptr;

@@ -47,7 +47,7 @@ order_list::order_list(std::function<int()> count, std::vector<order_column> col
     g_object_unref(rows_);
     gtk_tree_view_set_reorderable(view(), TRUE);
     gtk_tree_view_set_enable_search(view(), FALSE);
-    gtk_tree_view_set_grid_lines(view(), GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_rules_hint(view(), TRUE);
     int width = 24; // of the frame and the scroll bar
     for (order_column &column : columns_) {
         // GTK may draw rows that have just gone, before show() is called.

@@ -157,6 +157,7 @@ std::shared_ptr<clv_img> clv_img_scale(clv_img &image, int width, int height)
     scaled->format = image.format;
     scaled->file_width = image.file_width;
     scaled->file_height = image.file_height;
+    scaled->file_dpi = image.file_dpi;
     scaled->kind = image.kind;
     scaled->palette = image.palette;
 

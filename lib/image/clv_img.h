@@ -22,6 +22,7 @@ struct clv_img {
     int x_resolution = 300, y_resolution = 300; // dots per inch of the picture in its file
     int format = 0;                             // img_type of that file; 0: none
     int file_width = 0, file_height = 0;        // its size there: more than here when loaded to fit
+    int file_dpi = 0;                           // that resolution, where the file says it; 0: it does not
     int kind = 0;                               // 2 preview, 3 image: kept for the view that shows it
     std::vector<uint32_t> palette;              // 0x00RRGGBB, of CLV_IMG_INDEXED
 

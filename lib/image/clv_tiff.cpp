@@ -4,6 +4,7 @@
 #include "foundation/log.h"
 #include "image/clv_img_load.h"
 #include "image/img_reader.h"
+#include "image/tiff_io.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -52,6 +53,8 @@ std::string unmapped(std::string mode) { return mode.starts_with('r') ? mode + '
 clv_tiff clv_TIFFOpen(const char *path, const char *mode)
 {
     log_messages();
+    if (path && mode == std::string_view("r"))
+        return tiff_read_blocks(path, "rm");
     return clv_tiff(path ? TIFFOpen(path, unmapped(mode).c_str()) : nullptr);
 }
 

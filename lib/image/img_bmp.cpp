@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "image/img_reader.h"
+#include "platform/regular_file.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -118,7 +119,7 @@ bool read_header(clv_bmp &bmp, clv_bmp_mode mode)
 FILE *open_stream(const char *path, clv_bmp_mode mode)
 {
     if (mode != CLV_BMP_WRITE)
-        return fopen(path, mode == CLV_BMP_UPDATE ? "r+be" : "rbe");
+        return mode == CLV_BMP_UPDATE ? fopen(path, "r+be") : regular_file_open(path);
     int fd = open(path, O_RDWR | O_CREAT | O_CLOEXEC, 0666);
     return fd < 0 ? nullptr : fdopen(fd, "r+b");
 }

@@ -1,6 +1,7 @@
 #include "image/img_reader.h"
 
 #include "image/clv_bitblt.h"
+#include "platform/regular_file.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -43,6 +44,7 @@ bool img_rows::begin(const clv_img_header &header, clv_img_pixel pixel_type, int
         return false;
     image_->file_width = header.width;
     image_->file_height = header.height;
+    image_->file_dpi = header.x_dpi;
     image_->format = header.format;
     image_->x_resolution = header.x_dpi ? header.x_dpi : image_->x_resolution;
     image_->y_resolution = header.y_dpi ? header.y_dpi : image_->y_resolution;
@@ -161,14 +163,10 @@ const img_reader *img_reader_of(int format)
 bool img_file_open(const char *path, img_file &file)
 {
     file.path = path;
-    file.stream.reset(fopen(path, "rbe"));
+    file.stream.reset(regular_file_open(path));
     struct stat status;
     if (!file.stream || fstat(fileno(file.stream.get()), &status) != 0)
         return false;
-    if (!S_ISREG(status.st_mode)) {
-        errno = S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
-        return false;
-    }
     file.size = static_cast<uint64_t>(status.st_size);
     char begin[32];
     file.format = clv_get_img_format({begin, fread(begin, 1, sizeof begin, file.stream.get())});

@@ -1,6 +1,7 @@
 #include "image/img_type.h"
 
 #include "foundation/log.h"
+#include "platform/regular_file.h"
 
 #include <array>
 #include <cerrno>
@@ -83,7 +84,7 @@ img_type clv_get_img_format(std::string_view begin)
 
 int clv_read_img_format(const char *path)
 {
-    std::unique_ptr<FILE, int (*)(FILE *)> file(path ? fopen(path, "rbe") : nullptr, fclose);
+    std::unique_ptr<FILE, int (*)(FILE *)> file(path ? regular_file_open(path) : nullptr, fclose);
     if (!file) {
         LogPrint(LOG_TIME, "clv_read_img_format: ERROR %d open >%s<\n", errno, path ? path : "");
         return -1;

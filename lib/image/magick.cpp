@@ -2,6 +2,7 @@
 
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "platform/regular_file.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -130,7 +131,7 @@ void magick_check(const magick_wand &wand, MagickBooleanType result)
 
 void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
 {
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "rbe"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(regular_file_open(path), fclose);
     if (!file)
         throw magick_error(std::string(path) + ": " + strerror(errno));
     const std::string format = picture_format(file.get());

@@ -47,7 +47,11 @@ void clv_img_mng::destroy()
 
 GType clv_img_mng_get_type()
 {
-    static const GType type = widget_class<clv_img_mng>("ClvImgMng", GTK_TYPE_VBOX);
+    static const GType type =
+        widget_class<clv_img_mng>("ClvImgMng", GTK_TYPE_VBOX, [](GtkWidgetClass *klass) {
+            g_signal_new("put-place-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr,
+                         nullptr, g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
+        });
     return type;
 }
 
@@ -142,11 +146,7 @@ bool clv_img_mng_move_end(GtkWidget *manager)
     return clv_img_mng_move_goto(manager, manager_of(manager).count());
 }
 
-bool clv_img_mng_move_goto(GtkWidget *manager, int position)
-{
-    clv_img_mng &self = manager_of(manager);
-    return !self.refuses() && self.go_to(img_position_near(position, self.count()));
-}
+bool clv_img_mng_move_goto(GtkWidget *manager, int position) { return manager_of(manager).leaf(position); }
 
 bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows)
 {

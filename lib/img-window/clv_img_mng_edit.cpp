@@ -23,11 +23,12 @@ int clv_img_mng::tell_error(const char *text) const
     return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
 }
 
-bool clv_img_mng::refuses()
+bool clv_img_mng::refuses(unsigned beside)
 {
-    if (!(activity() & (ACTIVE_WORK | ACTIVE_LOADING)))
+    const unsigned hinders = (ACTIVE_WORK | unsigned{ACTIVE_LOADING}) & ~beside;
+    if (!(activity() & hinders))
         return false;
-    tell_info(activity_refusal(~(ACTIVE_WORK | unsigned{ACTIVE_LOADING})).c_str());
+    tell_info(activity_refusal(~hinders).c_str());
     return true;
 }
 
@@ -46,14 +47,15 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
     int &last = found[kind];
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
     // Scripts that go through all images begin with the first one.
-    if (!store || refuses() || (!anew && last == 0 && kind == SEARCH_IMAGE))
+    if (!store || refuses(kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u) ||
+        (!anew && last == 0 && kind == SEARCH_IMAGE))
         return 0;
     const int from = !anew ? (last ? last : position) : back ? count() + 1 : 0;
     const int match = img_search(*store, kind, from, back);
     if (match || kind != SEARCH_MESSAGE || anew)
         last = match; // who has read the last message can still go back to the one before
     if (match)
-        go_to(match);
+        leaf(match);
     return match;
 }
 
@@ -89,6 +91,7 @@ bool clv_img_mng::remove(bool ask)
     go_to(img_position_near(position, count()));
     if (was_last && put_mode == PUT_REPLACE) // the next page takes its place, not that of the one before
         next_place = 0;
+    tell_place();
     return true;
 }
 
@@ -344,6 +347,7 @@ int clv_img_mng::put_place_holder(img_place where)
     if (img_mng_put_place_holder(store, where, name) == 0) {
         if (where.mode == PUT_REPLACE && where.slot == current().slot)
             next_place.reset(); // it waits for the next page
+        tell_place();
         return 0;
     }
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
@@ -372,4 +376,5 @@ void clv_img_mng::show_modes() const
     for (const auto &[signal, mode] : {std::pair("signal-img-mng-toggle-insert-mode", PUT_INSERT),
                                        {"signal-img-mng-toggle-replace-mode", PUT_REPLACE}})
         kvn_script_signal_update(nullptr, signal, UPDATE_OFF, put_mode == mode ? "1" : "0");
+    tell_place();
 }

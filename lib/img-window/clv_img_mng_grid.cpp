@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/full_screen.h"
 #include "dialog/modal_loop.h"
+#include "dialog/scrolled.h"
 #include "dialog/window_front.h"
 #include "dialog/window_place.h"
 #include "foundation/clv_path.h"
@@ -14,6 +15,7 @@
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "pages/clv_img_cmd.h"
+#include "script-widgets/scr_binding.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "view/clv_view.h"
@@ -22,6 +24,33 @@ namespace
 {
 
 constexpr int MOST_COLUMNS = 5, MOST_ROWS = 3;
+constexpr int LEAST_PAGES = 700; // the width of all of them; what is beside them closes before it gets less
+
+// Pictures above words would take their height from the pages.
+void lay_beside(GtkWidget *widget, gpointer)
+{
+    if (GTK_IS_BUTTON(widget))
+        gtk_button_set_image_position(GTK_BUTTON(widget), GTK_POS_LEFT);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), lay_beside, nullptr);
+}
+
+// The button that makes this grid looks pressed; themes know it by its name.
+void show_grid(GtkWidget *widget, gpointer grid)
+{
+    if (GTK_IS_BUTTON(widget)) {
+        const scr_binding &binding = scr_binding_get(widget);
+        const auto makes = binding.signal == "signal-img-mng-set-viewer-x-y"
+                               ? clv_str_get_width_height(binding.message.c_str())
+                               : std::nullopt;
+        const auto &now = *static_cast<const std::pair<int, int> *>(grid);
+        if (makes)
+            gtk_widget_set_name(widget,
+                                now == std::pair(makes->width, makes->height) ? "grid-chosen" : "grid");
+    } else if (GTK_IS_CONTAINER(widget)) {
+        gtk_container_foreach(GTK_CONTAINER(widget), show_grid, grid);
+    }
+}
 
 enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGHT };
 
@@ -30,7 +59,7 @@ enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGH
 void clv_img_mng::build()
 {
     main_box = gtk_vbox_new(FALSE, 0);
-    GtkWidget *const work_box = gtk_hbox_new(FALSE, 0);
+    GtkWidget *const work_box = gtk_hbox_new(FALSE, 0), *const row = clv_var_row_new(LEAST_PAGES);
     side_bar = clv_var_hbox_new();
     clv_var_box_set_tooltip(side_bar, lang_get_string("kvn", "Open/Close Sidebar"));
     clv_var_box_set_cfg_name(side_bar, "ImgMngSideBar", false);
@@ -43,11 +72,12 @@ void clv_img_mng::build()
     gtk_box_pack_start(GTK_BOX(self), main_box, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), work_box, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(work_box), side_bar, FALSE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(work_box), index_box, FALSE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(work_box), page_area, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(work_box), navigator_box, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(work_box), row, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), index_box, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), page_area, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), navigator_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
-    for (GtkWidget *const widget : {page_area, hotkey_bar, work_box, main_box})
+    for (GtkWidget *const widget : {page_area, hotkey_bar, row, work_box, main_box})
         gtk_widget_show(widget);
 
     static constexpr GtkTargetEntry FILES[] = {{const_cast<char *>("text/uri-list"), 0, 0}};
@@ -64,6 +94,7 @@ void clv_img_mng::build_navigator()
     navigator_box = clv_var_vbox_new();
     clv_var_box_set_tooltip(navigator_box, lang_get_string("img_nav", "Open/Close the names of the pages"));
     clv_var_box_set_cfg_name(navigator_box, "ImgMngNavigator");
+    clv_var_box_set_word(navigator_box, lang_get_string("img_nav", "Pages"));
     clv_var_box_set_pos(navigator_box, VAR_BOX_BUTTON_FIRST);
     navigator = clv_img_nav_new(self);
     clv_var_box_pack_start(navigator_box, navigator, true, true, 0);
@@ -78,6 +109,7 @@ void clv_img_mng::build_index_box()
     index_box = clv_var_vbox_new();
     clv_var_box_set_tooltip(index_box, lang_get_string("img_mng", "Open/Close Page indexe"));
     clv_var_box_set_cfg_name(index_box, "ImgMngIndexe", false); // a job that has them wants them
+    clv_var_box_set_word(index_box, lang_get_string("img_mng", "Index"));
     clv_var_box_set_hide(index_box, true);
     index_form = clv_img_cmd_new();
     on_signal(index_form, "img-cmd-changed", [this] { index_changed = current().slot; });
@@ -85,9 +117,7 @@ void clv_img_mng::build_index_box()
         if (!is_refreshing && clv_img_cmd_write(index_form))
             refresh();
     });
-    GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), index_form);
+    GtkWidget *const scrolled = scrolled_new(index_form, 0);
     index_label = gtk_label_new(nullptr);
     gtk_label_set_ellipsize(GTK_LABEL(index_label), PANGO_ELLIPSIZE_START); // no name moves the pictures
     gtk_misc_set_padding(GTK_MISC(index_label), 4, 4);
@@ -96,7 +126,6 @@ void clv_img_mng::build_index_box()
     gtk_container_add(GTK_CONTAINER(frame), index_label);
     clv_var_box_pack_start(index_box, scrolled, true, true, 0);
     clv_var_box_pack_start(index_box, frame, false, true, 0);
-    gtk_widget_show_all(scrolled);
     gtk_widget_show_all(frame);
 }
 
@@ -131,11 +160,20 @@ bool clv_img_mng::set_grid(int new_columns, int new_rows)
     if (grid)
         gtk_widget_destroy(grid);
     build_pages();
+    clv_var_row_set_bare(grid, fullscreen != nullptr);
+    show_chosen_grid();
     set_index_forms();
     kvn_script_signal_send("signal-workspace-load");
     kvn_env_cfg_set_int((settings + ".x_views").c_str(), columns);
     kvn_env_cfg_set_int((settings + ".y_views").c_str(), rows);
     return refresh();
+}
+
+void clv_img_mng::show_chosen_grid()
+{
+    std::pair now(columns, rows);
+    if (hotkey_script)
+        show_grid(hotkey_script, &now);
 }
 
 void clv_img_mng::build_pages()
@@ -215,7 +253,8 @@ void clv_img_mng::build_pages()
     gtk_range_set_inverted(GTK_RANGE(bar), direction);
     gtk_range_set_update_policy(GTK_RANGE(bar), GTK_UPDATE_DELAYED);
     GtkWidget *const box = is_vertical ? row : grid;
-    gtk_box_pack_start(GTK_BOX(box), bar, FALSE, TRUE, 2);
+    gtk_widget_set_name(bar, "page-scroll-bar");
+    gtk_box_pack_start(GTK_BOX(box), bar, FALSE, TRUE, 1);
     if (gravity == GRAVITY_TOP || gravity == GRAVITY_LEFT)
         gtk_box_reorder_child(GTK_BOX(box), bar, 0);
     gtk_box_pack_start(GTK_BOX(page_area), grid, TRUE, TRUE, 0);
@@ -282,12 +321,18 @@ void clv_img_mng::load_user_view()
 {
     clv_script_replace(hotkey_script, kvn_env_check_view_file("scripte", "kvn-img-mng.kvn-scr"),
                        "script-img-mng-hotkey");
-    if (hotkey_script)
+    if (hotkey_script) {
         gtk_box_pack_start(GTK_BOX(hotkey_bar), hotkey_script, TRUE, TRUE, 0);
+        lay_beside(hotkey_script, nullptr);
+        clv_script_keep_focus(hotkey_script);
+        show_chosen_grid();
+    }
     clv_script_replace(side_bar_script, kvn_env_check_view_file("scripte", "img-mng-sidebar.kvn-scr"),
                        "script-img-mng-sidebar");
-    if (side_bar_script)
+    if (side_bar_script) {
         clv_var_box_pack_start(side_bar, side_bar_script, true, true, 0);
+        clv_script_keep_focus(side_bar_script);
+    }
     if (grid)
         refresh(); // the new buttons show where we are
 }
@@ -301,6 +346,7 @@ void clv_img_mng::open_fullscreen()
     fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     full_screen_keys(fullscreen, self, [this] { close_fullscreen(); });
     gtk_widget_reparent(main_box, fullscreen);
+    clv_var_row_set_bare(main_box, true);
     kvn_script_signal_follow(fullscreen,
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
@@ -316,5 +362,6 @@ void clv_img_mng::close_fullscreen()
     clv_var_box_set_hide(side_bar, true);
     gtk_widget_hide(side_bar);
     gtk_widget_reparent(main_box, self);
+    clv_var_row_set_bare(main_box, false);
     gtk_widget_destroy(std::exchange(fullscreen, nullptr));
 }

@@ -18,6 +18,10 @@
 #include "scanner/drx_encode.h"
 #include "view/clv_view.h"
 
+#include <chrono>
+
+using namespace std::chrono_literals;
+
 namespace
 {
 
@@ -176,10 +180,8 @@ void clv_img_mng::take_settings(std::shared_ptr<drx_par> next)
     for (const view_place &place : views)
         clv_view_set_drx_par(clv_img_view_get_view(place.page), settings_of_scanner);
     const std::string fixed = settings_of_scanner && names ? names->fixed_settings() : "";
-    if (fixed.empty())
-        return;
-    drx_par_merge_par_str(*settings_of_scanner, fixed.c_str(), DRX_PAR_FIX_1);
-    drx_par_do_update(*settings_of_scanner, DRX_PAR_CHECK_ALL);
+    if (!fixed.empty())
+        drx_par_change(*settings_of_scanner, fixed, "the order of the pages", DRX_PAR_FIX_1);
 }
 
 // ---- what takes its time ----
@@ -191,18 +193,42 @@ void clv_img_mng::load_list()
     if (store->head().flags & PAGES_UNREAD) // who leaves the job already waits for them
         finishing.emplace(ACTIVE_FINISHING, store->paths.capture);
     const auto at_work = std::make_shared<running>(ACTIVE_LOADING, store->paths.capture);
-    loader.run([job = store, at_work](
-                   const std::stop_token &) { return file_list_nth(*job->list, file_list_used(*job->list)); },
-               [this, at_work](int) {
-                   *at_work = {};
-                   is_loading = false;
-                   arrived = 0;
-                   go_to(img_position_near(count(), count()));
-                   tell_list();
-                   find_unread();
-                   if (KVN_ENV && KVN_ENV->check_file_list)
-                       check_files();
-               });
+    const auto has_told = std::make_shared<bool>(false);
+    loader.run(
+        [this, job = store, at_work, has_told, has_values = names->has_page_index(),
+         there = std::weak_ptr(alive)](const std::stop_token &stop) {
+            const int pages = file_list_used(*job->list), together = has_values ? 64 : pages;
+            auto next = std::chrono::steady_clock::now() + 500ms;
+            for (int page = together; page < pages && !stop.stop_requested(); page += together) {
+                file_list_nth(*job->list, page);
+                if (std::chrono::steady_clock::now() < next)
+                    continue;
+                next += 500ms;
+                gui_post([this, there, job, has_told, page, pages] {
+                    if (!there.lock() || store != job || !is_loading)
+                        return;
+                    *has_told = true;
+                    tell(clv_strdup_printf(lang_get_string_fmt("img_mng", "Index values: page %d of %d"),
+                                           page, pages)
+                             .c_str(),
+                         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+                });
+            }
+            return stop.stop_requested() ? 0 : file_list_nth(*job->list, pages);
+        },
+        [this, at_work, has_told](int) {
+            *at_work = {};
+            if (*has_told)
+                tell(lang_get_string("scan_status", "Ready"),
+                     CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+            is_loading = false;
+            arrived = 0;
+            go_to(img_position_near(count(), count()));
+            tell_list();
+            find_unread();
+            if (KVN_ENV && KVN_ENV->check_file_list)
+                check_files();
+        });
 }
 
 void clv_img_mng::check_files()
@@ -312,6 +338,7 @@ void clv_img_mng::follow_job()
     if (there && g_get_monotonic_time() - typed >= PAUSE) {
         go_to(there);
         next_place = next;
+        tell_place();
     } else {
         refresh();
     }

@@ -18,7 +18,7 @@ using call = const script_signal_call &;
 void set_mask(clv_img_mng &self, const std::string &mask, int slot, bool replace)
 {
     if (!self.is_gone && self.current_view() && self.current().slot == slot)
-        clv_view_set_save_str(self.current_view(), mask.c_str(), replace);
+        clv_view_choose_mask(self.current_view(), mask.c_str(), replace);
 }
 
 int set_after_scan_mask(clv_img_mng &self, call now)

@@ -45,6 +45,7 @@ struct clv_img_mng {
     void build_navigator();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
+    void show_chosen_grid();
     void read_properties();
     void load_user_view();
     void open_fullscreen();
@@ -64,6 +65,7 @@ struct clv_img_mng {
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void move_place(int slot, int mode);
+    void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
     void heard(int slot);
     void follow_soon();
     void follow_job();
@@ -71,6 +73,7 @@ struct clv_img_mng {
     // ---- what is on show ----
     int count() const { return store ? file_list_used(*store->list) : 0; }
     bool go_to(int new_position); // false: what was typed holds the user back
+    bool leaf(int new_position);  // the same for the user, also while pages come
     bool refresh();
     bool leave_pages(const std::vector<img_shown> &next);
     bool leave_current(); // the others stay
@@ -92,8 +95,8 @@ struct clv_img_mng {
 
     // ---- what the operator does ----
     unsigned activity() const { return store ? activities(store->paths.capture) : 0; } // on its pages
-    bool refuses();        // because they are being changed, and tells the user
-    bool waits_for_turn(); // the same for who can wait a moment, in which the window may go
+    bool refuses(unsigned beside = 0); // because they are being changed, and tells the user
+    bool waits_for_turn();             // the same for who can wait a moment, in which the window may go
     int tell(const char *text, uint32_t flags) const { return clv_status_func_call(status, text, flags); }
     int tell_info(const char *text) const;
     int tell_error(const char *text) const;

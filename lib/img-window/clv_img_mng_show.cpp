@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_nav.h"
 #include "img-window/clv_img_view.h"
+#include "imgmng/img_edit.h"
 #include "pages/clv_img_cmd.h"
 #include "pages/clv_img_status.h"
 #include "platform/gui_call.h"
@@ -203,7 +204,18 @@ bool clv_img_mng::go_to(int new_position)
         arrived = 0;
     if (is_there && next_place != 0) // who looks at the last page again does not want it replaced
         next_place.reset();
+    tell_place();
     return is_there;
+}
+
+bool clv_img_mng::leaf(int new_position)
+{
+    constexpr gint64 LOOKS = 7 * G_USEC_PER_SEC; // longer than who types
+    if (refuses(ACTIVE_WORK))
+        return false;
+    if (activity() & ACTIVE_WORK)
+        typed = g_get_monotonic_time() + LOOKS;
+    return go_to(img_position_near(new_position, count()));
 }
 
 bool clv_img_mng::refresh()
@@ -236,6 +248,7 @@ bool clv_img_mng::refresh()
     if (current().slot != before)
         next_place.reset();
     is_refreshing = false;
+    tell_place();
     tell_missing(next);
     return left;
 }
@@ -301,6 +314,11 @@ void clv_img_mng::show_current(const img_shown &page)
     kvn_script_signal_update(
         nullptr, "signal-img-mng-goto-image", UPDATE_TEXT,
         clv_strdup_printf(lang_get_string_fmt("img_mng", "%d of %d"), page.position, count()).c_str());
+    for (const auto &[signal, can] :
+         {std::pair("signal-img-mng-insert-deleted", store && img_mng_has_deleted(*store)),
+          {"signal-img-mng-delete-image", page.slot != 0},
+          {"signal-img-mng-mark-image", page.slot != 0}})
+        kvn_script_signal_set_sensitive(nullptr, signal, can);
     const std::string told = drx_encode_querry_fmt_strdup('&', {{"cmd", "4"},
                                                                 {"pos_list", std::to_string(page.slot)},
                                                                 {"pos_image", std::to_string(page.position)},

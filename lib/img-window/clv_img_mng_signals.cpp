@@ -195,9 +195,7 @@ int go_to_image(clv_img_mng &self, const script_signal_call &call)
             clv_hotkey_misc_get_integer(self.self, lang_get_string("hotkey", "Please enter image position"),
                                         1, self.count(), self.position)
                 .value_or(0);
-    if (wanted <= 0 || self.is_gone || self.refuses()) // a scan may have begun meanwhile
-        return 0;
-    return !self.go_to(img_position_near(wanted, self.count()));
+    return wanted > 0 && !self.is_gone && !self.leaf(wanted);
 }
 
 int move_list(clv_img_mng &self, const script_signal_call &call)
@@ -288,13 +286,13 @@ std::vector<signal_command> clv_img_mng::commands()
          [this] { take_settings(script_module_get_drx_par(SLOT_MAIN)); }},
 
         // moving
-        {"signal-img-mng-move-pos1", [this] { return !clv_img_mng_move_pos1(self); }},
-        {"signal-img-mng-move-end", [this] { return !clv_img_mng_move_end(self); }},
-        {"signal-img-mng-image-forward", [this] { return !clv_img_mng_move_forward(self, 1); }},
-        {"signal-img-mng-image-back", [this] { return !clv_img_mng_move_back(self, 1); }},
-        {"signal-img-mng-page-forward", [this] { return !clv_img_mng_move_forward(self, 0); }},
-        {"signal-img-mng-page-back", [this] { return !clv_img_mng_move_back(self, 0); }},
-        {"signal-img-mng-goto-image", [this](call now) { return go_to_image(*this, now); }},
+        {"signal-img-mng-move-pos1", ACTIVE_WORK, [this] { return !clv_img_mng_move_pos1(self); }},
+        {"signal-img-mng-move-end", ACTIVE_WORK, [this] { return !clv_img_mng_move_end(self); }},
+        {"signal-img-mng-image-forward", ACTIVE_WORK, [this] { return !clv_img_mng_move_forward(self, 1); }},
+        {"signal-img-mng-image-back", ACTIVE_WORK, [this] { return !clv_img_mng_move_back(self, 1); }},
+        {"signal-img-mng-page-forward", ACTIVE_WORK, [this] { return !clv_img_mng_move_forward(self, 0); }},
+        {"signal-img-mng-page-back", ACTIVE_WORK, [this] { return !clv_img_mng_move_back(self, 0); }},
+        {"signal-img-mng-goto-image", ACTIVE_WORK, [this](call now) { return go_to_image(*this, now); }},
         {"signal-img-mng-set-focus",
          [this](call now) {
              int viewer = 0;
@@ -327,8 +325,8 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-img-mng-debug", [this](call now) { return debug(*this, now); }},
 
         // marks
-        {"signal-img-mng-mark-image", [this] { mark_page(current(), true, false); }},
-        {"signal-img-mng-unmark-image", [this] { mark_page(current(), false, false); }},
+        {"signal-img-mng-mark-image", ACTIVE_SCAN, [this] { mark_page(current(), true, false); }},
+        {"signal-img-mng-unmark-image", ACTIVE_SCAN, [this] { mark_page(current(), false, false); }},
         {"signal-img-mng-mark-all-images",
          [this] {
              if (store)
@@ -408,14 +406,15 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-intern-img-mng-cmd", BESIDE_ANYTHING, [this](call now) { return do_internal(*this, now); }},
     };
     for (const search_row &row : searches())
-        all.push_back({row.signal, [this, &row](call now) {
-                           const int found_at = search(row.kind, row.way);
-                           if (now.result && row.way == GO_NEXT && row.kind == SEARCH_IMAGE)
-                               *now.result = std::to_string(found_at);
-                           if (!found_at && row.none)
-                               tell_info(row.none);
-                           return found_at ? 0 : row.result;
-                       }});
+        all.push_back(
+            {row.signal, row.kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u, [this, &row](call now) {
+                 const int found_at = search(row.kind, row.way);
+                 if (now.result && row.way == GO_NEXT && row.kind == SEARCH_IMAGE)
+                     *now.result = std::to_string(found_at);
+                 if (!found_at && row.none)
+                     tell_info(row.none);
+                 return found_at ? 0 : row.result;
+             }});
     all.push_back({"signal-img-mng-view-fullscreen", [this] {
                        GtkWidget *const view = current_view();
                        return view && clv_view_fullscreen_open(view) ? 0 : 1;

@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "dialog/scrolled.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_info.h"
@@ -19,6 +20,8 @@
 namespace
 {
 
+constexpr int LEAST_PAGE = 350; // with the buttons of its side boxes
+
 struct clv_img_view {
     explicit clv_img_view(GtkWidget *its_self);
     void build_view();
@@ -30,8 +33,14 @@ struct clv_img_view {
     void save_workspace() const;
     void load_workspace();
 
+    void show_header();
+    int tab() const { return gtk_notebook_get_current_page(GTK_NOTEBOOK(tabs)); }
+
     GtkWidget *const self;
-    GtkWidget *const row = gtk_hbox_new(FALSE, 2), *const tabs = gtk_notebook_new();
+    GtkWidget *const frame = gtk_event_box_new(); // its colour tells the active page
+    GtkWidget *const header = gtk_hbox_new(FALSE, 0), *const words = gtk_hbox_new(FALSE, 0),
+                     *const bar = gtk_hbox_new(FALSE, 0); // of the viewer
+    GtkWidget *const row = clv_var_row_new(LEAST_PAGE), *const tabs = gtk_notebook_new();
     GtkWidget *const view = clv_view_new(nullptr, SELECT_MAGNIFIER), *const info = clv_img_info_new(),
                      *const text = clv_img_text_new(), *const footer = clv_img_status_new();
     GtkWidget *messages = nullptr;                         // only where errors are collected
@@ -51,10 +60,21 @@ bool collects_messages()
 
 clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
 {
-    gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(self), footer, FALSE, TRUE, 0);
+    GtkWidget *const inside = gtk_event_box_new(), *const column = gtk_vbox_new(FALSE, 0);
+    gtk_container_add(GTK_CONTAINER(self), frame);
+    gtk_container_add(GTK_CONTAINER(frame), inside);
+    gtk_container_add(GTK_CONTAINER(inside), column);
+    gtk_container_set_border_width(GTK_CONTAINER(inside), 3);
+    gtk_box_pack_start(GTK_BOX(column), header, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(column), row, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(column), footer, FALSE, TRUE, 0);
+    gtk_widget_set_name(words, "page-tabs"); // for themes
+    gtk_box_pack_start(GTK_BOX(header), words, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(header), bar, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), tabs, TRUE, TRUE, 0);
-    gtk_notebook_set_scrollable(GTK_NOTEBOOK(tabs), TRUE);
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(tabs), FALSE); // the words above have less height
+    gtk_notebook_set_show_border(GTK_NOTEBOOK(tabs), FALSE);
+    gtk_widget_set_size_request(tabs, 60, 60); // whatever is in them, fifteen fit on a small screen
     build_view();
     add_tab(view, lang_get_string("disp", "Viewer"));
     add_tab(info, lang_get_string("disp", "Properties"));
@@ -62,15 +82,21 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     if (collects_messages())
         build_messages();
     gtk_widget_show_all(row);
-    gtk_widget_show(footer);
+    gtk_widget_show_all(words);
+    for (GtkWidget *const each : {frame, inside, column, header, bar, footer})
+        gtk_widget_show(each);
     clv_img_info_set_img_info(info, nullptr);
     for (GtkWidget *const typed : {footer, text}) // there is no page yet
         gtk_widget_set_sensitive(typed, FALSE);
 
     on_signal(footer, "user-name-changed", [this] { g_signal_emit_by_name(self, "user-name-changed"); });
-    g_signal_connect_after(
-        tabs, "switch-page",
-        G_CALLBACK(+[](GtkNotebook *, gpointer, guint, clv_img_view *page) { page->load_tab(); }), this);
+    g_signal_connect_after(tabs, "switch-page",
+                           G_CALLBACK(+[](GtkNotebook *, gpointer, guint, clv_img_view *page) {
+                               page->show_header();
+                               page->load_tab();
+                           }),
+                           this);
+    show_header();
     // Who clicks or types anywhere in a page turns to it.
     on_event(self, "button-press-event", [this](GdkEvent *) {
         clv_view_set_focus(view);
@@ -99,6 +125,7 @@ void clv_img_view::build_view()
     clv_view_set_policy(view, VIEW_SYNCHRON | VIEW_OF_JOB);
     clv_view_set_active_tool(view, SELECT_PAN);
     clv_view_status_del(view);
+    clv_view_set_place(view, bar);
     clv_view_set_kvn_classic(view, false);
     for (size_t script = 0; script < scripts.size(); ++script)
         clv_view_set_kvn_script(view, static_cast<int>(script), scripts[script].c_str());
@@ -114,14 +141,36 @@ void clv_img_view::build_messages()
 GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
 {
     gtk_widget_show(content);
-    gtk_notebook_append_page(GTK_NOTEBOOK(tabs), content, gtk_label_new(title));
+    gtk_notebook_append_page(GTK_NOTEBOOK(tabs), content, nullptr);
+    GtkWidget *const word = gtk_button_new_with_label(title);
+    gtk_button_set_relief(GTK_BUTTON(word), GTK_RELIEF_NONE);
+    gtk_button_set_focus_on_click(GTK_BUTTON(word), FALSE);
+    gtk_box_pack_start(GTK_BOX(words), word, FALSE, TRUE, 0);
+    gtk_widget_show(word);
+    on_signal(word, "clicked", [this, content] {
+        gtk_notebook_set_current_page(GTK_NOTEBOOK(tabs), gtk_notebook_page_num(GTK_NOTEBOOK(tabs), content));
+        clv_view_set_focus(view);
+    });
+    g_signal_connect_object(content, "destroy", G_CALLBACK(gtk_widget_destroy), word, G_CONNECT_SWAPPED);
     return content;
+}
+
+// Small pages have their bar alone; who has turned to something else can go back.
+void clv_img_view::show_header()
+{
+    gtk_widget_set_visible(words, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));
+    gtk_widget_set_sensitive(bar, tab() == TAB_VIEWER);
+    g_autoptr(GList) all = gtk_container_get_children(GTK_CONTAINER(words));
+    int at = 0;
+    for (GList *word = all; word; word = word->next, ++at)
+        gtk_widget_set_name(gtk_bin_get_child(GTK_BIN(word->data)),
+                            at == tab() ? "page-tab-chosen" : "page-tab");
 }
 
 // The info file is read when somebody looks at it.
 void clv_img_view::load_tab()
 {
-    if (info_is_shown || gtk_notebook_get_current_page(GTK_NOTEBOOK(tabs)) != TAB_PROPERTIES)
+    if (info_is_shown || tab() != TAB_PROPERTIES)
         return;
     info_is_shown = true;
     const auto read =
@@ -182,7 +231,7 @@ void clv_img_view::save_workspace() const
 {
     if (!keeps_tabs())
         return;
-    kvn_env_cfg_set_int(tab_id(name).c_str(), gtk_notebook_get_current_page(GTK_NOTEBOOK(tabs)));
+    kvn_env_cfg_set_int(tab_id(name).c_str(), tab());
     kvn_env_cfg_write();
 }
 
@@ -250,12 +299,14 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     const std::string file = global_prop.debug_flags & DEBUG_NATIVE_SETTINGS ? shown.id + " -- " : "";
     clv_img_status_set_name(self.footer, shown.error.empty() ? file + shown.name.name : shown.error);
     clv_img_status_set_display_list(self.footer, shown.name.files);
-    clv_img_status_set_page_numbers(self.footer, shown.name.page_number || shown.name.page_number_reverse,
+    clv_img_status_set_page_numbers(self.footer,
+                                    shown.name.page_number && shown.name.page_number != shown.position,
                                     shown.name.page_number, shown.name.page_number_reverse);
     if (!is_unstored(&img_page_texts::user_name))
         clv_img_status_set_user_name(self.footer, shown.texts.user_name);
     if (!is_unstored(&img_page_texts::masking_name))
         clv_img_status_set_masking_name(self.footer, shown.texts.masking_name);
+    clv_img_status_set_masks(self.footer, shown.uses_masking_name || !mask.empty());
     clv_img_status_set_mark(self.footer, shown.is_marked);
     clv_img_status_set_sign(self.footer, shown.sign);
     gtk_widget_set_sensitive(self.footer, shown.slot != 0);
@@ -322,8 +373,12 @@ unsigned clv_img_view_get_changed_mask(GtkWidget *page)
 
 void clv_img_view_set_active(GtkWidget *page, bool active)
 {
-    clv_img_status_set_active(self_of(page).footer, active);
-    clv_view_set_active(self_of(page).view, active);
+    const clv_img_view &self = self_of(page);
+    const kvn_color highlight =
+        KVN_ENV ? KVN_ENV->color[COLOR_HIGHLIGHT].background : kvn_color{0x4343, 0x6969, 0x8383};
+    const GdkColor color = {0, highlight.red, highlight.green, highlight.blue};
+    gtk_widget_modify_bg(self.frame, GTK_STATE_NORMAL, active ? &color : nullptr);
+    clv_view_set_active(self.view, active);
 }
 
 void clv_img_view_set_x_y(GtkWidget *page, int columns, int rows)
@@ -332,7 +387,7 @@ void clv_img_view_set_x_y(GtkWidget *page, int columns, int rows)
     self.columns = columns;
     self.rows = rows;
     clv_view_set_x_y(self.view, columns, rows);
-    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(self.tabs), columns * rows <= 4); // the pictures need the room
+    self.show_header();
     self.show_index_box();
 }
 
@@ -354,10 +409,8 @@ void clv_img_view_cmd_set_script(GtkWidget *page, const char *path, const char *
             on_signal(self.index_form, signal, [page, signal] { g_signal_emit_by_name(page, signal); });
         clv_var_box_set_tooltip(self.index_box, lang_get_string("img_mng", "Open/Close Page indexe"));
         clv_var_box_set_cfg_name(self.index_box, (self.name + ".Indexe").c_str(), false);
-        GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
-        gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), self.index_form);
-        gtk_widget_show_all(scrolled);
+        clv_var_box_set_word(self.index_box, lang_get_string("img_mng", "Index"));
+        GtkWidget *const scrolled = scrolled_new(self.index_form, 0);
         clv_var_box_pack_start(self.index_box, scrolled, true, true, 0);
         gtk_box_pack_start(GTK_BOX(self.row), self.index_box, FALSE, TRUE, 0);
         gtk_box_reorder_child(GTK_BOX(self.row), self.index_box, 0);

@@ -48,7 +48,7 @@ int MaskRestore(const char *name, int replace, const std::stop_token &stop)
 {
     return on_page(stop, [=, name = std::string(name)](const clv_img_mng &self, GtkWidget *view) {
         if (const auto mask = tool_misc_load_mask(self.store->paths.capture.c_str(), name.c_str(), MASK_MAIN))
-            clv_view_set_save_str(view, mask->c_str(), replace != 0);
+            clv_view_choose_mask(view, mask->c_str(), replace != 0);
         return 0;
     });
 }

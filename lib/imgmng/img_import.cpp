@@ -15,8 +15,10 @@
 #include "image/clv_img_check.h"
 #include "image/clv_tiff.h"
 #include "image/img_bmp.h"
+#include "image/tiff_io.h"
 #include "image/tiff_page.h"
 #include "imgmng/img_package.h"
+#include "platform/regular_file.h"
 #include "users/modes.h"
 
 #include <chrono>
@@ -131,7 +133,8 @@ public:
         : store_(store), job_(job), stop_(stop), slot_(job.slot)
     {
     }
-    bool add(const std::string &file); // false: not all of it became pages
+    bool add(const std::string &file);                 // false: not all of it became pages
+    std::function<void(int page, int pages)> progress; // in a file with several
     img_import_result result;
 
 private:
@@ -205,10 +208,14 @@ const char *compression_text(TIFF *tiff)
 // The current page of the source as it is coded, with all its tags, in a file of its own.
 bool split_page(TIFF *source, const std::string &file)
 {
-    const clv_tiff output = clv_TIFFOpen(file.c_str(), TIFFIsBigEndian(source) ? "wb" : "wl");
+    bool is_written = false;
+    clv_tiff output = tiff_write_blocks(file.c_str(), TIFFIsBigEndian(source) ? "wb" : "wl", is_written);
     int page_number = -1;
-    return output && copy_directory(source, output.get(), {}, page_number) &&
-           TIFFWriteDirectory(output.get());
+    if (!output || !copy_directory(source, output.get(), {}, page_number) ||
+        !TIFFWriteDirectory(output.get()))
+        return false;
+    output.reset();
+    return is_written;
 }
 
 // Some pages wait for the disk together; whoever else wants to change the job does not wait long.
@@ -220,7 +227,10 @@ bool import_run::add_tiff(const std::string &file)
     if (!source)
         return false;
     const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
+    const int all = static_cast<int>(tiff_other_pages(source.get())) + 1;
     int number = 0;
+    if (all > 1)
+        progress(number, all);
     for (bool is_last = false; !is_last;) {
         const auto pages = begin();
         if (!pages)
@@ -245,6 +255,8 @@ bool import_run::add_tiff(const std::string &file)
         }
         if ((count > 0 && !finish(*pages, count)) || !is_whole)
             return false;
+        if (all > 1)
+            progress(number, all);
     }
     return true;
 }
@@ -278,8 +290,12 @@ bool import_run::add_package(const std::string &file)
 
 bool import_run::add(const std::string &file)
 {
+    if (!regular_file_answers(file, stop_))
+        return false;
     const int format = clv_read_img_format(file.c_str());
     LogPrint(LOG_TIME, "img_import: %s >%s<\n", clv_get_img_ext(format), file.c_str());
+    if (format < 0) // cannot be read
+        return false;
     if (format == IMG_TYPE_TIFF || format == IMG_TYPE_TIFF64)
         return add_tiff(file);
     if (format == IMG_TYPE_ZIP)
@@ -318,7 +334,13 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
     for (size_t i = 0; i < job.files.size() && !stop.stop_requested(); ++i) {
         const std::string &file = job.files[i];
         g_autofree char *name = g_uri_escape_string(file.c_str(), "/ ", TRUE);
-        tell(clv_strdup_printf("msg=%4zu%%25 %s&flags=65", 100 * (i + 1) / job.files.size(), name));
+        const size_t files = job.files.size();
+        tell(clv_strdup_printf("msg=%4zu%%25 %s&flags=65", 100 * (i + 1) / files, name));
+        run.progress = [&](int page, int pages) {
+            const auto part = static_cast<size_t>(page), whole = static_cast<size_t>(pages);
+            tell(clv_strdup_printf("msg=%4zu%%25 %s: %d/%d&flags=65",
+                                   100 * (i * whole + part) / (files * whole), name, page, pages));
+        };
         const int before = run.result.pages;
         run.result.files = i + 1;
         const bool added = run.add(file);

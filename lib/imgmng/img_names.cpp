@@ -10,7 +10,6 @@
 #include "image/img_type.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
-#include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
@@ -51,7 +50,9 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
 
     const std::string active = kvn_cfg_get_active_template(capture.c_str());
     const name_job job = {.capture_path = capture.c_str(), .caller_text = active.c_str()};
-    const name_init_result made = name_init_script(gen_path({store->job_files, "num-script"}).c_str(), job);
+    const std::string file = gen_path({store->job_files, "num-script"});
+    uses_masking_name_ = clv_read_file(file.c_str()).value_or("").find("masking_name") != std::string::npos;
+    const name_init_result made = name_init_script(file.c_str(), job);
     name_script &script = *made.script;
     if (made.error) {
         const std::string log = gen_path({capture, "log", "name.log"});
@@ -74,8 +75,6 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
                                       {"job_files_path", &store->job_files}})
         if (name_symtab_get(script.symtab, name))
             name_symtab_put_val(script.symtab, name, *value);
-    naming_->declared = kvn_cfg_from_mem("");
-    kvn_cfg_values_from_symtab_all(*naming_->declared, nullptr, script);
     naming_->script = made.script;
     return {};
 }
@@ -90,18 +89,22 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
     user_name_copy_ = img_job_get_property(*store, "JobProperties.CopyUserName");
     const std::string error = compile(store);
     chain_ = {};
-    if (naming_->script && has_page_index_)
-        chain_ = [naming = naming_, its = std::weak_ptr(naming_->script),
+    index_ = naming_->script ? std::make_shared<page_index>(*naming_->script) : nullptr;
+    if (index_ && has_page_index_)
+        chain_ = [naming = naming_, its = std::weak_ptr(naming_->script), index = index_,
                   job_id](file_list &list, int previous, int slot, int position) {
             if (naming->is_closed)
-                return;
+                return false;
             std::lock_guard its_turn(naming->mutex);
             const auto script = its.lock();
             if (!script || script != naming->script)
-                return;
-            img_mng_file_list_nth_func(*script, *naming->declared, job_id, list, previous, slot, position);
+                return false;
+            return index->img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
         };
-    file_list_set_nth_func(*store->list, chain_);
+    file_list_set_nth_func(*store->list, chain_, [index = index_] {
+        if (index)
+            index->store();
+    });
     if (!naming_->script)
         return error;
     for (const char *const function : // as finalize begins
@@ -152,8 +155,11 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
 
 void img_names::work_out(int slot, int position)
 {
-    if (const auto store = store_.lock(); store && chain_)
-        chain_(*store->list, file_list_prev(*store->list, slot), slot, position);
+    const auto store = store_.lock();
+    if (!store || !chain_)
+        return;
+    chain_(*store->list, file_list_prev(*store->list, slot), slot, position);
+    index_->store();
 }
 
 std::vector<std::string> img_names::unknown_fields(int slot)

@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
+#include "job/page_index.h"
 #include "naming/name_script.h"
 
 #include <atomic>
@@ -46,6 +47,7 @@ public:
     bool has_page_index() const { return has_page_index_; }
     int max_images() const { return max_images_; }
     int user_name_copy() const { return user_name_copy_; }
+    bool uses_masking_name() const { return uses_masking_name_; }
     std::string fixed_settings() const; // that a scan for this job needs, such as "duplex:on"
 
 private:
@@ -57,11 +59,11 @@ private:
         // The script may ask the list for positions, which runs it for index values
         std::recursive_mutex mutex;
         std::shared_ptr<name_script> script; // null: none
-        std::shared_ptr<kvn_cfg> declared;   // the index values that it begins with
     };
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;
+    std::shared_ptr<page_index> index_;
     file_list_nth_func chain_; // works out the index values of a page; empty: there are none
-    bool has_page_index_ = false;
+    bool has_page_index_ = false, uses_masking_name_ = false;
     int max_images_ = 10000, user_name_copy_ = 0;
 };

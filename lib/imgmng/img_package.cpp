@@ -5,6 +5,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "image/clv_img_check.h"
 #include "imgmng/img_transaction.h"
 
 #include <zip.h>
@@ -18,6 +19,26 @@ const img_package_part IMG_PACKAGE_PARTS[5] = {
 };
 
 constexpr char DESCRIPTION[] = "ImgZipFile";
+
+namespace
+{
+
+// A small package may unpack to zeros without end. Texts stay small, and a picture has room for its pixels,
+// be they packed badly, and for what else it says.
+constexpr uint64_t ROOM = 16 << 20, MOST_UNKNOWN = 1 << 30;
+
+bool can_be_so_large(int typ, const std::string &file, uint64_t size)
+{
+    if (size <= ROOM)
+        return true;
+    if (typ == PUT_INFO || typ == PUT_VIRTUAL_RESCAN_FILE)
+        return false;
+    const clv_img_header header = clv_img_check_get_wh(file.c_str());
+    const uint64_t pixels = uint64_t(header.width) * uint64_t(header.height);
+    return size <= (pixels ? ROOM + pixels * uint64_t(header.bits + 7) / 8 * 2 : MOST_UNKNOWN);
+}
+
+} // namespace
 
 std::unique_ptr<img_package> img_package::open(const std::string &file)
 {
@@ -44,10 +65,19 @@ bool img_package::extract(const img_package_part &part, const std::string &to) c
     const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(to.c_str(), "we"), fclose);
     char block[65536];
     zip_int64_t count = -1;
-    while (from && file && (count = zip_fread(from.get(), block, sizeof block)) > 0)
+    uint64_t size = 0, looked_at = ROOM;
+    while (from && file && (count = zip_fread(from.get(), block, sizeof block)) > 0) {
         if (fwrite(block, 1, static_cast<size_t>(count), file.get()) != static_cast<size_t>(count))
             break;
-    if (count == 0 && fflush(file.get()) == 0) // the end, whose checksum was right
+        size += static_cast<uint64_t>(count);
+        if (size <= looked_at)
+            continue;
+        looked_at *= 2;
+        if (fflush(file.get()) != 0 || !can_be_so_large(part.typ, to, size))
+            break;
+    }
+    if (count == 0 && fflush(file.get()) == 0 && // the end, whose checksum was right
+        can_be_so_large(part.typ, to, size))
         return true;
     LogPrint(LOG_TIME, "img_package: ERROR extract %s\n", part.name);
     clv_unlink(to.c_str());

@@ -49,6 +49,11 @@ img_store::img_store(std::string capture_directory, std::string files, std::shar
 
 img_list_head img_store::head() const { return head_of(*list); }
 
+bool img_store::is_given_up() const
+{
+    return !clv_exists(file_list_path(*list).c_str()) || head().flags & ABORT_LOCK;
+}
+
 img_list_entry img_store::entry(int slot) const
 {
     auto entry = img_list_record<img_list_entry>(file_list_get_data(*list, slot));
@@ -81,9 +86,15 @@ img_store_result img_store_open(const std::string &capture)
         return failed(lang_get_string("img_mng", "ERROR: Open image list"), list_path);
 
     // Whoever holds the lock is at work, and its own files are in "tmp".
-    if (clv_lock lock; lock.take(list_path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_NONE &&
-                       !img_change::recover(capture, head_of(*list).trans_count))
-        return failed(lang_get_string("img_mng", "ERROR: copy or rename file"), capture);
+    if (clv_lock lock; lock.take(list_path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_NONE) {
+        img_list_head head = head_of(*list);
+        if (!img_change::recover(capture, head.trans_count))
+            return failed(lang_get_string("img_mng", "ERROR: copy or rename file"), capture);
+        if (head.flags & ABORT_LOCK) { // it was to be deleted, and was not
+            head.flags &= ~uint32_t{ABORT_LOCK};
+            file_list_set_head_data(*list, img_list_data(head));
+        }
+    }
 
     result.store = std::make_shared<img_store>(capture, job_files_of(capture), list);
     const img_paths &paths = result.store->paths;

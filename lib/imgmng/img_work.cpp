@@ -25,6 +25,8 @@ std::unique_ptr<img_work> img_work::begin(std::shared_ptr<img_store> store,
             return nullptr;
     }
     std::unique_ptr<img_work> work(new img_work(std::move(store), std::move(lock)));
+    if (work->head.flags & ABORT_LOCK)
+        return nullptr;
     // Another program may have ended in the middle of its work since we opened the job.
     if (!img_change::recover(work->paths.capture, work->head.trans_count - 1))
         return nullptr;

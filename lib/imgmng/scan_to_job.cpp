@@ -1,10 +1,15 @@
 #include "imgmng/scan_to_job.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/log.h"
 #include "imgmng/img_position.h"
 #include "scan/image_info.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <unistd.h>
 #include <utility>
 
 namespace
@@ -32,6 +37,18 @@ public:
     explicit intake(scan_to_job target)
         : target_(std::move(target)), slot_(target_.slot), before_(target_.before)
     {
+    }
+
+    // A folder of its own: another program may scan into the same job, and its files have the same names.
+    int start_run(std::string &directory)
+    {
+        std::string own = gen_path({directory, "scan-XXXXXX"});
+        if (!mkdtemp(own.data())) {
+            LogPrint(LOG_TIME, "scan_to_job: ERROR create >%s<: %s\n", own.c_str(), strerror(errno));
+            return not_stored();
+        }
+        directory = directory_ = own;
+        return 0;
     }
 
     int start_sheet()
@@ -78,18 +95,23 @@ public:
 
     void end()
     {
+        if (end_ == SCAN_TO_JOB_DONE && target_.store->is_given_up()) // its files went while they came
+            end_ = SCAN_TO_JOB_GIVEN_UP;
         for (const scanned_page &page : pages_) // of a sheet that broke off; they would only fill the disk
             for (const img_put &file : page) {
                 clv_unlink(file.file.c_str());
-                if (file.typ == PUT_IMAGE)
+                if (file.typ == PUT_IMAGE && end_ == SCAN_TO_JOB_DONE)
                     end_ = SCAN_TO_JOB_BROKEN_OFF;
             }
+        if (!directory_.empty())
+            rmdir(directory_.c_str()); // stays with a page that the job did not take
         if (target_.ended)
             target_.ended(end_);
     }
 
 private:
     const scan_to_job target_;
+    std::string directory_;           // of this run's files
     std::vector<scanned_page> pages_; // of the sheet that is on its way
     int slot_;                        // the current page
     bool before_;                     // the next page goes before that one
@@ -123,14 +145,18 @@ private:
     {
         const auto job = img_transaction::begin(target_.store, mode, slot_, std::stop_token());
         if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
-            job->commit() != 0) {
-            end_ = SCAN_TO_JOB_NOT_STORED;
-            return 1;
-        }
+            job->commit() != 0)
+            return not_stored();
         slot_ = job->slot();
         if (target_.mode == PUT_REPLACE && !target_.fills_place_holders)
             slot_ = file_list_next(*target_.store->list, slot_); // the next page takes its place
         return 0;
+    }
+
+    int not_stored()
+    {
+        end_ = target_.store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
+        return 1;
     }
 
     bool put(img_transaction &job, const scanned_page &files)
@@ -157,6 +183,7 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
         int type;
         drx_scan_callback callback;
     } STEPS[] = {
+        {DRX_START_FUNC, [pages](drx_scan_engine &now) { return pages->start_run(now.config.tmp_dir); }},
         {DRX_SCAN_SEQ_START_FUNC, [pages](drx_scan_engine &) { return pages->start_sheet(); }},
         {DRX_SEQ_START_FUNC, [pages](drx_scan_engine &) { return pages->start_page(), 0; }},
         {DRX_AFTER_PREVIEW_FUNC, file(PUT_PREVIEW, &drx_scan_engine::preview)},

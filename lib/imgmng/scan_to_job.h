@@ -16,6 +16,7 @@ enum scan_to_job_end {
     SCAN_TO_JOB_DONE,       // or the engine has told why not
     SCAN_TO_JOB_FULL,       // the job may not have more pages
     SCAN_TO_JOB_NOT_STORED, // the disk did not take a page; its files lie where they were scanned to
+    SCAN_TO_JOB_GIVEN_UP,   // finalize deletes the job: the last sheet is missing
     SCAN_TO_JOB_BROKEN_OFF, // the last sheet is missing, though some of its pages had come
 };
 
@@ -32,8 +33,8 @@ struct scan_to_job {
     std::function<void(scan_to_job_end end)> ended = {};
 };
 
-// Before each start: the engine's next run goes there. The callbacks for its files, sequences, images and the
-// stop are then taken. DRX_SCAN_RUNNING: a run is active.
+// Before each start: the engine's next run goes there. The callbacks for its files, sequences, images, the
+// start and the stop are then taken. DRX_SCAN_RUNNING: a run is active.
 int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target);
 
 // The same for pages that a window has scanned for itself. How many the job has taken: one that cannot be

@@ -1,6 +1,5 @@
 #include "job/job_files.h"
 
-#include "config/kvn_env.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -12,12 +11,10 @@
 
 #include <cerrno>
 #include <chrono>
-#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
-#include <glib.h>
 #include <set>
 #include <sys/stat.h>
 #include <thread>
@@ -27,20 +24,6 @@ namespace
 {
 
 using file_texts = std::map<std::string, std::string>;
-
-// Of this machine: several may share the home, and see nothing of each other's programs.
-std::string working_prefix() { return std::string("job-files-") + g_get_host_name() + '-'; }
-
-// What a program that was killed has left behind.
-void remove_leftovers(const std::string &directory)
-{
-    const std::string prefix = working_prefix();
-    for (const std::string &name : dir_list(directory.c_str()))
-        if (name.starts_with(prefix))
-            if (const int owner = atoi(name.c_str() + prefix.size());
-                owner > 0 && kill(owner, 0) != 0 && errno == ESRCH)
-                del_dir(gen_path({directory, name}).c_str());
-}
 
 // Neither locks nor what is just being written.
 bool belongs_to_job(const std::string &path)
@@ -166,35 +149,18 @@ bool replace_folder(const std::string &directory, const file_texts &texts)
 
 } // namespace
 
-job_files::job_files()
-{
-    const std::string directory = KVN_ENV ? KVN_ENV->path_drx_tmp : std::string("/tmp");
-    remove_leftovers(directory);
-    std::string name = gen_path({directory, working_prefix() + std::to_string(getpid()) + "-XXXXXX"});
-    if (mkdtemp(name.data()))
-        path_ = name;
-    else
-        LogPrint(LOG_TIME, "job_files: ERROR create >%s<: %s\n", name.c_str(), strerror(errno));
-}
-
-job_files::~job_files()
-{
-    if (!path_.empty())
-        del_dir(path_.c_str());
-}
-
-std::string job_files::file(const char *name) const { return gen_path({path_, name}); }
+std::string job_files::file(const char *name) const { return gen_path({path(), name}); }
 
 bool job_files::load(const std::string &directory)
 {
-    if (path_.empty() || !read_tree(directory, loaded_))
+    if (path().empty() || !read_tree(directory, loaded_))
         return false;
     bool is_complete = true;
     source_ = directory;
-    del_dir(path_.c_str(), DEL_DIR_KEEP);
+    del_dir(path().c_str(), DEL_DIR_KEEP);
     const replace_unsynced working_copy;
     for (const auto &[name, text] : loaded_) {
-        const std::string target = gen_path({path_, name});
+        const std::string target = gen_path({path(), name});
         if (cre_dir(nullptr, clv_split_path_file(target).directory.c_str()) != CRE_DIR_OK ||
             replace_file(target.c_str(), text) != REPLACE_OK)
             is_complete = false;
@@ -205,16 +171,16 @@ bool job_files::load(const std::string &directory)
 std::map<std::string, std::string> job_files::read() const
 {
     file_texts texts;
-    return !path_.empty() && read_tree(path_, texts) ? texts : file_texts();
+    return !path().empty() && read_tree(path(), texts) ? texts : file_texts();
 }
 
 bool job_files::store(const std::string &directory) const
 {
     const folder_turn turn(directory);
     file_texts ours, theirs;
-    if (!turn.is_ours() || path_.empty() || !read_tree(path_, ours) ||
+    if (!turn.is_ours() || path().empty() || !read_tree(path(), ours) ||
         (directory == source_ && !read_tree(directory, theirs))) {
-        LogPrint(LOG_TIME, "job_files: ERROR read >%s< or >%s<\n", path_.c_str(), directory.c_str());
+        LogPrint(LOG_TIME, "job_files: ERROR read >%s< or >%s<\n", path().c_str(), directory.c_str());
         return false;
     }
     if (directory == source_) {

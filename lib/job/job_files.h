@@ -1,5 +1,7 @@
 #pragma once
 
+#include "config/working_folder.h"
+
 #include <map>
 #include <string>
 #include <vector>
@@ -9,12 +11,7 @@
 class job_files
 {
 public:
-    job_files(); // an empty folder of its own, so that two windows never mix their jobs
-    ~job_files();
-    job_files(const job_files &) = delete;
-    job_files &operator=(const job_files &) = delete;
-
-    const std::string &path() const { return path_; } // empty: it could not be made
+    const std::string &path() const { return folder_.path(); } // empty: it could not be made
     std::string file(const char *name) const;
 
     bool load(const std::string &directory); // false: it is not there, or cannot be read
@@ -25,7 +22,8 @@ public:
     std::map<std::string, std::string> read() const;
 
 private:
-    std::string path_, source_;
+    const working_folder folder_{"job-files"}; // of its own, so that two windows never mix their jobs
+    std::string source_;
     std::map<std::string, std::string> loaded_;
 };
 

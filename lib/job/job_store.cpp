@@ -8,14 +8,16 @@
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
 #include "config/kvn_version.h"
-#include "config/moved_drive.h"
+#include "config/moved_folder.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "platform/at_once.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
@@ -181,7 +183,7 @@ bool make_place(const std::string &capture_top, std::string id, job_place &made)
         const job_place place{id, pointer_of(id), gen_path({capture_top, id})};
         if (is_known(id) || finalize_knows(id))
             continue;
-        if (mkdir(place.capture.c_str(), 0777) == 0) {
+        if (make_folder(place.capture) == 0) {
             made = place;
             return true;
         }
@@ -190,14 +192,14 @@ bool make_place(const std::string &capture_top, std::string id, job_place &made)
     }
 }
 
-// The drive with the job has another name today, and so has the folder for its finished files: else they
-// would go to a disk of this computer. The pointer comes last: until it is right, this is done again.
-void follow_drive(const job_place &job, const std::string &here)
+// The folder with the job has another name today, and so has the one for its finished files: else they would
+// go to a disk of this computer, or nowhere. The pointer comes last: until it is right, this is done again.
+void follow_job(const job_place &job, const std::string &here)
 {
-    const moved_drive drive(job.capture, here);
+    const moved_folder folder(job.capture, here);
     const std::string index = kvn_cfg_gen_job_files_path(here.c_str(), "job-index");
     std::shared_ptr<kvn_cfg> cfg;
-    if (!index.empty() && kvn_cfg_read_whole(index, cfg) == 0 && drive.follow(cfg->root) &&
+    if (!index.empty() && kvn_cfg_read_whole(index, cfg) == 0 && folder.follow(cfg->root) &&
         kvn_cfg_write_whole(*cfg, index) != 0)
         return;
     const auto pointer = kvn_sym_open(job.pointer.c_str(), LOCK_MODE_NONE);
@@ -211,6 +213,47 @@ bool lies_in(const std::string &path, const std::string &directory)
 {
     const std::string place = std::filesystem::weakly_canonical(path).string() + '/';
     return place.starts_with(std::filesystem::weakly_canonical(directory).string() + '/');
+}
+
+// Somebody has copied the home and works in the copy: the pages must not stay in the old one, which he may
+// soon delete. Those of a job that was worked on there since are the right ones.
+bool is_copied_home(const job_place &job, const std::string &here)
+{
+    const std::string &home = KVN_ENV->home;
+    const std::string in_home = here.starts_with(home + '/') ? here.substr(home.size()) : "";
+    if (in_home.empty() || !job.capture.ends_with(in_home))
+        return false;
+    const std::string old_home = job.capture.substr(0, job.capture.size() - in_home.size());
+    const auto changed = [](const std::string &capture) {
+        std::error_code error; // then it is the earliest time
+        return std::filesystem::last_write_time(kvn_gen_file_list_path(capture.c_str()), error);
+    };
+    return clv_exists(gen_path({old_home, "jobs", job.id + EXTENSION}).c_str()) &&
+           changed(here) >= changed(job.capture);
+}
+
+// Where users with homes of their own capture in one folder, another's job can have this id.
+bool is_same_owners(const std::string &one, const std::string &other)
+{
+    struct stat a, b;
+    return stat(one.c_str(), &a) == 0 && stat(other.c_str(), &b) == 0 && a.st_uid == b.st_uid;
+}
+
+// Where a job's pages are today, if not where they were captured; else empty. A drive and a home can have
+// moved.
+std::string find_moved_job(const job_place &job)
+{
+    // A removable drive has one place for all.
+    for (const std::string &top :
+         {kvn_env_get_global_capture_path(), global_prop.portable ? "" : kvn_env_get("DEFAULT_IMAGE_PATH")}) {
+        const std::string here = gen_path({top, job.id});
+        if (top.empty() || here == job.capture || !clv_is_dir(here.c_str()))
+            continue;
+        if (global_prop.portable || is_copied_home(job, here) ||
+            (!clv_exists(job.capture.c_str()) && is_same_owners(job.pointer, here)))
+            return here;
+    }
+    return "";
 }
 
 } // namespace
@@ -236,12 +279,10 @@ job_place job_place_of(const std::string &pointer)
     if (clv_sym_file_read(table, pointer.c_str()))
         if (const clv_sym *path = clv_sym_file_select(table, "JOB_PATH"))
             place.capture = clv_path_comp(table, path->value.c_str()).value_or("");
-    if (global_prop.portable)
-        if (std::string here = gen_path({kvn_env_get_global_capture_path(), place.id});
-            here != place.capture && clv_is_dir(here.c_str())) {
-            follow_drive(place, here);
-            place.capture = std::move(here);
-        }
+    if (std::string here = place.capture.empty() ? "" : find_moved_job(place); !here.empty()) {
+        follow_job(place, here);
+        place.capture = std::move(here);
+    }
     return place;
 }
 
@@ -335,6 +376,24 @@ std::string job_store_save(const job_files &files, const job_record &record, con
     return "";
 }
 
+namespace
+{
+
+void name_template(std::map<std::string, std::string> &texts, const std::string &name)
+{
+    change_file(texts, "job", [&](kvn_cfg_item &root) {
+        set_text(root, "Job.JobTemplateId", name);
+        set_text(root, "Job.JobTemplateName", name);
+    });
+    if (texts.contains("page-index")) // its values belong to the template
+        change_file(texts, "page-index", [&](kvn_cfg_item &root) {
+            if (kvn_cfg_item *group = kvn_cfg_get_first_group(root))
+                group->rename(name);
+        });
+}
+
+} // namespace
+
 std::string job_store_save_template(const job_files &files, const job_record &record, const std::string &name)
 {
     if (name.empty() || name.starts_with(".") || clv_path_invalid_at(name) != 0)
@@ -344,20 +403,30 @@ std::string job_store_save_template(const job_files &files, const job_record &re
         return lang_get_string("job", "ERROR: copy job template");
     change_file(texts, "job", [&](kvn_cfg_item &root) {
         set_record(root, record);
-        set_text(root, "Job.JobTemplateId", name);
-        set_text(root, "Job.JobTemplateName", name);
         kvn_cfg_id_set_int(root, "Job.CreateTime", static_cast<int>(time(nullptr)));
         kvn_cfg_unlink_item_by_id(root, "Job.DefaultTemplate"); // the user's own is none that ships
         kvn_cfg_unlink_item_by_id(root, "Job.JobId");
     });
-    if (texts.contains("page-index")) // its values belong to the template
-        change_file(texts, "page-index", [&](kvn_cfg_item &root) {
-            if (kvn_cfg_item *group = kvn_cfg_get_first_group(root))
-                group->rename(name);
-        });
+    name_template(texts, name);
     if (!job_files_replace(gen_path({KVN_ENV->path_drx_job_templates, name}), texts))
         return lang_get_string("job", "ERROR: copy job template");
     return "";
+}
+
+std::string job_store_rename_template(const std::string &name)
+{
+    const auto place = [](const std::string &id) { return gen_path({KVN_ENV->path_drx_job_templates, id}); };
+    std::string kept = name + " (own)";
+    for (int number = 2; clv_exists(place(kept).c_str()); ++number)
+        kept = name + " (own " + std::to_string(number) + ')';
+    job_files files;
+    if (!files.load(place(name)))
+        return "";
+    std::map<std::string, std::string> texts = files.read();
+    if (texts.empty())
+        return "";
+    name_template(texts, kept);
+    return job_files_replace(place(kept), texts) && del_dir(place(name).c_str()) == 0 ? kept : "";
 }
 
 void job_store_forget_last()
@@ -575,10 +644,12 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
             for (const std::string &name : dir_list(directory.c_str(), EXTENSION))
                 all.push_back({kvn_job_split_job_id(name), gen_path({directory, name}), version});
     std::ranges::stable_sort(all, std::greater(), &pointer::id); // ids are times
-    for (const pointer &one : all) {
-        if (stop.stop_requested())
-            return;
-        found(job_store_read(one.path, one.version));
+    constexpr size_t TOGETHER = 128;                             // some wait for a disk while others are read
+    for (size_t first = 0; first < all.size() && !stop.stop_requested(); first += TOGETHER) {
+        std::vector<job_row> rows(std::min(TOGETHER, all.size() - first));
+        at_once(rows.size(),
+                [&](size_t i) { rows[i] = job_store_read(all[first + i].path, all[first + i].version); });
+        std::ranges::for_each(rows, found);
     }
     // Jobs of version 4 are listed until they have been converted.
     if (KVN_ENV->path_jobs_500.empty())

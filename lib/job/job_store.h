@@ -44,6 +44,9 @@ std::string job_store_save(const job_files &files, const job_record &record, con
 // As a template of that name, in place of an older one.
 std::string job_store_save_template(const job_files &files, const job_record &record,
                                     const std::string &name);
+// The user's own one makes room for one that comes with the programs. Its new name; empty: it cannot be
+// moved.
+std::string job_store_rename_template(const std::string &name);
 // No two files of a job may come from, or go to, the same folder.
 bool job_store_same_directory(const std::string &one, const std::string &other);
 

@@ -7,14 +7,21 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "naming/name_code.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace
 {
+
+constexpr const char *FUNCTIONS[] = {"__func_page_indexe__", "__func_user_page_indexe__"};
 
 std::string image_of(file_list &list, int slot) // empty: none
 {
@@ -41,12 +48,11 @@ void clear_unread(name_script &script, file_list &list, int slot, const std::str
         });
 }
 
-// Empty settings when there is no such file. Null: it is damaged.
-std::shared_ptr<kvn_cfg> read(const std::string &path)
+// Empty: there is none. A power failure may leave a file without its text, too.
+std::string read(const std::string &path)
 {
-    std::shared_ptr<kvn_cfg> cfg;
-    const int error = kvn_cfg_read_whole(path, cfg);
-    return error == 1 ? kvn_cfg_from_mem("") : error ? nullptr : cfg;
+    std::string text = clv_exists(path.c_str()) ? clv_read_file(path.c_str()).value_or("") : "";
+    return text.starts_with('\0') ? "" : text;
 }
 
 } // namespace
@@ -66,28 +72,51 @@ void page_index_unknown(kvn_cfg &values, const name_script &script,
     });
 }
 
-int img_mng_file_list_nth_func(name_script &script, kvn_cfg &declared, const std::string &job_id,
-                               file_list &list, int previous, int slot, int position)
+page_index::page_index(const name_script &script)
+    : declared_(kvn_cfg_from_mem("")),
+      counts_pages_(std::ranges::any_of(FUNCTIONS, [&script](const char *function) {
+          return name_code_reads(script, function, {"image_pos", "images"});
+      }))
+{
+    kvn_cfg_values_from_symtab_all(*declared_, nullptr, script);
+}
+
+std::string page_index::text_of(const std::string &path)
+{
+    {
+        std::lock_guard lock(mutex_);
+        if (const auto found = changes_.find(path); found != changes_.end())
+            return found->second.now;
+    }
+    return read(path);
+}
+
+bool page_index::img_mng_file_list_nth_func(name_script &script, const std::string &job_id, file_list &list,
+                                            int previous, int slot, int position)
 {
     const std::string image = image_of(list, slot);
     if (previous < 0 || image.empty() || script.cmd_path.empty() || script.job_files_path.empty())
-        return 0;
+        return false;
     const char *group = script.caller_text.empty() ? nullptr : script.caller_text.c_str();
-    const std::string path = gen_path({script.cmd_path, image});
-    const std::string defaults = gen_path({script.job_files_path, "page-index"});
-    const bool is_new = !clv_exists(path.c_str());
-    auto own = read(path), first = read(defaults),
-         before = previous ? read(gen_path({script.cmd_path, image_of(list, previous)})) : first;
+    const std::string path = gen_path({script.cmd_path, image}), text = text_of(path);
+    const bool is_new = text.empty();
+    const auto own = kvn_cfg_from_mem(text),
+               first = is_new || !previous
+                           ? kvn_cfg_from_mem(read(gen_path({script.job_files_path, "page-index"})))
+                           : own,
+               before = previous
+                            ? kvn_cfg_from_mem(text_of(gen_path({script.cmd_path, image_of(list, previous)})))
+                            : first;
     if (!own || !first || !before) {
         LogPrint(LOG_TIME, "file_list_nth_func: ERROR open >%s<\n", path.c_str());
-        return 1;
+        return true;
     }
     name_symtab_put_val(script.symtab, "images", file_list_used(list));
     name_symtab_put_val(script.symtab, "image_pos", position - 1);
     name_get_image_info(script, image.c_str(), job_id.c_str());
 
     // The first page goes on from no other, and the local values of none.
-    kvn_cfg_values_to_symtab(declared, nullptr, script,
+    kvn_cfg_values_to_symtab(*declared_, nullptr, script,
                              previous ? unsigned{NAME_LOCAL}
                                       : NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS);
     auto load = [&](kvn_cfg &from, unsigned storage) {
@@ -102,22 +131,49 @@ int img_mng_file_list_nth_func(name_script &script, kvn_cfg &declared, const std
         load(*before, NAME_PREVIOUS);
     }
     load(*before, NAME_EVOLVING);
-    for (const char *function : {"__func_page_indexe__", "__func_user_page_indexe__"})
+    for (const char *function : FUNCTIONS)
         if (const name_sym *sym = name_symtab_get(script.symtab, function);
             sym && sym->value.type == NAME_FUNCTION)
             name_exec(script, function);
     load(*own, NAME_PREVIOUS);
 
-    auto values = kvn_cfg_from_mem("");
+    const auto values = kvn_cfg_from_mem("");
     kvn_cfg_values_from_symtab_all(*values, group, script);
     page_index_unknown(*own, script, [&values](const std::string &id, const kvn_cfg_item &value) {
         kvn_cfg_set(*kvn_cfg_get_handle(values->root, id), value.type, value.value);
     });
-    if (clv_same_text(path.c_str(), kvn_cfg_write_text(*values)))
-        return 0;
+    std::string now = kvn_cfg_write_text(*values);
+    if (now == text)
+        return counts_pages_;
+    if (!is_new) {
+        std::lock_guard lock(mutex_);
+        changes_.try_emplace(path, changed_text{text, ""}).first->second.now = std::move(now);
+        return true;
+    }
+    // After a power failure they are worked out again.
+    const replace_unsynced unsynced;
     cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
-    if (kvn_cfg_write_whole(*values, path) == 0)
-        return 0;
-    LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
-    return 1;
+    if (replace_file(path.c_str(), now, 0666, REPLACE_PROTECTED) != REPLACE_OK)
+        LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
+    return true;
+}
+
+void page_index::store()
+{
+    std::map<std::string, std::string> texts;
+    {
+        std::lock_guard lock(mutex_);
+        for (const auto &[path, text] : changes_)
+            if (read(path) == text.before)
+                texts.emplace(path, text.now);
+    }
+    if (replace_files(texts) != REPLACE_OK)
+        LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", texts.begin()->first.c_str());
+    for (const auto &[path, text] : texts)
+        clv_unlink(replaced_text(path).c_str());
+    std::lock_guard lock(mutex_);
+    std::erase_if(changes_, [&texts](const auto &change) {
+        const auto written = texts.find(change.first);
+        return written == texts.end() || written->second == change.second.now;
+    });
 }

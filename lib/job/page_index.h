@@ -1,6 +1,9 @@
 #pragma once
 
 #include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
 #include <string>
 
 // The fields of a page that wait for what is read from it are empty. They stand in this group of the ".vr"
@@ -13,11 +16,31 @@ struct file_list;
 struct name_script;
 
 // The index fields of a page may go on from those of the page before it, such as a counter. Their values are
-// kept for each page in "cmd/<image>" of the capture directory. This works them out for one page: for
-// file_list_set_nth_func, which walks the pages in their order. `declared`: the values that the script begins
-// with, before any page. 0, or 1, logged: a file cannot be written.
-int img_mng_file_list_nth_func(name_script &script, kvn_cfg &declared, const std::string &job_id,
-                               file_list &list, int previous, int slot, int position);
+// kept for each page in "cmd/<image>" of the capture directory.
+class page_index
+{
+public:
+    explicit page_index(const name_script &script); // which has not seen a page yet
+
+    // Works them out for one page, for file_list_set_nth_func, which walks the pages in their order. True:
+    // those of the next page may have to change, too.
+    bool img_mng_file_list_nth_func(name_script &script, const std::string &job_id, file_list &list,
+                                    int previous, int slot, int position);
+    // Pages that go on from a change can be thousands: what differs reaches the disk together, behind the
+    // last page of a walk. A page that somebody else has changed meanwhile keeps what he gave it. Any thread.
+    void store();
+
+private:
+    struct changed_text {
+        std::string before, now;
+    };
+    std::string text_of(const std::string &path);
+
+    const std::shared_ptr<kvn_cfg> declared_; // the values that the script begins with
+    const bool counts_pages_; // its values depend on where a page stands, or on how many there are
+    std::mutex mutex_;
+    std::map<std::string, changed_text> changes_; // by the files' paths
+};
 
 // What somebody has typed into a form whose fields the script does not know: it stays with the page, though
 // no name has it. Each with its id in the file of the page's values.

@@ -155,7 +155,7 @@ clv_index::clv_index(GtkWidget *its_self) : self(its_self)
     g_object_unref(rows);
     gtk_tree_view_set_reorderable(table, TRUE);
     gtk_tree_view_set_enable_search(table, FALSE);
-    gtk_tree_view_set_grid_lines(table, GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_rules_hint(table, TRUE);
 
     add_column(ELEMENT, lang_get_string("index", "Element"), 150);
     add_column(LABEL, lang_get_string("index", "Label"), 130);

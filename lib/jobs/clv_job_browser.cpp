@@ -242,7 +242,7 @@ void clv_job_browser::read()
         [this](const std::stop_token &stop) {
             std::vector<job_row> found;
             auto next = std::chrono::steady_clock::now() + std::chrono::milliseconds(50);
-            auto pause = std::chrono::milliseconds(100);
+            auto pause = std::chrono::milliseconds(500);
             const auto show = [&] {
                 worker_show(stop, [this, some = std::exchange(found, {})] {
                     for (const job_row &row : some)
@@ -345,6 +345,26 @@ void clv_job_browser::update()
 
 // ---- doing it ----
 
+std::string deletion_question(const std::vector<listed_job> &rows)
+{
+    std::vector<job_row> jobs;
+    std::string missing;
+    for (const listed_job &row : rows) {
+        jobs.push_back(row.job);
+        if (row.job.state == JOB_NO_CAPTURE)
+            missing += '\n' + (row.job.place.capture.empty() ? row.job.place.pointer : row.job.place.capture);
+    }
+    const std::string question = clv_delete_job_question(jobs);
+    return missing.empty()
+               ? question
+               : question + "\n\n" +
+                     lang_get_string("job_browser",
+                                     "These pages were not found. Only their entry is deleted:\n"
+                                     "if they lie somewhere else, no window lists them any more.\n"
+                                     "\"Locate\" makes them known again.") +
+                     '\n' + missing;
+}
+
 void clv_job_browser::act(unsigned action)
 {
     const std::vector<listed_job> rows = table.all_selected();
@@ -355,11 +375,8 @@ void clv_job_browser::act(unsigned action)
     if (const char *right = right_of(action); right && !modes_check_login(right))
         return;
     is_busy = true;
-    std::vector<job_row> asked;
-    for (const listed_job &row : rows)
-        asked.push_back(row.job);
-    if (action != DELETE || clv_status_yes_no(self, icon_get("dlg_question"),
-                                              clv_delete_job_question(asked).c_str()) == ANSWER_YES)
+    if (action != DELETE ||
+        clv_status_yes_no(self, icon_get("dlg_question"), deletion_question(rows).c_str()) == ANSWER_YES)
         for (const listed_job &row : rows)
             if (!act_on(action, row))
                 break;

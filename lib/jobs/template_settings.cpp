@@ -42,7 +42,7 @@ void load(GtkWidget *settings)
     if (id.empty())
         return;
     clv_settings_set_templ_id(settings, id.c_str());
-    clv_settings_merge_par_str(settings, template_settings_read(id).c_str());
+    clv_settings_merge_par_str(settings, template_settings_read(id).c_str(), "a template");
 }
 
 void save(GtkWidget *settings)

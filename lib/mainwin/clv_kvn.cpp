@@ -46,6 +46,7 @@ clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(null
                           &clv_kvn::other_commands})
         kvn_script_signal_listen(self, (this->*commands)(),
                                  {.refuse = [this](const char *why) { tell_info(why); }});
+    kvn_script_signal_set_sensitive(nullptr, "signal-kvn-logout", modes_check_enabled());
     finalize_init();
     on_signal(self, "show", [this] {
         kvn_script_signal_send("signal-kvn-load-user-view");
@@ -127,7 +128,8 @@ void clv_kvn::build()
     clv_settings_set_slot(settings, SLOT_MAIN);
     use_settings_files(settings);
     template_settings_listen(settings);
-    clv_user_format_listen(settings);
+    on_signal(img_mng, "put-place-changed", [this] { clv_status_set_next(status, next_place()); });
+    clv_user_format_listen(settings, SLOT_MAIN);
     clv_img_mng_set_status_func(img_mng,
                                 [this](const char *text, uint32_t flags) { return tell(text, flags); });
 }
@@ -237,6 +239,7 @@ bool clv_kvn::exit(unsigned own)
     if (!global_prop.exit_requested && (!clv_signal_hotkey_leave() || is_gone || !leave()))
         return is_gone;
     global_prop.exit_requested = true;
+    app_end_for_certain();
     end_job();
     app_stop_set();
     misc_destroy();
@@ -291,6 +294,7 @@ std::vector<signal_command> clv_kvn::window_commands()
          [this] {
              modes_user_changed(
                  [](const char *signal, bool on) { kvn_script_signal_set_sensitive(nullptr, signal, on); });
+             kvn_script_signal_set_sensitive(nullptr, "signal-kvn-logout", modes_check_enabled());
              set_title();
          }},
         {"signal-kvn-load-user-view", BESIDE_ANYTHING, [this] { load_user_view(); }},

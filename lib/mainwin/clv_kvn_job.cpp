@@ -5,6 +5,7 @@
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
 #include "control-bars/clv_ctrl.h"
+#include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -51,6 +52,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (is_gone || !job)
         return 0;
     show_mode();
+    turn_to_scan();
     tell_ready();
     clv_img_mng_remind(img_mng);
     kvn_script_signal_send("signal-workspace-load");
@@ -68,6 +70,8 @@ bool clv_kvn::read_job(const std::string &file)
         say("dlg_error", why.c_str());
         return false;
     };
+    if (const std::string id = kvn_job_split_job_id(file); !id.empty() && finalize_active(id))
+        return refuse(lang_get_string("kvn", "The job is being finalized. Open it again when that is done."));
     kvn_job next;
     next.file = file;
     next.capture = job_place_of(file).capture;

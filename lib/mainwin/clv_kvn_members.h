@@ -62,6 +62,7 @@ struct clv_kvn {
     bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
     void load_side_bar(const std::string &file, bool inside);
+    void turn_to_scan() const;
     int tell(const char *text, uint32_t flags) const;
     void tell_ready() const;
     int tell_info(const char *text) const;
@@ -103,7 +104,8 @@ struct clv_kvn {
     int select_scanner(const script_signal_call &call);
     int shut_scanner_down();
     int reset_scanner();
-    void hear_scanner(bool on); // whose own button scans, too
+    int tell_answer(const std::string &why_not, const char *done) const; // of the scanner
+    void hear_scanner(bool on);                                          // whose own button scans, too
     void push_scanner();
     int pop_scanner(const script_signal_call &call);
     int do_internal(const std::string &command, const script_signal_call &call); // of scripts and others
@@ -113,6 +115,7 @@ struct clv_kvn {
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, int mode);
     std::string place_of(const scan_order &order, const img_place &where) const;
+    std::string next_place() const; // where the next scan goes, if not to the end
     std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);
@@ -178,7 +181,8 @@ struct clv_kvn {
     scan_request prepared;   // by scripts, for the next scan: its lists of settings
     // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
     int sheet = 0, sheets = 0;
-    std::string place; // where its pages go; empty: to the end
+    std::string place;                  // where its pages go; empty: to the end
+    std::atomic<gint64> refused_at = 0; // when another scan was asked for meanwhile
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
     int finalize_flags = 0;                                      // of the next one

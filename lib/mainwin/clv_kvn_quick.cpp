@@ -49,7 +49,6 @@ int clv_kvn::open_quick_scan()
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     clv_quick_scan_set_scanner(
         quick_scan, kvn_scanner_cfg_read_file(KVN_ENV->path_cfg_scanner.c_str(), scanner_id.c_str()));
-    clv_quick_scan_set_capture_path(quick_scan, KVN_ENV->path_drx_tmp);
     clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
     kvn_script_signal_listen(quick_scan_top,
                              {{"signal-pad-save-images-to-kvn", [this] { return take_quick_scan(); }}});
@@ -63,10 +62,8 @@ int clv_kvn::open_quick_scan()
     show_activity();
     gtk_widget_show(quick_scan_top);
     clv_quick_scan_setup(quick_scan);
-    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top) {
-        drx_par_merge_par_str(*par, clv_settings_get_par_str_ext(settings, ~0u).c_str());
-        drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
-    }
+    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top)
+        drx_par_change(*par, clv_settings_get_par_str_ext(settings, ~0u), "the main window");
     return 0;
 }
 
@@ -80,15 +77,15 @@ void clv_kvn::quick_scan_closed()
 {
     hear_scanner(true);
     const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN);
-    const std::string now = par ? drx_par_gen_str(*par) : "";
-    if (now.empty() || now == clv_settings_get_par_str(settings))
+    const std::string now = par ? drx_par_gen_str_ext(*par, DRX_PAR_FLAG_STANDARD) : "";
+    if (now.empty() || now == clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD))
         return;
     gui_post([this, held = hold_widget(self), now] { // when that window has gone
         if (job &&
             clv_status_yes_no(self, icon_get("dlg_question"),
                               lang_get_string("kvn", "Copy quickscan settings to KVN? Y/N")) == ANSWER_YES &&
             job)
-            clv_settings_merge_par_str(settings, now.c_str());
+            clv_settings_merge_par_str(settings, now.c_str(), "quick scan");
     });
 }
 
@@ -133,7 +130,7 @@ int clv_kvn::take_quick_scan()
         }
         const size_t taken = scan_to_job_put(store, where, pages);
         if (taken < pages.size())
-            end = SCAN_TO_JOB_NOT_STORED;
+            end = store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
         return taken;
     });
     active = {};

@@ -39,6 +39,9 @@ const scan_row SCANS[] = {
     {"signal-kvn-batch-scan-into-first-placeholder", {.is_batch = true, .fills_place_holders = true}},
 };
 
+constexpr gint64 TIME_TO_READ = 3 * G_USEC_PER_SEC;
+const char *refusal() { return lang_get_string("scan_status", "A second scan was not started"); }
+
 // When they may be sent, of signals that only this window has.
 void describe_signals()
 {
@@ -139,9 +142,9 @@ int clv_kvn::scan(const scan_order &order)
     const auto refuse = [&](const char *text) { // where the user has asked
         order.is_of_last_scan ? clv_scan_tool_tell(scan_tool, text) : tell_info(text);
     };
-    if (activities() & ACTIVE_SCAN) {
-        LogPrint(LOG_TIME, "scan: one runs already\n");
-        return 1;
+    if (activities() & ACTIVE_SCAN) { // no pop-up: a pedal is soon pressed twice
+        refused_at = g_get_monotonic_time();
+        return tell(refusal(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 1;
     }
     if (quick_scan_top && !order.is_of_last_scan) // scans are for that window
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
@@ -152,9 +155,9 @@ int clv_kvn::scan(const scan_order &order)
         return refuse(order.is_batch ? lang_get_string("img_mng", "No more placeholder present")
                                      : lang_get_string("img_mng", "No placeholder present")),
                1;
-    const bool has_regions = order.with_tool && scan_tool;
-    if (has_regions && !clv_scan_tool_if_image_present(scan_tool))
-        return refuse(lang_get_string("scan_status", "ScanTool: no image present")), 1;
+    if (order.with_tool && scan_tool)
+        if (const std::string why = clv_scan_tool_get_refusal(scan_tool); !why.empty())
+            return refuse(why.c_str()), 1;
 
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
@@ -218,6 +221,23 @@ std::string clv_kvn::place_of(const scan_order &order, const img_place &where) c
     return clv_strdup_printf(text, position);
 }
 
+std::string clv_kvn::next_place() const
+{
+    const img_place next = clv_img_mng_get_place(img_mng);
+    const auto store = clv_img_mng_get_store(img_mng);
+    if (mode != KVN_MODE_SCAN || !store || (next.mode != PUT_INSERT && next.mode != PUT_REPLACE))
+        return "";
+    const int position = img_position_of(*store, next.slot, clv_img_mng_get_image_pos(img_mng));
+    if (!position)
+        return lang_get_string("scan_status", "The next scan goes to the end");
+    const char *const text =
+        next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
+        : position == 1
+            ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
+            : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
+    return clv_strdup_printf(text, position);
+}
+
 // On the engine's thread.
 std::string clv_kvn::progress() const
 {
@@ -227,12 +247,16 @@ std::string clv_kvn::progress() const
             ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d of %d"), at, sheets)
         : at > 1 ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d"), at)
                  : lang_get_string("scan_status", "Scanning");
-    return place.empty() ? text : text + "  ·  " + place;
+    const bool was_refused = g_get_monotonic_time() - refused_at < TIME_TO_READ;
+    for (const std::string &more : {place, std::string(was_refused ? refusal() : "")})
+        text += more.empty() ? "" : "  ·  " + more;
+    return text;
 }
 
 void clv_kvn::scan_begins()
 {
     is_stopped = false;
+    refused_at = 0;
     clv_img_mng_expect_page(img_mng);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
@@ -250,7 +274,11 @@ void clv_kvn::scan_ended(scan_to_job_end end)
         kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
-        gui_post([this, held = hold_widget(self), end] { tell_end(status, end); });
+        gui_post([this, held = hold_widget(self), end] {
+            if (end == SCAN_TO_JOB_GIVEN_UP && !is_gone)
+                end_job();
+            tell_end(status, end);
+        });
 }
 
 void clv_kvn::show_activity()
@@ -267,6 +295,12 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
     if (end == SCAN_TO_JOB_FULL)
         clv_status_put(where, clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str(),
                        CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    else if (end == SCAN_TO_JOB_GIVEN_UP)
+        clv_status_put(where,
+                       lang_get_string("kvn",
+                                       "Another program has finalized and deleted this job. Its last sheet "
+                                       "was not taken: scan it again into another job."),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
     else if (end == SCAN_TO_JOB_BROKEN_OFF)
         clv_status_put(
             where, lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again."),
@@ -307,7 +341,7 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     if (clv_str_same(command, "__CURRENT_SCANNER__") || name == "__CURRENT_SCANNER__")
         name = host.empty() ? "default" : host;
     if (saves) {
-        const std::string now = clv_settings_get_par_str(settings);
+        const std::string now = clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD);
         if (now.empty())
             return 0;
         return asks ? settings_misc_save_settings_browse(self, capture.c_str(), now.c_str(), SETTINGS_OF_MAIN)
@@ -316,7 +350,7 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
-    return kept ? clv_settings_merge_par_str(settings, kept->c_str()) : 0;
+    return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 0;
 }
 
 std::vector<signal_command> clv_kvn::scan_commands()
@@ -360,6 +394,10 @@ std::vector<signal_command> clv_kvn::scan_commands()
     };
     for (const scan_row &row : SCANS)
         all.push_back({row.signal, ACTIVE_SCAN, [this, &row](call now) {
+                           const widget_hold held = hold_widget(self);
+                           signal_wait_for_turn(now.own); // for a scan that was just stopped
+                           if (is_gone)
+                               return 1;
                            scan_order order = order_of(row, now);
                            if (is_rescan && !global_prop.korva_test)
                                order.is_batch = false; // the last page comes again, once

@@ -7,6 +7,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/status_text.h"
 #include "hotkeys/hotkey_panel.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "mainwin/scanner_cache.h"
@@ -34,29 +35,28 @@ constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING
 
 std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
 
-void merge(drx_par &par, const std::string &settings, bool is_fixed)
+void merge(drx_par &par, const std::string &settings, const char *who, bool is_fixed)
 {
-    if (settings.empty())
-        return;
-    drx_par_merge_par_str(par, settings.c_str(), is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
-    drx_par_do_update(par, DRX_PAR_CHECK_ALL);
+    if (!settings.empty())
+        drx_par_change(par, settings, who, is_fixed ? unsigned{DRX_PAR_FIX_2} : 0);
 }
 
-// A session for a single command; the windows wait.
-int ask_scanner(const std::string &address, const std::string &proxy, int (*command)(drx_req &drx))
+// A single command; the windows wait. Empty: it was done, else why not, for the user.
+std::string ask_scanner(const std::string &address, const std::string &proxy, int (*command)(drx_req &drx))
 {
-    int result = DRX_ERR_STOP_PRESSED;
+    std::string why = status_get_str(DRX_ERR_STOP_PRESSED).text;
     wait_for([&](const std::stop_token &stop) {
         const auto drx = drx_new_req();
         const drx_stop_with stopped(*drx, stop);
         drx_set_host(*drx, address.c_str());
         drx_set_proxy(*drx, proxy.c_str());
-        result = drx_open(*drx);
-        if (result == DRX_OK)
-            result = command(*drx);
+        const int result = command(*drx);
+        why = result == DRX_OK ? "" : status_get_str(static_cast<unsigned>(result)).text;
+        if (result == DRX_ERR_SCANNER)
+            why += ":\n" + drx->status1 + "\n" + drx->status2;
         drx_close(*drx);
     });
-    return result;
+    return why;
 }
 
 } // namespace
@@ -166,25 +166,32 @@ int clv_kvn::shut_scanner_down()
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
     const widget_hold held = hold_widget(self);
-    const int result = ask_scanner(scanner.host, scanner.proxy, drx_shutdown);
-    if (is_gone)
-        return 0;
-    const char *const text =
-        result == DRX_OK
-            ? lang_get_string_fmt("kvn", "The scanner %s switches off.")
-            : lang_get_string_fmt("kvn", "The scanner %s does not answer. It may still be switched on.");
-    tell(clv_strdup_printf(text, scanner.host.c_str()).c_str(),
-         CLV_STATUS_DISPLAY | (result == DRX_OK ? CLV_STATUS_IDLE : CLV_STATUS_WARNING));
-    return 0;
+    const std::string why_not = ask_scanner(scanner.host, scanner.proxy, [](drx_req &drx) {
+        const int result = drx_open(drx);
+        return result == DRX_OK ? drx_shutdown(drx) : result;
+    });
+    const char *const done = lang_get_string_fmt("kvn", "The scanner %s switches off.");
+    return tell_answer(why_not, clv_strdup_printf(done, scanner.host.c_str()).c_str());
 }
 
-// Its own settings are those after switching on.
+// Its own settings are those after switching on. That needs no session: whoever has one keeps it.
 int clv_kvn::reset_scanner()
 {
+    const widget_hold held = hold_widget(self);
     prepared = {};
     const drx_host scanner = drx_get_host(*engine->drx);
-    return ask_scanner(scanner.address, scanner.proxy,
-                       [](drx_req &drx) { return drx_reset(drx, "settings"); });
+    return tell_answer(
+        ask_scanner(scanner.address, scanner.proxy, [](drx_req &drx) { return drx_reset(drx, "settings"); }),
+        lang_get_string("kvn", "The scanner was reset."));
+}
+
+int clv_kvn::tell_answer(const std::string &why_not, const char *done) const
+{
+    if (is_gone)
+        return 1;
+    if (!why_not.empty())
+        return tell_error(why_not.c_str()), 1;
+    return tell(done, CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 0;
 }
 
 void clv_kvn::hear_scanner(bool on)
@@ -256,8 +263,8 @@ void clv_kvn::load_settings(drx_par &par)
     drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // by the job before
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
         drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
-        merge(par, set.settings, false);
-        merge(par, set.fixed, true);
+        merge(par, set.settings, "the job", false);
+        merge(par, set.fixed, "the job", true);
         tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};
     }
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
@@ -268,9 +275,6 @@ scan_set clv_kvn::current_set() const
     scan_set set = tool_set();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
-    if (const std::string splitting = scan_tool ? clv_scan_tool_get_splitting(scan_tool) : "";
-        !splitting.empty())
-        set.settings = drx_par_str_change_settings(set.settings.c_str(), ("splitting:" + splitting).c_str());
     return set;
 }
 
@@ -287,8 +291,7 @@ int clv_kvn::restore_settings(const std::string &text)
     if (!job || !par)
         return 1;
     // As they are: a mode in them would bring the values that it was left with.
-    drx_par_merge_par_str(*par, text.c_str(), DRX_PAR_IGNORE_SAVED);
-    drx_par_do_update(*par, DRX_PAR_CHECK_ALL);
+    drx_par_change(*par, text, "the job", DRX_PAR_IGNORE_SAVED);
     return 0;
 }
 
@@ -301,8 +304,8 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
         const auto par = script_module_get_drx_par(SLOT_MAIN);
         if (!set || is_gone || !par)
             return;
-        merge(*par, set->settings, false);
-        merge(*par, set->fixed, true);
+        merge(*par, set->settings, "a file", false);
+        merge(*par, set->fixed, "a file", true);
         set_tool(*set);
     });
 }

@@ -23,14 +23,20 @@ void lay_flat(GtkWidget *widget, gpointer scan)
         gtk_container_foreach(GTK_CONTAINER(widget), lay_flat, scan);
 }
 
+GtkWidget *scan_button(GtkWidget *toolbar) // null: the user's own view has none
+{
+    const kvn_script_ptr &script = clv_script_get_script(toolbar);
+    return script ? kvn_script_search_widget_by_id(*script, "scan") : nullptr;
+}
+
 void dress_toolbar(GtkWidget *toolbar)
 {
     gtk_widget_set_name(toolbar, "kvn-toolbar");
-    const kvn_script_ptr &script = clv_script_get_script(toolbar);
-    GtkWidget *const scan = script ? kvn_script_search_widget_by_id(*script, "scan") : nullptr;
+    GtkWidget *const scan = scan_button(toolbar);
     if (scan)
         gtk_widget_set_name(scan, "kvn-scan");
     lay_flat(toolbar, scan);
+    clv_script_keep_focus(toolbar);
 }
 
 } // namespace
@@ -75,6 +81,16 @@ void clv_kvn::load_user_view()
     gtk_widget_set_visible(control_bars, !toolbar && !(global_prop.disable_mask & HIDE_CONTROL_BARS));
     show_mode();
     kvn_script_signal_send({.name = "signal-script-settings-init", .sender = self});
+}
+
+// In a job that has just been opened Return scans. It would make one more job, from whose button the user
+// comes.
+void clv_kvn::turn_to_scan() const
+{
+    GtkWidget *const focus = top ? gtk_window_get_focus(top) : nullptr;
+    GtkWidget *const scan = toolbar ? scan_button(toolbar) : nullptr;
+    if (scan && (!focus || gtk_widget_is_ancestor(focus, toolbar)))
+        gtk_widget_grab_focus(scan);
 }
 
 // In the window, or as one of its own.

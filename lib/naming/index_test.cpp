@@ -175,8 +175,7 @@ index_test index_test_run(const std::string &directory, int images)
 {
     index_test result;
     // Without a job's directory: the values of its pages would come into the names.
-    const auto [error, script] =
-        name_init_script(gen_path({directory, "num-script"}).c_str(), {.writes = false});
+    const auto [error, script] = name_init_script(gen_path({directory, "num-script"}).c_str(), {});
     if (error) {
         result.why_not = name_get_last_error(*script);
         return result;

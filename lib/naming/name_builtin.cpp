@@ -133,6 +133,13 @@ bool name_check_path(name_script &script, const char *name, const std::string &p
     return false;
 }
 
+bool name_check_writes(name_script &script, const char *name)
+{
+    if (!script.writes && script.left_out.insert(name).second)
+        LogPrint(LOG_TIME, "%s: only finalize does this >%s<\n", name, script.capture_path.c_str());
+    return script.writes;
+}
+
 bool name_get_stack_pars(name_script &script, int count, std::initializer_list<name_par> places)
 {
     int given = name_stack_count(script), wanted = static_cast<int>(places.size());

@@ -61,6 +61,10 @@ bool name_check_pars(name_script &script, const char *name, std::string_view typ
 // shown may be any.
 bool name_check_path(name_script &script, const char *name, const std::string &path);
 
+// name_script::writes, for what a user has put into his script: the log says that it does nothing. Once,
+// since names are asked for page after page.
+bool name_check_writes(name_script &script, const char *name);
+
 // Reads the first arguments into these places: &an_int, &a_string_view (valid until its variable changes).
 // `count`: how many the call must have; 0: any. False when it has others: reported.
 struct name_par {

@@ -109,6 +109,36 @@ void name_code::count_depth(int change)
     name_trace(script_, NAME_DEBUG_STACK, "stack depth %d\n", depth_);
 }
 
+bool name_code_reads(const name_script &script, const char *function,
+                     std::initializer_list<std::string_view> variables)
+{
+    std::vector<bool> seen(script.program.size());
+    std::vector<int64_t> open; // addresses
+    const auto call = [&open](const name_sym *sym) {
+        if (sym && sym->value.type == NAME_FUNCTION)
+            open.push_back(sym->value.number);
+    };
+    call(name_symtab_get(script.symtab, function));
+    while (!open.empty()) {
+        auto address = static_cast<size_t>(open.back());
+        open.pop_back();
+        while (address < seen.size() && !seen[address]) {
+            seen[address] = true;
+            const name_instr &instr = script.program[address++];
+            if (instr.opcode == I_RET || instr.opcode == I_HALT)
+                break;
+            if (instr.opcode == I_CALL_FUNC)
+                call(instr.sym);
+            else if (BY_OPCODE[instr.opcode]->operand == ADDRESS)
+                open.push_back(instr.operand);
+            else if ((instr.opcode == I_PUSH_SYM || instr.opcode == I_PUSH_INDEX_SYM) &&
+                     std::ranges::find(variables, instr.sym->name) != variables.end())
+                return true;
+        }
+    }
+    return false;
+}
+
 void name_code_print_instr(const name_script &script, size_t address)
 {
     const name_instr &instr = script.program[address];

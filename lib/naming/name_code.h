@@ -3,6 +3,9 @@
 #include "foundation/clv_lex.h"
 #include "naming/name_script.h"
 
+#include <initializer_list>
+#include <string_view>
+
 // The instructions of the naming machine, and the writing of a program while its source is parsed. A is
 // the value below the top of the stack, B the top. The numbers appear in listings.
 enum name_opcode : uint8_t {
@@ -65,6 +68,10 @@ private:
     name_script &script_;
     int depth_ = 0, max_depth_ = 0;
 };
+
+// Whether a run of the function can come to a place that reads one of these variables.
+bool name_code_reads(const name_script &script, const char *function,
+                     std::initializer_list<std::string_view> variables);
 
 void name_code_print(const name_script &script);                       // the listing of a program
 void name_code_print_instr(const name_script &script, size_t address); // one line of it

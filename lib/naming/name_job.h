@@ -25,7 +25,7 @@ struct name_job {
     const char *project = nullptr;
     const char *capture_path = nullptr; // the job's directory, whose files give the script its values
     const char *caller_text = nullptr;  // kept for the caller
-    bool writes = true;                 // false: only its names are wanted
+    bool writes = false;                // name_script::writes
 };
 
 // Compiles the script, loads the job's values into it and runs its function "init_script", if it has one.

@@ -57,7 +57,7 @@ void do_execute(name_script &script)
     std::string output = clv_path_to_unix(name_stack_get_str(script, 2));
     const std::string &command = name_stack_get_str(script, 3), &log_file = name_stack_get_str(script, 4);
     name_stack_set_str(script, 2, output);
-    if (!script.writes) // only the program knows what it would write
+    if (!name_check_writes(script, "execute")) // only the program knows what it would write
         return name_ret_set_int(script, 0);
     if (!output.empty() && !create_directory_of(output))
         return name_error_printf(script, "execute: ERROR create directory of >%s<\n", output.c_str());

@@ -11,6 +11,7 @@
 #include "naming/name_words.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace
 {
@@ -55,18 +56,21 @@ private:
         size_t start = at_ - 1;
         escape_ = default_escape_;
         flags_.clear();
-        while (is_next("-+ #0"))
-            flags_ += format_[at_++];
+        for (char c = peek(); c == '0' || c == '-' || c == '+' || c == ' ' || c == '#'; c = peek()) {
+            flags_ += c;
+            ++at_;
+        }
         width_ = number();
         precision_ = -1;
-        if (is_next(".")) {
+        if (peek() == '.') {
             ++at_;
             precision_ = number();
         }
         bits_ = 32;
-        for (; is_next("hljzt"); ++at_)
-            bits_ = format_[at_] == 'h' ? bits_ / 2 : 64;
-
+        for (char c = peek(); c == 'l' || c == 'h' || c == 'j' || c == 'z' || c == 't'; c = peek()) {
+            bits_ = c == 'h' ? bits_ / 2 : 64;
+            ++at_;
+        }
         if (!peek()) { // cut short: it stands for itself
             out_ += format_.substr(start);
             return true;
@@ -107,13 +111,13 @@ private:
         return at_ < format_.size() ? format_[at_] : 0;
     }
 
-    bool is_next(std::string_view characters) { return characters.find(peek()) != characters.npos; }
-
     int number()
     {
         int value = 0;
-        for (; is_next("0123456789"); ++at_)
-            value = std::min(value * 10 + (format_[at_] - '0'), WIDEST);
+        for (char c = peek(); c >= '0' && c <= '9'; c = peek()) {
+            value = std::min(value * 10 + (c - '0'), WIDEST);
+            ++at_;
+        }
         return value;
     }
 
@@ -163,6 +167,9 @@ private:
         bool is_signed = letter == 'd' || letter == 'i';
         long long shown = is_signed ? static_cast<int64_t>(value) >> unused : value >> unused;
 
+        if (letter != 'c' && letter != 'x' && letter != 'X' && precision_ < 0 &&
+            (flags_.empty() || flags_ == "0"))
+            return put_plain(shown, is_signed);
         char field[WIDEST + 32];
         if (letter == 'c')
             snprintf(field, sizeof field, ("%" + flags_ + "*c").c_str(), width_, static_cast<int>(shown));
@@ -170,6 +177,24 @@ private:
             snprintf(field, sizeof field, ("%" + flags_ + "*.*ll" + letter).c_str(), width_, precision_,
                      shown);
         out_ += field;
+        return true;
+    }
+
+    // Nearly all numbers of all pages are "%d" or "%05d".
+    bool put_plain(long long shown, bool is_signed)
+    {
+        char digits[24];
+        const bool is_negative = is_signed && shown < 0;
+        const uint64_t value = is_negative ? -static_cast<uint64_t>(shown) : static_cast<uint64_t>(shown);
+        const std::string_view text(digits, std::to_chars(digits, std::end(digits), value).ptr);
+        const size_t length = text.size() + is_negative, blanks = width_ - std::min<size_t>(width_, length);
+        if (flags_.empty())
+            out_.append(blanks, ' ');
+        if (is_negative)
+            out_ += '-';
+        if (!flags_.empty())
+            out_.append(blanks, '0');
+        out_ += text;
         return true;
     }
 

@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <variant>
@@ -114,7 +115,10 @@ struct name_script {
     std::string capture_path, cmd_path, job_files_path, job_id, caller_text;
     std::string image_src; // whose info and message files the built-ins write
     int image_pos = 0;     // of the last run
-    bool writes = true;    // false: its names are only asked for; no built-in writes a file or runs a program
+    // Only finalize may let a script write files and run programs. Names that are shown may come from a
+    // stranger's job.
+    bool writes = false;
+    std::set<std::string> left_out; // built-ins that would have; the log has told
     bool has_page_indexe = false;
     bool display_image_extensions = true; // a setting of the user's; false: names are shown without
 

@@ -9,6 +9,7 @@
 #include "naming/name_print.h"
 #include "naming/name_words.h"
 #include "parameters/drx_par_str.h"
+#include "platform/regular_file.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -82,10 +83,12 @@ void do_fopen(name_script &script)
 {
     if (!name_check_pars(script, "fopen", "ss"))
         return;
+    const char *const path = name_stack_get_str(script, 1).c_str();
     std::string mode = name_stack_get_str(script, 2) + "e"; // not for the programs that the script starts
-    if (!script.writes && mode.find_first_of("wa+") != mode.npos)
-        return name_ret_set_ptr(script, 0);
-    name_ret_set_ptr(script, script.files.own(fopen(name_stack_get_str(script, 1).c_str(), mode.c_str())));
+    if (mode.find_first_of("wa+") == mode.npos)
+        return name_ret_set_ptr(script, script.files.own(regular_file_open(path)));
+    const bool writes = name_check_writes(script, "fopen");
+    name_ret_set_ptr(script, writes ? script.files.own(fopen(path, mode.c_str())) : 0);
 }
 
 void do_fprintf(name_script &script)
@@ -115,9 +118,9 @@ void do_printf_file(name_script &script)
     std::string text;
     bool complete = name_print(script, 2, text);
     bool written =
-        !path.empty() &&
-        (!script.writes || (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
-                            replace_file(path.c_str(), text) == REPLACE_OK));
+        !path.empty() && (!name_check_writes(script, "printf_file") ||
+                          (cre_dir(nullptr, clv_split_path_file(path).directory.c_str()) == CRE_DIR_OK &&
+                           replace_file(path.c_str(), text) == REPLACE_OK));
     name_ret_set_int(script, !written ? 0 : complete ? 1 : -1);
 }
 
@@ -135,7 +138,9 @@ void do_read_file(name_script &script)
 void do_unlink(name_script &script)
 {
     if (name_check_pars(script, "unlink", "s"))
-        name_ret_set_int(script, !script.writes ? 0 : clv_unlink(name_stack_get_str(script, 1).c_str()));
+        name_ret_set_int(script, name_check_writes(script, "unlink")
+                                     ? clv_unlink(name_stack_get_str(script, 1).c_str())
+                                     : 0);
 }
 
 // ---- texts ----

@@ -1,5 +1,6 @@
 #include "net/clv_inet.h"
 
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "platform/descriptor.h"
 
@@ -8,12 +9,14 @@
 #include <cerrno>
 #include <condition_variable>
 #include <cstring>
+#include <fstream>
 #include <ifaddrs.h>
 #include <mutex>
 #include <net/if.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <sstream>
 #include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
@@ -336,6 +339,30 @@ std::vector<uint32_t> clv_inet_resolve(const std::vector<std::string> &hosts, co
     else
         asked->answered.wait_for(lock, stop, timeout, all);
     return asked->addresses;
+}
+
+bool clv_inet_is_own_user(const clv_inet &inet)
+{
+    // As the system's tables have an end of a connection; in the one of IPv6 more stands before it.
+    const auto end_of = [&inet](auto which) {
+        sockaddr_in address{};
+        socklen_t size = sizeof address;
+        which(inet.data->fd(), reinterpret_cast<sockaddr *>(&address), &size);
+        return clv_strdup_printf("%08X:%04X", address.sin_addr.s_addr, ntohs(address.sin_port));
+    };
+    const std::string its = end_of(getpeername), own = end_of(getsockname);
+    for (const char *table : {"/proc/net/tcp", "/proc/net/tcp6"}) {
+        std::ifstream lines(table);
+        for (std::string line; std::getline(lines, line);) {
+            std::istringstream words(line);
+            std::string number, local, remote, skipped;
+            uid_t user = 0;
+            words >> number >> local >> remote >> skipped >> skipped >> skipped >> skipped >> user;
+            if (words && local.ends_with(its) && remote.ends_with(own))
+                return user == geteuid();
+        }
+    }
+    return false;
 }
 
 std::string clv_inet_get_local_ip()

@@ -72,5 +72,8 @@ clv_inet_err clv_inet_snd(clv_inet &inet, std::string_view text);
 std::vector<uint32_t> clv_inet_resolve(const std::vector<std::string> &hosts, const std::stop_token &stop,
                                        std::chrono::milliseconds timeout = {});
 
+// Of a connection within this machine: the other end is a program of the same user.
+bool clv_inet_is_own_user(const clv_inet &inet);
+
 // This machine's address as other machines on its network know it; empty without a network.
 std::string clv_inet_get_local_ip();

@@ -1,6 +1,5 @@
 #include "pages/clv_img_status.h"
 
-#include "config/kvn_env.h"
 #include "dialog/clv_name_entry.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -10,52 +9,68 @@ namespace
 
 struct clv_img_status {
     explicit clv_img_status(GtkWidget *self);
-    GtkWidget *add_entry(GtkWidget *box, const char *hint, const char *tooltip, unsigned bit);
+    GtkWidget *add_entry(GtkWidget *box, const std::string &hint, const char *tooltip, unsigned bit);
     void edited(unsigned bit);
     void set_mark(bool on);
+    void show_masking_name();
 
     GtkWidget *self;
-    GtkWidget *bar = gtk_event_box_new(); // around the first row; its colour tells the active page
-    GtkWidget *position = gtk_label_new(nullptr), *name = gtk_label_new(nullptr),
-              *numbers = gtk_label_new(nullptr);
+    GtkWidget *position = gtk_label_new(nullptr), *numbers = gtk_label_new(nullptr);
     GtkWidget *sign = gtk_image_new();
     GtkWidget *mark = gtk_button_new(), *star = gtk_label_new(nullptr);
+    std::string name; // as the job has it
+    const std::string masking_hint = lang_get_string("view", "Masking name");
     GtkWidget *user_name, *masking_name;
-    bool is_marked = false;
+    bool is_marked = false, has_masks = false;
     unsigned changed = 0; // img_status_change
     bool is_setting = false;
 };
 
 clv_img_status &self_of(GtkWidget *footer) { return members<clv_img_status>(footer); }
 
-// Says what belongs into an entry as long as nothing is in it.
-void show_hint(GtkWidget *entry, const char *text)
+const char *tell_user_name()
 {
-    const auto paint = +[](GtkWidget *widget, GdkEventExpose *event, const char *hint) -> gboolean {
-        GdkWindow *area = gtk_entry_get_text_window(GTK_ENTRY(widget));
-        if (event->window != area || gtk_entry_get_text_length(GTK_ENTRY(widget)) > 0 ||
-            gtk_widget_has_focus(widget))
-            return FALSE;
-        PangoLayout *layout = gtk_widget_create_pango_layout(widget, hint);
-        int height = 0;
-        pango_layout_get_pixel_size(layout, nullptr, &height);
-        cairo_t *cairo = gdk_cairo_create(area);
-        gdk_cairo_set_source_color(cairo, &gtk_widget_get_style(widget)->text[GTK_STATE_INSENSITIVE]);
-        cairo_move_to(cairo, 2, (gdk_window_get_height(area) - height) / 2);
-        pango_cairo_show_layout(cairo, layout);
-        cairo_destroy(cairo);
-        g_object_unref(layout);
-        return FALSE;
-    };
-    g_signal_connect_after(entry, "expose-event", G_CALLBACK(paint), const_cast<char *>(text));
+    return lang_get_string("view", "User defined image name (variable user_name)");
 }
 
-GtkWidget *clv_img_status::add_entry(GtkWidget *box, const char *hint, const char *tooltip, unsigned bit)
+// What an entry has to say besides what is typed in it: alone in its place, else behind the text, if there is
+// room.
+gboolean paint_hint(GtkWidget *widget, GdkEventExpose *event, const std::string *hint)
+{
+    constexpr int GAP = 16;
+    GdkWindow *const area = gtk_entry_get_text_window(GTK_ENTRY(widget));
+    if (event->window != area || hint->empty())
+        return FALSE;
+    const bool is_alone =
+        gtk_entry_get_text_length(GTK_ENTRY(widget)) == 0 && !gtk_widget_has_focus(widget);
+    PangoLayout *const layout = gtk_widget_create_pango_layout(widget, clv_str_valid(*hint).c_str());
+    const int room = gdk_window_get_width(area) - 4;
+    int width = 0, height = 0, typed = 0;
+    pango_layout_get_pixel_size(gtk_entry_get_layout(GTK_ENTRY(widget)), &typed, nullptr);
+    if (is_alone) {
+        pango_layout_set_width(layout, room * PANGO_SCALE);
+        pango_layout_set_ellipsize(layout, PANGO_ELLIPSIZE_START); // the end tells pages apart
+    }
+    pango_layout_get_pixel_size(layout, &width, &height);
+    if (is_alone || typed + GAP + width <= room) {
+        cairo_t *const cairo = gdk_cairo_create(area);
+        const GtkStyle *const style = gtk_widget_get_style(widget);
+        gdk_cairo_set_source_color(cairo, &style->text[is_alone ? GTK_STATE_NORMAL : GTK_STATE_INSENSITIVE]);
+        cairo_move_to(cairo, is_alone ? 2 : room + 2 - width, (gdk_window_get_height(area) - height) / 2);
+        pango_cairo_show_layout(cairo, layout);
+        cairo_destroy(cairo);
+    }
+    g_object_unref(layout);
+    return FALSE;
+}
+
+GtkWidget *clv_img_status::add_entry(GtkWidget *box, const std::string &hint, const char *tooltip,
+                                     unsigned bit)
 {
     GtkWidget *entry = clv_name_entry_new();
     gtk_entry_set_width_chars(GTK_ENTRY(entry), 4); // at least; many pages leave little room
     gtk_widget_set_tooltip_text(entry, tooltip);
-    show_hint(entry, hint);
+    g_signal_connect_after(entry, "expose-event", G_CALLBACK(paint_hint), const_cast<std::string *>(&hint));
     gtk_box_pack_start(GTK_BOX(box), entry, TRUE, TRUE, 0);
     on_signal(entry, "changed", [this, bit] { edited(bit); });
     return entry;
@@ -63,37 +78,26 @@ GtkWidget *clv_img_status::add_entry(GtkWidget *box, const char *hint, const cha
 
 clv_img_status::clv_img_status(GtkWidget *widget) : self(widget)
 {
-    GtkWidget *about = gtk_hbox_new(FALSE, 8), *typed = gtk_hbox_new(FALSE, 4);
-    gtk_container_set_border_width(GTK_CONTAINER(about), 3);
-    gtk_container_add(GTK_CONTAINER(bar), about);
-    gtk_box_pack_start(GTK_BOX(about), position, FALSE, FALSE, 2);
-    gtk_box_pack_start(GTK_BOX(about), name, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(about), sign, FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(about), numbers, FALSE, FALSE, 2);
-    gtk_misc_set_alignment(GTK_MISC(name), 0, 0.5);
-    gtk_label_set_ellipsize(GTK_LABEL(name), PANGO_ELLIPSIZE_START); // the end tells pages apart
+    GtkWidget *const row = gtk_hbox_new(FALSE, 4);
+    gtk_box_pack_start(GTK_BOX(row), position, FALSE, FALSE, 6);
     gtk_widget_set_tooltip_text(
         position, lang_get_string("img-status", "Image of images (Variable image_pos/images)."));
     gtk_widget_set_tooltip_text(
         numbers, lang_get_string("img-status", "Variable page_number and page_number_reverse"));
-
+    user_name = add_entry(row, name, tell_user_name(), IMG_STATUS_USER_NAME);
+    masking_name = add_entry(row, masking_hint,
+                             lang_get_string("view", "Masking name (Scan Tool) (variable masking_name)"),
+                             IMG_STATUS_MASKING_NAME);
+    gtk_box_pack_start(GTK_BOX(row), numbers, FALSE, FALSE, 2);
+    gtk_box_pack_start(GTK_BOX(row), sign, FALSE, FALSE, 0);
     gtk_container_add(GTK_CONTAINER(mark), star);
     gtk_button_set_relief(GTK_BUTTON(mark), GTK_RELIEF_NONE);
     gtk_button_set_focus_on_click(GTK_BUTTON(mark), FALSE); // typing goes on
     gtk_widget_set_tooltip_text(mark, lang_get_string("view", "Mark image"));
-    gtk_box_pack_start(GTK_BOX(typed), mark, FALSE, FALSE, 0);
-    user_name = add_entry(typed, lang_get_string("img-status", "Name"),
-                          lang_get_string("view", "User defined image name (variable user_name)"),
-                          IMG_STATUS_USER_NAME);
-    masking_name = add_entry(typed, lang_get_string("view", "Masking name"),
-                             lang_get_string("view", "Masking name (Scan Tool) (variable masking_name)"),
-                             IMG_STATUS_MASKING_NAME);
-
-    gtk_box_set_spacing(GTK_BOX(self), 2);
-    gtk_box_pack_start(GTK_BOX(self), bar, FALSE, FALSE, 0);
-    gtk_box_pack_start(GTK_BOX(self), typed, FALSE, FALSE, 0);
-    gtk_widget_show_all(bar);
-    gtk_widget_show_all(typed);
+    gtk_box_pack_start(GTK_BOX(row), mark, FALSE, FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(self), row, FALSE, FALSE, 2);
+    gtk_widget_show_all(row);
+    show_masking_name();
 
     set_mark(false);
     on_signal(mark, "clicked", [this] {
@@ -105,6 +109,14 @@ clv_img_status::clv_img_status(GtkWidget *widget) : self(widget)
         changed = only_shift ? changed | IMG_STATUS_MARK_RUN : changed & ~unsigned{IMG_STATUS_MARK_RUN};
         return false;
     });
+}
+
+void clv_img_status::show_masking_name()
+{
+    const bool on = has_masks || gtk_entry_get_text_length(GTK_ENTRY(masking_name)) > 0 ||
+                    gtk_widget_is_focus(masking_name);
+    gtk_widget_set_no_show_all(masking_name, !on);
+    gtk_widget_set_visible(masking_name, on);
 }
 
 void clv_img_status::edited(unsigned bit)
@@ -139,8 +151,6 @@ void set_text(GtkWidget *entry, const std::string &text)
         gtk_entry_set_text(GTK_ENTRY(entry), clv_str_valid(text).c_str());
 }
 
-GdkColor gdk_color(const kvn_color &color) { return {0, color.red, color.green, color.blue}; }
-
 } // namespace
 
 GType clv_img_status_get_type()
@@ -169,15 +179,16 @@ void clv_img_status_set_page_numbers(GtkWidget *footer, bool show, int number, i
 
 void clv_img_status_set_name(GtkWidget *footer, const std::string &name)
 {
-    gtk_label_set_text(GTK_LABEL(self_of(footer).name), clv_str_valid(name).c_str());
+    self_of(footer).name = name;
+    gtk_widget_queue_draw(self_of(footer).user_name);
 }
 
 void clv_img_status_set_display_list(GtkWidget *footer, const std::vector<std::string> &lines)
 {
-    std::string all;
+    std::string all = tell_user_name();
     for (const std::string &line : lines)
-        all += (&line == &lines.front() ? "" : "\n") + line;
-    gtk_widget_set_tooltip_text(self_of(footer).name, clv_str_valid(all).c_str());
+        all += "\n" + line;
+    gtk_widget_set_tooltip_text(self_of(footer).user_name, clv_str_valid(all).c_str());
 }
 
 void clv_img_status_set_sign(GtkWidget *footer, int sign)
@@ -189,18 +200,6 @@ void clv_img_status_set_sign(GtkWidget *footer, int sign)
         gtk_image_clear(image);
     else
         gtk_image_set_from_stock(image, ICONS[sign >= 1 && sign <= 3 ? sign : 4], GTK_ICON_SIZE_MENU);
-}
-
-void clv_img_status_set_active(GtkWidget *footer, bool on)
-{
-    const clv_img_status &self = self_of(footer);
-    const kvn_color_pair highlight = KVN_ENV
-                                         ? KVN_ENV->color[COLOR_HIGHLIGHT]
-                                         : kvn_color_pair{{0xffff, 0xffff, 0xffff}, {0x4343, 0x6969, 0x8383}};
-    const GdkColor text = gdk_color(highlight.foreground), background = gdk_color(highlight.background);
-    gtk_widget_modify_bg(self.bar, GTK_STATE_NORMAL, on ? &background : nullptr);
-    for (GtkWidget *label : {self.position, self.name, self.numbers})
-        gtk_widget_modify_fg(label, GTK_STATE_NORMAL, on ? &text : nullptr);
 }
 
 void clv_img_status_set_user_name(GtkWidget *footer, const std::string &name)
@@ -217,6 +216,13 @@ void clv_img_status_set_masking_name(GtkWidget *footer, const std::string &name)
 {
     set(footer, IMG_STATUS_MASKING_NAME,
         [&](const clv_img_status &self) { set_text(self.masking_name, name); });
+    self_of(footer).show_masking_name();
+}
+
+void clv_img_status_set_masks(GtkWidget *footer, bool in_use)
+{
+    self_of(footer).has_masks = in_use;
+    self_of(footer).show_masking_name();
 }
 
 std::string clv_img_status_get_masking_name(GtkWidget *footer)

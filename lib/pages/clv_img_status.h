@@ -5,8 +5,9 @@
 #include <string>
 #include <vector>
 
-// The footer of a page: its place in the job, its name, a sign for what was said about it, and what the
-// operator gives it, which are a mark and two names. It emits "user-name-changed" with each edit. What the
+// The footer of a page: its place in the job, a sign for what was said about it, and what the operator gives
+// it, which are a mark and two names. The name that the page gets from the job stands in the field for the
+// first one as long as there is room for it. It emits "user-name-changed" with each edit. What the
 // functions here set is no edit, and a text that is there already is left alone: whoever types in it goes on.
 
 GType clv_img_status_get_type();
@@ -20,10 +21,10 @@ void clv_img_status_set_display_list(GtkWidget *footer,
                                      const std::vector<std::string> &lines); // below the pointer
 void clv_img_status_set_sign(GtkWidget *footer,
                              int sign); // 0 none, 1 question, 2 info, 3 warning, else error
-void clv_img_status_set_active(GtkWidget *footer, bool on); // the page that commands are for
 
 void clv_img_status_set_user_name(GtkWidget *footer, const std::string &name);
 std::string clv_img_status_get_user_name(GtkWidget *footer);
+void clv_img_status_set_masks(GtkWidget *footer, bool in_use); // else nobody needs the masking name
 void clv_img_status_set_masking_name(GtkWidget *footer, const std::string &name);
 std::string clv_img_status_get_masking_name(GtkWidget *footer);
 void clv_img_status_set_mark(GtkWidget *footer, bool on);

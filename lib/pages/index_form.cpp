@@ -7,9 +7,11 @@
 #include <algorithm>
 #include <utility>
 
-index_form::index_form(const index_form_kind &kind) : widget(gtk_alignment_new(0, 0, 1, 0)), kind_(kind)
+index_form::index_form(const index_form_kind &kind)
+    : widget(widget_new(widget_subclass("ClvIndexForm", GTK_TYPE_ALIGNMENT))), kind_(kind)
 {
     gtk_widget_set_no_show_all(widget, TRUE);
+    gtk_alignment_set(GTK_ALIGNMENT(widget), 0, 0, 1, 0);
 }
 
 void index_form::clear()

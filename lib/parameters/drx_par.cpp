@@ -4,6 +4,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_check.h"
+#include "parameters/drx_par_entry.h"
 
 #include <algorithm>
 
@@ -20,6 +21,9 @@ std::unique_ptr<drx_par_entry> dup_entry(const drx_par_entry &entry, drx_par &ow
 {
     auto copy = std::make_unique<drx_par_entry>(entry);
     copy->par = &owner;
+    copy->value = drx_par_entry_get_own(entry);
+    copy->kept.reset();
+    copy->is_held = false;
     copy->fixed = copy->undo_mask = 0;
     copy->hidden = copy->impl = false;
     return copy;
@@ -120,16 +124,23 @@ void drx_par_merge(drx_par &par, const drx_par &other)
     }
 }
 
+std::string drx_par_gen_str(const drx_par &par)
+{
+    std::string text;
+    for (const auto &entry : par.entries)
+        if (is_sent(*entry, DRX_PAR_FLAG_STANDARD))
+            drx_par_str_add(text, {entry->name, entry->value});
+    return text;
+}
+
 std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags)
 {
     std::string text;
     for (const auto &entry : par.entries)
         if (is_sent(*entry, flags))
-            drx_par_str_add(text, {entry->name, entry->value});
+            drx_par_str_add(text, {entry->name, drx_par_entry_get_own(*entry)});
     return text;
 }
-
-std::string drx_par_gen_str(const drx_par &par) { return drx_par_gen_str_ext(par, DRX_PAR_FLAG_STANDARD); }
 
 std::string drx_par_gen_str_trim(const drx_par &par, char separator, char assign)
 {
@@ -148,7 +159,7 @@ std::string drx_par_gen_str_fixed(const drx_par &par, unsigned fixed)
     std::string text;
     for (const auto &entry : par.entries)
         if (entry->fixed & fixed)
-            drx_par_str_add(text, {entry->name, entry->value});
+            drx_par_str_add(text, {entry->name, drx_par_entry_get_own(*entry)});
     return text;
 }
 
@@ -158,7 +169,7 @@ drx_par_list drx_par_gen_list_from_set_list(const drx_par &par, std::string_view
     for (const std::string &name : min_lex_split_str_by_sep(std::string(set_list).c_str(), '+'))
         for (const auto &entry : par.entries)
             if (clv_str_same(entry->name, name))
-                list.push_back({entry->name, entry->value});
+                list.push_back({entry->name, drx_par_entry_get_own(*entry)});
     return list;
 }
 

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -66,6 +67,9 @@ struct drx_par_entry {
     unsigned fixed = 0; // not 0: ordinary changes leave its value alone
     unsigned dirty = 0; // drx_par_dirty
     unsigned undo_mask = 0;
+    // While a window has put another value in its place (drx_par_entry_hold): the entry's own.
+    std::optional<std::string> kept;
+    bool is_held = false; // changes mean that one
     bool visible = true, sensitive = true;
     std::vector<std::string> attr_list;
 
@@ -155,11 +159,11 @@ void drx_par_print_file(const drx_par &par, FILE *file, unsigned set_mask = DRX_
 
 // ---- value strings of a set ----
 
-// All entries that have one of the flags and are not disabled.
-std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags);
-std::string drx_par_gen_str(const drx_par &par); // for the scanner
+std::string drx_par_gen_str(const drx_par &par); // for the scanner, as it has to scan now
 // The same; texts without blanks at their ends.
 std::string drx_par_gen_str_trim(const drx_par &par, char separator = '+', char assign = ':');
+// To be stored: all entries that have one of the flags and are not disabled.
+std::string drx_par_gen_str_ext(const drx_par &par, unsigned flags);
 std::string drx_par_gen_str_fixed(const drx_par &par, unsigned fixed); // entries with one of these fixed bits
 // The entries that the list names: "fileformat+tiff_compr".
 drx_par_list drx_par_gen_list_from_set_list(const drx_par &par, std::string_view set_list);

@@ -31,6 +31,16 @@ int drx_par_set_par_range(drx_par &par, std::string_view name, int number, unsig
 int drx_par_set_par_string(drx_par &par, std::string_view name, const std::string &text,
                            unsigned set_mask = 0);
 
+// A window that needs another value while it is open puts it there, and releases the entry in the end.
+// Wherever settings are stored, they have the entry's own value.
+enum drx_par_hold {
+    DRX_PAR_LENT, // until somebody changes it, who has the last word
+    DRX_PAR_HELD, // whatever comes, also from a job that fixes another one: that counts in the end
+};
+void drx_par_entry_hold(drx_par_entry &entry, const std::string &value, drx_par_hold how);
+void drx_par_entry_release(drx_par_entry &entry);
+const std::string &drx_par_entry_get_own(const drx_par_entry &entry);
+
 // What the settings of the set-list become when this entry takes the value.
 void drx_par_entry_put_saved_par(drx_par_entry &entry, const std::string &value, const std::string &settings);
 

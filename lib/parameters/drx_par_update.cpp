@@ -35,7 +35,7 @@ void merge_value(drx_par_entry &entry, const std::string &value, unsigned flags)
 struct merged_value {
     drx_par_entry *entry;
     std::string value;
-    unsigned typ; // of the entry, which took it as that
+    unsigned typ = 0; // of the entry, which took it as that
 };
 
 // A mode that came along may have made a list of what was a range: then the text means one of that.
@@ -62,21 +62,30 @@ void call_all(drx_par &par, drx_par_when when)
 
 void drx_par_merge_par_str(drx_par &par, const char *text, unsigned flags)
 {
-    unsigned dirty = 0;
     std::vector<merged_value> values;
-    for (drx_par_list_entry pair; drx_par_str_get_next(text, pair);) {
-        if (drx_par_entry *entry = drx_par_get_entry(par, pair.name, DRX_PAR_ALL)) {
-            values.push_back({entry, pair.value, entry->typ});
-            merge_value(*entry, pair.value, flags);
-            dirty |= entry->dirty;
-        } else {
+    for (drx_par_list_entry pair; drx_par_str_get_next(text, pair);)
+        if (drx_par_entry *entry = drx_par_get_entry(par, pair.name, DRX_PAR_ALL))
+            values.push_back({entry, pair.value});
+        else
             LogPrint(LOG_TIME, "drx_par_merge_par_str: setting >%s< not found\n", pair.name.c_str());
-        }
+    std::ranges::stable_partition(values, [](const auto &each) { return !each.entry->set_list.empty(); });
+    unsigned dirty = 0;
+    for (merged_value &each : values) {
+        each.typ = each.entry->typ;
+        merge_value(*each.entry, each.value, flags);
+        dirty |= each.entry->dirty;
     }
     if (!dirty)
         return;
     drx_par_check(par, DRX_PAR_CHECK_CHANGED);
     merge_again(par, values, flags);
+}
+
+void drx_par_change(drx_par &par, const std::string &values, const char *who, unsigned flags)
+{
+    LogPrint(LOG_TIME, "settings: by %s: >%s<\n", who, values.c_str());
+    drx_par_merge_par_str(par, values.c_str(), flags);
+    drx_par_do_update(par, DRX_PAR_CHECK_ALL);
 }
 
 void drx_par_set_update_func(drx_par &par, const void *owner, std::function<void(drx_par &)> call,

@@ -6,8 +6,13 @@
 // Changes of a whole set: many values at once, the update pass that brings rules and widgets up to date, and
 // undo.
 
-// Sets what the value string names, wherever it is in the set, and lets the parameter check follow. Unknown
-// names and values are logged and passed over. `flags`: drx_par_merge_flags.
+// How settings change that come together, out of a mask, a file, a script or another window: all of them, and
+// then the rules and whoever shows them. The log names who has asked. `flags`: drx_par_merge_flags.
+void drx_par_change(drx_par &par, const std::string &values, const char *who, unsigned flags = 0);
+
+// The first half of it. Sets what the value string names, wherever it is in the set, and lets the parameter
+// check follow. Unknown names and values are logged and passed over. A setting that brings others along goes
+// before them: they become what was asked for, not what it was left with.
 void drx_par_merge_par_str(drx_par &par, const char *text, unsigned flags = 0);
 
 // ---- the update pass: the callbacks before, the parameter check, the other callbacks, those after ----

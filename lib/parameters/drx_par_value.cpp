@@ -7,8 +7,9 @@
 #include <cstdlib>
 #include <glib.h>
 #include <limits>
+#include <utility>
 
-// Every value of every entry is changed by drx_par_entry_set_par.
+// Every value of every entry is changed by drx_par_entry_set_par, but for what a window needs for a while.
 
 namespace
 {
@@ -35,6 +36,17 @@ int new_range_value(const drx_par_entry &entry, const std::string &text)
 bool is_value(const drx_par_entry &entry, const std::string &value)
 {
     return entry.typ == DRX_PAR_STRING ? entry.value == value : clv_str_same(entry.value, value);
+}
+
+// Nobody has chosen it: it is not recorded, and there is nothing to undo.
+void put_value(drx_par_entry &entry, const std::string &text)
+{
+    LogPrint(LOG_TIME, "drx_par_entry_hold: %s: >%s< becomes >%s<\n", entry.name.c_str(), entry.value.c_str(),
+             text.c_str());
+    if (entry.typ == DRX_PAR_RANGE)
+        entry.range_val = new_range_value(entry, text);
+    entry.value = entry.typ == DRX_PAR_RANGE ? std::to_string(entry.range_val) : text;
+    entry.dirty |= DRX_PAR_DIRTY_VALUE;
 }
 
 const std::string *find_saved(const drx_par_entry &entry)
@@ -69,7 +81,14 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
     drx_par &par = *entry.par;
     int number = entry.typ == DRX_PAR_RANGE ? new_range_value(entry, text) : entry.range_val;
     std::string value = entry.typ == DRX_PAR_RANGE ? std::to_string(number) : text;
-    if (is_value(entry, value) || entry.fixed)
+    if (entry.fixed)
+        return;
+    if (entry.is_held) {
+        entry.kept = value;
+        return;
+    }
+    entry.kept.reset();
+    if (is_value(entry, value))
         return;
     LogPrint(LOG_TIME, "drx_par_entry_set_par: %s: >%s< becomes >%s<\n", entry.name.c_str(),
              entry.value.c_str(), value.c_str());
@@ -86,6 +105,28 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
         drx_par_merge_par_str(par, std::string(*saved).c_str());
     if (par.callback)
         par.callback(entry.name, entry.value);
+}
+
+void drx_par_entry_hold(drx_par_entry &entry, const std::string &value, drx_par_hold how)
+{
+    const bool is_possible = entry.typ != DRX_PAR_ENUM || drx_par_entry_enum_exist(entry, value);
+    if (entry.kept || !is_possible || (entry.fixed && how == DRX_PAR_LENT))
+        return;
+    entry.kept = entry.value;
+    entry.is_held = how == DRX_PAR_HELD;
+    put_value(entry, value);
+}
+
+void drx_par_entry_release(drx_par_entry &entry)
+{
+    if (const auto own = std::exchange(entry.kept, std::nullopt))
+        put_value(entry, *own);
+    entry.is_held = false;
+}
+
+const std::string &drx_par_entry_get_own(const drx_par_entry &entry)
+{
+    return entry.kept ? *entry.kept : entry.value;
 }
 
 void drx_par_entry_put_saved_par(drx_par_entry &entry, const std::string &value, const std::string &settings)
@@ -134,7 +175,7 @@ int drx_par_set_par(drx_par &par, std::string_view name, const std::string &text
     drx_par_entry *entry = drx_par_get_entry(par, name);
     if (!entry)
         return not_set(name, text);
-    if (is_value(*entry, text))
+    if (is_value(*entry, text) && !entry->kept)
         return 0;
     switch (entry->typ) {
     case DRX_PAR_RANGE: return drx_par_entry_set_par_range(*entry, drx_par_to_int(text).value_or(0));

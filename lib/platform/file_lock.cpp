@@ -1,5 +1,7 @@
 #include "platform/file_lock.h"
 
+#include "platform/share_with_group.h"
+
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
@@ -25,6 +27,8 @@ file_lock::result file_lock::take(const std::string &path)
         if (fd < 0 && errno == ENOENT) {
             fd = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
             created = true;
+            if (fd >= 0)
+                share_with_group(fd, path);
         }
         if (fd < 0)
             return created ? CANNOT_CREATE : CANNOT_OPEN;

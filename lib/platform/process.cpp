@@ -50,9 +50,11 @@ int start_mark(const std::string &owner)
     return -1;
 }
 
+enum class speaks { as_the_user, as_programs_do };
+
 // The child gets a group of its own, no input, default signals and, when asked for, a log.
 int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid,
-          const std::string &owner = {})
+          speaks language, const std::string &owner = {})
 {
     if (arguments.empty())
         return EINVAL;
@@ -70,8 +72,14 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
     std::vector<char *> environment;
     if (!owner.empty())
         environment.push_back(owned.data()); // the first of a name counts
+    // Commas in numbers, and a Turkish "I" that is none to "TIFF", are for people.
+    char neutral[] = "LC_ALL=C.UTF-8";
+    const bool is_neutral = language == speaks::as_programs_do;
+    if (is_neutral)
+        environment.push_back(neutral);
     for (char **variable = environ; *variable; ++variable)
-        environment.push_back(*variable);
+        if (!is_neutral || !std::string_view(*variable).starts_with("LC_ALL="))
+            environment.push_back(*variable);
     // Text recognition on several threads takes a minute a page, not two seconds, where others work, too.
     char one_thread[] = "OMP_THREAD_LIMIT=1"; // unless the user has a limit of his own
     if (std::filesystem::path(arguments[0]).filename() == "tesseract")
@@ -174,7 +182,8 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
     pid_t pid = 0;
     {
         const descriptor mark(options.owner.empty() ? -1 : start_mark(options.owner));
-        if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, options.owner))
+        if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, speaks::as_programs_do,
+                              options.owner))
             return {process_end::not_started, error};
     }
 
@@ -235,7 +244,7 @@ bool process_end_owned(const std::string &owner)
 int process_start(const std::vector<std::string> &arguments, const char *directory)
 {
     pid_t pid = 0;
-    if (int error = spawn(arguments, directory, -1, pid))
+    if (int error = spawn(arguments, directory, -1, pid, speaks::as_the_user))
         return error;
     // Somebody has to take note of its end, or it stays in the process table until ours.
     std::thread([pid] { waitpid(pid, nullptr, 0); }).detach();
@@ -249,7 +258,7 @@ int open_document(const char *path_or_url)
     // A name like "-x.pdf" is a document, not an option of the opener.
     const std::string document = *path_or_url == '-' ? std::string("./") + path_or_url : path_or_url;
     pid_t pid = 0;
-    if (const int error = spawn({"xdg-open", document}, nullptr, -1, pid))
+    if (const int error = spawn({"xdg-open", document}, nullptr, -1, pid, speaks::as_the_user))
         return error;
     std::thread([pid, document, tell = tell_unopened] {
         constexpr std::chrono::seconds QUICK(10); // later it is the end of the program that was found

@@ -27,8 +27,9 @@ struct process_result {
 // Sets a variable of this program and of those that it starts from now on, while other threads start some.
 void process_setenv(const char *name, const std::string &value);
 
-// Runs a program, found on the PATH, and waits for its end. It gets a process group of its own, which
-// a stop or the time-out ends with SIGTERM and, two seconds later, with SIGKILL.
+// Runs a program, found on the PATH, and waits for its end. It speaks no language of the user's: what it
+// writes and reads is the same everywhere. It gets a process group of its own, which a stop or the time-out
+// ends with SIGTERM and, two seconds later, with SIGKILL.
 process_result process_run(const std::vector<std::string> &arguments, const process_options &options = {});
 
 // Ends the programs that were run for this owner, and all that they started, and waits for their end. When we

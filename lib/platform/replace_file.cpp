@@ -3,6 +3,7 @@
 #include "platform/descriptor.h"
 #include "platform/file_lock.h"
 #include "platform/name_beside.h"
+#include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 
 #include <climits>
@@ -102,6 +103,8 @@ public:
                     return;
                 continue;
             }
+            if (mode & S_IWGRP)
+                share_with_group(made.fd, target);
             file_lock_wait(made.fd);
             if (is_named(made.fd, path_))
                 std::swap(file_.fd, made.fd);

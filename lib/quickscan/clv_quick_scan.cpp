@@ -15,6 +15,7 @@
 #include "script/clv_status_signal.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
+#include "view/clv_user_format.h"
 
 clv_quick_scan::clv_quick_scan(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(nullptr, nullptr))
 {
@@ -61,6 +62,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
 
     settings = clv_settings_new(0);
     clv_settings_set_slot(settings, SLOT_QUICK_SCAN);
+    clv_user_format_listen(settings, SLOT_QUICK_SCAN);
     view_frame = gtk_frame_new(nullptr);
     hotkey_row = gtk_hbox_new(TRUE, 2);
     status = clv_status_new();

@@ -26,7 +26,8 @@ GType clv_quick_scan_get_type();
 #define CLV_IS_QUICK_SCAN(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_quick_scan_get_type())
 
 void clv_quick_scan_set_scanner(GtkWidget *quick_scan, const kvn_scanner_cfg &scanner); // no host: none yet
-void clv_quick_scan_set_capture_path(GtkWidget *quick_scan, const std::string &path);   // where pages arrive
+void clv_quick_scan_set_capture_path(GtkWidget *quick_scan,
+                                     const std::string &path); // else it has a folder of its own
 // The views that there are at least. The scanner's settings may need more: for back sides and halves.
 void clv_quick_scan_set_displays(GtkWidget *quick_scan, int columns, int rows);
 void clv_quick_scan_set_hotkey_file(GtkWidget *quick_scan, const std::string &file); // "": the session's

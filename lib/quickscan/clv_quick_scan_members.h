@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/working_folder.h"
 #include "control-bars/ctrl_bar.h"
 #include "dialog/clv_status.h"
 #include "hotkeys/hotkey_table.h"
@@ -82,6 +83,7 @@ struct clv_quick_scan {
 
     kvn_scanner_cfg scanner;
     std::string capture_path, session_directory;
+    std::optional<working_folder> own_folder; // where pages arrive when nobody has said where
     pad_session session;
 
     std::unique_ptr<drx_scan_engine> engine;

@@ -71,7 +71,8 @@ void clv_quick_scan::follow_engine()
                    .name = session.names[next->view],
                    .force = true, // scans use the same file names again
                    .preview = {now.preview.width, now.preview.height},
-                   .image = {now.image.width, now.image.height}});
+                   .image = {now.image.width, now.image.height},
+                   .dpi = now.image.dpi});
         return 0;
     };
 
@@ -146,6 +147,8 @@ int clv_quick_scan::scan(bool is_batch)
             return 1;
     }
 
+    if (capture_path.empty())
+        capture_path = own_folder.emplace("quick-scan").path();
     drx_scan_set_capture_dir(*engine, capture_path.c_str(), BESIDE_THE_IMAGE);
     const int result = scan_start(
         *engine, {.settings = clv_settings_get_par_str(settings),

@@ -60,9 +60,7 @@ void clv_quick_scan::set_up()
         if (is_standalone)
             scanner_model_use(next->req->info);
         next->active_mode = DRX_PAR_SCAN;
-        if (const std::string last = pad_session_get_settings(session_directory); !last.empty())
-            drx_par_merge_par_str(*next, last.c_str());
-        drx_par_do_update(*next, DRX_PAR_CHECK_ALL);
+        drx_par_change(*next, pad_session_get_settings(session_directory), "the session");
         drx_scan_set_host(*engine, host);
         drx_scan_set_proxy(*engine, proxy);
     }

@@ -318,7 +318,9 @@ private:
 bool may_connect(shared &ctrl, const clv_inet &inet, known_addresses &known)
 {
     constexpr uint32_t LOOPBACK_NET = 127;
-    if (inet.peer_address == inet.local_address || ntohl(inet.peer_address) >> 24 == LOOPBACK_NET)
+    const bool is_here =
+        inet.peer_address == inet.local_address || ntohl(inet.peer_address) >> 24 == LOOPBACK_NET;
+    if (is_here && clv_inet_is_own_user(inet))
         return true;
     std::vector<std::string> hosts;
     if (ctrl.hooks.known_hosts)

@@ -62,7 +62,8 @@ struct remote_ctrl_obj {
 
 // All of these run on the GUI thread, too. Each may be null.
 struct remote_ctrl_hooks {
-    // The machines that may connect, by address or name. This one always may, no other without this function.
+    // The machines that may connect, by address or name. Who runs this program always may from this one, and
+    // nobody else without this function.
     std::function<std::vector<std::string>()> known_hosts;
     std::function<void()> stop; // the peer wants what runs to be stopped
     std::function<void(int code, const char *text)>

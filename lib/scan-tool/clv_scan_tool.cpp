@@ -121,7 +121,7 @@ void clv_scan_tool::destroy()
     if (std::exchange(is_gone, true))
         return;
     engine = nullptr; // waits for its end
-    release_splitting();
+    hold_splitting(false);
     binding.hold(nullptr);
     hotkeys = nullptr;
     top = nullptr;
@@ -134,16 +134,9 @@ clv_scan_tool::~clv_scan_tool() { g_object_unref(keys); }
 void clv_scan_tool::hold(const std::shared_ptr<drx_par> &par)
 {
     if (par != binding.par()) {
-        release_splitting();
+        hold_splitting(false);
         binding.hold(par);
-        const drx_par_entry *const entry = par ? drx_par_get_entry(*par, "splitting") : nullptr;
-        if (entry) {
-            splitting = entry->value;
-            binding.write([](drx_par &now) {
-                drx_par_set_par(now, "splitting", "off");
-                drx_par_set_sensitive(now, "splitting", false);
-            });
-        }
+        hold_splitting(true);
     }
     clv_tool_ctrl_set_drx_par(ctrl, par);
     for (GtkWidget *const view : {front, back})
@@ -152,13 +145,15 @@ void clv_scan_tool::hold(const std::shared_ptr<drx_par> &par)
     show_sides();
 }
 
-void clv_scan_tool::release_splitting()
+void clv_scan_tool::hold_splitting(bool on)
 {
-    if (!splitting.empty())
-        binding.write([before = std::exchange(splitting, "")](drx_par &par) {
-            drx_par_set_sensitive(par, "splitting", true);
-            drx_par_set_par(par, "splitting", before);
-        });
+    binding.write([on](drx_par &par) {
+        drx_par_entry *const splitting = drx_par_get_entry(par, "splitting", DRX_PAR_ALL);
+        if (!splitting)
+            return;
+        on ? drx_par_entry_hold(*splitting, "off", DRX_PAR_HELD) : drx_par_entry_release(*splitting);
+        drx_par_entry_set_sensitive(*splitting, !on);
+    });
 }
 
 void clv_scan_tool::settings_changed()
@@ -235,9 +230,31 @@ void clv_scan_tool::switch_tool(unsigned tool, bool on)
     }
 }
 
+// The regions lie on the document as it was scanned for this window, perhaps with another resolution.
+std::optional<sheet_scan> clv_scan_tool::find_scan(const std::string &next) const
+{
+    const auto get = [](const std::string &from, const char *name) {
+        return drx_par_str_get_par(from.c_str(), name).value_or("");
+    };
+    const auto number = [&](const std::string &from, const char *name) {
+        return drx_par_to_int(get(from, name)).value_or(0);
+    };
+    // These say which part of the glass a picture shows.
+    for (const char *name :
+         {"docsize", "docmode", "user_unit", "user_x", "user_y", "user_w", "user_h", "mirror"})
+        if (get(next, name) != get(shown, name))
+            return {};
+    const int dpi = number(next, "dpi"), shown_dpi = number(shown, "dpi"),
+              turn = number(next, "rotation") - number(shown, "rotation");
+    if (turn % 90 != 0)
+        return {};
+    return sheet_scan{.scale = dpi > 0 && shown_dpi > 0 ? double(dpi) / shown_dpi : 1,
+                      .quarter_turns = (turn / 90 % 4 + 4) % 4};
+}
+
 // A text for each region. With one view, the back has those of the front, as they lie when the sheet is
 // turned.
-tool_parlist clv_scan_tool::regions(int side) const
+tool_parlist clv_scan_tool::regions(int side, const sheet_scan &scan) const
 {
     if (side == DRX_BACK && !is_duplex)
         return {};
@@ -249,13 +266,29 @@ tool_parlist clv_scan_tool::regions(int side) const
     return tool_gen_parlist(clv_view_get_tool_root(view), {.flags = TOOL_PARLIST_FLAG_IMAGE,
                                                            .mirror = side == DRX_BACK && !duplex_view,
                                                            .side = side,
+                                                           .scan = scan,
                                                            .text = text});
+}
+
+std::string clv_scan_tool_get_refusal(GtkWidget *tool)
+{
+    const clv_scan_tool &self = tool_of(tool);
+    if (!clv_scan_tool_if_image_present(tool))
+        return lang_get_string("scan_status", "ScanTool: no image present");
+    if (!self.find_scan(clv_settings_get_par_str(self.settings)))
+        return lang_get_string(
+            "scantool", "Settings such as the document size have changed since this preview. Scan it again.");
+    return "";
 }
 
 void clv_scan_tool_add_regions(GtkWidget *tool, scan_request &request)
 {
     const clv_scan_tool &self = tool_of(tool);
-    const tool_parlist front = self.regions(DRX_FRONT), back = self.regions(DRX_BACK);
+    std::string next = request.settings;
+    for (const std::string &more : request.for_scans)
+        next = drx_par_str_change_settings(next.c_str(), more.c_str());
+    const sheet_scan scan = self.find_scan(next).value_or(sheet_scan());
+    const tool_parlist front = self.regions(DRX_FRONT, scan), back = self.regions(DRX_BACK, scan);
     if (self.is_duplex && !self.duplex_view) { // each part of the front, then what is behind it
         request.front = front;
         request.back = back;
@@ -299,6 +332,8 @@ void clv_scan_tool::follow_engine()
             lang_get_string("scantool", "The images are in the folder") + (' ' + now.config.tmp_dir);
         const bool has_files = scans_regions && now.image_count > 0;
         gui_call([&] {
+            if (!scans_regions && now.image_count > 0)
+                shown = asked;
             drx_scan_over(now);
             if (has_files && !is_gone)
                 tell(place.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
@@ -315,7 +350,7 @@ int clv_scan_tool::scan(bool of_regions)
     scan_request request = {.host = host,
                             .proxy = proxy,
                             .settings = clv_settings_get_par_str(settings),
-                            .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                            .directory = of_regions && KVN_ENV ? KVN_ENV->path_drx_tmp : files.path(),
                             .prefix = of_regions ? "scan-tool-region-" : "scan-tool-",
                             .first_number = of_regions ? -1 : 0,
                             .application = "Korvane",
@@ -333,8 +368,10 @@ int clv_scan_tool::scan(bool of_regions)
     if (!of_regions && !is_duplex)
         clv_view_put_none(back); // that of an earlier document
     const int result = scan_start(*engine, request);
-    if (result == DRX_SCAN_OK)
+    if (result == DRX_SCAN_OK) {
+        asked = request.settings;
         return 0;
+    }
     const scan_message refused = scan_message_refused(result);
     return tell(refused.text.c_str(), refused.flags), 1;
 }
@@ -391,7 +428,6 @@ void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int()> save)
 }
 
 GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool) { return tool_of(tool).settings; }
-const std::string &clv_scan_tool_get_splitting(GtkWidget *tool) { return tool_of(tool).splitting; }
 
 bool clv_scan_tool_exit(GtkWidget *tool)
 {

@@ -20,13 +20,14 @@ void clv_scan_tool_set_hotkey_file(GtkWidget *tool, const std::string &file);
 // Scans the regions into the open job: what "Save image to KVN" does.
 void clv_scan_tool_set_save_func(GtkWidget *tool, std::function<int()> save);
 GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool); // the ClvSettings in it
-// What "splitting" will be again without the tool; empty: the scanner has no such setting.
-const std::string &clv_scan_tool_get_splitting(GtkWidget *tool);
-bool clv_scan_tool_exit(GtkWidget *tool); // asks whether to close its window. False: it stays
+bool clv_scan_tool_exit(GtkWidget *tool);               // asks whether to close its window. False: it stays
 
 // ---- for the scans of the main window ----
 
 bool clv_scan_tool_if_image_present(GtkWidget *tool); // of each side on show
+// Why its regions cannot be scanned now, for the user; empty: they can.
+std::string clv_scan_tool_get_refusal(GtkWidget *tool);
+// As they lie in a scan with the request's settings.
 void clv_scan_tool_add_regions(GtkWidget *tool, scan_request &request);
 int clv_scan_tool_tell(GtkWidget *tool, const char *text); // in a box above its window
 

@@ -42,6 +42,8 @@ int clv_scan_tool::save()
 {
     if (!clv_scan_tool_if_image_present(self))
         return tell_info(lang_get_string("scan_status", "No images available")), 0;
+    if (const std::string why = clv_scan_tool_get_refusal(self); !why.empty())
+        return tell_info(why.c_str()), 1;
     return save_into_job ? save_into_job() : scan(true);
 }
 
@@ -101,7 +103,7 @@ std::vector<signal_command> clv_scan_tool::commands()
     const auto page = [this] {
         const auto set = [this, view = active](const std::string &mask, bool replace) {
             if (!is_gone)
-                clv_view_set_save_str(view, mask.c_str(), replace);
+                clv_view_choose_mask(view, mask.c_str(), replace);
         };
         return mask_page{clv_view_get_save_str(active), set};
     };

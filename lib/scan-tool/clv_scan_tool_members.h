@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/working_folder.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "settings/par_binding.h"
 #include "view/tool.h"
@@ -19,7 +20,7 @@ struct clv_scan_tool {
 
     // ---- the settings ----
     void hold(const std::shared_ptr<drx_par> &par);
-    void release_splitting();
+    void hold_splitting(bool on);
     void settings_changed();
     bool scans_both() const;
     bool shows_both() const { return is_duplex && duplex_view; }
@@ -32,7 +33,8 @@ struct clv_scan_tool {
     void show_page_size();
     void select_tool(unsigned tool);          // what a press does, in both views
     void switch_tool(unsigned tool, bool on); // one that is there at once, or not
-    tool_parlist regions(int side) const;
+    std::optional<sheet_scan> find_scan(const std::string &next) const;
+    tool_parlist regions(int side, const sheet_scan &scan) const;
 
     // ---- scans ----
     void follow_engine();
@@ -57,11 +59,12 @@ struct clv_scan_tool {
     std::function<int()> save_into_job; // null: there is no main window
 
     par_binding binding{[this] { settings_changed(); }};
-    std::string splitting; // as it was before the tool; empty: no such setting
     bool is_duplex = false, duplex_view = false;
 
+    const working_folder files{"scan-tool"}; // of what is only looked at
     std::unique_ptr<drx_scan_engine> engine;
     std::atomic<bool> scans_regions = false; // itself, into files
+    std::string asked, shown;                // the settings of its last scan, and of the document on show
     unsigned shown_scans = 0;                // that run, of activity_kind
     bool is_gone = false;
 };

@@ -179,7 +179,8 @@ struct drx_scan_engine {
     std::stop_source stop;
     bool is_running = false, is_scanning = false, is_closing = false;
     running active;
-    std::atomic<bool> soft_stop = false, batch_stop = false;
+    std::atomic<bool> soft_stop = false;
+    activity<bool> batch_stop = false; // ends the wait for the next scan, too
     std::jthread thread;
 };
 

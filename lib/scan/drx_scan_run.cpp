@@ -46,13 +46,13 @@ public:
         connect();
         const auto &config = engine_.config;
         if (engine_.scan_count > 1)
-            wait(config.batch_start_wait, DRX_BATCH_START_DELAY_FUNC);
+            wait(config.batch_start_wait, DRX_BATCH_START_DELAY_FUNC, true);
         int64_t scans_left =
             int64_t(std::max<size_t>(config.scan_list.size(), 1)) * std::max<int>(engine_.scan_count, 1);
         for (; scans_left > 0 && !engine_.batch_stop; --scans_left) {
             scans_left += scan();
             if (scans_left > 1)
-                wait(config.batch_wait, DRX_BATCH_DELAY_FUNC);
+                wait(config.batch_wait, DRX_BATCH_DELAY_FUNC, true);
             LogSpeed(SPEED_CYCLE_END, "scan");
         }
         drx_scan_call_status(engine_, DRX_SCAN_STATUS_CLOSE);
@@ -126,15 +126,18 @@ private:
         test_stop();
     }
 
-    void wait(int seconds, drx_scan_callback_type countdown)
+    // `for_scan`: which no longer comes when the batch is stopped.
+    void wait(int seconds, drx_scan_callback_type countdown, bool for_scan = false)
     {
+        const auto is_over = [&] { return for_scan && engine_.batch_stop; };
         auto next = std::chrono::steady_clock::now();
-        for (int left = seconds; left > 0; --left) {
+        for (int left = seconds; left > 0 && !is_over(); --left) {
             engine_.status_code = left;
             drx_scan_call(engine_, countdown);
             next += 1s;
             auto rest = next - std::chrono::steady_clock::now();
-            stop_wait(run_.stop, std::max(0ms, std::chrono::ceil<std::chrono::milliseconds>(rest)));
+            activity_wait(is_over, run_.stop,
+                          std::max(0ms, std::chrono::ceil<std::chrono::milliseconds>(rest)));
             test_stop();
         }
     }

@@ -95,6 +95,14 @@ bool end_scan(drx_scan_engine &engine)
     return is_soft || is_hard;
 }
 
+// The scan that was stopped has become a page, and the batch has others to come.
+void goes_on(drx_scan_engine &engine)
+{
+    std::lock_guard lock(engine.stopping);
+    if (engine.scan_count > 1 && !engine.batch_stop && !engine.stop.stop_requested())
+        engine.active.ends_soon(false);
+}
+
 // Asks again for as long as the scanner waits for its start button or a document.
 int scan_or_wait(drx_scan_run &run, bool &is_refused)
 {
@@ -219,6 +227,8 @@ int drx_scan_scan(drx_scan_run &run)
     // What was stopped early is a picture, unless the scanner still waited for its start button.
     if (is_stopped && result == DRX_OK && drx_check_image(run.drx) == DRX_ERR_NO_IMAGE_AVAILABLE)
         return DRX_ERR_STOP_PRESSED;
+    if (is_stopped && result == DRX_OK)
+        goes_on(engine);
     if (result == DRX_OK && engine.config.flags & DRX_SCAN_REFRESH_VIEWER)
         drx_sendcmd(run.drx, true, "AppViewer+Viewer:ref");
     return result;

@@ -31,17 +31,17 @@ Result attempt(const char *name, file_list &list, Result failure, Work work)
 // Takes the slot out of the positions known, and puts it behind `prev`, if that is one of them.
 void keep_positions(file_list &list, int slot, std::optional<int> prev)
 {
-    // In a long transaction one search at its end costs less. And who is called for every entry that a search
-    // passes wants to see those behind a change again.
+    // In a long transaction one search at its end costs less.
     constexpr size_t LONG_TRANSACTION = 1000;
-    if (list.nth_func || list.pending.records().size() > LONG_TRANSACTION)
-        list.order.resize(1);
-    if (list.order.size() == 1)
+    const bool is_long = list.pending.records().size() > LONG_TRANSACTION;
+    if (is_long && !list.nth_func)
+        return list.order.forget(1);
+    if (const size_t old = list.order.find(slot))
+        is_long ? list.order.forget(old) : list.order.take_out(old);
+    const size_t before = prev && *prev ? list.order.find(*prev) : 0;
+    if (!prev || (*prev && !before))
         return;
-    std::erase(list.order, slot);
-    const auto before = prev ? std::find(list.order.begin(), list.order.end(), *prev) : list.order.end();
-    if (before != list.order.end())
-        list.order.insert(before + 1, slot);
+    is_long ? list.order.forget(before + 1) : list.order.put(before + 1, slot);
 }
 
 // Adds an entry where `place` links it.
@@ -67,43 +67,50 @@ int add(const char *name, file_list &list, std::string_view data, Place place)
 // Goes on from the last position known until there are n. False when the chain ends before.
 bool find_positions(list_operation &op, size_t n)
 {
-    std::vector<int> &order = op.list.order;
-    while (order.size() <= n) {
-        int next = op.next(order.back());
+    list_positions &order = op.list.order;
+    while (order.known() < n) {
+        int next = op.next(order.slot(order.known()));
         if (!next)
             return false;
-        order.push_back(next);
+        order.add(next);
     }
     return true;
 }
 
 int search(const char *name, file_list &list, std::optional<int> position)
 {
-    std::vector<int> passed; // from the position `known` on
-    size_t known = 0;
-    file_list_nth_func passing;
+    std::vector<list_positions::pass> passing;
+    file_list_nth_func function;
+    std::function<void()> passed;
     int slot = attempt(name, list, -1, [&](list_operation &op) {
         if (!position)
-            list.order.resize(1);
+            list.order.forget(1);
         op.check_order();
         int n = position.value_or(op.head.used);
         if (n < 1 || n > std::min(op.head.used, op.head.count))
             return 0;
         auto wanted = static_cast<size_t>(n);
-        known = list.order.size() - 1;
-        if (wanted <= known)
-            return list.order[wanted];
         if (!find_positions(op, wanted)) { // a damaged chain
-            list.order.resize(1);
+            list.order.forget(1);
             return 0;
         }
-        passing = list.nth_func;
-        if (passing)
-            passed.assign(list.order.begin() + static_cast<ptrdiff_t>(known), list.order.end());
-        return list.order[wanted];
+        function = list.nth_func;
+        passed = list.nth_passed;
+        if (function)
+            passing = list.order.take_due(wanted);
+        return list.order.slot(wanted);
     });
-    for (size_t i = 1; i < passed.size(); ++i)
-        passing(list, passed[i - 1], passed[i], static_cast<int>(known + i));
+    bool goes_on = false;
+    for (const auto &[previous, its_slot, its_position, is_due] : passing)
+        if (is_due || goes_on)
+            goes_on = function(list, previous, its_slot, its_position);
+    if (passed && !passing.empty())
+        passed();
+    if (goes_on) { // beyond the one that was asked for
+        std::lock_guard lock(list.mutex);
+        if (const size_t last = list.order.find(passing.back().slot))
+            list.order.set_due(last + 1);
+    }
     return slot;
 }
 
@@ -165,9 +172,10 @@ void file_list_abort(file_list &list)
     std::lock_guard lock(list.mutex);
     if (!list.in_transaction)
         return;
+    if (!list.pending.records().empty())
+        list.order.forget(1);
     end_transaction(list);
     list.head = list.head_before;
-    list.order.resize(1);
 }
 
 file_list_commit_result file_list_commit(file_list &list)
@@ -193,7 +201,7 @@ file_list_commit_result file_list_commit(file_list &list)
                  "file_list_commit: ERROR %s is not written yet, the log file keeps the transaction\n",
                  list.path.c_str());
         list.head = list.head_before;
-        list.order.resize(1);
+        list.order.forget(1);
     }
     end_transaction(list);
     return result;
@@ -350,27 +358,33 @@ int file_list_nth(file_list &list, int n)
 {
     {
         std::lock_guard lock(list.mutex);
-        if (n > 0 && list.order_holds && static_cast<size_t>(n) == list.order.size() - 1)
-            return list.order.back();
+        const size_t last = list.order.known();
+        if (n > 0 && list.order_holds && static_cast<size_t>(n) == last &&
+            !(list.nth_func && list.order.is_due(last)))
+            return list.order.slot(last);
     }
     return search("file_list_nth", list, n);
 }
 
 int file_list_calc_nth(file_list &list) { return search("file_list_calc_nth", list, {}); }
 
-void file_list_set_nth_func(file_list &list, file_list_nth_func function)
+void file_list_set_nth_func(file_list &list, file_list_nth_func function, std::function<void()> passed)
 {
     std::lock_guard lock(list.mutex);
     list.nth_func = std::move(function);
+    list.nth_passed = std::move(passed);
     if (list.nth_func)
-        list.order.resize(1); // it has seen no entry yet
+        list.order.forget(1); // it has seen no entry yet
 }
 
 void file_list_set_nth_by_pos(file_list &list, int slot)
 {
     std::lock_guard lock(list.mutex);
-    auto found = std::find(list.order.begin() + 1, list.order.end(), slot);
-    list.order.erase(slot < 1 || list.head.used == 0 ? list.order.begin() + 1 : found, list.order.end());
+    if (slot < 1 || list.head.used == 0)
+        list.order.forget(1);
+    else if (const size_t position = list.order.find(slot))
+        for (const size_t due : {position, position + 1})
+            list.order.set_due(due);
 }
 
 void file_list_clr_nth(file_list &list) { file_list_set_nth_by_pos(list, 0); }

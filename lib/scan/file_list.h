@@ -110,12 +110,14 @@ bool file_list_set_head_version(file_list &list, int version);
 int file_list_nth(file_list &list, int n);
 // Finds all positions anew. The slot of the last entry.
 int file_list_calc_nth(file_list &list);
-// Called for every entry that a search for a position passes, in list order.
-using file_list_nth_func = std::function<void(file_list &list, int previous_slot, int slot, int position)>;
-void file_list_set_nth_func(file_list &list, file_list_nth_func function);
-// Forgets the positions from the one of this entry on, or all of them.
+// Called for every entry that a search for a position passes, in list order. Behind a change entries pass
+// again as long as it returns true: what it made of this one is new, and the next one may depend on it.
+using file_list_nth_func = std::function<bool(file_list &list, int previous_slot, int slot, int position)>;
+// `passed` is called when such a search has called the function for the last time.
+void file_list_set_nth_func(file_list &list, file_list_nth_func function, std::function<void()> passed = {});
+// This entry has changed: it and the next one pass again.
 void file_list_set_nth_by_pos(file_list &list, int slot);
-void file_list_clr_nth(file_list &list);
+void file_list_clr_nth(file_list &list); // all of them do
 
 // Calls the function for every entry with its data, in the order of this moment, from position `start` on (0:
 // all). The data is read some dozen entries ahead; entries gone by then are left out. 0, or -1 when the

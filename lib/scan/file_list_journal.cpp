@@ -171,13 +171,22 @@ size_t list_file::fetch(int64_t offset, char *to, size_t length)
 
 size_t list_file::read(int64_t offset, void *to, size_t length)
 {
-    if (length > sizeof block_)
+    constexpr size_t LARGEST = 256 * 1024;
+    if (length > sizeof first_block_)
         return fetch(offset, static_cast<char *>(to), length);
     if (offset < block_start_ || offset + static_cast<int64_t>(length) > block_end_) {
+        const bool reads_on =
+            block_end_ > 0 && offset >= block_start_ && offset < block_end_ + int64_t{sizeof first_block_};
+        if (reads_on && block_.size() < LARGEST) {
+            large_block_.resize(block_.size() * 2);
+            block_ = large_block_;
+        } else if (!reads_on) {
+            block_ = first_block_;
+        }
         block_start_ = offset;
-        block_end_ = offset + static_cast<int64_t>(fetch(offset, block_, sizeof block_));
+        block_end_ = offset + static_cast<int64_t>(fetch(offset, block_.data(), block_.size()));
     }
     length = std::min(length, static_cast<size_t>(block_end_ - offset));
-    memcpy(to, block_ + (offset - block_start_), length);
+    memcpy(to, block_.data() + (offset - block_start_), length);
     return length;
 }

@@ -58,7 +58,10 @@ private:
 
     descriptor file_;
     bool whole_ = true;
-    // What lies behind the last place read: the data of an entry, and mostly the next entries.
-    char block_[8192];
+    // What lies behind the last place read: the data of an entry, and mostly the next entries. Whoever reads
+    // on from block to block gets larger ones.
+    char first_block_[8192];
+    std::vector<char> large_block_;
+    std::span<char> block_ = first_block_;
     int64_t block_start_ = 0, block_end_ = 0;
 };

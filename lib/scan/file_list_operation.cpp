@@ -110,9 +110,9 @@ void list_operation::check_order()
     if (list.order_holds)
         return;
     size_t same = 1;
-    for (int slot = head.first; same < list.order.size() && list.order[same] == slot; ++same)
+    for (int slot = head.first; same <= list.order.known() && list.order.slot(same) == slot; ++same)
         slot = next(slot);
-    list.order.resize(same);
+    list.order.forget(same);
     list.order_holds = true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "scan/file_list.h"
 #include "scan/file_list_journal.h"
+#include "scan/file_list_positions.h"
 
 #include <algorithm>
 #include <array>
@@ -51,10 +52,11 @@ struct file_list {
     file_list_head head_before{}; // the transaction
     bool in_transaction = false;
     pending_writes pending;
-    std::vector<int> order{0}; // order[n]: slot of the n-th entry, as far as somebody asked
-    bool order_holds = true;   // false: another handle has changed the list since
-    file_time changed{};       // when this handle last saw it change
+    list_positions order;
+    bool order_holds = true; // false: another handle has changed the list since
+    file_time changed{};     // when this handle last saw it change
     file_list_nth_func nth_func;
+    std::function<void()> nth_passed;
 };
 
 struct list_error : std::runtime_error {

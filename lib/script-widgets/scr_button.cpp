@@ -1,6 +1,7 @@
 #include "script-widgets/scr_button.h"
 
 #include "dialog/icon.h"
+#include "dialog/toggle.h"
 #include "dialog/widget_class.h"
 
 GtkWidget *scr_button_new()
@@ -15,6 +16,7 @@ GtkWidget *scr_toggle_button_new()
 {
     GtkWidget *toggle = widget_new(widget_subclass("ScrToggleButton", GTK_TYPE_TOGGLE_BUTTON));
     gtk_button_set_use_underline(GTK_BUTTON(toggle), TRUE);
+    toggle_shows_pressed(toggle);
     on_signal(toggle, "toggled", [toggle] { scr_binding_switched(toggle); });
     return toggle;
 }

@@ -43,7 +43,7 @@ scr_img_rows::scr_img_rows(std::initializer_list<const char *> titles)
     }
     gtk_tree_view_set_search_column(list, NAME);
     gtk_tree_view_set_reorderable(list, TRUE);
-    gtk_tree_view_set_grid_lines(list, GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_rules_hint(list, TRUE);
     chosen_ = on_signal(view, "cursor-changed", [this] {
         if (const int row = selected(); row >= 0)
             show_image(view, at(row));

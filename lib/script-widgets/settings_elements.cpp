@@ -80,8 +80,7 @@ GtkWidget *clv_settings_script(kvn_script &script, kvn_script_item &item, GtkWid
     if (!settings)
         return nullptr;
     const int slot = kvn_script_get_int(item, "slot", SLOT_MAIN);
-    if (slot == SLOT_MAIN)
-        clv_user_format_listen(settings);
+    clv_user_format_listen(settings, slot);
     const auto bind = [settings, slot] { clv_settings_set_slot(settings, slot); };
     kvn_script_signal_follow(settings, {{kvn_script_get_str(item, "signal_setup", ""), bind}});
     bind();

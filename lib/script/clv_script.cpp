@@ -118,6 +118,17 @@ void clv_script_set_file(GtkWidget *widget, const char *group, const char *path,
 
 const kvn_script_ptr &clv_script_get_script(GtkWidget *widget) { return held(widget).script; }
 
+void clv_script_keep_focus(GtkWidget *widget)
+{
+    if (GTK_IS_BUTTON(widget))
+        gtk_button_set_focus_on_click(GTK_BUTTON(widget), FALSE);
+    else if (GTK_IS_COMBO_BOX(widget))
+        gtk_combo_box_set_focus_on_click(GTK_COMBO_BOX(widget), FALSE);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(
+            GTK_CONTAINER(widget), [](GtkWidget *child, gpointer) { clv_script_keep_focus(child); }, nullptr);
+}
+
 int clv_script_set_drx_val(GtkWidget *widget, unsigned flags, const char *name, const char *value)
 {
     const kvn_script_ptr script = held(widget).script;

@@ -23,6 +23,9 @@ void clv_script_set_file(GtkWidget *widget, const char *group, const char *path,
 void clv_script_set_script(GtkWidget *widget, kvn_script_ptr script, const char *root);
 const kvn_script_ptr &clv_script_get_script(GtkWidget *widget); // null: none, or it did not parse
 
+// In a bar of the main window: a click on its buttons leaves the keyboard where it is.
+void clv_script_keep_focus(GtkWidget *widget);
+
 int clv_script_set_drx_val(GtkWidget *widget, unsigned flags, const char *name, const char *value);
 int clv_script_set_drx_par(GtkWidget *widget, const char *parameters);
 void clv_script_drx_par_update(GtkWidget *widget);

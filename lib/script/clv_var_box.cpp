@@ -2,13 +2,21 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "dialog/clv_status.h"
 #include "foundation/lang.h"
+#include "platform/gui_call.h"
 #include "script/signal_command.h"
 
+#include <algorithm>
+#include <functional>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace
 {
+
+int last_opened = 0; // by the user: a number for each time
 
 struct clv_var_box {
     explicit clv_var_box(GtkWidget *self);
@@ -17,7 +25,11 @@ struct clv_var_box {
     std::string name = "VarBox";
     clv_var_box_pos position = VAR_BOX_BUTTON_LAST;
     bool closed = true, closed_at_first = true, hide = false;
+    bool has_room = true;
+    int opened = 0;      // of last_opened; 0: not by the user
+    bool is_new = false; // he has opened it just now
 
+    bool is_open() const { return !closed && has_room; }
     std::string key() const { return "workspace-" + global_prop.workspace + "." + name + "Close"; }
 };
 
@@ -30,8 +42,8 @@ void apply(GtkWidget *box)
     if (self.hide)
         return gtk_widget_hide(box);
     gtk_button_set_label(GTK_BUTTON(self.button),
-                         self.closed == (self.position == VAR_BOX_BUTTON_FIRST) ? "<" : ">");
-    gtk_widget_set_visible(self.content, !self.closed);
+                         self.is_open() != (self.position == VAR_BOX_BUTTON_FIRST) ? "<" : ">");
+    gtk_widget_set_visible(self.content, self.is_open());
     if (KVN_ENV)
         gtk_widget_set_visible(self.button, !KVN_ENV->var_box_hide_open_close);
 }
@@ -41,10 +53,15 @@ clv_var_box::clv_var_box(GtkWidget *self)
     gtk_box_pack_start(GTK_BOX(self), content, FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(self), button, FALSE, FALSE, 0);
     gtk_widget_set_tooltip_text(button, lang_get_string("common", "Open/Close"));
+    gtk_button_set_relief(GTK_BUTTON(button), GTK_RELIEF_NONE);
+    gtk_button_set_focus_on_click(GTK_BUTTON(button), FALSE);
     gtk_widget_show(button);
 
     on_signal(button, "clicked", [self] {
-        clv_var_box_set_close(self, !self_of(self).closed);
+        clv_var_box &its = self_of(self);
+        its.is_new = !its.is_open();
+        its.opened = its.is_new ? ++last_opened : 0;
+        clv_var_box_set_close(self, !its.is_new);
         if (KVN_ENV && KVN_ENV->save_workspace_immediately)
             clv_var_box_workspace_save(self);
     });
@@ -105,6 +122,14 @@ void clv_var_box_set_close(GtkWidget *box, bool closed)
     apply(box);
 }
 
+void clv_var_box_set_word(GtkWidget *box, const char *word)
+{
+    GtkWidget *const label = gtk_label_new(word);
+    gtk_label_set_angle(GTK_LABEL(label), 90);
+    gtk_button_set_image(GTK_BUTTON(self_of(box).button), label);
+    gtk_button_set_image_position(GTK_BUTTON(self_of(box).button), GTK_POS_BOTTOM);
+}
+
 void clv_var_box_workspace_load(GtkWidget *box)
 {
     const clv_var_box &self = self_of(box);
@@ -119,4 +144,99 @@ void clv_var_box_workspace_save(GtkWidget *box)
         return; // a page on the whole screen saves with each step
     kvn_env_cfg_set_int(key.c_str(), self.closed);
     kvn_env_cfg_write();
+}
+
+// ---- beside a page that needs room ----
+
+namespace
+{
+
+struct clv_var_row {
+    explicit clv_var_row(GtkWidget *) {}
+    int least = 0;
+    int bare_since = -1; // boxes that were opened before are closed
+};
+
+GtkWidgetClass *hbox_class() { return GTK_WIDGET_CLASS(g_type_class_peek(GTK_TYPE_HBOX)); }
+
+int width_of(GtkWidget *widget)
+{
+    GtkRequisition size;
+    gtk_widget_size_request(widget, &size);
+    return size.width;
+}
+
+std::vector<GtkWidget *> boxes_of(GtkWidget *row)
+{
+    std::vector<GtkWidget *> boxes;
+    g_autoptr(GList) children = gtk_container_get_children(GTK_CONTAINER(row));
+    for (GList *each = children; each; each = each->next)
+        if (CLV_IS_VAR_BOX(each->data) && gtk_widget_get_visible(GTK_WIDGET(each->data)))
+            boxes.push_back(GTK_WIDGET(each->data));
+    std::ranges::stable_sort(boxes, std::greater(), [](GtkWidget *box) { return self_of(box).opened; });
+    return boxes;
+}
+
+// What the boxes hold widens no window: it takes its place from the page.
+void ask_for_less(GtkWidget *row, GtkRequisition *size)
+{
+    hbox_class()->size_request(row, size);
+    for (GtkWidget *const box : boxes_of(row))
+        if (gtk_widget_get_visible(self_of(box).content))
+            size->width -= width_of(self_of(box).content);
+}
+
+void share_out(GtkWidget *row, GtkAllocation *place)
+{
+    GtkRequisition closed, whole;
+    const std::vector<GtkWidget *> boxes = boxes_of(row);
+    int room = place->width - members<clv_var_row>(row).least;
+    for (GtkWidget *const box : boxes)
+        room -= width_of(self_of(box).button);
+    for (GtkWidget *const box : boxes) {
+        clv_var_box &self = self_of(box);
+        const int width = self.closed ? 0 : width_of(self.content);
+        const bool fits = width <= std::max(room, 0) && self.opened > members<clv_var_row>(row).bare_since;
+        if (std::exchange(self.has_room, fits) != fits)
+            apply(box);
+        if (std::exchange(self.is_new, false) && width > std::max(room, 0))
+            gui_post([] { // windows cannot open now
+                clv_status_put(
+                    nullptr,
+                    lang_get_string("common", "There is no room for it. Show fewer pages at a time."),
+                    CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+            });
+        room -= self.has_room ? width : 0;
+    }
+    hbox_class()->size_request(row, &whole);
+    closed = std::exchange(row->requisition, whole); // by which its class shares out what there is
+    hbox_class()->size_allocate(row, place);
+    row->requisition = closed;
+}
+
+} // namespace
+
+GtkWidget *clv_var_row_new(int least)
+{
+    static const GType type =
+        widget_class<clv_var_row>("ClvVarRow", GTK_TYPE_HBOX, [](GtkWidgetClass *klass) {
+            klass->size_request = ask_for_less;
+            klass->size_allocate = share_out;
+        });
+    GtkWidget *const row = widget_new(type);
+    members<clv_var_row>(row).least = least;
+    return row;
+}
+
+void clv_var_row_set_bare(GtkWidget *widget, bool on)
+{
+    if (g_type_is_a(G_OBJECT_TYPE(widget), g_type_from_name("ClvVarRow"))) {
+        members<clv_var_row>(widget).bare_since = on ? last_opened : -1;
+        gtk_widget_queue_resize(widget);
+    }
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(
+            GTK_CONTAINER(widget),
+            [](GtkWidget *child, gpointer is_on) { clv_var_row_set_bare(child, is_on != nullptr); },
+            GINT_TO_POINTER(on));
 }

@@ -21,6 +21,13 @@ void clv_var_box_set_tooltip(GtkWidget *box, const char *text); // of the button
 void clv_var_box_set_hide(GtkWidget *box, bool hide); // the whole box, from the next workspace_load on
 bool clv_var_box_get_hide(GtkWidget *box);
 void clv_var_box_set_close(GtkWidget *box, bool closed);
+void clv_var_box_set_word(GtkWidget *box, const char *word); // on the button: what is in the box
+
+// A row in which such boxes stand beside a page. They close as far as the page would become narrower than
+// `least`, the one that the user has opened last at last, and open again when there is room.
+GtkWidget *clv_var_row_new(int least);
+// In all rows that `widget` holds: the page alone, until the user opens a box; off: as it was before.
+void clv_var_row_set_bare(GtkWidget *widget, bool on);
 
 // Also done by the box itself: whenever it is shown, and on the signals of workspaces.
 void clv_var_box_workspace_load(GtkWidget *box);

@@ -1,5 +1,6 @@
 #include "script/script_signal.h"
 
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "dialog/clv_ask.h"
 #include "dialog/modal_loop.h"
@@ -8,6 +9,7 @@
 #include "foundation/app_stop.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_str.h"
 #include "platform/gui_call.h"
@@ -15,6 +17,7 @@
 #include "script/script_record.h"
 #include "script/signal_command.h"
 #include "script/signal_program.h"
+#include "users/modes.h"
 
 #include <algorithm>
 #include <map>
@@ -261,11 +264,25 @@ bool is_there(const std::string &name, const std::shared_ptr<const kvn_script_si
     return std::ranges::any_of(named, [&](size_t slot) { return slots[slot]->handler == handler; });
 }
 
+bool is_login_open() { return modes_check_enabled() && modes_get_mode() == MODE_NOBODY; }
+
+// A button that is grey keeps nobody from sending its command in another way.
+std::string right_refusal(const std::string &name, const signal_moment &moment)
+{
+    if (!modes_check_enabled())
+        return {};
+    if (moment.beside != BESIDE_ANYTHING && is_login_open())
+        return lang_get_string("common", "Please log in first");
+    return modes_may_send(name) ? "" : lang_get_string("common", "You do not have the right to do this");
+}
+
 bool refuses(const std::string &name, const entry &listener, unsigned own)
 {
     const auto handler = listener.handler;
     const signal_moment moment = listener.moment;
-    const std::string why = signal_wait_for_turn(moment.beside | own);
+    std::string why = right_refusal(name, moment);
+    if (why.empty())
+        why = signal_wait_for_turn(moment.beside | own);
     if (!is_there(name, handler))
         return true;
     if (why.empty())
@@ -274,7 +291,9 @@ bool refuses(const std::string &name, const entry &listener, unsigned own)
     if (moment.refuse)
         moment.refuse(why.c_str());
     else
-        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        clv_status_put(nullptr, why.c_str(),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_INFO |
+                           (is_login_open() ? 0u : unsigned{CLV_STATUS_POPUP_OK})); // never above the login
     return true;
 }
 
@@ -396,8 +415,11 @@ std::string kvn_script_signal_refusal(const char *name, int origin)
     std::string why;
     gui_call([&] {
         for (size_t slot : slots_named(text_or_empty(name)))
-            if (slots[slot]->handler && why.empty())
-                why = activity_refusal(slots[slot]->moment.beside | own_kinds(origin));
+            if (const entry &listener = *slots[slot]; listener.handler && why.empty()) {
+                why = right_refusal(listener.name, listener.moment);
+                if (why.empty())
+                    why = activity_refusal(listener.moment.beside | own_kinds(origin));
+            }
     });
     return why;
 }
@@ -516,7 +538,8 @@ static void set_sensitive_keep_focus(GtkWidget *widget, bool on)
 void kvn_script_update_states(GtkWidget *widget, const signal_update &update)
 {
     const bool while_recording = update.properties.flags & (SIGNAL_RECORD | SIGNAL_RECORD_KEY);
-    set_sensitive_keep_focus(widget, update.sensitive &&
+    const bool has_work = !(update.properties.flags & SIGNAL_ENDS_WORK) || activities();
+    set_sensitive_keep_focus(widget, update.sensitive && has_work &&
                                          (update.properties.states & kvn_script_signal_get_current_state()) &&
                                          (while_recording || !kvn_script_signal_get_record()));
 }
@@ -540,10 +563,11 @@ void kvn_script_signal_set_sensitive(const char *group, const char *name, bool o
     });
 }
 
-void kvn_script_signal_update_sensitive()
+void kvn_script_signal_update_sensitive(const char *name)
 {
-    each_slot([](size_t, entry &signal) {
-        if (!signal.widgets.empty())
+    const std::string wanted = text_or_empty(name);
+    each_slot([&](size_t, entry &signal) {
+        if (!signal.widgets.empty() && (wanted.empty() || signal.name == wanted))
             update_widgets(signal, UPDATE_ON, nullptr);
     });
 }

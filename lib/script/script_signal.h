@@ -122,8 +122,8 @@ void kvn_script_update_states(GtkWidget *widget, const signal_update &update); /
 // Tells the widgets of a signal, but not `source`. False: there is no such signal.
 bool kvn_script_signal_update(GtkWidget *source, const char *name, int kinds, const char *message);
 void kvn_script_signal_set_sensitive(const char *group, const char *name, bool on); // from any thread
-void kvn_script_signal_update_sensitive();
-void kvn_script_signal_update_active(const char *name = nullptr); // null: of every signal
+void kvn_script_signal_update_sensitive(const char *name = nullptr);                // null: of every signal
+void kvn_script_signal_update_active(const char *name = nullptr);                   // null: of every signal
 
 // ---- states: what the program is doing decides which signals may be sent ----
 
@@ -155,6 +155,7 @@ enum signal_flag : unsigned {
     SIGNAL_RECORD = 0x4,      // recorded while recording is on
     SIGNAL_RECORD_KEY = 0x8,  // works the recording itself
     SIGNAL_WAIT_READY = 0x20, // a replay waits for the end of the scan
+    SIGNAL_ENDS_WORK = 0x800, // its widgets wait until something runs
     // For the editors and files of signals; the bus does not look at these.
     SIGNAL_RECORDABLE = 0x10,
     SIGNAL_DEBUG = 0x80,

@@ -32,14 +32,15 @@ void kvn_script_signal_follow(GtkWidget *widget, std::vector<signal_command> new
 std::string signal_wait_for_turn(unsigned beside)
 {
     constexpr std::chrono::seconds MOMENT{1}, LAST_PAGE{20};
-    const unsigned ending = activities_ending(),
-                   may_be_brief = ending | ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING;
-    std::string why = activity_refusal(beside);
-    if (why.empty() || !activity_refusal(beside | may_be_brief).empty())
-        return why;
-    const std::chrono::seconds patience = activity_refusal(beside | ending).empty() ? LAST_PAGE : MOMENT;
-    wait_for([beside, patience](const std::stop_token &stop) {
-        activity_wait([beside] { return activity_refusal(beside).empty(); }, stop, patience);
+    const auto is_decided = [beside] { // or something goes on that was stopped
+        const unsigned may_be_brief = activities_ending() | ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING;
+        return activity_refusal(beside).empty() || !activity_refusal(beside | may_be_brief).empty();
+    };
+    if (is_decided())
+        return activity_refusal(beside);
+    const bool is_ending = activity_refusal(beside | activities_ending()).empty();
+    wait_for([is_decided, patience = is_ending ? LAST_PAGE : MOMENT](const std::stop_token &stop) {
+        activity_wait(is_decided, stop, patience);
     });
     return activity_refusal(beside);
 }

@@ -1,6 +1,7 @@
 #include "settings/clv_par_tool.h"
 
 #include "dialog/icon.h"
+#include "dialog/toggle.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "settings/clv_set.h"
@@ -183,17 +184,6 @@ clv_par_tool::clv_par_tool(GtkWidget *self_) : self(self_)
     });
 }
 
-// What is on can be seen at any time: GTK would only show it while the pointer is elsewhere and the button
-// can be pressed.
-void paint_pressed(GtkWidget *button)
-{
-    const bool on = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(button));
-    gtk_widget_ensure_style(button);
-    const GdkColor pressed = gtk_widget_get_style(button)->bg[GTK_STATE_ACTIVE];
-    for (const GtkStateType state : {GTK_STATE_PRELIGHT, GTK_STATE_INSENSITIVE})
-        gtk_widget_modify_bg(button, state, on ? &pressed : nullptr);
-}
-
 void clv_par_tool::build(const tool_kind &its_kind)
 {
     kind = &its_kind;
@@ -207,10 +197,8 @@ void clv_par_tool::build(const tool_kind &its_kind)
             gtk_container_add(GTK_CONTAINER(button), icon);
         }
         gtk_box_pack_start(GTK_BOX(box), button, FALSE, FALSE, 0);
-        on_signal(button, "toggled", [this, button, number = buttons.size()] {
-            paint_pressed(button);
-            clicked(number);
-        });
+        toggle_shows_pressed(button);
+        on_signal(button, "toggled", [this, number = buttons.size()] { clicked(number); });
         buttons.push_back(button);
     }
     if (kind->slider_width) {

@@ -28,9 +28,10 @@ struct clv_settings {
     void listen();
 
     const std::shared_ptr<drx_par> &par() const { return clv_setbox_get_drx_par(bars.box); } // null: none
+    std::string to_store() const { return par() ? drx_par_gen_str_ext(*par(), DRX_PAR_FLAG_STANDARD) : ""; }
     void hold(std::shared_ptr<drx_par> next);
     void update();
-    int merge(const char *text);
+    int merge(const char *text, const char *who);
     void pop();
     void record(const std::string &values);
     void open_parbox(const char *layout);
@@ -52,7 +53,7 @@ clv_settings::clv_settings(GtkWidget *self_) : self(self_)
     gtk_box_pack_start(GTK_BOX(self), bars.box, TRUE, TRUE, 0);
     button_calls[SETTINGS_LOAD] = [this] {
         if (const auto set = settings_file_load_browse(self))
-            merge(set->settings.c_str());
+            merge(set->settings.c_str(), "a file");
     };
     button_calls[SETTINGS_SAVE] = [this] {
         settings_file_save_browse(self, {.settings = clv_settings_get_par_str_ext(self, DRX_PAR_ALL)});
@@ -95,7 +96,7 @@ void clv_settings::hold(std::shared_ptr<drx_par> next)
     gtk_widget_set_no_show_all(self, !next);
     gtk_widget_set_visible(self, next != nullptr);
     if (next)
-        recorded = drx_par_gen_str(*next);
+        recorded = to_store();
     update();
 }
 
@@ -105,12 +106,12 @@ void clv_settings::update()
         drx_par_do_update(*held, DRX_PAR_CHECK_CHANGED);
 }
 
-int clv_settings::merge(const char *text)
+int clv_settings::merge(const char *text, const char *who)
 {
-    if (!text || !par())
+    const std::shared_ptr<drx_par> held = par();
+    if (!text || !held)
         return 1;
-    drx_par_merge_par_str(*par(), text);
-    update();
+    drx_par_change(*held, text, who);
     return 0;
 }
 
@@ -120,7 +121,7 @@ void clv_settings::pop()
         return;
     const std::string values = std::move(stack.back());
     stack.pop_back();
-    merge(values.c_str());
+    merge(values.c_str(), "settings-pop");
 }
 
 // ---- what others ask for ----
@@ -133,12 +134,12 @@ void clv_settings::record(const std::string &values)
 
 void clv_settings::listen()
 {
-    const auto set = [this](const script_signal_call &call) { merge(call.message); };
+    const auto set = [this](const script_signal_call &call) { merge(call.message, "settings-set"); };
     const auto set_file = [this](const script_signal_call &call) {
         std::string file; // the message is its path, or names it
         call.read({msg_request::str("file", file, call.message ? call.message : "")});
         if (const auto read = settings_file_read(file.c_str()))
-            merge(read->settings.c_str());
+            merge(read->settings.c_str(), "settings-file");
         else
             clv_status_put(
                 nullptr,
@@ -149,7 +150,7 @@ void clv_settings::listen()
     };
     const auto keep = [this] {
         if (par())
-            recorded = clv_settings_get_par_str(self);
+            recorded = to_store();
     };
     kvn_script_signal_follow(
         self, {{"signal-script-user-changed", [this] { update(); }}, // who may have other rights
@@ -158,7 +159,7 @@ void clv_settings::listen()
                {"signal-script-settings-push", [this] { clv_settings_push(self); }},
                {"signal-script-settings-pop", [this] { pop(); }},
                {"signal-script-settings-pop-all", [this] { stack.clear(); }},
-               {"signal-script-settings-record", [this] { record(clv_settings_get_par_str(self)); }},
+               {"signal-script-settings-record", [this] { record(to_store()); }},
                {"signal-script-settings-record-save", keep},
                {"signal-script-settings-record-restore", [this] { record(recorded); }},
                {"signal-script-settings-init", [this] { hold(script_module_get_drx_par(slot)); }}});
@@ -259,14 +260,14 @@ std::string clv_settings_get_par_str_fixed(GtkWidget *settings, unsigned fixed)
     return par ? drx_par_gen_str_fixed(*par, fixed) : "";
 }
 
-int clv_settings_merge_par_str(GtkWidget *settings, const char *text)
+int clv_settings_merge_par_str(GtkWidget *settings, const char *text, const char *who)
 {
-    return self_of(settings).merge(text);
+    return self_of(settings).merge(text, who);
 }
 
 void clv_settings_push(GtkWidget *settings)
 {
-    if (std::string values = clv_settings_get_par_str(settings); !values.empty())
+    if (std::string values = self_of(settings).to_store(); !values.empty())
         self_of(settings).stack.push_back(std::move(values));
 }
 

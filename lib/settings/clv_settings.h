@@ -32,9 +32,10 @@ void clv_settings_refresh(GtkWidget *settings); // when lookups in the set see o
 
 // Value strings (scanner/drx_par_str.h); empty without a set.
 std::string clv_settings_get_par_str(GtkWidget *settings);                     // for the scanner
-std::string clv_settings_get_par_str_ext(GtkWidget *settings, unsigned flags); // ~0u: all, to be kept
+std::string clv_settings_get_par_str_ext(GtkWidget *settings, unsigned flags); // to be stored; ~0u: all
 std::string clv_settings_get_par_str_fixed(GtkWidget *settings, unsigned fixed);
-int clv_settings_merge_par_str(GtkWidget *settings, const char *text); // 0, or 1: no set, no text
+// Who asks is for the log: "the template". 0, or 1: no set, no text.
+int clv_settings_merge_par_str(GtkWidget *settings, const char *text, const char *who);
 
 void clv_settings_push(GtkWidget *settings); // remembers the values
 

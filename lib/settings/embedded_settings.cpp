@@ -20,12 +20,6 @@ void with_settings(const std::stop_token &stop, Work work)
         stop);
 }
 
-void merge(drx_par &par, const std::string &settings)
-{
-    drx_par_merge_par_str(par, settings.c_str());
-    drx_par_do_update(par, DRX_PAR_CHECK_CHANGED);
-}
-
 } // namespace
 
 int SettingsSet(const std::string &name, const std::string &value, const std::stop_token &stop)
@@ -50,7 +44,7 @@ std::optional<std::string> SettingsGet(const std::string &name, const std::stop_
 
 void SettingsSetStr(const std::string &settings, const std::stop_token &stop)
 {
-    with_settings(stop, [&](drx_par &par) { merge(par, settings); });
+    with_settings(stop, [&](drx_par &par) { drx_par_change(par, settings, "a Lua script"); });
 }
 
 std::string SettingsGetStr(const std::stop_token &stop)
@@ -78,7 +72,7 @@ void SettingsRestore(const std::string &name, const std::stop_token &stop)
         if (const auto settings =
                 job.empty() ? std::nullopt
                             : settings_misc_load_settings(job.c_str(), name.c_str(), SETTINGS_OF_MAIN))
-            merge(par, *settings);
+            drx_par_change(par, *settings, "a Lua script");
         else
             LogPrint(LOG_TIME, "SettingsRestore: ERROR there is no >%s<\n", name.c_str());
     });

@@ -12,10 +12,25 @@
 namespace
 {
 
+// The arrow at the end of a bar that has not enough room.
+GtkWidget *menu_button(GtkWidget *bar)
+{
+    GtkWidget *found = bar;
+    gtk_container_forall(
+        GTK_CONTAINER(bar),
+        [](GtkWidget *child, gpointer place) {
+            if (GTK_IS_TOGGLE_BUTTON(child))
+                *static_cast<GtkWidget **>(place) = child;
+        },
+        &found);
+    return found;
+}
+
 GtkWidget *add_bar(GtkWidget *bars, GtkSizeGroup *same_height, const char *title)
 {
     GtkWidget *frame = gtk_frame_new(nullptr), *bar = gtk_toolbar_new();
     gtk_toolbar_set_style(GTK_TOOLBAR(bar), GTK_TOOLBAR_ICONS);
+    gtk_widget_set_tooltip_text(menu_button(bar), lang_get_string("barbox", "More settings"));
     gtk_size_group_add_widget(same_height, bar);
     gtk_container_add(GTK_CONTAINER(frame), bar);
     clv_barbox_append(bars, frame, title);
@@ -31,19 +46,6 @@ GtkWidget *add_button(GtkWidget *bar, const char *icon, const char *tooltip)
 }
 
 // ---- where the window is too narrow for a whole bar ----
-
-GtkWidget *menu_button(GtkWidget *bar)
-{
-    GtkWidget *found = bar;
-    gtk_container_forall(
-        GTK_CONTAINER(bar),
-        [](GtkWidget *child, gpointer place) {
-            if (GTK_IS_TOGGLE_BUTTON(child))
-                *static_cast<GtkWidget **>(place) = child;
-        },
-        &found);
-    return found;
-}
 
 // The menu at the end of the bar opens the setting in a small window.
 gboolean offer_in_menu(GtkToolItem *item, const char *setting)
@@ -104,7 +106,7 @@ void add_row(GtkWidget *box, GtkWidget *bar, const bar_row &its)
 
 settings_bars settings_bars_new()
 {
-    GtkWidget *box = clv_setbox_new(), *bars = clv_barbox_new();
+    GtkWidget *box = clv_setbox_new(), *bars = clv_barbox_row_new();
     // Also when one of them has sliders only at times, and the other is closed: nothing below may jump.
     GtkSizeGroup *same_height = gtk_size_group_new(GTK_SIZE_GROUP_VERTICAL);
 

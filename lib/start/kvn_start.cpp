@@ -7,8 +7,11 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "job/job_store.h"
+#include "job/job_template.h"
 #include "naming/name_predefined.h"
 #include "net/clv_url.h"
 #include "platform/gui_call.h"
@@ -41,7 +44,9 @@ std::vector<std::string> known_hosts(const char *own_scanner)
     if (own_scanner)
         scanners.emplace_back().host = kvn_env_cfg_get_str(own_scanner, "");
     for (const kvn_scanner_cfg &scanner : scanners) {
-        if (clv_url url; clv_http_parse_url(scanner.host, url))
+        // A simulated one on this machine gives other users of it no leave.
+        if (clv_url url;
+            clv_http_parse_url(scanner.host, url) && url.host != "localhost" && !url.host.starts_with("127."))
             hosts.push_back(url.host);
         if (!scanner.ip2.empty())
             hosts.push_back(scanner.ip2);
@@ -85,9 +90,38 @@ void open_log(const kvn_start_options &options)
     crash_dump_install(dump);
 }
 
-void copy_templates()
+// A program that works alone goes on meanwhile.
+void tell(const kvn_start_options &options, const std::string &text)
+{
+    if (options.ask_in_main_loop)
+        gui_post([text] { user_message(text.c_str()); }, G_PRIORITY_DEFAULT_IDLE);
+    else
+        user_message(text.c_str());
+}
+
+// A new release may bring one of that name. False: his would be lost.
+bool keep_own_templates(const kvn_start_options &options)
+{
+    bool are_kept = true;
+    for (const job_template &own : job_template_list()) {
+        const std::string shipped = KVN_ENV->path_share + "/job-templates/" + own.id;
+        if (own.ships || !clv_is_dir(shipped.c_str()) || !clv_exists((own.path() + "/job").c_str()))
+            continue;
+        const std::string kept = job_store_rename_template(own.id);
+        are_kept = are_kept && !kept.empty();
+        if (!kept.empty())
+            tell(options, clv_strdup_printf(lang_get_string_fmt("startup",
+                                                                "A template \"%s\" comes with the programs. "
+                                                                "Your own one is now called \"%s\"."),
+                                            own.id.c_str(), kept.c_str()));
+    }
+    return are_kept;
+}
+
+void copy_templates(const kvn_start_options &options)
 {
     const kvn_env &env = *KVN_ENV;
+    const unsigned flags = keep_own_templates(options) ? 0u : unsigned{CLV_COPY_KEEP_EXISTING};
     const struct {
         const char *name;
         const std::string &home;
@@ -97,9 +131,9 @@ void copy_templates()
     int failures = 0;
     for (const auto &row : shipped)
         if (const std::string from = env.path_share + "/" + row.name; clv_is_dir(from.c_str()))
-            failures += copy_dir(from.c_str(), row.home.c_str());
+            failures += copy_dir(from.c_str(), row.home.c_str(), flags);
     if (failures)
-        user_message(lang_get_string("startup", "WARNING: can't copy templates"));
+        tell(options, lang_get_string("startup", "WARNING: can't copy templates"));
 }
 
 // Of the users and their rights. A shipped user counts only in a new installation: later he, who has no
@@ -165,7 +199,7 @@ bool kvn_read_env(const kvn_start_options &options)
     tell_naming_scripts();
     open_log(options);
     kvn_env_read_global_symbols(); // it may tell the log why a tool is not used
-    copy_templates();
+    copy_templates(options);
     update_user_lists();
     kvn_env_log();
     start_user_modes();

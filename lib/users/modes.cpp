@@ -5,7 +5,9 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 
+#include <algorithm>
 #include <glib.h>
+#include <iterator>
 #include <mutex>
 #include <utility>
 
@@ -167,32 +169,44 @@ modes_guard::~modes_guard()
     modes_set_user(user_.c_str());
 }
 
+namespace
+{
+constexpr struct {
+    const char *right, *signal;
+    bool asks = false; // for a login, with modes_check_login
+} COMMANDS[] = {
+    {"SaveAsTemplate", "signal-kvn-job-create-template"},
+    {"signal-kvn-job-create", "signal-kvn-job-create"},
+    {"signal-kvn-job-create", "signal-kvn-job-create-with-template"},
+    {"signal-kvn-job-create", "signal-kvn-job-create-quick"},
+    {"signal-kvn-job-edit", "signal-kvn-job-edit"},
+    {"DeleteJob", "signal-kvn-job-delete"},
+    {"DeleteJob", "signal-kvn-job-browser-delete"},
+    {"Scanner", "signal-kvn-scanner-select"},
+    {"EnableFinalize", "signal-kvn-finalize", true},
+    {"EnableFinalize", "signal-kvn-finalize-and-delete", true},
+    {"EnableFinalize", "signal-kvn-finalize-marked", true},
+    {"EnableFinalize", "signal-kvn-finalize-marked-normal", true},
+    {"EnableFinalize", "signal-kvn-finalize-without-placeholder", true},
+    {"EnableFinalize", "signal-kvn-finalize-without-place-holder", true},
+    {"EnableParameterBox", "signal-kvn-settings"},
+    {"ChangeTemplate", "signal-kvn-save-template-settings"},
+    {"ChangeTemplate", "signal-kvn-load-template-settings"},
+    {"ChangeTemplate", "signal-script-set-templ"},
+};
+} // namespace
+
+bool modes_may_send(const std::string &signal)
+{
+    const auto row = std::ranges::find(COMMANDS, signal, [](const auto &each) { return each.signal; });
+    if (row != std::end(COMMANDS))
+        return modes_check(row->right) || (row->asks && may_log_in_for_one_action());
+    return !modes_mode_exist(signal.c_str()) || modes_check(signal.c_str());
+}
+
 void modes_user_changed(const std::function<void(const char *signal, bool sensitive)> &set_sensitive)
 {
-    static constexpr struct {
-        const char *right, *signal;
-        bool asks = false; // for a login, with modes_check_login
-    } commands[] = {
-        {"SaveAsTemplate", "signal-kvn-job-create-template"},
-        {"signal-kvn-job-create", "signal-kvn-job-create"},
-        {"signal-kvn-job-create", "signal-kvn-job-create-with-template"},
-        {"signal-kvn-job-create", "signal-kvn-job-create-quick"},
-        {"signal-kvn-job-edit", "signal-kvn-job-edit"},
-        {"DeleteJob", "signal-kvn-job-delete"},
-        {"DeleteJob", "signal-kvn-job-browser-delete"},
-        {"Scanner", "signal-kvn-scanner-select"},
-        {"EnableFinalize", "signal-kvn-finalize", true},
-        {"EnableFinalize", "signal-kvn-finalize-and-delete", true},
-        {"EnableFinalize", "signal-kvn-finalize-marked", true},
-        {"EnableFinalize", "signal-kvn-finalize-marked-normal", true},
-        {"EnableFinalize", "signal-kvn-finalize-without-placeholder", true},
-        {"EnableFinalize", "signal-kvn-finalize-without-place-holder", true},
-        {"EnableParameterBox", "signal-kvn-settings"},
-        {"ChangeTemplate", "signal-kvn-save-template-settings"},
-        {"ChangeTemplate", "signal-kvn-load-template-settings"},
-    };
     if (modes.user_management)
-        for (auto &command : commands)
-            set_sensitive(command.signal,
-                          modes_check(command.right) || (command.asks && may_log_in_for_one_action()));
+        for (const auto &command : COMMANDS)
+            set_sensitive(command.signal, modes_may_send(command.signal));
 }

@@ -50,7 +50,10 @@ private:
     std::string user_;
 };
 
-// The commands that only some may use: each is reported with whether the current user may, be it after a
-// login for this one action. The windows call it on every "signal-script-user-changed", and make the commands
-// sensitive.
+// Whether the current user may give a command, be it after a login for this one action: by the rights of the
+// commands that only some may use, or by one that the modes list has for the signal itself. The signal bus
+// asks this of every command, from wherever it comes.
+bool modes_may_send(const std::string &signal);
+// Reports that for each of these commands. The windows call it on every "signal-script-user-changed", and
+// make the commands sensitive.
 void modes_user_changed(const std::function<void(const char *signal, bool sensitive)> &set_sensitive);

@@ -41,7 +41,7 @@ struct clv_draw {
     std::function<void(clv_draw_need)> need;
     std::function<void(screen_point)> magnifier;
     std::function<void()> followed;
-    GtkWidget *label = nullptr;
+    std::function<void(unsigned mode)> tell_mode;
 
     std::shared_ptr<clv_img> window; // what it shows, without the tools
     bool is_painted = false;
@@ -55,7 +55,7 @@ struct clv_draw {
     void destroy();
     const view_picture_ptr &shown() const { return picture ? picture : logo; }
     std::shared_ptr<clv_img> picture_for_tools();
-    void set_size(view_size full, view_size shown);
+    void set_size(view_size full, view_size shown, int dpi);
     void lay_out(bool is_new);
     void place(bool is_new); // the picture in the window
     void place_fitted();
@@ -142,11 +142,12 @@ std::shared_ptr<clv_img> clv_draw::picture_for_tools()
     return view_picture_small(*picture, DRAW_DETAILS);
 }
 
-void clv_draw::set_size(view_size full, view_size shown)
+void clv_draw::set_size(view_size full, view_size shown, int dpi)
 {
     view_space space = root.space;
     space.full = full;
     space.shown = shown;
+    space.dpi = dpi;
     tool_root_set_space(root, space, false);
 }
 
@@ -409,10 +410,8 @@ void clv_draw::show_mode()
     const int wanted = tool_get_cursor(root, hover_mode && !is_busy ? hover_mode : mode);
     if (gtk_widget_get_realized(self) && cursor != wanted)
         cursor_set(self, cursor = wanted);
-    if (label) {
-        const tool_mode_info info = tool_get_mode_info(mode);
-        gtk_label_set_text(GTK_LABEL(label), info.name ? lang_get_string(info.group, info.name) : "");
-    }
+    if (tell_mode)
+        tell_mode(mode);
 }
 
 bool clv_draw::press(const GdkEventButton &event)
@@ -574,7 +573,8 @@ GtkWidget *clv_draw_new_sharing(GtkWidget *other)
     get(draw).shares = other;
     get(draw).active = 0;
     get(other).sharing.push_back(draw);
-    clv_draw_put_image(draw, {get(other).picture, get(other).root.space.full});
+    const view_space &space = get(other).root.space;
+    clv_draw_put_image(draw, {get(other).picture, space.full, space.dpi});
     return draw;
 }
 
@@ -590,13 +590,14 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
         self.repaint();
     } else {
         const view_size shown = page.picture->size;
-        self.set_size(page.full.width > 0 && page.full.height > 0 ? page.full : shown, shown);
+        const view_size full = page.full.width > 0 && page.full.height > 0 ? page.full : shown;
+        const double own_dpi = double(page.picture->loaded().file_dpi) * full.width / shown.width;
+        self.set_size(full, shown, page.dpi > 0 ? page.dpi : static_cast<int>(std::lround(own_dpi)));
         const bool may_refine = std::exchange(self.lacks_details, false) && !page.is_new;
         self.place(page.is_new);
         for (size_t i = 0; may_refine && i < self.root.tools.size(); ++i)
             self.root.tools[i]->page_refined();
         if ((self.tools & SELECT_USER_FORMAT) && !tool_search_by_type(self.root, TOOL_USER_FORMAT)) {
-            const view_size full = self.root.space.full;
             const double x = full.width / 8, y = full.height / 8;
             full_rect rect{x, y, full.width - 2 * x, full.height - 2 * y};
             if (shown.width <= 64 || shown.height <= 64)
@@ -609,13 +610,13 @@ void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
         clv_draw_put_image(magnifier, page);
 }
 
-void clv_draw_expect_page(GtkWidget *draw, view_size full, view_size shown)
+void clv_draw_expect_page(GtkWidget *draw, view_size full, view_size shown, int dpi)
 {
     clv_draw &self = get(draw);
     if (self.picture && !self.last_space)
         self.last_space = self.root.space;
     self.root.has_picture = true;
-    self.set_size(full, shown);
+    self.set_size(full, shown, dpi);
     self.lay_out(false);
 }
 
@@ -744,9 +745,9 @@ void clv_draw_set_busy(GtkWidget *draw, bool busy)
     get(draw).show_mode();
 }
 
-void clv_draw_set_tool_label(GtkWidget *draw, GtkWidget *label)
+void clv_draw_set_mode_func(GtkWidget *draw, std::function<void(unsigned mode)> tell)
 {
-    get(draw).label = label;
+    get(draw).tell_mode = std::move(tell);
     get(draw).show_mode();
 }
 

@@ -23,12 +23,13 @@ GtkWidget *clv_draw_new_sharing(GtkWidget *draw);
 struct clv_draw_page {
     view_picture_ptr picture; // null: none
     view_size full = {};      // of the page's full image; 0: as large as the picture
+    int dpi = 0;              // of that image; 0: as the picture's file says
     bool is_new = true;       // another page, or another version of it: tools that find things look again
 };
 void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page);
-// Another page is on its way, of this size; `shown` is that of its picture. Whatever is drawn from now on
-// lies on that page, though the last one stays on the screen until the picture has come.
-void clv_draw_expect_page(GtkWidget *draw, view_size full, view_size shown);
+// Another page is on its way, of this size and resolution; `shown` is the size of its picture. Whatever is
+// drawn from now on lies on that page, though the last one stays on the screen until the picture has come.
+void clv_draw_expect_page(GtkWidget *draw, view_size full, view_size shown, int dpi = 0);
 void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo); // shown while there is no page
 void clv_draw_set_message(GtkWidget *draw, const char *text);   // in place of the page; null: none
 const view_picture_ptr &clv_draw_get_image(GtkWidget *draw);    // null: none
@@ -77,7 +78,8 @@ void clv_draw_set_active_tool(GtkWidget *draw, unsigned tool, bool on = true);
 unsigned clv_draw_get_active_tool(GtkWidget *draw);
 void clv_draw_set_one_tool(GtkWidget *draw, unsigned tool); // for the next press only; 0: none
 void clv_draw_set_busy(GtkWidget *draw, bool busy);         // another page is on its way: presses do nothing
-void clv_draw_set_tool_label(GtkWidget *draw, GtkWidget *label); // shows the name of the mode; null: none
+// Told what a press does now, a tool_select_bits, and whenever that changes. Null: nobody.
+void clv_draw_set_mode_func(GtkWidget *draw, std::function<void(unsigned mode)> tell);
 // Opens a magnifier where the user has pressed for one.
 void clv_draw_set_magnifier_func(GtkWidget *draw, std::function<void(screen_point at)> open);
 // With what the rescan of such a file needs besides.

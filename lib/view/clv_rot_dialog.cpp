@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/window_place.h"
 #include "foundation/lang.h"
 #include "script/signal_command.h"
 #include "view/clv_view.h"
@@ -41,8 +42,12 @@ clv_rot_dialog::clv_rot_dialog(GtkWidget *its_self) : self(its_self)
     gtk_window_set_resizable(GTK_WINDOW(self), FALSE);
     GtkWidget *const area = clv_dialog_get_user_area(self);
 
-    GtkWidget *const quarters = gtk_hbox_new(TRUE, 4);
+    // To the left and to the right in a column each: the window has to stand beside the page.
+    GtkWidget *const quarters = gtk_hbox_new(TRUE, 4), *const columns[] = {gtk_vbox_new(TRUE, 4),
+                                                                           gtk_vbox_new(TRUE, 4)};
     gtk_box_pack_start(GTK_BOX(area), quarters, FALSE, TRUE, 4);
+    for (GtkWidget *const column : columns)
+        gtk_box_pack_start(GTK_BOX(quarters), column, TRUE, TRUE, 0);
     const struct {
         const char *label, *tooltip;
         int degrees;
@@ -61,10 +66,10 @@ clv_rot_dialog::clv_rot_dialog(GtkWidget *its_self) : self(its_self)
          lang_get_string("view", "Rotate displayed image by 270 degree."), 270},
     };
     for (const auto &turn : turns)
-        clv_dialog_add_button(self, quarters, turn.label, turn.tooltip,
+        clv_dialog_add_button(self, columns[&turn - turns >= 3], turn.label, turn.tooltip,
                               [this, degrees = turn.degrees] { rotate(degrees); });
 
-    GtkWidget *const any = gtk_hbox_new(FALSE, 4);
+    GtkWidget *const any = gtk_vbox_new(FALSE, 4);
     gtk_box_pack_start(GTK_BOX(area), any, FALSE, TRUE, 4);
     angle =
         clv_dialog_add_spin_button(self, any, lang_get_string("kvn-menu", "Rotate degree."), 0, -360, 360, 2);
@@ -90,6 +95,10 @@ clv_rot_dialog::clv_rot_dialog(GtkWidget *its_self) : self(its_self)
         follow_state();
     kvn_script_signal_follow(self, {{"signal-script-state-changed", [this] { follow_state(); }}});
     on_signal(self, "destroy", [this] { clv_rot_dialog_set_view(self, nullptr); });
+    on_signal(self, "realize", [this] { // it was put where it has been the last time
+        if (view)
+            window_place_beside(self, clv_view_get_place_on_screen(view));
+    });
 }
 
 } // namespace

@@ -1,7 +1,7 @@
 #include "view/clv_user_format.h"
 
 #include "config/kvn_cfg_job_dir.h"
-#include "config/kvn_env.h"
+#include "config/working_folder.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_select_name.h"
 #include "dialog/clv_top.h"
@@ -25,7 +25,9 @@
 namespace
 {
 
-constexpr char CHANGED[] = "docsize+user_unit+user_x+user_y+user_w+user_h+dpi+rotation";
+constexpr struct {
+    const char *name, *value;
+} WHOLE[] = {{"docsize", "maxl"}, {"user_unit", "mil"}, {"dpi", "300"}, {"rotation", "0"}};
 
 struct clv_user_format {
     explicit clv_user_format(GtkWidget *its_self);
@@ -34,6 +36,9 @@ struct clv_user_format {
     void show_state();
     bool may_close();
 
+    void hold(std::shared_ptr<drx_par> next, int its_slot);
+    void borrow();
+    void give_back();
     void scan();
     void stop();
     std::string show(); // the format as it is drawn; empty: there is none
@@ -45,9 +50,10 @@ struct clv_user_format {
     GtkWidget *view, *entry, *status;
     GtkWidget *save_button, *load_button, *set_button, *scan_button, *close_button;
     std::shared_ptr<drx_par> par; // null: there is no scanner
-    std::string before;           // what the window changes of it, as it was
+    int slot = SLOT_MAIN;         // where that is
     bool is_scanning = false;
-    bool is_outdated = false;                // the scan: another scanner came meanwhile
+    bool is_outdated = false; // the scan: another scanner came meanwhile
+    const working_folder files{"user-format"};
     std::unique_ptr<drx_scan_engine> engine; // ends with the window
 };
 
@@ -101,8 +107,7 @@ GtkWidget *clv_user_format::build_buttons()
         const std::string format = show();
         if (format.empty())
             return;
-        kvn_script_signal_send("signal-script-settings-set", format.c_str());
-        before = drx_par_str_change_settings(before.c_str(), format.c_str());
+        drx_par_change(*par, format, "the window for user formats");
     });
     scan_button = add(lang_get_string("common", "_Scan"), [this] { scan(); });
     add(lang_get_string("common", "_Stop"), [this] { stop(); });
@@ -119,24 +124,22 @@ void clv_user_format::listen()
                 return;
             drx_scan_wait(*engine); // a moment: only then it takes another one
             is_scanning = false;
-            clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_OFF);
+            clv_status_put(status, lang_get_string("scan_status", "Ready"),
+                           CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
             show_state();
             if (std::exchange(is_outdated, false))
                 scan();
         });
         return 0;
     });
-    kvn_script_signal_follow(self, {{"signal-kvn-job-changed", [this] { show_state(); }},
-                                    {"signal-script-settings-init", [this] {
-                                         if (auto now = script_module_get_drx_par(SLOT_MAIN); now != par)
-                                             clv_user_format_set_drx_par(self, std::move(now));
-                                     }}});
+    kvn_script_signal_follow(
+        self, {{"signal-kvn-job-changed", [this] { show_state(); }},
+               {"signal-script-settings-init", [this] { hold(script_module_get_drx_par(slot), slot); }}});
     on_signal(self, "scan-stop", [this] { stop(); });
     on_event(self, "delete-event", [this](GdkEvent *) { return !may_close(); });
     on_signal(self, "destroy", [this] {
         engine = nullptr;
-        if (!before.empty()) // the next pages are scanned as they would have been, or as "Set" said
-            kvn_script_signal_send("signal-script-settings-set", std::exchange(before, "").c_str());
+        give_back();
     });
 }
 
@@ -162,6 +165,44 @@ bool clv_user_format::may_close()
                           CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) == ANSWER_YES;
 }
 
+// ---- the settings ----
+
+void clv_user_format::hold(std::shared_ptr<drx_par> next, int its_slot)
+{
+    slot = its_slot;
+    if (next == par)
+        return;
+    give_back();
+    clv_view_set_drx_par(view, next);
+    par = std::move(next);
+    show_state();
+    is_outdated = is_scanning;
+    if (is_outdated)
+        stop();
+    scan();
+}
+
+// All that the scanner sees, as the format is measured. The bars show it, too, and the user can change it
+// there.
+void clv_user_format::borrow()
+{
+    for (const auto &[name, value] : WHOLE)
+        if (drx_par_entry *const setting = drx_par_get_entry(*par, name, DRX_PAR_ALL))
+            drx_par_entry_hold(*setting, value, DRX_PAR_LENT);
+    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
+}
+
+// The next pages are scanned as they would have been, or as the user has said meanwhile.
+void clv_user_format::give_back()
+{
+    if (!par)
+        return;
+    for (const auto &[name, value] : WHOLE)
+        if (drx_par_entry *const setting = drx_par_get_entry(*par, name, DRX_PAR_ALL))
+            drx_par_entry_release(*setting);
+    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
+}
+
 // ---- the scan ----
 
 void clv_user_format::scan()
@@ -172,14 +213,13 @@ void clv_user_format::scan()
         clv_status_put(status, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
         return;
     }
-    // All that the scanner sees, as the format is measured. The bars show it, too; what is done to pages is
-    // only left out of this scan.
-    drx_par_merge_par_str(*par, "docsize:maxl+user_unit:mil+dpi:300+rotation:0");
-    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
-    const std::string settings =
+    borrow();
+    const std::string settings = // what is done to pages is only left out of this scan
         drx_par_str_change_settings(drx_par_gen_str(*par).c_str(), "splitting:off+mirror:off+duplex:off");
     // The scanner keeps the settings of its last scan, for whoever asks it for some next.
-    drx_scan_set_callback(*engine, DRX_SCAN_SEQ_END_FUNC, [text = before](drx_scan_engine &now) {
+    const std::string own =
+        drx_gen_str_from_par_list(drx_par_gen_list_from_set_list(*par, "docsize+user_unit+dpi+rotation"));
+    drx_scan_set_callback(*engine, DRX_SCAN_SEQ_END_FUNC, [text = own](drx_scan_engine &now) {
         drx_par_set(*now.drx, text.c_str());
         return 0;
     });
@@ -188,7 +228,7 @@ void clv_user_format::scan()
                              .proxy = par->scanner.proxy,
                              .settings = settings,
                              .mode = DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_CHECK_IMAGE | DRX_SCAN_KVN,
-                             .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
+                             .directory = files.path(),
                              .prefix = "user-format-",
                              .first_number = 0,
                              .refresh_viewer = false,
@@ -284,29 +324,28 @@ GType clv_user_format_get_type()
 
 GtkWidget *clv_user_format_new() { return widget_new(clv_user_format_get_type()); }
 
-void clv_user_format_set_drx_par(GtkWidget *window, std::shared_ptr<drx_par> par)
+void clv_user_format_set_drx_par(GtkWidget *window, std::shared_ptr<drx_par> par, int slot)
 {
-    auto &self = members<clv_user_format>(window);
-    clv_view_set_drx_par(self.view, par);
-    self.par = std::move(par);
-    self.before = self.par ? drx_par_gen_str_from_set_list(*self.par, CHANGED) : "";
-    self.show_state();
-    self.is_outdated = self.is_scanning;
-    if (self.is_outdated)
-        self.stop();
-    self.scan();
+    members<clv_user_format>(window).hold(std::move(par), slot);
 }
 
-void clv_user_format_listen(GtkWidget *settings)
+void clv_user_format_listen(GtkWidget *settings, int slot)
 {
-    static GtkWidget *window; // null: it is not open
-    kvn_script_signal_listen(settings, {{"signal-kvn-settings-user-format", [settings] {
-                                             if (window)
-                                                 return gtk_window_present(GTK_WINDOW(window));
-                                             g_set_weak_pointer(&window, clv_user_format_new());
-                                             gtk_widget_show(window);
-                                             clv_user_format_set_drx_par(window, clv_settings_get(settings));
-                                         }}});
+    static GtkWidget *window, *opener; // null: it is not open
+    const auto open = [settings, slot] {
+        if (!gtk_widget_is_sensitive(settings)) // another window scans now, such as quick scan
+            return;
+        if (!window)
+            g_set_weak_pointer(&window, clv_user_format_new());
+        opener = settings;
+        gtk_window_present(GTK_WINDOW(window));
+        clv_user_format_set_drx_par(window, clv_settings_get(settings), slot);
+    };
+    kvn_script_signal_listen(settings, {{"signal-kvn-settings-user-format", open}});
+    on_signal(settings, "destroy", [settings] {
+        if (window && opener == settings)
+            gtk_widget_destroy(window);
+    });
 }
 
 named_texts clv_user_format_saved(const drx_par &par)

@@ -41,6 +41,8 @@ GtkWidget *view_layer_new()
     return widget_new(type);
 }
 
+constexpr int LEAST_PAGE = 300; // a side box that would leave it less closes
+
 GtkWidget *side_box_new(const char *tooltip, clv_var_box_pos position)
 {
     GtkWidget *const box = clv_var_hbox_new();
@@ -59,10 +61,11 @@ clv_view::clv_view(GtkWidget *its_self)
       group(kvn_script_get_signal_group_id("View")),
       content(gtk_vbox_new(FALSE, 0)),
       top_place(gtk_event_box_new()),
-      main_row(gtk_hbox_new(FALSE, 0)),
+      main_row(clv_var_row_new(LEAST_PAGE)),
       sidebar_box(side_box_new(lang_get_string("kvn", "Open/Close Sidebar"), VAR_BOX_BUTTON_LAST)),
       left_box(side_box_new(lang_get_string("view", "Open/Close Tools"), VAR_BOX_BUTTON_LAST)),
       color_frame(gtk_event_box_new()),
+      inside(gtk_alignment_new(0, 0, 1, 1)),
       layer(view_layer_new()),
       draw(clv_draw_new()),
       held_draw(hold_widget(draw)),
@@ -87,6 +90,7 @@ clv_view::clv_view(GtkWidget *its_self)
             open_menu(event->button);
         return false;
     });
+    clv_draw_set_mode_func(draw, [this](unsigned mode) { show_mode(mode); });
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
     clv_draw_set_active_tool(draw, SELECT_MOVE);
     clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
@@ -102,11 +106,11 @@ void clv_view::build()
 
     gtk_widget_set_name(top_place, "view_top_frame");
     clv_var_box_set_cfg_name(sidebar_box, "ViewSidebar");
+    clv_var_box_set_word(left_box, lang_get_string("view", "Tools"));
     gtk_box_pack_start(GTK_BOX(main_row), sidebar_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_row), left_box, FALSE, TRUE, 0);
 
     gtk_widget_set_name(color_frame, "view_color_frame");
-    GtkWidget *const inside = gtk_alignment_new(0, 0, 1, 1);
     gtk_alignment_set_padding(GTK_ALIGNMENT(inside), 3, 3, 3, 3);
     gtk_container_add(GTK_CONTAINER(color_frame), inside);
     gtk_container_add(GTK_CONTAINER(inside), layer);
@@ -150,9 +154,9 @@ void clv_view::destroy()
         gtk_widget_destroy(menu);
     if (fullscreen)
         gtk_widget_destroy(std::exchange(fullscreen, nullptr)); // and all that is in it
-    clv_draw_set_tool_label(draw, nullptr);
-    for (GtkWidget **const each : {&top, &sidebar_box, &sidebar, &left_box, &left, &tool_box_side, &tool_box,
-                                   &mask_combo, &status, &edit, &hotkeys, &menu})
+    clv_draw_set_mode_func(draw, nullptr);
+    for (GtkWidget **const each : {&top, &top_row, &sidebar_box, &sidebar, &left_box, &left, &tool_box_side,
+                                   &tool_box, &mask_combo, &status, &edit, &hotkeys, &menu})
         *each = nullptr;
 }
 
@@ -253,6 +257,26 @@ void clv_view_set_policy(GtkWidget *view, unsigned bits)
         view_of(view).load_user_view();
 }
 
+// In its window's row, but on the whole screen above the page.
+void clv_view::place_top()
+{
+    GtkWidget *const place = top_row && !fullscreen ? top_row : content;
+    if (gtk_widget_get_parent(top_place) == place)
+        return;
+    gtk_widget_reparent(top_place, place);
+    gtk_box_set_child_packing(GTK_BOX(place), top_place, place == top_row, TRUE, 0, GTK_PACK_START);
+    if (place == content)
+        gtk_box_reorder_child(GTK_BOX(place), top_place, 0);
+}
+
+void clv_view_set_place(GtkWidget *view, GtkWidget *top_row)
+{
+    clv_view &self = view_of(view);
+    self.top_row = top_row;
+    gtk_alignment_set_padding(GTK_ALIGNMENT(self.inside), 0, 0, 0, 0);
+    self.place_top();
+}
+
 void clv_view_set_cfg_name(GtkWidget *view, const char *name)
 {
     view_of(view).cfg_name = name ? name : "";
@@ -264,6 +288,20 @@ void clv_view_set_x_y(GtkWidget *view, int columns, int rows)
     view_of(view).columns = columns;
     view_of(view).rows = rows;
     view_of(view).show_side_boxes();
+}
+
+GdkRectangle clv_view_get_place_on_screen(GtkWidget *view)
+{
+    GtkWidget *const draw = view_of(view).draw;
+    const view_space &space = clv_draw_get_space(draw);
+    const int left = std::max(space.left, 0), top = std::max(space.top, 0);
+    int x = 0, y = 0;
+    if (gtk_widget_get_realized(draw))
+        gdk_window_get_origin(gtk_widget_get_window(draw), &x, &y);
+    return {
+        x + left, y + top,
+        static_cast<int>(std::min<double>(space.full.width / space.scale, draw->allocation.width - left)),
+        static_cast<int>(std::min<double>(space.full.height / space.scale, draw->allocation.height - top))};
 }
 
 void clv_view_set_display_preview(GtkWidget *view, bool on)

@@ -63,7 +63,10 @@ enum clv_view_policy {
 void clv_view_set_policy(GtkWidget *view, unsigned bits);
 void clv_view_set_app(GtkWidget *view, int app); // signal_app: the program that it is a part of
 void clv_view_set_cfg_name(GtkWidget *view, const char *name);
+// Its window has a row with room for the bar at the top, and shows itself which view is active.
+void clv_view_set_place(GtkWidget *view, GtkWidget *top_row);
 void clv_view_set_x_y(GtkWidget *view, int columns, int rows); // of its grid: small pages have no side boxes
+GdkRectangle clv_view_get_place_on_screen(GtkWidget *view);    // of its page
 void clv_view_set_display_preview(GtkWidget *view, bool on);   // in place of the image, while all of it shows
 void clv_view_set_lock_reload(GtkWidget *view, bool on);       // zooming may not load the image
 void clv_view_set_scan_active(GtkWidget *view, bool on);       // nor while a scan runs; the user is told
@@ -160,10 +163,13 @@ inline std::string clv_view_get_save_str(GtkWidget *view)
 {
     return tool_gen_save_str(clv_view_get_tool_root(view));
 }
+// The tools that a page brings along.
 inline void clv_view_set_save_str(GtkWidget *view, const char *mask, bool replace)
 {
     tool_set_save_str(clv_view_get_tool_root(view), mask, replace);
 }
+// Those of a mask that the user has chosen, with the scanner's settings that belong to it.
+void clv_view_choose_mask(GtkWidget *view, const char *mask, bool replace);
 inline void clv_view_move_left(GtkWidget *view) { clv_draw_move_left(clv_view_get_draw_widget(view)); }
 inline void clv_view_move_right(GtkWidget *view) { clv_draw_move_right(clv_view_get_draw_widget(view)); }
 inline void clv_view_move_up(GtkWidget *view) { clv_draw_move_up(clv_view_get_draw_widget(view)); }

@@ -67,30 +67,24 @@ constexpr struct {
     {"zoom_minus", ZOOM_OUT},       {"zoom121", ZOOM_ORIGINAL},     {"zoom_plus", ZOOM_IN},
 };
 
-// What the next press does, or every press from now on.
-enum how_long { ONCE, ONCE_OR_ON, ON };
-constexpr struct {
-    const char *word;
-    unsigned select;
-    how_long how;
-} TOOLS[] = {
-    {"magnifyingglass", SELECT_MAGNIFIER, ONCE},
-    {"rotdegree", SELECT_DEGREE_LINE, ONCE},
-    {"rectangle", SELECT_RECT, ONCE_OR_ON}, // by "OnTool"
-    {"embedded", SELECT_EMBEDDED, ONCE_OR_ON},
-    {"barcode", SELECT_BARCODE, ONCE_OR_ON},
-    {"ocr", SELECT_OCR, ONCE_OR_ON},
-    {"fillrectangle", SELECT_FILL, ONCE_OR_ON},
-    {"fillborder", SELECT_FILL_BORDER, ONCE_OR_ON},
-    {"rectify", SELECT_RECTIFY, ONCE_OR_ON},
-    {"verticalsplit", SELECT_VSPLIT, ONCE_OR_ON},
-    {"horizontalsplit", SELECT_HSPLIT, ONCE},
-    {"verticalextsplit", SELECT_EXT_VSPLIT, ONCE},
-    {"asplit", SELECT_ASPLIT, ON},
-    {"msplit", SELECT_MSPLIT, ON},
-    {"change", SELECT_CHANGE, ON},
-    {"moveimage", SELECT_MOVE, ON},
-    {"deletetool", SELECT_REMOVE, ON},
+constexpr view_tool TOOLS[] = {
+    {"magnifyingglass", SELECT_MAGNIFIER, view_tool::ONCE},
+    {"rotdegree", SELECT_DEGREE_LINE, view_tool::ONCE},
+    {"rectangle", SELECT_RECT, view_tool::ONCE_OR_ON}, // by "OnTool"
+    {"embedded", SELECT_EMBEDDED, view_tool::ONCE_OR_ON},
+    {"barcode", SELECT_BARCODE, view_tool::ONCE_OR_ON},
+    {"ocr", SELECT_OCR, view_tool::ONCE_OR_ON},
+    {"fillrectangle", SELECT_FILL, view_tool::ONCE_OR_ON},
+    {"fillborder", SELECT_FILL_BORDER, view_tool::ONCE_OR_ON},
+    {"rectify", SELECT_RECTIFY, view_tool::ONCE_OR_ON},
+    {"verticalsplit", SELECT_VSPLIT, view_tool::ONCE_OR_ON},
+    {"horizontalsplit", SELECT_HSPLIT, view_tool::ONCE},
+    {"verticalextsplit", SELECT_EXT_VSPLIT, view_tool::ONCE},
+    {"asplit", SELECT_ASPLIT, view_tool::ON},
+    {"msplit", SELECT_MSPLIT, view_tool::ON},
+    {"change", SELECT_CHANGE, view_tool::ON},
+    {"moveimage", SELECT_MOVE, view_tool::ON},
+    {"deletetool", SELECT_REMOVE, view_tool::ON},
 };
 
 template <class Table>
@@ -102,6 +96,8 @@ auto find(const Table &table, const std::string &word) -> decltype(std::begin(ta
 }
 
 } // namespace
+
+std::span<const view_tool> view_tools() { return TOOLS; }
 
 int clv_view::command(const char *message)
 {
@@ -121,7 +117,7 @@ int clv_view::command(const char *message)
     if (const auto *const row = find(ZOOMS, tool))
         return zoom(row->step) ? 0 : 1;
     if (const auto *const row = find(TOOLS, tool)) {
-        if (row->how == ONCE || (row->how == ONCE_OR_ON && for_one_press))
+        if (row->how == view_tool::ONCE || (row->how == view_tool::ONCE_OR_ON && for_one_press))
             clv_draw_set_one_tool(draw, on ? row->select : 0);
         else
             clv_draw_set_active_tool(draw, row->select, on);
@@ -154,7 +150,7 @@ int clv_view::file_command(const script_signal_call &call)
             tool_misc_save_mask_browse(content, job.c_str(), mask.c_str(), MASK_MAIN);
     if (what == "restore_mask_browser")
         if (const auto mask = tool_misc_load_mask_browse(content, job.c_str(), MASK_MAIN); mask && !is_gone)
-            clv_view_set_save_str(self, mask->c_str(), clear != 0);
+            clv_view_choose_mask(self, mask->c_str(), clear != 0);
     return 0;
 }
 

@@ -4,10 +4,19 @@
 #include "view/clv_view.h"
 
 #include <atomic>
+#include <span>
 
 // What the files of the view share.
 
 enum zoom_step { ZOOM_IN, ZOOM_OUT, ZOOM_ORIGINAL, ZOOM_WINDOW, ZOOM_WIDTH, ZOOM_HEIGHT };
+
+// What the next press does, or every press from now on, by the word of its command.
+struct view_tool {
+    const char *word;
+    unsigned select; // tool_select_bits
+    enum { ONCE, ONCE_OR_ON, ON } how;
+};
+std::span<const view_tool> view_tools(); // clv_view_command.cpp
 
 struct clv_view {
     explicit clv_view(GtkWidget *its_self);
@@ -20,10 +29,11 @@ struct clv_view {
     // ---- widgets, from the outside in. Null: not there, or no longer ----
     GtkWidget *content; // all that is in the view; in fullscreen mode it lies in that window
     GtkWidget *top_place, *top = nullptr;
+    GtkWidget *top_row = nullptr; // of its window, where the bar at the top lies; null: in the view
     GtkWidget *main_row;
     GtkWidget *sidebar_box, *sidebar = nullptr;
     GtkWidget *left_box, *left = nullptr;
-    GtkWidget *color_frame, *layer, *draw;
+    GtkWidget *color_frame, *inside, *layer, *draw;
     const widget_hold held_draw; // a view that has gone can still be asked for its tools
     GtkWidget *tool_box_side = nullptr, *tool_box = nullptr, *mask_combo = nullptr;
     GtkWidget *status, *name_row, *counter, *name_label, *edit;
@@ -48,6 +58,7 @@ struct clv_view {
     void show_side_boxes(); // or hide them
     void name_side_boxes();
     void show_active();
+    void place_top();
 
     // ---- scripts and what they follow (clv_view_script.cpp) ----
     bool has_image = false;
@@ -59,6 +70,7 @@ struct clv_view {
     void set_left(GtkWidget *script);
     void set_menu(kvn_script_ptr script);
     void show_states();
+    void show_mode(unsigned mode);
     void show_control(const char *id, int kinds, const char *value); // of the bar at the top
     void open_menu(const GdkEventButton &event);
 

@@ -1,3 +1,4 @@
+#include "foundation/lang.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "script/script_module.h"
@@ -19,16 +20,49 @@ void clv_view::listen_to_group()
 
 void clv_view::set_top(GtkWidget *script)
 {
-    clv_draw_set_tool_label(draw, nullptr);
     if (top)
         gtk_widget_destroy(top);
     top = script;
     gtk_container_add(GTK_CONTAINER(top_place), top);
     gtk_widget_show(top);
-    if (const kvn_script_ptr &read = clv_script_get_script(top))
-        if (GtkWidget *const label = kvn_script_search_widget_by_id(*read, "display-tool"))
-            clv_draw_set_tool_label(draw, label);
+    show_mode(clv_draw_get_active_tool(draw));
     show_kind();
+}
+
+int height_of(GtkWidget *bar) // with all its tools; it asks for no more than the arrow at its end
+{
+    int height = 8; // of its border
+    gtk_container_foreach(
+        GTK_CONTAINER(bar),
+        [](GtkWidget *tool, gpointer sum) {
+            GtkRequisition size;
+            gtk_widget_size_request(tool, &size);
+            *static_cast<int *>(sum) += size.height;
+        },
+        &height);
+    return height;
+}
+
+// Its columns stand one below the other where the height is enough for all.
+void lay_columns(GtkWidget *script, GtkAllocation *place)
+{
+    const kvn_script_ptr &read = clv_script_get_script(script);
+    GtkWidget *const box = read ? kvn_script_search_widget_by_id(*read, "view-tool-left") : nullptr;
+    if (!GTK_IS_BOX(box))
+        return;
+    g_autoptr(GList) bars = gtk_container_get_children(GTK_CONTAINER(box));
+    int whole = 0, top = box->allocation.y;
+    for (GList *bar = bars; bar; bar = bar->next)
+        whole += height_of(GTK_WIDGET(bar->data));
+    const auto wanted = whole <= place->height ? GTK_ORIENTATION_VERTICAL : GTK_ORIENTATION_HORIZONTAL;
+    if (gtk_orientable_get_orientation(GTK_ORIENTABLE(box)) != wanted)
+        return gtk_orientable_set_orientation(GTK_ORIENTABLE(box), wanted); // and comes back here
+    for (GList *bar = bars; bar && wanted == GTK_ORIENTATION_VERTICAL; bar = bar->next) {
+        const auto column = static_cast<GtkWidget *>(bar->data);
+        GtkAllocation its = {box->allocation.x, top, box->allocation.width, height_of(column)};
+        gtk_widget_size_allocate(column, &its);
+        top += its.height;
+    }
 }
 
 void clv_view::set_left(GtkWidget *script)
@@ -36,6 +70,7 @@ void clv_view::set_left(GtkWidget *script)
     if (left)
         gtk_widget_destroy(left);
     left = script;
+    g_signal_connect_after(left, "size-allocate", G_CALLBACK(lay_columns), nullptr);
     clv_var_box_pack_start(left_box, left, true, true, 0);
     gtk_widget_show(left);
     show_side_boxes();
@@ -113,6 +148,26 @@ void clv_view::show_states()
     if (menu)
         kvn_script_update_list_set_drx_par(*menu_script, values("tool-menu").c_str());
     show_tool_box_states();
+}
+
+// The chosen tool is seen: its name in the bar at the top, and its button pressed; themes know it by its
+// name.
+void clv_view::show_mode(unsigned mode)
+{
+    const auto find = [](GtkWidget *script, const char *id) {
+        const kvn_script_ptr read = script ? clv_script_get_script(script) : nullptr;
+        return read ? kvn_script_search_widget_by_id(*read, id) : nullptr;
+    };
+    const tool_mode_info info = tool_get_mode_info(mode);
+    if (GtkWidget *const label = find(top, "display-tool"))
+        gtk_label_set_text(GTK_LABEL(label), info.name ? lang_get_string(info.group, info.name) : "");
+    for (const view_tool &tool : view_tools())
+        if (GtkWidget *const item = find(left, tool.word); GTK_IS_TOOL_BUTTON(item)) {
+            const bool is_chosen = mode == tool.select;
+            GtkWidget *const button = gtk_bin_get_child(GTK_BIN(item));
+            gtk_widget_set_name(button, is_chosen ? "tool-chosen" : "tool");
+            gtk_button_set_relief(GTK_BUTTON(button), is_chosen ? GTK_RELIEF_NORMAL : GTK_RELIEF_NONE);
+        }
 }
 
 void clv_view::show_control(const char *id, int kinds, const char *value)

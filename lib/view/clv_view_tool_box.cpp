@@ -1,5 +1,6 @@
 #include "dialog/scrolled.h"
 #include "foundation/lang.h"
+#include "parameters/drx_par_update.h"
 #include "script/clv_var_box.h"
 #include "view/clv_tool_box.h"
 #include "view/clv_view_members.h"
@@ -13,6 +14,7 @@ void clv_view::build_tool_box()
 {
     tool_box_side = clv_var_hbox_new();
     clv_var_box_set_tooltip(tool_box_side, lang_get_string("view", "Open/Close Tool Box"));
+    clv_var_box_set_word(tool_box_side, lang_get_string("view", "Masks"));
     clv_var_box_set_pos(tool_box_side, VAR_BOX_BUTTON_FIRST);
     clv_var_box_set_hide(tool_box_side, true);
     gtk_box_pack_start(GTK_BOX(main_row), tool_box_side, FALSE, TRUE, 0);
@@ -71,6 +73,14 @@ void clv_view_set_app(GtkWidget *view, int app)
     if (view_of(view).mask_combo)
         clv_scr_mask_combo_set_app(view_of(view).mask_combo, app);
     view_of(view).show_side_boxes();
+}
+
+void clv_view_choose_mask(GtkWidget *view, const char *mask, bool replace)
+{
+    tool_root &root = clv_view_get_tool_root(view);
+    const std::string settings = tool_set_save_str(root, mask, replace);
+    if (const std::shared_ptr<drx_par> par = root.par; par && !settings.empty())
+        drx_par_change(*par, settings, "a mask");
 }
 
 void clv_view_set_drx_par(GtkWidget *view, std::shared_ptr<drx_par> par)

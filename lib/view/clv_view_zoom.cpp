@@ -5,6 +5,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "script/clv_var_box.h"
 #include "view/clv_view_members.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -225,6 +226,8 @@ void clv_view::open_fullscreen()
     clv_view_set_accel_keys(self, keys);
 
     gtk_widget_reparent(content, fullscreen);
+    clv_var_row_set_bare(main_row, true);
+    place_top();
     const int fit = clv_draw_get_fit(draw);
     const double scale = clv_draw_get_space(draw).scale;
     on_signal(fullscreen, "destroy", [this, its_window = fullscreen, fit, scale] {
@@ -233,6 +236,8 @@ void clv_view::open_fullscreen()
         clv_view_var_box_keep(self);
         fullscreen = nullptr;
         gtk_widget_reparent(content, self);
+        clv_var_row_set_bare(main_row, false);
+        place_top();
         if (fit != FIT_ZOOM) {
             clv_view_set_fit(self, fit);
         } else {

@@ -23,11 +23,20 @@ struct tool_number {
     double value, upper;
 };
 
+// Another scan of the sheet on show, with a resolution and a rotation of its own.
+struct sheet_scan {
+    double scale = 1;      // its pixels for one of the page on show
+    int quarter_turns = 0; // clockwise, from how that lies
+
+    full_point place(full_point at, view_size page) const;
+};
+
 // Asks for parameters. Each tool answers whose kind has one of the flags.
 struct tool_parlist_request {
     unsigned flags = 0;     // tool_parlist_flag
     bool mirror = false;    // the regions of a front side, for its back
     int side = 0;           // 1: the back
+    sheet_scan scan = {};   // in which the regions are meant
     std::string text = " "; // goes with every region
 };
 using tool_parlist = std::vector<std::string>;
@@ -96,7 +105,7 @@ struct tool_root {
     // ---- from the scanner's settings ----
     std::shared_ptr<drx_par> par; // may be null
     int unit = 4;                 // unit_id of the lengths on show
-    int dpi = 300;
+    int dpi = 300;                // of the page on show, where it does not say its own
 
     struct {
         tool *which = nullptr; // null: no drag
@@ -118,7 +127,8 @@ void tool_changed(tool &which); // something of it was set from outside
 // ---- the page on show ----
 // Tools keep their place on a page of another size. `is_new`: another page, or another version of it.
 void tool_root_set_space(tool_root &root, const view_space &space, bool is_new);
-// Unit and resolution follow the settings.
+int tool_root_get_dpi(const tool_root &root); // with which lengths on the page are measured
+// The unit follows the settings.
 void tool_root_set_drx_par(tool_root &root, std::shared_ptr<drx_par> par);
 void tool_update(tool_root &root); // reads both again
 // "width=210 height=297", in the unit.
@@ -170,8 +180,9 @@ tool *tool_msplit_new(tool_root &root, const std::vector<tool_quad> &regions = {
 // The tools as a text: `tool rect x=100 y=200 w=300 h=400;`. Empty: there are none.
 std::string tool_gen_save_str(const tool_root &root);
 std::vector<std::string> tool_get_save_list(const tool_root &root); // its statements
-// Makes the tools of a mask, scaled to the page on show. What it cannot read is logged and passed over.
-void tool_set_save_str(tool_root &root, const char *text, bool replace);
+// Makes the tools of a mask, scaled to the page on show. What it cannot read is logged and passed over. Gives
+// the scanner's settings that they were drawn with, for a user who chooses the mask; empty: it has none.
+std::string tool_set_save_str(tool_root &root, const char *text, bool replace);
 // What a rescan has to do, a text for each region; of all tools whose kind has one of the flags.
 tool_parlist tool_gen_parlist(const tool_root &root, const tool_parlist_request &request);
 // A paper format of the scanner, in mil.

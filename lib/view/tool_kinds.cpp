@@ -33,6 +33,24 @@ std::string tool_begin_statement(const tool &which)
     return text + (is_word ? name : '"' + lex_esc_str(name) + '"') + ' ';
 }
 
+full_point sheet_scan::place(full_point at, view_size page) const
+{
+    const double right = page.width - at.x, bottom = page.height - at.y;
+    const full_point turned[] = {at, {bottom, at.x}, {right, bottom}, {at.y, right}};
+    const full_point &now = turned[quarter_turns];
+    return {now.x * scale, now.y * scale};
+}
+
+pixel_rect tool_get_region(const tool_root &root, const tool_parlist_request &request, const full_rect &rect)
+{
+    const view_size page = root.space.full;
+    const double left = request.mirror ? page.width - rect.x - rect.width : rect.x;
+    const full_point one = request.scan.place({left, rect.y}, page),
+                     other = request.scan.place({left + rect.width, rect.y + rect.height}, page);
+    return tool_pixels({std::min(one.x, other.x), std::min(one.y, other.y), std::abs(one.x - other.x),
+                        std::abs(one.y - other.y)});
+}
+
 std::string tool_region_text(const tool_parlist_request &request, const std::string &settings,
                              const std::string &name)
 {
@@ -57,13 +75,21 @@ std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &qu
     return text;
 }
 
-std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop)
+std::string tool_get_parlist_rectify(const tool_root &root, const tool_parlist_request &request,
+                                     const tool_quad &quad, bool crop)
 {
     struct corner {
         long x, y;
     };
-    const auto pixel = [](full_point at) -> corner { return {std::lround(at.x), std::lround(at.y)}; };
-    const corner from[] = {pixel(quad.a), pixel(quad.b), pixel(quad.c), pixel(quad.d)};
+    const full_point corners[] = {quad.a, quad.b, quad.c, quad.d}; // from the lower left on
+    const auto place = [&](int i) { // another one is there when the scan is turned
+        return request.scan.place(corners[(i + request.scan.quarter_turns) % 4], root.space.full);
+    };
+    const tool_quad at = {place(0), place(1), place(2), place(3)};
+    const auto pixel = [](full_point point) -> corner {
+        return {std::lround(point.x), std::lround(point.y)};
+    };
+    const corner from[] = {pixel(at.a), pixel(at.b), pixel(at.c), pixel(at.d)};
     const auto [left, right] = std::ranges::minmax(from, {}, &corner::x);
     const auto [top, bottom] = std::ranges::minmax(from, {}, &corner::y);
     // It becomes upright in the same place, with the sides that it has: nothing on it gets wider.
@@ -72,7 +98,7 @@ std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop)
             (std::hypot(one.x - other.x, one.y - other.y) + std::hypot(third.x - last.x, third.y - last.y)) /
             2);
     };
-    const long width = side(quad.a, quad.b, quad.d, quad.c), height = side(quad.a, quad.d, quad.b, quad.c);
+    const long width = side(at.a, at.b, at.d, at.c), height = side(at.a, at.d, at.b, at.c);
     const long x = std::max((left.x + right.x - width) / 2, 0L),
                y = std::max((top.y + bottom.y - height) / 2, 0L);
     const corner to[] = {{x, y + height}, {x + width, y + height}, {x + width, y}, {x, y}};
@@ -127,9 +153,7 @@ const char *side_name(const tool_parlist_request &request) { return request.side
 
 std::string region(const tool &which, const tool_parlist_request &request, const full_rect &place)
 {
-    pixel_rect pixels = tool_pixels(place);
-    if (request.mirror)
-        pixels.x = which.root.space.full.width - pixels.x - pixels.width;
+    const pixel_rect pixels = tool_get_region(which.root, request, place);
     return std::string("parameter; ") + side_name(request) + "; " +
            tool_region_text(request, tool_image_settings(pixels), which.name);
 }
@@ -406,7 +430,7 @@ public:
     tool_parlist parlist(const tool_parlist_request &request) const override
     {
         return {"parameter; front; " +
-                tool_region_text(request, tool_get_parlist_rectify(quad(), *crop), name)};
+                tool_region_text(request, tool_get_parlist_rectify(root, request, quad(), *crop), name)};
     }
 
     std::vector<tool_number> numbers() const override

@@ -28,10 +28,13 @@ std::string tool_size_statement(const tool_root &root); // "size fit=2 w=2480 h=
 // "tool rect after_scan masking_name=\"a b\" ": how the statement of a tool begins.
 std::string tool_begin_statement(const tool &which);
 
+// Where the rectangle lies in the scan that the request is for.
+pixel_rect tool_get_region(const tool_root &root, const tool_parlist_request &request, const full_rect &rect);
 // One region of a rescan: `settings` is a value string, `name` the masking name.
 std::string tool_region_text(const tool_parlist_request &request, const std::string &settings,
                              const std::string &name);
 std::string tool_image_settings(const pixel_rect &region); // "image_x:0+image_y:0+image_w:100+image_h:200"
 // Its corners become those of the upright rectangle around it, which is all that stays when it is cropped.
-std::string tool_get_parlist_rectify(const tool_quad &quad, bool crop);
+std::string tool_get_parlist_rectify(const tool_root &root, const tool_parlist_request &request,
+                                     const tool_quad &quad, bool crop);
 std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &quad); // "x=1 y=2, x=3 ..."

@@ -11,7 +11,7 @@
 namespace
 {
 
-constexpr int SIDE = 108;                                     // of a new one
+constexpr int LEAST = 108;                                    // a side of a new one
 constexpr double LARGEST_ZOOM = 1.0 / 16, SMALLEST_ZOOM = 16; // pixels of the image for one of the window
 
 struct magnifier {
@@ -110,5 +110,7 @@ void tool_magnifier_new(GtkWidget *layer, GtkWidget *draw, int x, int y, std::fu
     auto *const opened = new magnifier(layer, draw, std::move(may_zoom));
     g_object_set_data_full(G_OBJECT(opened->box), "magnifier", opened,
                            [](gpointer data) { delete static_cast<magnifier *>(data); });
-    clv_tool_place(opened->box, {x - SIDE / 2, y - SIDE / 2, SIDE, SIDE});
+    const int width = std::max(layer->allocation.width / 3, LEAST),
+              height = std::max(layer->allocation.height / 3, LEAST);
+    clv_tool_place(opened->box, {x - width / 2, y - height / 2, width, height});
 }

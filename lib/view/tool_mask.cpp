@@ -1,7 +1,6 @@
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_str.h"
-#include "parameters/drx_par_update.h"
 #include "view/tool_kinds.h"
 
 #include <algorithm>
@@ -127,6 +126,8 @@ public:
     {
     }
 
+    std::string settings; // that it was drawn with
+
     void read(const char *text)
     {
         const auto lex = clv_lex_new({}, LEX_ONE_NUMBER | LEX_ESCAPES | LEX_KEEP_ESCAPES | LEX_NEWLINE_BLANK |
@@ -139,8 +140,7 @@ public:
             if (token.id != LEX_ID || token.text == "tool")
                 continue;
             if (token.text == "settings" || token.text == "set") {
-                if (const auto values = lex_get_str(*lex); values && root_.par)
-                    drx_par_merge_par_str(*root_.par, values->c_str());
+                settings = lex_get_str(*lex).value_or("");
                 continue;
             }
             const mask_statement statement = read_statement(*lex, token.text);
@@ -274,12 +274,14 @@ std::string tool_gen_save_str(const tool_root &root)
     return text;
 }
 
-void tool_set_save_str(tool_root &root, const char *text, bool replace)
+std::string tool_set_save_str(tool_root &root, const char *text, bool replace)
 {
     if (replace)
         clv_tool_remove_all(root);
+    mask_reader reader(root);
     if (text)
-        mask_reader(root).read(text);
+        reader.read(text);
+    return reader.settings;
 }
 
 tool_parlist tool_gen_parlist(const tool_root &root, const tool_parlist_request &request)

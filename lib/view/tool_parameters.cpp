@@ -15,7 +15,7 @@
 namespace
 {
 
-constexpr int LABEL = 100, EDITOR = 160; // pixels, at least
+constexpr int LABEL = 90, EDITOR = 130; // pixels, at least: beside one of two pages on a small screen
 
 // The automatic splits have settings of the scanner in place of numbers.
 constexpr struct {
@@ -196,7 +196,7 @@ void tool_parameters::bind_settings()
 {
     for (GtkWidget *set : settings) {
         clv_set_drx_par(set, par);
-        clv_set_set_dpi(set, root->dpi);
+        clv_set_set_dpi(set, range.dpi);
     }
 }
 
@@ -205,9 +205,9 @@ void tool_parameters::show()
     if (!root->selected)
         return;
     showing = true;
-    if (std::exchange(range.dpi, root->dpi) != root->dpi)
+    if (const int dpi = tool_root_get_dpi(*root); std::exchange(range.dpi, dpi) != dpi)
         for (GtkWidget *set : settings)
-            clv_set_set_dpi(set, root->dpi);
+            clv_set_set_dpi(set, dpi);
     range.set_unit(root->unit);
     for (const auto &value : values)
         value(*root->selected);

@@ -56,7 +56,7 @@ public:
             const view_size full = root.space.full;
             const double x = double(full.width) / picture->width, y = double(full.height) / picture->height;
             const auto pixels = [&](double mil) {
-                return calc_unit_to_unit(UNIT_MIL, UNIT_PIXEL, root.dpi, mil);
+                return calc_unit_to_unit(UNIT_MIL, UNIT_PIXEL, tool_root_get_dpi(root), mil);
             };
             margin = pixels(settings.margin);
             region_search search = settings.search;
@@ -161,9 +161,7 @@ public:
     {
         tool_parlist list;
         for (const auto &element : elements) {
-            pixel_rect at = tool_pixels(around(*element));
-            if (request.mirror)
-                at.x = root.space.full.width - at.x - at.width;
+            const pixel_rect at = tool_get_region(root, request, around(*element));
             list.push_back(clv_strdup_printf("parameter; %s; settings \"%s\";%s;",
                                              request.side == 1 ? "back" : "front",
                                              tool_image_settings(at).c_str(), request.text.c_str()));
@@ -215,7 +213,8 @@ public:
         tool_parlist list;
         for (const auto &element : elements)
             list.push_back("parameter; front; " +
-                           tool_region_text(request, tool_get_parlist_rectify(quad(*element), true), name));
+                           tool_region_text(
+                               request, tool_get_parlist_rectify(root, request, quad(*element), true), name));
         return list;
     }
 

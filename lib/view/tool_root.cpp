@@ -106,6 +106,7 @@ void tool_changed(tool &which) { tell(which.root, TOOL_CHANGED, &which); }
 
 void tool_root_set_space(tool_root &root, const view_space &space, bool is_new)
 {
+    const int old_dpi = tool_root_get_dpi(root);
     const view_size old = std::exchange(root.space, space).full;
     if (old != space.full && old.width > 0 && old.height > 0 && space.full.width > 0 && space.full.height > 0)
         for (const auto &which : root.tools)
@@ -115,7 +116,7 @@ void tool_root_set_space(tool_root &root, const view_space &space, bool is_new)
     if (is_new)
         for (size_t i = 0; i < root.tools.size(); ++i)
             root.tools[i]->page_changed();
-    if (is_new || old != space.full)
+    if (is_new || old != space.full || old_dpi != tool_root_get_dpi(root))
         tell(root, TOOL_CHANGED, nullptr);
 }
 
@@ -153,10 +154,13 @@ void tool_update(tool_root &root)
     tell(root, TOOL_CHANGED, nullptr);
 }
 
+int tool_root_get_dpi(const tool_root &root) { return root.space.dpi > 1 ? root.space.dpi : root.dpi; }
+
 std::string tool_root_display_image_size(const tool_root &root)
 {
-    const double width = calc_unit_to_unit(UNIT_PIXEL, root.unit, root.dpi, root.space.full.width);
-    const double height = calc_unit_to_unit(UNIT_PIXEL, root.unit, root.dpi, root.space.full.height);
+    const int dpi = tool_root_get_dpi(root);
+    const double width = calc_unit_to_unit(UNIT_PIXEL, root.unit, dpi, root.space.full.width);
+    const double height = calc_unit_to_unit(UNIT_PIXEL, root.unit, dpi, root.space.full.height);
     switch (root.unit) {
     case UNIT_INCH: return "width=" + clv_ftoa(width, 2) + " height=" + clv_ftoa(height, 2);
     case UNIT_CM: return "width=" + clv_ftoa(width, 1) + " height=" + clv_ftoa(height, 1);

@@ -26,10 +26,10 @@ view_size find_size(GtkWidget *draw)
 }
 
 // A few bytes of the file. 0: it does not tell.
-view_size read_size(const std::string &file)
+page_size read_size(const std::string &file)
 {
     const clv_img_header header = clv_img_check_get_wh(file.c_str());
-    return {header.width, header.height};
+    return {{header.width, header.height}, header.x_dpi};
 }
 
 } // namespace
@@ -70,7 +70,7 @@ void view_page::put_preview(const view_put_struct &next)
     if (is_same(next, preview_name))
         return;
     preview_name = next.file;
-    image_size_ = next.image;
+    image_ = {next.image, next.dpi};
     put(next, VIEW_PREVIEW);
 }
 
@@ -78,7 +78,7 @@ void view_page::put_image(const view_put_struct &next)
 {
     if (!is_same(next, image_name)) {
         image_name = next.file;
-        image_size_ = next.image;
+        image_ = {next.image, next.dpi};
         put(next, VIEW_IMAGE);
     }
     use_image_size(); // also of the same one: its preview may be new
@@ -102,7 +102,7 @@ void view_page::put(const view_put_struct &next, view_kind kind)
 void view_page::set_image_name(const char *file)
 {
     image_name = file ? file : "";
-    image_size_ = {};
+    image_ = {};
     use_image_size();
 }
 
@@ -111,23 +111,22 @@ void view_page::use_image_size()
 {
     if (wanted == VIEW_IMAGE)
         return; // it comes itself
-    if (image_size_.width < 1 && !image_name.empty())
-        image_size_ = read_size(image_name);
-    if (image_size_.width < 1)
+    if (image_.size.width < 1 && !image_name.empty())
+        image_ = read_size(image_name);
+    if (image_.size.width < 1)
         return;
     if (is_loading_)
         expect();
-    else if (shown == VIEW_PREVIEW && image_size_ != clv_draw_get_space(draw_).full)
-        clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_size_}); // tools look at it anew
+    else if (shown == VIEW_PREVIEW && image_.size != clv_draw_get_space(draw_).full) // tools look at it anew
+        clv_draw_put_image(draw_, {clv_draw_get_image(draw_), image_.size, image_.dpi});
 }
 
 // Whoever turns to a page may draw on it before it is on the screen.
 void view_page::expect() const
 {
-    if (is_new_ && loading_size_.width > 0)
-        clv_draw_expect_page(draw_,
-                             wanted == VIEW_PREVIEW && image_size_.width > 0 ? image_size_ : loading_size_,
-                             loading_size_);
+    const page_size &full = wanted == VIEW_PREVIEW && image_.size.width > 0 ? image_ : loading_;
+    if (is_new_ && loading_.size.width > 0)
+        clv_draw_expect_page(draw_, full.size, loading_.size, full.dpi);
 }
 
 void view_page::put_place_holder(const view_put_struct &next)
@@ -143,7 +142,7 @@ void view_page::put_none()
     stop();
     preview_name.clear();
     image_name.clear();
-    image_size_ = {};
+    image_ = {};
     version = 0;
     wanted = VIEW_NONE;
     error = CLV_IMG_LOAD_OK;
@@ -158,7 +157,7 @@ void view_page::put_picture(std::shared_ptr<clv_img> image, view_kind kind)
     is_new_ = true;
     refined_ = std::nullopt;
     if (image_name.empty())
-        image_size_ = {}; // of the page before
+        image_ = {}; // of the page before
     show(view_picture_new(std::move(image)));
     use_image_size();
 }
@@ -176,7 +175,7 @@ void view_page::load(view_kind kind)
     wanted = kind;
     error = CLV_IMG_LOAD_OK;
     if (is_new_)
-        loading_size_ = read_size(path);
+        loading_ = read_size(path);
     expect();
     if (!std::exchange(is_loading_, true))
         tell(VIEW_LOAD_BEGINS);
@@ -204,10 +203,10 @@ void view_page::show(view_picture_ptr picture)
 {
     shown = picture ? wanted : VIEW_NONE;
     if (shown == VIEW_IMAGE)
-        image_size_ = picture->size;
+        image_ = {picture->size, picture->loaded().file_dpi};
     const bool is_missing = !picture && error != CLV_IMG_LOAD_OK;
-    clv_draw_put_image(draw_, {std::move(picture), shown == VIEW_PREVIEW ? image_size_ : view_size{},
-                               std::exchange(is_new_, false)});
+    const page_size full = shown == VIEW_PREVIEW ? image_ : page_size();
+    clv_draw_put_image(draw_, {std::move(picture), full.size, full.dpi, std::exchange(is_new_, false)});
     clv_draw_set_message(draw_, is_missing ? view_page_get_error_text(error, wanted) : nullptr);
     tell(VIEW_SHOWS);
 }
@@ -264,7 +263,8 @@ void view_page::trim()
     while (smaller->levels.size() > 1 && smaller->levels[1]->width >= needed)
         smaller->levels.erase(smaller->levels.begin());
     refined_ = std::nullopt;
-    clv_draw_put_image(draw_, {std::move(smaller), clv_draw_get_space(draw_).full, false});
+    const view_space &space = clv_draw_get_space(draw_);
+    clv_draw_put_image(draw_, {std::move(smaller), space.full, space.dpi, false});
 }
 
 void view_page::stop()

@@ -23,6 +23,12 @@ struct view_put_struct {
     int version = 0;                    // of the image
     bool force = false;                 // show it again, though it has the same name: its content has changed
     view_size preview = {}, image = {}; // 0: as the files say
+    int dpi = 0;                        // of the image; the same
+};
+
+struct page_size {
+    view_size size;
+    int dpi = 0;
 };
 
 enum view_page_event {
@@ -80,8 +86,8 @@ private:
     }
 
     GtkWidget *draw_;
-    view_size image_size_;                  // 0: not known
-    view_size loading_size_;                // of the file that is being loaded; 0: it does not tell
+    page_size image_;                       // 0: not known
+    page_size loading_;                     // of the file that is being loaded; 0: it does not tell
     bool is_new_ = false;                   // what is being loaded is another page
     bool is_loading_ = false;               // a page, or its other picture
     std::atomic<bool> is_refining_ = false; // the picture on show is being loaded larger

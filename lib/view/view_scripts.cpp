@@ -101,30 +101,34 @@ constexpr other_signal SCAN_TOOL_SIGNALS[] = {
 };
 
 // The entries in their order; "|" is a separator, "(zoom" begins the menu within a menu, and ")" ends it.
-constexpr char
-    ZOOM[] = "fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | fullscreen_open",
-    ZOOM_OF_JOB[] = "fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | "
-                    "fullscreen_open | undo rot90 apply",
-    LEFT[] = "magnifyingglass | rot90 rot180 rot270 | rotdegree rotdialog | hmirror vmirror | "
-             "rectangle fillrectangle fillborder rectify | verticalsplit horizontalsplit verticalextsplit | "
-             "change | duplicateimage | moveimage | deletetool deleteall | undo undoall | apply",
-    // Lower than a screen of 768 lines.
-    MENU[] = "(zoom fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | "
-             "fullscreen_open ) magnifyingglass | "
+constexpr char ZOOM[] =
+    "fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | fullscreen_open",
+               ZOOM_OF_JOB[] = "fit_to_window fit_to_height fit_to_width | zoom_minus zoom121 zoom_plus | "
+                               "fullscreen_open | undo rot90 apply",
+               // What cuts pages comes first, then what is done to whole ones: a column each.
+    CUTS[] = "change rectangle rectify verticalsplit horizontalsplit verticalextsplit | "
+             "fillrectangle fillborder | deletetool deleteall | apply",
+               TURNS[] =
+                   "moveimage magnifyingglass | rot90 rot180 rot270 rotdegree rotdialog | hmirror vmirror | "
+                   "duplicateimage undo undoall",
+               // Lower than a screen of 768 lines.
+    MENU[] = "rectangle rectify (tools verticalsplit horizontalsplit verticalextsplit | "
+             "fillrectangle fillborder | change moveimage | deleteselected deletetool deleteall ) "
+             "(masks savemask restoremask ) | "
+             "magnifyingglass (zoom fit_to_window fit_to_height fit_to_width | "
+             "zoom_minus zoom121 zoom_plus | fullscreen_open ) | "
              "rot90 rot180 rot270 (turn rotdegree rotdialog | hmirror vmirror ) | "
-             "rectangle (tools fillrectangle fillborder rectify | "
-             "verticalsplit horizontalsplit verticalextsplit | change moveimage | "
-             "deleteselected deletetool deleteall ) (masks savemask restoremask ) | "
              "undo undoall apply | duplicateimage delete_image",
-    SCAN_TOOL_MENU[] = "duplicate_horizontal duplicate_vertical | rectangle | "
-                       "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
-                       "deletetool deleteselected deleteall",
-    TOOL_BOX[] = "duplicate_horizontal duplicate_vertical | rectangle barcode ocr embedded | "
-                 "verticalsplit horizontalsplit verticalextsplit | change | moveimage | toolup tooldown | "
-                 "deleteselected deleteall",
-    SCAN_TOOL_BOX[] = "duplicate_horizontal duplicate_vertical | rectangle | "
-                      "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
-                      "toolup tooldown | deleteselected deleteall";
+               SCAN_TOOL_MENU[] = "duplicate_horizontal duplicate_vertical | rectangle | "
+                                  "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
+                                  "deletetool deleteselected deleteall",
+               TOOL_BOX[] =
+                   "duplicate_horizontal duplicate_vertical | rectangle barcode ocr embedded | "
+                   "verticalsplit horizontalsplit verticalextsplit | change | moveimage | toolup tooldown | "
+                   "deleteselected deleteall",
+               SCAN_TOOL_BOX[] = "duplicate_horizontal duplicate_vertical | rectangle | "
+                                 "verticalsplit horizontalsplit verticalextsplit | change | moveimage | "
+                                 "toolup tooldown | deleteselected deleteall";
 
 std::string quote(std::string_view text) { return '"' + lex_esc_str(text) + '"'; }
 
@@ -266,8 +270,11 @@ std::string write_menu(const char *name, const char *words, bool has_active_tool
 std::string write_left()
 {
     script_writer script("tool-left");
-    const std::string entries = script.entries(LEFT, "tool_button", "tool_separator");
-    return "item toolbar \"view-tool-left\" { orientation = 2;\n" + script.rules() + entries + "}\n";
+    std::string columns;
+    for (const char *const words : {CUTS, TURNS})
+        columns += "item toolbar { orientation = 2; add = \"box\"; expand = 1; fill = 1;\n" +
+                   script.entries(words, "tool_button", "tool_separator") + "}\n";
+    return "item hbox \"view-tool-left\" {\n" + script.rules() + columns + "}\n";
 }
 
 } // namespace

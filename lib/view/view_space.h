@@ -30,6 +30,7 @@ struct view_size {
 
 struct view_space {
     view_size full, shown;             // of the image, and of the picture on show; 0: there was none yet
+    int dpi = 0;                       // pixels of the full image for an inch of the page; 0: it does not say
     double scale = 1;                  // pixels of the full image for one of the window
     double offset_x = 0, offset_y = 0; // its pixel at the left and top edge of the window
     int left = 0, top = 0;             // what is free beside a page that is smaller than the window

@@ -354,7 +354,8 @@ void clv_finalize::say(const std::string &text, unsigned kind)
 void clv_finalize::update_actions()
 {
     const finalize_row *row = queue ? queue->find(selected()) : nullptr;
-    const unsigned possible = finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
+    const bool is_empty = !queue || queue->rows().empty();
+    const unsigned possible = is_empty ? 0 : finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
     for (auto &[bit, action] : actions)
         gtk_action_set_sensitive(action, (possible & bit) != 0);
 }

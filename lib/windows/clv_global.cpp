@@ -8,6 +8,7 @@
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "platform/replace_file.h"
 #include "script/clv_dialog_cfg.h"
 
 #include <string>
@@ -156,12 +157,24 @@ void show(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
     clv_dialog_set_changed(dialog, false);
 }
 
+// Tells why; saving would put another file in its place.
+bool is_protected(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg)
+{
+    const std::string path = cfg ? cfg->file->path() : "";
+    if (!write_protected(path.c_str()))
+        return false;
+    clv_dialog_set_status_line(
+        dialog, LINE_WARNING,
+        lang_get_string("dialog", "These settings are write-protected: only their owner can change them"));
+    return true;
+}
+
 // When the file cannot be read the form stays empty, and nothing is saved.
 void add_save_button(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg, const char *label,
                      const char *tooltip, void (*saved)() = nullptr)
 {
-    GtkWidget *save = clv_dialog_add_button(dialog, nullptr, label, tooltip, [dialog, saved] {
-        if (!clv_dialog_cfg_send(dialog, "-set-cfg"))
+    GtkWidget *save = clv_dialog_add_button(dialog, nullptr, label, tooltip, [dialog, cfg, saved] {
+        if (is_protected(dialog, cfg) || !clv_dialog_cfg_send(dialog, "-set-cfg"))
             return;
         kvn_env_cfg_write();
         kvn_env_read_properties();
@@ -170,8 +183,10 @@ void add_save_button(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg, con
         clv_dialog_quit(dialog, 0);
     });
     clv_dialog_set_default_button(save);
-    if (cfg && !cfg->read_error)
-        return show(dialog, cfg);
+    if (cfg && !cfg->read_error) {
+        show(dialog, cfg);
+        return gtk_widget_set_sensitive(save, !is_protected(dialog, cfg));
+    }
     gtk_widget_set_sensitive(save, FALSE);
     clv_dialog_set_status_line(dialog, LINE_ERROR, cannot_open(cfg ? cfg->file->path() : "").c_str());
 }

@@ -1,7 +1,6 @@
 #include "config/kvn_env.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/app_signal.h"
-#include "foundation/clv_path.h"
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
 #include "scanner/drx_req.h"
@@ -24,7 +23,6 @@ GtkWidget *open_quick_scan(const kvn_scanner_cfg &scanner)
     }
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     clv_quick_scan_set_scanner(quick_scan, scanner);
-    clv_quick_scan_set_capture_path(quick_scan, gen_path({KVN_ENV->path_drx_tmp, "device-finder"}));
     gui_post([held = hold_widget(quick_scan)] { clv_quick_scan_setup(held.get()); }); // when it is on show
     return quick_scan_top;
 }

@@ -20,7 +20,10 @@ constexpr name_id OPTIONS[] = {
     {"-drx-shell", SHELL},
 };
 
-constexpr const char *USAGE = R"(Usage:
+constexpr const char *USAGE =
+    R"(drx-script - drives a scanner by hand or by a script: sessions, settings, scans, images into files
+
+Usage:
 ----------------------------------------------
 drx-script                      - Interactive mode
 

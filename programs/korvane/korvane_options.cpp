@@ -10,29 +10,32 @@
 #include <functional>
 #include <vector>
 
-const char KORVANE_USAGE[] = R"(Usage:
+const char KORVANE_USAGE[] =
+    R"(Korvane - scans jobs, shows and corrects their pages, and hands them over to finalize
+
+Usage: Korvane [options]
 ------------------------------------------------
-[-out-file file] -print-index-list		-	For docu
-[-out-file file] -print-signal-list		-	For docu
-[-out-file file] -print-icon-list		-	For docu
-[-out-file file] -print-err-msg		-	For docu
-------------------------------------------------
--print-tesseract-lang-list   -       For lang.exe
-
--numbering-offset-in-job-page	-	Numbering offset editable in Job Page
-
--error-collection-mode
--no-finalize
-
+-job file        - Open this job: its file in the folder "jobs"
+-home folder     - The folder with jobs, pages and templates
+-cfg folder      - The folder with scanners, users and rights, in place of ALLUSERSPROFILE
+-server          - Listen on port 8117 for programs that press buttons here
+-theme file      - A gtkrc file
+-user-view name, -user-icon name, -user-theme name, -user-language name
+                 - Another look or language, for this time
 -icon-size 36x36
--user-view-icon "name"
--user-view "name"
--user-icon "name"
--theme "path to theme"
-Curl lib debug
+-dialog-scale 1.5
+-numbering-offset-in-job-page
+                 - Numbering offset editable in Job Page
+-error-collection-mode
+                 - Finalize goes on after the error of a page, and reports all at the end
+-no-finalize     - Leave the finalize queue to another program
+-use-curl-https  - Talk with scanners by https only
+-use-curl-http   - Enable curl lib for http transfer
+-log-stdout      - Show the log, too
+
+Lists for manuals, into -out-file file or on the screen:
 ------------------------------------------------
--use-curl-http   - Enable curl lib for http  transfer
--use-curl-https  - Enable curl lib for https transfer
+-print-index-list, -print-signal-list, -print-icon-list, -print-err-msg, -print-tesseract-lang-list
 )";
 
 namespace

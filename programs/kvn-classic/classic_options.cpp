@@ -7,7 +7,9 @@
 #include <algorithm>
 #include <string_view>
 
-const char CLASSIC_USAGE[] = R"(kvn-classic [file] [options]
+const char CLASSIC_USAGE[] = R"(kvn-classic - scans pages into a folder as numbered files
+
+kvn-classic [file] [options]
   file            whose first line names the scanner that has started the program
   -url address    the same, by its address
   -jobfile file   the job to open, in place of the last one

@@ -22,7 +22,10 @@
 namespace
 {
 
-constexpr char USAGE[] = R"(kvn-finalize [options]
+constexpr char USAGE[] =
+    R"(kvn-finalize - the queue of jobs that are made into their files, while the main program may be closed
+
+kvn-finalize [options]
   -shutdown                 hibernate after the last job
   -start-finalize-auto-off  waiting jobs start only when asked to
   -error-collection-mode    go on after the error of a page, and report all at the end

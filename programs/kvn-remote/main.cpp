@@ -17,6 +17,7 @@ constexpr name_id OPTIONS[] = {
 };
 
 constexpr const char *USAGE = "kvn-remote: options\n"
+                              "Hands a command to the running main program, for scripts and other programs.\n"
                               "Usage:\n"
                               "kvn-remote send-to-kvn string - send string to kvn\n"
                               "kvn-remote -log               - Logging on\n";

@@ -185,7 +185,7 @@ clv_file_list::clv_file_list(GtkWidget *widget)
     for (GtkWidget *each : {gtk_label_new(lang_get_string("file-list", "Version")), version,
                             gtk_label_new(lang_get_string("file-list", "VR Active")), rescan})
         gtk_box_pack_start(GTK_BOX(head), each, FALSE, FALSE, 0);
-    gtk_tree_view_set_grid_lines(slots.view(), GTK_TREE_VIEW_GRID_LINES_BOTH);
+    gtk_tree_view_set_rules_hint(slots.view(), TRUE);
     gtk_box_pack_start(GTK_BOX(self), head, FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(self), slots.scrolled, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(self), buttons, FALSE, FALSE, 0);

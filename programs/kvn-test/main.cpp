@@ -19,6 +19,7 @@ namespace
 {
 
 constexpr char USAGE[] = R"(Kvn test programm
+For developers: tries single functions and windows of the library.
 Usage:
 kvn-test programm [options]
 
@@ -155,6 +156,11 @@ int main(int argc, char **argv)
     if (argc > 0 && clv_split_path_file(argv[0]).file == finder) { // the program's second name
         argv[0] = finder;
         first = 0;
+    }
+    const std::string_view only = argc == first + 1 ? argv[first] : "";
+    if (only == "-h" || only == "-help" || only == "--help") {
+        usage();
+        return 0;
     }
     if (argc <= first)
         return usage();

@@ -200,6 +200,7 @@ bool run(const name_test &test)
         printf("ERROR parse name script\nmain: ERROR(%d) %s", script->error, name_err_str(script->error));
         return false;
     }
+    script->writes = true; // trying that is what it is called for
     bool named = true;
     if (!test.compilations)
         for (int i = 0; i < std::max(test.loops, 1); ++i)
@@ -216,6 +217,7 @@ int main_name_comp(int argc, char **argv)
     try {
         name_test test = read_options(arg_cursor(argc, argv));
         auto script = name_comp_new(test.debug_flags);
+        script->writes = true;
         name_init_builtin_functions(*script);
         if (auto source = clv_lex_buf_file_new(test.path.c_str()))
             name_new_parse_and_finish(*script, source);

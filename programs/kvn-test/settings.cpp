@@ -9,6 +9,7 @@
 #include "foundation/log.h"
 #include "parameters/drx_par_req.h"
 #include "platform/worker.h"
+#include "script/script_module.h"
 #include "settings/clv_parbox.h"
 #include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"
@@ -50,7 +51,7 @@ settings_tool::settings_tool()
     gtk_widget_set_name(bar_window, "ClvSettingsTop");
     gtk_window_set_title(GTK_WINDOW(bar_window), "Settings Tool 0.3");
     gtk_container_add(GTK_CONTAINER(bar_window), bar);
-    clv_user_format_listen(bar);
+    clv_user_format_listen(bar, SLOT_MAIN);
 
     GtkWidget *column = gtk_vbox_new(FALSE, 4), *buttons = gtk_hbox_new(FALSE, 4);
     gtk_widget_set_name(box_window, "ClvParBoxTop");
@@ -76,7 +77,7 @@ settings_tool::settings_tool()
             const char *size = event->key.keyval == GDK_KEY_F1   ? "docsize:a5p"
                                : event->key.keyval == GDK_KEY_F2 ? "docsize:a4p"
                                                                  : nullptr;
-            return size && clv_settings_merge_par_str(bar, size) == 0;
+            return size && clv_settings_merge_par_str(bar, size, "the user") == 0;
         });
         on_event(window, "delete-event", [](GdkEvent *) {
             misc_destroy();

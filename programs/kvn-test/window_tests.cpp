@@ -248,7 +248,6 @@ int main_image_status(int, char **)
         clv_img_status_set_page_numbers(footer, true, position + 4, 148 - position);
         clv_img_status_set_name(footer, clv_strdup_printf("Council-1893/Council-1893-%04d.jpg", position));
         clv_img_status_set_display_list(footer, {"Council-1893.pdf", clv_strdup_printf("page %d", position)});
-        clv_img_status_set_active(footer, position == 147);
         clv_img_status_set_sign(footer, position == 147 ? 3 : 0);
         clv_img_status_set_mark(footer, position == 147);
         clv_img_status_set_user_name(footer, position == 147 ? "Register of ships" : "");

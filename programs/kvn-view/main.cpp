@@ -18,6 +18,12 @@
 namespace
 {
 
+constexpr char USAGE[] = R"(KvnView - shows an image
+
+KvnView [file]
+  -file file   the same
+  -version     print the version
+)";
 constexpr char VERSION[] = "0.5", DATE[] = "Aug 24 2026";
 
 enum option { END, IMAGE, HELP, SHOW_VERSION, FILE_NAME, DEBUG, DRAW, LOG };
@@ -111,7 +117,7 @@ int main(int argc, char **argv)
     if (first == IMAGE)
         image = argv[1];
     if (first == HELP)
-        return 0;
+        return fputs(USAGE, stdout) < 0;
     if (first == SHOW_VERSION) {
         printf("kvn-view version %s date %s\n", VERSION, DATE);
         return 0;

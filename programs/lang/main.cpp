@@ -19,7 +19,9 @@
 namespace
 {
 
-constexpr char USAGE[] = R"(
+constexpr char USAGE[] =
+    R"(lang - collects the texts of the programs, has them translated in a window, and compiles them
+
 usage :
 ---------------------------------------------------------------
 lang [options] [commands]

@@ -61,10 +61,12 @@ int main_pdfassemble(int argc, char **argv)
         piped = fdopen(dup(STDOUT_FILENO), "wb");
         dup2(STDERR_FILENO, STDOUT_FILENO);
     }
+    if (options.number(HELP)) {
+        fputs(usage().c_str(), stdout);
+        return 1;
+    }
     LogOpen(nullptr, LOG_TO_STDOUT, "pdfassemble");
     LogPrint(0, "%s", echo.c_str());
-    if (options.number(HELP))
-        return refuse("");
     complete_metadata(options);
     LogPrint(0, "compr          >%d<\nresample       >%d<\n\n", options.number(COMPR),
              options.number(RESAMPLE));

@@ -182,6 +182,8 @@ std::string usage()
 {
     return clv_strdup_printf("pdfassemble: usage\n"
                              "\n"
+                             "Builds a PDF document of scanned pages, with metadata, and has it signed.\n"
+                             "\n"
                              "Example:\n"
                              "--------\n"
                              "pdfassemble -capturepath c:/Dravex 6.00/capture/$(job_id) "

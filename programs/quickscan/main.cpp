@@ -6,7 +6,6 @@
 #include "dialog/app_running_widget.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_args.h"
-#include "foundation/clv_path.h"
 #include "quickscan/clv_quick_scan.h"
 #include "scanner/drx_req.h"
 #include "script/script_module.h"
@@ -22,7 +21,9 @@
 namespace
 {
 
-constexpr char USAGE[] = R"(Usage:
+constexpr char USAGE[] = R"(quickscan - scans from the glass straight into files, without a job
+
+Usage:
 quickscan [options]
 
 Options:
@@ -111,9 +112,7 @@ void run_window(const quickscan_options &options)
     });
     common_debug_init(top);
     clv_quick_scan_set_scanner(quick_scan, find_scanner(options));
-    clv_quick_scan_set_capture_path(quick_scan, options.directory.empty()
-                                                    ? gen_path({KVN_ENV->path_drx_tmp, "quick-scan"})
-                                                    : options.directory);
+    clv_quick_scan_set_capture_path(quick_scan, options.directory);
     clv_quick_scan_set_displays(quick_scan, options.columns, options.rows);
     clv_quick_scan_set_hotkey_file(quick_scan, options.hotkey_file);
     if (options.batch_scan)

@@ -41,7 +41,9 @@ enum exit_code {
     XMP_FILE_NOT_WRITTEN = 10,
 };
 
-constexpr const char *USAGE = R"(xmp-rewrite --cmd-line-file file - read option from file.
+constexpr const char *USAGE = R"(Replaces the XMP metadata inside a PDF document.
+
+xmp-rewrite --cmd-line-file file - read option from file.
 xmp-rewrite [-patch yes|no] -pdf-file file -xmp-file file
 xmp-rewrite [-patch yes|no] -pdf-file file options
 

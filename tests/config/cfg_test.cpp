@@ -143,7 +143,7 @@ TEST(settings_file, is_never_written_over_by_a_handle_that_could_not_read_it)
     EXPECT_EQ(read_text(path), "int A 1\n");
 
     // A disk that fails while it is read looks like the end of the file.
-    cfg = kvn_cfg_new(folder.path().c_str(), LOCK_MODE_NONE);
+    cfg = kvn_cfg_new("/proc/self/mem", LOCK_MODE_NONE);
     EXPECT_EQ(cfg->read_error, CFG_NOT_READ);
 }
 

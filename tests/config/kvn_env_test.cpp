@@ -13,6 +13,8 @@
 using testing::ElementsAre;
 using testing::ExitedWithCode;
 using testing::Field;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace
 {
@@ -113,6 +115,63 @@ TEST_F(kvn_env_test, pages_go_where_the_user_wants_them)
     EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.CapturePath", ""), folder / "home/Dravex 6.00/capture");
     kvn_env_cfg_set_str("KvnProperties.FinalizePath", "/mnt/done");
     EXPECT_EQ(kvn_env_get_global_finalize_path(), "/mnt/done");
+}
+
+TEST_F(kvn_env_test, a_home_may_get_another_name)
+{
+    unsetenv("KVN_DATA"); // settings lie in the home, too
+    const auto use = [&](const char *user) {
+        setenv("KVN_HOME", (folder / user).c_str(), 1);
+        start();
+        kvn_env_cfg_open("KVN_CFG_FILE");
+    };
+    use("anna");
+    kvn_env_set(SYM_PATH, "DEFAULT_TEMPL_PATH", (folder / "anna/own templates").c_str()); // outside of ours
+    kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/srv/pages");
+    ASSERT_EQ(kvn_write_env(), 0);
+    kvn_env_cfg_set_str("KvnProperties.CapturePath", (folder / "anna/Dravex 6.00/capture").c_str());
+    kvn_env_cfg_set_str("KvnProperties.FinalizePath", "/srv/scans");
+    kvn_env_cfg_close();
+    std::filesystem::create_directory(folder / "anna/own templates");
+    std::filesystem::rename(folder / "anna", folder / "anna.berg");
+
+    use("anna.berg");
+    EXPECT_FALSE(first_start);
+    EXPECT_EQ(kvn_env_get_global_capture_path(), folder / "anna.berg/Dravex 6.00/capture");
+    EXPECT_EQ(kvn_env_get_global_finalize_path(), "/srv/scans");
+    EXPECT_EQ(kvn_env_get("DEFAULT_TEMPL_PATH"), folder / "anna.berg/own templates");
+    EXPECT_EQ(kvn_env_get("DEFAULT_IMAGE_PATH"), "/srv/pages");
+    EXPECT_FALSE(clv_exists((folder / "anna").c_str()));
+    EXPECT_THAT(read_text(KVN_ENV->path_user_cfg + "/kvn.cfg"), Not(HasSubstr(folder / "anna/")));
+}
+
+// From another menu, or by a program that does not pass it on.
+TEST_F(kvn_env_test, a_start_without_the_variable_has_the_same_users_and_rights)
+{
+    unsetenv("KVN_DATA");
+    start(); // before the administrator has set it
+    EXPECT_EQ(KVN_ENV->path_all_user_cfg, folder / "home/Dravex 6.00/Calvora/Dravex/cfg");
+    for (const char *shared : {"shared", "shared elsewhere"}) {
+        setenv("ALLUSERSPROFILE", (folder / shared).c_str(), 1);
+        start();
+        unsetenv("ALLUSERSPROFILE");
+        start();
+        EXPECT_EQ(KVN_ENV->path_all_user_cfg, folder / shared + "/Calvora/Dravex/cfg");
+        EXPECT_EQ(KVN_ENV->file_dst_user_list, folder / shared + "/Calvora/Dravex/cfg/user-list");
+    }
+}
+
+TEST_F(kvn_env_test, a_first_start_that_was_refused_is_still_to_come)
+{
+    put(folder / "home/Dravex 6.00/jobs", "a file in the way");
+    EXPECT_EXIT(start(), ExitedWithCode(1), "can't create dir >.*/jobs<");
+    std::filesystem::remove(folder / "home/Dravex 6.00/jobs");
+    global_prop.cfg_under_home = true; // settings, but not what tells of the first start
+    start();
+    EXPECT_TRUE(first_start);
+    start();
+    EXPECT_FALSE(first_start);
+    global_prop.cfg_under_home = false;
 }
 
 // The drive has another name on each computer.
@@ -238,6 +297,14 @@ TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)
     }
 }
 
+TEST_F(kvn_env_test, the_tools_of_a_shared_folder_can_be_filled_in)
+{
+    start();
+    chmod(KVN_ENV->path_all_user_cfg.c_str(), 0777);
+    EXPECT_EQ(kvn_env_read_global_symbols(), 0);
+    EXPECT_THAT(read_text(KVN_ENV->file_global_symbols), HasSubstr("tesseract_exe"));
+}
+
 TEST_F(kvn_env_test, text_recognition_has_the_languages_of_the_system_unless_some_ship)
 {
     std::filesystem::create_directory(folder / "languages");
@@ -285,4 +352,12 @@ TEST_F(kvn_env_test, the_classic_program_keeps_all_in_one_directory)
     kvn_write_env();
     kvn_env_init_classic();
     EXPECT_EQ(kvn_env_get("KVN_PATH_IMAGE"), "/mnt/pages");
+
+    const std::string renamed = folder / "anna.berg";
+    std::filesystem::create_directory(renamed);
+    std::filesystem::rename(folder / "DRX", renamed + "/DRX");
+    setenv("KVN_DRAVEX_DRIVE", renamed.c_str(), 1);
+    kvn_home_free();
+    kvn_env_init_classic();
+    EXPECT_EQ(kvn_env_get("CLASSIC_CFG_FILE"), renamed + "/DRX/cfg/kvn.cfg");
 }

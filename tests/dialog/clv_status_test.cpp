@@ -87,6 +87,24 @@ TEST(clv_status, question_of_a_worker)
     }
 }
 
+TEST(clv_status, says_what_comes_next_whenever_it_is_ready)
+{
+    status_window main;
+    clv_status_put(nullptr, "Ready", CLV_STATUS_IDLE);
+    clv_status_set_next(main.status, "The next scan replaces page 3");
+    EXPECT_EQ(main.text(), "Ready  ·  The next scan replaces page 3");
+    clv_status_put(nullptr, "Scanning", CLV_STATUS_WORK);
+    clv_status_set_next(main.status, "The next scan replaces page 4");
+    EXPECT_EQ(main.text(), "Scanning");
+    {
+        user acts([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        clv_status_put(nullptr, "Paper jam", CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
+    }
+    EXPECT_EQ(main.text(), "Ready  ·  The next scan replaces page 4");
+    clv_status_set_next(main.status, "");
+    EXPECT_EQ(main.text(), "Ready");
+}
+
 TEST(clv_status, what_is_under_way_is_told_again_after_a_message)
 {
     status_window main;

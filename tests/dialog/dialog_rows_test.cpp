@@ -6,7 +6,7 @@
 #include "temp_folder.h"
 #include "user.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 TEST(dialog_rows, show_the_whole_of_a_long_translation)
 {
@@ -84,7 +84,8 @@ TEST(clv_path_combo, remembers_the_folders_used_lately)
 {
     const temp_folder folder;
     KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_all_user_cfg = folder.path();
+    KVN_ENV->path_user_cfg = folder.path();
+    KVN_ENV->path_all_user_cfg = folder / "all";
     KVN_ENV->cfg = kvn_cfg_new((folder / "program.cfg").c_str(), LOCK_MODE_NONE);
     clv_path_combo_use use;
     use.file = "paths.cfg";
@@ -104,5 +105,15 @@ TEST(clv_path_combo, remembers_the_folders_used_lately)
     ASSERT_TRUE(history);
     EXPECT_EQ(kvn_cfg_group_count(history->root, ""), 17u);
     EXPECT_EQ(kvn_cfg_id_get_str(history->root, "path00.path", ""), "/scans/0");
+
+    // Of all users of an older program, only what this one could use.
+    std::filesystem::create_directory(folder / "all");
+    folder.file("all/old.cfg",
+                "version=1\npath00 { string path \"/home/somebody/private\" }\npath01 { string path \"" +
+                    folder.path() + "\" }\n");
+    use.file = "old.cfg";
+    gtk_widget_destroy(GTK_WIDGET(g_object_ref_sink(clv_path_combo_new(use))));
+    EXPECT_THAT(read_text(folder / "old.cfg"), testing::AllOf(testing::HasSubstr(folder.path()),
+                                                              testing::Not(testing::HasSubstr("private"))));
     KVN_ENV = nullptr;
 }

@@ -31,6 +31,7 @@ protected:
         home.file("17.kvn-job", "version 1\nstring JOB_PATH = \"" + home / "c" + "\"\n");
 
         KVN_ENV = std::make_unique<kvn_env>();
+        KVN_ENV->sym = std::make_shared<kvn_sym>();
         KVN_ENV->home = home.path();
         KVN_ENV->path_drx_finalize = home / "finalize";
         KVN_ENV->path_drx_tmp = home / "tmp";

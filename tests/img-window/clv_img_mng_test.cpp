@@ -216,6 +216,18 @@ TEST_F(image_manager, who_draws_on_a_page_stays_there_while_others_arrive)
     EXPECT_EQ(at(), 7);
 }
 
+TEST_F(image_manager, who_leafs_back_in_a_scan_stays_there)
+{
+    const running scan(ACTIVE_SCAN, store()->paths.capture);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-back"), 0);
+    EXPECT_EQ(at(), 6);
+    std::jthread scanner([this] { import(store(), 8); });
+    EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(6)).pages == 8; }));
+    EXPECT_EQ(at(), 6);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-move-end"), 0);
+    EXPECT_EQ(at(), 8);
+}
+
 TEST_F(image_manager, the_keyboard_goes_on_at_the_next_page)
 {
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));

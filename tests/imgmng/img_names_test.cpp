@@ -56,6 +56,32 @@ TEST(img_names, names_pages_and_tells_what_is_wrong)
     EXPECT_EQ(names.name(2, store->entry(2), nullptr).name, "0000/0002") << "the job goes on without";
 }
 
+// It may be a stranger's, whose script does anything.
+TEST(img_names, a_job_that_is_looked_at_runs_no_program_and_deletes_nothing)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    ASSERT_TRUE(store);
+    const std::string kept = folder.file("kept", "text");
+    const std::string acts = "{ execute(0, \"\", \"touch " + folder / "made" + "\", \"\"); unlink(\"" + kept +
+                             "\"); printf_file(\"" + kept + "\", \"\"); }\n";
+    std::string script = "init { string text; }\n";
+    for (const char *function : {"init_script", "__format_init__", "__func_user_page_indexe__",
+                                 "__func_generate_display_names__", "__func_image_name__"})
+        script += std::string("function ") + function + " " + acts;
+    std::ofstream(store->job_files + "/num-script") << script;
+    {
+        img_names names;
+        ASSERT_EQ(names.load(store, "17"), "") << read_text(folder / "job/log/name.log");
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        page->new_image(IMG_TYPE_JPEG);
+        ASSERT_EQ(page->commit(), 0);
+        names.name(1, store->entry(1), nullptr);
+    }
+    EXPECT_EQ(read_text(kept), "text");
+    EXPECT_FALSE(std::filesystem::exists(folder / "made"));
+}
+
 TEST(img_names, name_each_page_with_its_own_index_values)
 {
     const temp_folder folder;
@@ -84,6 +110,54 @@ function __func_generate_display_names__
         << "a local value is that of one page";
     ASSERT_EQ(file_list_calc_nth(*store->list), 3);
     EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1 none") << "the first page starts anew";
+}
+
+// Only pages that go on from a change are worked out again, also those that say where they stand.
+TEST(img_names, index_values_go_on_behind_a_page_that_came_or_went)
+{
+    for (const bool counts_pages : {false, true}) {
+        SCOPED_TRACE(counts_pages);
+        const temp_folder folder;
+        const auto store = img_store_open(folder / "job").store;
+        ASSERT_TRUE(store);
+        std::ofstream(store->job_files + "/num-script") << R"(
+init { evolving int sheet = 0; persistent int pos = 0; }
+function where { pos = )" << (counts_pages ? "image_pos" : "0")
+                                                        << R"(; }
+function __func_user_page_indexe__ { if (sheet < 3) { sheet = sheet + 1; } where(); }
+function __func_generate_display_names__
+{
+  sprintf(image_name, "%d.%d", sheet, pos);
+  __append_display_list__(image_name);
+}
+)";
+        img_names names;
+        ASSERT_EQ(names.load(store, "17"), "") << read_text(folder / "job/log/name.log");
+        const auto add = [&](int behind) {
+            const auto page = img_transaction::begin(store, PUT_INSERT, behind);
+            page->new_image(IMG_TYPE_JPEG);
+            EXPECT_EQ(page->commit(), 0);
+            return page->slot();
+        };
+        const auto shown = [&] {
+            std::string all;
+            const int last = file_list_used(*store->list);
+            file_list_nth(*store->list, last);
+            for (int i = 1; i <= last; ++i)
+                all += names.name(i, store->entry(file_list_nth(*store->list, i)), nullptr).name + " ";
+            return all;
+        };
+        for (int i = 0; i < 5; ++i)
+            add(i);
+        EXPECT_EQ(shown(), counts_pages ? "1.0 2.1 3.2 3.3 3.4 " : "1.0 2.0 3.0 3.0 3.0 ");
+        const int first = file_list_first(*store->list), second = add(first);
+        EXPECT_EQ(shown(), counts_pages ? "1.0 2.1 3.2 3.3 3.4 3.5 " : "1.0 2.0 3.0 3.0 3.0 3.0 ");
+        std::ofstream(folder / "job/cmd/0000/0003"); // as a power failure may leave it
+        ASSERT_EQ(file_list_del(*store->list, second), 0);
+        ASSERT_EQ(file_list_del(*store->list, first), 0);
+        file_list_set_nth_by_pos(*store->list, 3);
+        EXPECT_EQ(shown(), counts_pages ? "1.0 2.1 3.2 3.3 " : "1.0 2.0 3.0 3.0 ");
+    }
 }
 
 TEST(img_names, names_the_document_where_pages_have_no_files_of_their_own)

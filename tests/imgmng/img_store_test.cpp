@@ -1,4 +1,5 @@
 #include "bin_path.h"
+#include "config/signal_hook.h"
 #include "image/img_files.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
@@ -445,6 +446,28 @@ TEST_F(img_job, imports_what_it_can_and_names_the_rest)
     EXPECT_EQ(store->head().cnt_image_imported, 7);
 }
 
+// One file may hold thousands of pages.
+TEST_F(img_job, an_import_tells_how_far_it_is)
+{
+    const std::string scan = folder / "scan.tif", photo = folder / "photo.jpg";
+    for (const char *mode : {"w", "a"})
+        write_tiff(scan, {.width = 8, .height = 8}, {.mode = mode});
+    write_jpeg(photo, {.width = 8, .height = 8});
+    std::vector<std::string> told;
+    signal_hook_set({.send =
+                         [&](const char *, const char *message, int) {
+                             if (const std::string text = message ? message : ""; text.find('%') != text.npos)
+                                 told.push_back(text.substr(4, text.find('%') - 4) +
+                                                text.substr(std::min(text.find(": "), text.find("&"))));
+                             return 0;
+                         },
+                     .script_remote = {}});
+    EXPECT_EQ(img_import(store, {.files = {scan, photo}}).pages, 3);
+    signal_hook_set({});
+    EXPECT_THAT(told,
+                ElementsAre("  50&flags=65", "   0: 0/2&flags=65", "  50: 2/2&flags=65", " 100&flags=65"));
+}
+
 TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)
 {
     const int slot = put(PUT_APPEND, 0, "scanned");
@@ -455,6 +478,24 @@ TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)
     store = img_store_open(folder / "other").store;
     EXPECT_EQ(img_import(store, {.files = {package}}).pages, 1);
     EXPECT_THAT(images(), ElementsAre("scanned"));
+}
+
+// A few kilobytes of a package can unpack to a full disk.
+TEST_F(img_job, a_package_brings_no_picture_larger_than_its_pixels)
+{
+    const std::string picture = "P5 4 4 255 0123456789abcdef";
+    const struct {
+        size_t more;
+        int pages;
+    } CASES[] = {{1 << 20, 1}, {40 << 20, 0}};
+    for (const auto &[more, pages] : CASES) {
+        const int slot = put(PUT_APPEND, 0, picture + std::string(more, '\0'));
+        const std::string package = folder / "page.img.zip";
+        ASSERT_EQ(img_package_write(*store, slot, package), 0);
+        const img_import_result result = img_import(store, {.files = {package}});
+        EXPECT_EQ(result.pages, pages);
+        EXPECT_EQ(result.failed.size(), pages ? 0u : 1u);
+    }
 }
 
 TEST_F(img_job, place_holders_keep_the_place_of_a_page)

@@ -1,9 +1,14 @@
 #include "imgmng/scan_to_job.h"
+
+#include "foundation/clv_dir.h"
+#include "image/clv_img_check.h"
 #include "job_folder.h"
 #include "scan/scan_request.h"
 #include "scanner_sim.h"
 
 #include <gmock/gmock.h>
+#include <map>
+#include <set>
 
 using namespace testing;
 
@@ -140,8 +145,8 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
             scanner.press("fault_at:image+fault_after:3+fault_count:1+fault:cut");
             EXPECT_EQ(scan(each.target), SCAN_TO_JOB_BROKEN_OFF);
             EXPECT_EQ(pages(), each.broken_off);
-            for (const auto &file : std::filesystem::directory_iterator(request.directory))
-                EXPECT_FALSE(file.path().filename().string().starts_with("kvn-")) << "the disk may be full";
+            EXPECT_THAT(dir_list(request.directory.c_str()), Not(Contains(StartsWith("scan-"))))
+                << "the disk may be full";
 
             request.count = 1;
             scan_to_job rest = each.target;
@@ -213,6 +218,35 @@ TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
     }
 }
 
+// Each of two programs has a scanner of its own, and both number their files from 0.
+TEST_F(scan_into_job, two_programs_do_not_get_each_others_pictures)
+{
+    const scanner_sim scanner_of_other;
+    const std::shared_ptr<img_store> store_of_other = img_store_open(folder / "job").store;
+    const auto other = drx_scan_new(nullptr, nullptr);
+    scan_request its_request = request;
+    its_request.host = scanner_of_other.address();
+    its_request.settings = "dpi:100+fileformat:jpeg";
+    request.count = its_request.count = 20;
+    EXPECT_EQ(scan_to_job_follow(*other, {.store = store_of_other}), 0);
+    EXPECT_EQ(scan_start(*other, its_request), 0);
+    EXPECT_EQ(scan({}), SCAN_TO_JOB_DONE);
+    drx_scan_wait(*other);
+
+    std::set<std::string> pictures;
+    std::map<int, int> pages; // by their width
+    file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
+        const std::string image = store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot)),
+                          preview = store->paths.file(PREVIEW_FILE, img_mng_gen_file_id(slot));
+        pictures.insert(read_text(image));
+        ++pages[clv_img_check_get_wh(image.c_str()).width];
+        EXPECT_GT(read_text(preview).size(), 100u);
+        return 0;
+    });
+    EXPECT_EQ(pictures.size(), 40u);
+    EXPECT_THAT(pages, ElementsAre(Pair(_, 20), Pair(_, 20)));
+}
+
 TEST_F(scan_into_job, keeps_the_files_of_a_page_that_cannot_be_stored)
 {
     put(IMG_TYPE_JPEG);
@@ -220,7 +254,10 @@ TEST_F(scan_into_job, keeps_the_files_of_a_page_that_cannot_be_stored)
     std::filesystem::rename(images, images + "-away");
     folder.file("job/images/0000", "no folder");
     EXPECT_EQ(scan({}), SCAN_TO_JOB_NOT_STORED);
-    EXPECT_GT(read_text(store->paths.capture + "/tmp/kvn-00000.image").size(), 1000u);
+    std::string left;
+    for (const std::string &file : dir_list_rec(request.directory.c_str()))
+        left += read_text(request.directory + "/" + file);
+    EXPECT_GT(left.size(), 1000u);
     std::filesystem::remove(images);
     std::filesystem::rename(images + "-away", images);
     EXPECT_EQ(pages(), "old ");

@@ -77,6 +77,7 @@ protected:
         ASSERT_EQ(index_build_name_script(list, folder.path(), "num-script"), "");
         script =
             name_new_from_file((folder / "num-script").c_str(), [this](const char *text) { said += text; });
+        script->writes = true; // as in finalize
         ASSERT_EQ(script->error, NAME_ERR_NONE) << said << read_text(folder / "num-script");
         said.clear();
     }

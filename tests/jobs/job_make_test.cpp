@@ -396,6 +396,47 @@ TEST_F(job_store, jobs_on_a_removable_drive_are_found_under_its_new_name)
     global_prop.portable = false;
 }
 
+// Renamed with its user, or on another disk now; some move it by copying, and remove the old one later.
+TEST_F(job_store, jobs_move_with_their_home)
+{
+    const struct {
+        const char *how;
+        bool is_copied, is_newer_there, is_found_here;
+    } cases[] = {{"renamed", false, false, true},
+                 {"copied", true, false, true},
+                 {"copied, and worked on in the old place since", true, true, false}};
+    const auto use = [this](const std::string &user) {
+        KVN_ENV->home = home / (user + "/Dravex 6.00");
+        KVN_ENV->path_drx_jobs = KVN_ENV->home + "/jobs";
+        std::filesystem::create_directories(KVN_ENV->path_drx_jobs);
+        kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", (KVN_ENV->home + "/capture").c_str());
+    };
+    for (const auto &c : cases) {
+        const std::string name = c.how, before = name + " before", now = name + " now";
+        use(before);
+        job_place made;
+        const std::string done = KVN_ENV->home + "/images";
+        ASSERT_EQ(job_make("default", {{"job_name", "Letters"}, {"finalize_path", done}}, made), "");
+        add_pages(made, home, 1);
+        std::filesystem::copy(home / before, home / now, std::filesystem::copy_options::recursive);
+        if (!c.is_copied)
+            std::filesystem::remove_all(home / before);
+        else
+            std::filesystem::last_write_time(made.capture + "/file-list",
+                                             std::filesystem::file_time_type::clock::now() +
+                                                 std::chrono::seconds(c.is_newer_there ? 9 : -9));
+        use(now);
+        const std::vector<job_row> rows = list();
+        ASSERT_EQ(rows.size(), 1u) << c.how;
+        EXPECT_EQ(rows[0].name, "Letters") << c.how;
+        EXPECT_EQ(rows[0].place.capture,
+                  c.is_found_here ? KVN_ENV->home + "/capture/" + made.id : made.capture)
+            << c.how;
+        const std::string index = kvn_cfg_gen_job_files_path(rows[0].place.capture.c_str(), "job-index");
+        EXPECT_THAT(read_text(index), HasSubstr(c.is_found_here ? KVN_ENV->home + "/images" : done)) << c.how;
+    }
+}
+
 TEST_F(job_store, an_export_has_all_pages_or_fails)
 {
     const job_place made = make("default", "Letters");

@@ -28,6 +28,16 @@ TEST_F(main_window, takes_the_pages_of_quick_scan)
     EXPECT_EQ(count(), 1 + all);
     EXPECT_EQ(scanned(), 0);
 
+    // A size that is drawn there is its own.
+    const auto docsize = [](int slot) {
+        return drx_par_get_entry(*script_module_get_drx_par(slot), "docsize")->value;
+    };
+    const std::string of_the_job = docsize(SLOT_MAIN);
+    send("signal-kvn-settings-user-format");
+    EXPECT_EQ(docsize(SLOT_QUICK_SCAN), "maxl");
+    EXPECT_EQ(docsize(SLOT_MAIN), of_the_job);
+    EXPECT_TRUE(wait_until([] { return !activities(); }));
+
     // Its settings come along, if the user wants them.
     drx_par_merge_par_str(*script_module_get_drx_par(SLOT_QUICK_SCAN), "dpi:400");
     bool is_asked = false;
@@ -38,6 +48,7 @@ TEST_F(main_window, takes_the_pages_of_quick_scan)
     clv_quick_scan_exit(quick_scan, false);
     EXPECT_TRUE(wait_until([&is_asked] { return is_asked; }));
     EXPECT_TRUE(drx_par_is_set(*script_module_get_drx_par(SLOT_MAIN), "dpi", "400"));
+    EXPECT_EQ(docsize(SLOT_MAIN), of_the_job);
     scan("signal-kvn-single-scan");
     EXPECT_EQ(count(), 2 + all);
 }

@@ -2,6 +2,9 @@
 
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
+#include "dialog/clv_status_line.h"
+#include "finalize/finalize_marker.h"
+#include "image/clv_img_check.h"
 #include "img-window/embedded_img_mng.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_position.h"
@@ -14,6 +17,7 @@
 #include "script/kvn_script.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "view/clv_view.h"
 
 TEST_F(main_window, goes_on_after_a_paper_jam)
 {
@@ -54,6 +58,30 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     for (int at = 1; at <= count(); ++at)
         slots += std::to_string(file_list_nth(*store->list, at));
     EXPECT_EQ(slots, "7123456");
+}
+
+TEST_F(main_window, says_which_page_the_next_scan_replaces)
+{
+    GtkWidget *const line = find_all(kvn, clv_status_line_get_type()).at(0);
+    const auto says = [line] {
+        return std::string(gtk_label_get_text(GTK_LABEL(find_all(line, GTK_TYPE_LABEL).at(0))));
+    };
+    scan("signal-kvn-batch-scan", "count=4");
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
+    EXPECT_EQ(says(), "Ready");
+    send("signal-img-mng-toggle-replace-mode");
+    EXPECT_EQ(says(), "Ready  ·  The next scan replaces page 2");
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 3));
+    EXPECT_EQ(says(), "Ready  ·  The next scan replaces page 3");
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan replaces page 4"; })) << says();
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan goes to the end"; })) << says();
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 3));
+    send("signal-img-mng-toggle-insert-mode");
+    EXPECT_EQ(says(), "Ready  ·  The next scan goes behind page 3");
+    send("signal-img-mng-toggle-insert-mode");
+    EXPECT_EQ(says(), "Ready");
 }
 
 // With Replace on, whoever brings them: scans, imports, scripts.
@@ -136,6 +164,72 @@ TEST_F(main_window, fetches_the_last_scan_again_only_in_its_own_job)
     EXPECT_TRUE(gtk_widget_get_sensitive(scan_many));
     gtk_widget_destroy(scan_many);
     g_object_unref(scan_many);
+}
+
+// A page carries the settings that it was scanned with. They describe it: nobody has asked for them again.
+TEST_F(main_window, scans_the_next_page_as_the_bars_say_whatever_was_looked_at)
+{
+    const auto settings = script_module_get_drx_par(SLOT_MAIN);
+    const auto show = [this](int page) { EXPECT_TRUE(clv_img_mng_move_goto(pages, page)); };
+    const auto is_set = [&] {
+        return drx_par_get_entry(*settings, "docsize")->value + " " +
+               drx_par_get_entry(*settings, "dpi")->value;
+    };
+    send("signal-script-settings-set", "dpi:150+docsize:a5p");
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(clv_img_mng_set_x_y(pages, 1, 1));
+    GtkWidget *const view = find_all(pages, clv_view_get_type()).at(0);
+    EXPECT_TRUE(wait_until([&] { return clv_view_if_image_present(view); }));
+    clv_view_tool_rect_new(view, {{10, 20, 100, 200}});
+    EXPECT_EQ(send("signal-img-mng-save-mask", "name=cards"), 0);
+    scan("signal-kvn-single-scan");
+    show(2);
+
+    send("signal-script-settings-set", "dpi:300+docsize:a4p");
+    show(1);
+    show(2);
+    show(1);
+    EXPECT_EQ(clv_view_get_tool_root(view).tools.size(), 1u);
+    EXPECT_TRUE(wait_until([&] { return tool_root_get_dpi(clv_view_get_tool_root(view)) == 150; }))
+        << "lengths on this page";
+    send("signal-img-mng-clear-mask");
+    send("signal-tool-undo");
+    EXPECT_EQ(is_set(), "a4p 300");
+    scan("signal-kvn-single-scan");
+    const auto store = clv_img_mng_get_store(pages);
+    EXPECT_EQ(clv_img_check_get_wh(store->paths.file(IMAGE_FILE, "0000/0003").c_str()).width, 2480);
+
+    // Who chooses a mask wants its settings, too, and the bars show them.
+    bool is_shown = false;
+    drx_par_set_update_func(*settings, &is_shown, [&](drx_par &) { is_shown = true; });
+    EXPECT_EQ(send("signal-img-mng-restore-mask", "name=cards"), 0);
+    drx_par_clr_update_func(*settings, &is_shown);
+    EXPECT_TRUE(is_shown);
+    EXPECT_EQ(is_set(), "a5p 150");
+}
+
+TEST_F(main_window, tells_what_the_scanner_answers_to_its_reset_and_to_its_end)
+{
+    std::string told;
+    const auto reader = [&told] {
+        return std::make_unique<user>([&told](GtkWidget *message) {
+            for (GtkWidget *const each : find_all(message, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(each));
+            press(message, GDK_KEY_Return);
+        });
+    };
+    EXPECT_THAT(scanner.get("/cgi/drxopen").body, testing::HasSubstr("OK")); // somebody else works with it
+    EXPECT_EQ(send("signal-drx-scan-reset"), 0);
+    EXPECT_TRUE(find_label(kvn, "The scanner was reset."));
+    {
+        const auto reads = reader();
+        EXPECT_EQ(send("signal-scanner-shutdown"), 1);
+    }
+    EXPECT_THAT(told, testing::HasSubstr("Scanner in use"));
+    scanner.stop();
+    const auto reads = reader();
+    EXPECT_EQ(send("signal-drx-scan-reset"), 1);
+    EXPECT_THAT(told, testing::HasSubstr("connection failed"));
 }
 
 // Other colors bring along the format that was last used with them, but not here.
@@ -278,6 +372,21 @@ TEST_F(main_window, scans_when_the_scanners_own_button_is_pressed)
     clv_kvn_close_job(kvn);
     EXPECT_TRUE(KVN_EVENTS->thread.get_stop_token().stop_requested()) << "no job takes its pages any more";
     KVN_EVENTS = nullptr;
+}
+
+// Its pages would go with it.
+TEST_F(main_window, opens_no_job_that_is_being_finalized)
+{
+    const job_place other = make("default", "Deeds");
+    const std::string marker = finalize_marker_file(other.id, MARKER_JOB);
+    std::filesystem::create_directories(std::filesystem::path(marker).parent_path());
+    std::ofstream(marker) << "version=1\n";
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    EXPECT_EQ(send("signal-kvn-job-load", other.pointer.c_str()), 1);
+    EXPECT_FALSE(clv_kvn_if_job_open(kvn));
+    std::filesystem::remove(marker);
+    EXPECT_EQ(send("signal-kvn-job-load", other.pointer.c_str()), 0);
+    EXPECT_TRUE(clv_kvn_if_job_open(kvn));
 }
 
 TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)

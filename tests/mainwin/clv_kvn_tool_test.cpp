@@ -230,6 +230,10 @@ TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
     send("signal-script-settings-set", "splitting:auto");
     open();
     EXPECT_EQ(splitting(), "off");
+    send("signal-script-settings-set", "dpi:150+splitting:left"); // as settings files have all of them
+    EXPECT_EQ(splitting(), "off");
+    send("signal-script-settings-push");
+    send("signal-script-settings-set", "splitting:auto");
     scan("signal-kvn-single-scan", "with_scantool=0"); // which keeps the settings in the job
     std::string kept;
     for (const auto &file :
@@ -240,4 +244,6 @@ TEST_F(scan_tool, splits_no_pages_but_leaves_the_setting_as_it_was)
     EXPECT_THAT(kept, Not(HasSubstr("splitting:off")));
     close();
     EXPECT_EQ(splitting(), "auto");
+    send("signal-script-settings-pop");
+    EXPECT_EQ(splitting(), "left");
 }

@@ -215,6 +215,26 @@ TEST_F(main_window, a_command_behind_a_stop_waits_for_the_last_page)
     EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << "it has come back";
 }
 
+// Which ends the scan that the scanner is at, but not the batch.
+TEST_F(main_window, a_command_behind_the_end_of_a_document_does_not_wait_for_the_batch)
+{
+    scanner.press("delay:100");
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
+    ASSERT_TRUE(wait_until([this] { return clv_img_mng_images_avail(pages) > 1; }));
+    send("signal-kvn-scan-stop");
+    const int before = clv_img_mng_images_avail(pages);
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    EXPECT_EQ(send("signal-kvn-global-vars"), 1);
+    EXPECT_EQ(send("signal-kvn-single-scan"), 1);
+    EXPECT_TRUE(find_widget(kvn, [](GtkWidget *one) {
+        return GTK_IS_LABEL(one) &&
+               strstr(gtk_label_get_text(GTK_LABEL(one)), "A second scan was not started");
+    }));
+    EXPECT_LE(clv_img_mng_images_avail(pages), before + 2) << "it has not waited for many";
+    EXPECT_TRUE(activities() & ACTIVE_SCAN);
+    send("signal-stop");
+}
+
 TEST_F(main_window, comes_back_to_the_scanner_before_once_a_scan_is_over)
 {
     const std::string ours = kvn_scanner_cfg_get_chosen();

@@ -8,6 +8,7 @@
 struct compiled_script {
     explicit compiled_script(std::string_view source, std::span<const name_builtin> builtins = {})
     {
+        script->writes = true; // as in finalize
         script->message = [this](const char *text) { said += text; };
         for (const name_builtin &row : builtins)
             name_symtab_install(script->symtab, row.name, name_new_value::builtin(row.run));

@@ -75,6 +75,51 @@ TEST_F(drx_par_values, of_a_set_list_come_back_with_the_value_they_belong_to)
     EXPECT_EQ(format.value, "jpeg");
 }
 
+TEST_F(drx_par_values, that_come_together_are_all_kept)
+{
+    color.set_list = "fileformat+comment";
+    drx_par_entry_put_saved_par(color, "lineart", "fileformat:jpeg+comment:old");
+    drx_par_change(*par, "fileformat:tiff+colormode:lineart", "test");
+    EXPECT_EQ(drx_par_gen_str(*par), "colormode:lineart+fileformat:tiff+comment:old+bright:9");
+    drx_par_change(*par, "colormode:truecolor", "test");
+    EXPECT_EQ(format.value, "jpeg") << "as it was left, not as it came with the other";
+}
+
+TEST_F(drx_par_values, that_are_held_stay_until_the_end)
+{
+    drx_par_entry_hold(format, "tiff", DRX_PAR_HELD);
+    const struct {
+        const char *values, *kept;
+        unsigned flags;
+    } CASES[] = {
+        {"bright:3", "jpeg", 0}, {"fileformat:tiff", "tiff", 0}, {"fileformat:jpeg", "jpeg", DRX_PAR_FIX_2}};
+    for (const auto &row : CASES) {
+        drx_par_change(*par, row.values, "test", row.flags);
+        EXPECT_THAT(drx_par_gen_str(*par), HasSubstr("fileformat:tiff"));
+        EXPECT_THAT(drx_par_gen_str_ext(*par, DRX_PAR_ALL), HasSubstr(std::string("fileformat:") + row.kept));
+    }
+    EXPECT_EQ(drx_par_gen_str_fixed(*par, DRX_PAR_FIX_2), "fileformat:jpeg");
+    drx_par_entry_release(format);
+    EXPECT_EQ(format.value, "jpeg");
+    EXPECT_TRUE(format.fixed);
+}
+
+TEST_F(drx_par_values, that_are_lent_go_back_unless_somebody_changes_them)
+{
+    const struct {
+        const char *values, *own, *end;
+    } CASES[] = {{"comment:x", "8", "8"}, {"bright:3", "3", "3"}, {"bright:1", "1", "1"}};
+    for (const auto &row : CASES) {
+        drx_par_change(*par, "bright:8", "test");
+        drx_par_entry_hold(bright, "1", DRX_PAR_LENT);
+        EXPECT_EQ(bright.range_val, 1);
+        drx_par_change(*par, row.values, "test");
+        EXPECT_EQ(drx_par_entry_get_own(bright), row.own) << row.values;
+        drx_par_entry_release(bright);
+        EXPECT_EQ(bright.value, row.end) << row.values;
+    }
+}
+
 TEST_F(drx_par_values, that_are_fixed_stay)
 {
     color.set_list = "fileformat";

@@ -2,6 +2,7 @@
 #include "platform/stop.h"
 
 #include "temp_folder.h"
+#include "user_locale.h"
 
 #include <cerrno>
 #include <csignal>
@@ -22,6 +23,16 @@ TEST(process, gives_the_exit_status_and_logs_the_output)
     EXPECT_EQ(result.end, process_end::exited);
     EXPECT_EQ(result.status, 7);
     EXPECT_EQ(read_text(options.log_file), "before\n" + folder.path() + "\na  b;*\n");
+}
+
+// In Turkish, ImageMagick takes a "tiff" for no "TIFF", and leaves another kind of file under that name.
+TEST(process, programs_work_alike_in_all_languages)
+{
+    const temp_folder folder;
+    ASSERT_TRUE(use_locale(folder, "tr_TR"));
+    setenv("LC_ALL", "tr_TR.UTF-8", 1);
+    EXPECT_TRUE(process_run({"convert", "xc:red", folder / "page.tiff"}).ok());
+    EXPECT_TRUE(read_text(folder / "page.tiff").starts_with("II"));
 }
 
 TEST(process, tells_why_nothing_ran_or_what_killed_it)

@@ -4,6 +4,7 @@
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
 #include "image/tiff_rows.h"
+#include "imgmng/img_transaction.h"
 #include "job/custom_format.h"
 #include "platform/process.h"
 #include "scan/drx_scan.h"
@@ -11,6 +12,7 @@
 
 #include <semaphore>
 #include <set>
+#include <thread>
 
 using testing::HasSubstr;
 using testing::SizeIs;
@@ -396,6 +398,50 @@ TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
     EXPECT_EQ(count("out/Deeds", ".jpg"), 2u);
     EXPECT_FALSE(exists("c") || exists("17.kvn-job"));
     EXPECT_TRUE(exists("tmp/17/log/exec.log"));
+}
+
+// Another program has the job open, and scans into it.
+TEST_F(finalize_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
+{
+    make_pages(1);
+    activate({"image"});
+    folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
+    home.file("batch",
+              "touch " + home / "begun" + "; until [ -e " + home / "page" + " ]; do sleep 0.01; done");
+    build();
+    global_prop.no_ask = true;
+    const auto other = img_store_open(home / "c").store;
+    ASSERT_TRUE(other);
+    const auto add_page = [&] {
+        write_jpeg(home / "page", {.width = 40, .height = 20});
+        home.file("info", "version=2\nstring format \"jpg\"\n");
+        const auto page = img_transaction::begin(other, PUT_APPEND);
+        return page && page->new_image(IMG_TYPE_JPEG) == 0 &&
+               page->put_data({.typ = PUT_IMAGE, .file = home / "page", .action = ACTION_COPY}) == 0 &&
+               page->put_data({.typ = PUT_INFO, .file = home / "info"}) == 0 && page->commit() == 0;
+    };
+    {
+        ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+        const std::jthread scans([&](const std::stop_token &stop) {
+            while (!exists("begun") && !stop.stop_requested())
+                std::this_thread::yield();
+            EXPECT_TRUE(add_page());
+        });
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR) << "it tells that the job is still there";
+    }
+    EXPECT_TRUE(exists("c/images/0000/0001") && exists("c/images/0000/0002") && exists("17.kvn-job"));
+
+    ASSERT_EQ(clv_delete_job2(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_TRUE(add_page()) << "the queue has other jobs before this one";
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_TRUE(exists("c/images/0000/0003"));
+
+    std::filesystem::remove_all(home / "out");
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_FINALIZED_DELETED) << logs();
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 3u);
+    EXPECT_FALSE(add_page()) << "nobody would find it";
+    EXPECT_FALSE(exists("c"));
 }
 
 TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)

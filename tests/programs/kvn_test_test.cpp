@@ -29,7 +29,7 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
         int status;
         std::string output;
     } CASES[] = {
-        {{"-help"}, 1, "Kvn      Version ID 602043\nJob      Version ID 600243\n"},
+        {{"-no-such-row"}, 1, "Kvn      Version ID 602043\nJob      Version ID 600243\n"},
         {{"no-such-row"}, 1, "Embedded Version ID 600243\n"},
         {{"sizeof"}, 0, " sizeof(long long unsigned int) 8 \nkvn_test_exit\n"},
         {{"web-kit", "no-such-row"}, 0, "web-kit test only under linux\nkvn_test_exit\n"},

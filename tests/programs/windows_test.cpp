@@ -135,10 +135,10 @@ TEST_F(programs_with_windows, explain_themselves_without_a_display)
     unsetenv("DISPLAY");
     new_user();
     for (const char *program : PROGRAMS) {
-        if (program == std::string_view("KvnView")) // other programs start it
-            continue;
         run(program, {"-h"});
         EXPECT_THAT(said, AllOf(Not(IsEmpty()), Not(HasSubstr("needs a display")))) << program;
+        for (const char *variable : {"KVN_HOME", "KVN_DATA", "XDG_RUNTIME_DIR"})
+            EXPECT_TRUE(std::filesystem::is_empty(getenv(variable))) << program;
     }
 }
 

@@ -1,4 +1,5 @@
 #include "other_machine.h"
+#include "other_user.h"
 
 #include "net/clv_inet.h"
 #include "platform/gui_call.h"
@@ -242,6 +243,28 @@ TEST_F(remote_ctrl_test, another_machine_needs_leave)
     for (const bool answered : {false, true}) {
         may = answered;
         EXPECT_EQ(answers_other_machine(port, own, "set button \"b\";"), answered);
+        EXPECT_EQ(called.size(), size_t{answered});
+    }
+}
+
+TEST_F(remote_ctrl_test, other_users_of_this_machine_need_leave)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can be another user";
+    std::atomic<bool> may = false;
+    const auto known = [&] { return std::vector<std::string>{may ? "127.0.0.1" : "203.0.113.1"}; };
+    auto server = remote_ctrl_server_new(port, {.known_hosts = known, .stop = {}, .error = {}});
+    remote_ctrl_add_obj(*server, object("b", REMOTE_BUTTON));
+    remote_ctrl_start(*server);
+    peer(port).say(";"); // it has started
+    for (const bool answered : {false, true}) {
+        may = answered;
+        const auto press = [this] {
+            peer other(port);
+            other.say("set button \"b\";");
+            return int{!other.hear(1).empty()};
+        };
+        EXPECT_EQ(as_other_user(press), answered);
         EXPECT_EQ(called.size(), size_t{answered});
     }
 }

@@ -452,6 +452,22 @@ TEST_F(drx_scans, wait_for_the_button_and_between_sheets)
     EXPECT_EQ(count(".image"), 3);
 }
 
+TEST_F(drx_scans, wait_for_no_sheet_that_will_not_come)
+{
+    int seconds = 0;
+    on(DRX_BATCH_DELAY_FUNC, [&](drx_scan_engine &now) {
+        ++seconds;
+        std::thread([&now] { drx_scan_batch_stop(now); }).detach();
+        return 0;
+    });
+    drx_scan_set_scan_count(*engine, 5);
+    drx_scan_set_batch_wait(*engine, 4);
+    run();
+    EXPECT_THAT(errors, IsEmpty());
+    EXPECT_EQ(seconds, 1);
+    EXPECT_EQ(count(".image"), 1);
+}
+
 TEST_F(drx_scans, can_follow_one_another_without_a_pause)
 {
     std::string order;

@@ -244,6 +244,7 @@ TEST(file_list, positions_are_remembered_and_each_entry_passed_once)
     file_list_set_nth_func(*list, [&](file_list &of, int previous, int slot, int position) {
         passed.push_back(std::to_string(position) + ":" + file_list_get_data(of, previous) + ">" +
                          file_list_get_data(of, slot));
+        return true;
     });
     EXPECT_EQ(file_list_nth(*list, 2), 2);
     EXPECT_EQ(file_list_nth(*list, 4), 4);
@@ -265,7 +266,7 @@ TEST(file_list, positions_are_remembered_and_each_entry_passed_once)
     passed.clear();
     file_list_del(*list, file_list_insert(*list, 2, false, "x"));
     EXPECT_EQ(file_list_nth(*list, 6), 5);
-    EXPECT_EQ(passed.size(), 6u);
+    EXPECT_EQ(passed.size(), 3u);
 
     // Another handle's page in the middle moves those behind it.
     auto other = file_list_open(path.c_str());
@@ -301,8 +302,10 @@ TEST(file_list, positions_hold_whatever_another_handle_does)
         const bool counts = round / 10 % 2;
         if (round % 10 == 0)
             file_list_set_nth_func(*first,
-                                   counts ? [&](file_list &, int previous, int slot,
-                                                int) { value[slot] = previous ? value[previous] + 1 : 1; }
+                                   counts ? [&](file_list &, int previous, int slot, int) {
+                                       const int now = previous ? value[previous] + 1 : 1;
+                                       return std::exchange(value[slot], now) != now;
+                                   }
                                           : file_list_nth_func());
         if (round % 20 == 10)
             value.clear();

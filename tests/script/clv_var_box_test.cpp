@@ -52,3 +52,50 @@ TEST(clv_var_box, remembers_for_each_workspace_what_is_open)
     gtk_widget_destroy(window);
     kvn_script_signal_send("signal-workspace-load"); // nobody hears it any more
 }
+
+TEST(clv_var_row, its_page_keeps_its_room)
+{
+    constexpr int PAGE = 300;
+    const settings program;
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const row = clv_var_row_new(PAGE),
+                     *const page = gtk_vbox_new(FALSE, 0);
+    gtk_container_add(GTK_CONTAINER(window), row);
+    gtk_box_pack_start(GTK_BOX(row), page, TRUE, TRUE, 0);
+    struct {
+        int width;
+        GtkWidget *box = clv_var_hbox_new(), *content = gtk_vbox_new(FALSE, 0);
+    } sides[] = {{100}, {200}};
+    for (const auto &side : sides) {
+        gtk_widget_set_size_request(side.content, side.width, -1);
+        clv_var_box_set_cfg_name(side.box, std::to_string(side.width).c_str(), false);
+        clv_var_box_pack_start(side.box, side.content, false, false, 0);
+        gtk_box_pack_start(GTK_BOX(row), side.box, FALSE, FALSE, 0);
+    }
+    gtk_widget_show_all(window);
+    const auto open_at = [&](int width) { // which boxes are open then
+        GtkAllocation place = {0, 0, width, 100};
+        gtk_widget_size_allocate(row, &place);
+        std::string open;
+        for (const auto &side : sides)
+            open += gtk_widget_get_mapped(side.content) ? '1' : '0';
+        EXPECT_TRUE(page->allocation.width >= PAGE || open == "00") << width;
+        return open;
+    };
+    GtkRequisition least;
+    gtk_widget_size_request(row, &least);
+    EXPECT_LT(least.width, 100) << "no open box widens the window";
+    for (const auto &[width, open] :
+         {std::pair(800, "11"), {500, "10"}, {350, "00"}, {200, "00"}, {800, "11"}})
+        EXPECT_EQ(open_at(width), open) << width;
+
+    gtk_button_clicked(GTK_BUTTON(arrow(sides[1].box)));
+    gtk_button_clicked(GTK_BUTTON(arrow(sides[1].box)));
+    EXPECT_EQ(open_at(560), "01") << "what the user has opened last comes first";
+    clv_var_row_set_bare(window, true);
+    EXPECT_EQ(open_at(800), "00");
+    gtk_button_clicked(GTK_BUTTON(arrow(sides[0].box)));
+    EXPECT_EQ(open_at(800), "10");
+    clv_var_row_set_bare(window, false);
+    EXPECT_EQ(open_at(800), "11");
+    gtk_widget_destroy(window);
+}

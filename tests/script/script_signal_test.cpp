@@ -1,6 +1,8 @@
 #include "script/script_signal.h"
 
+#include "config/activity.h"
 #include "config/signal_hook.h"
+#include "dialog/user.h"
 #include "platform/gui_call.h"
 #include "script/script_signal_send.h"
 
@@ -212,6 +214,20 @@ TEST(signal_widgets, follow_what_the_program_is_doing)
     // Switched on in the wrong state, a button still waits for the right one.
     kvn_script_signal_set_sensitive(nullptr, "signal-kvn-single-scan", true);
     EXPECT_EQ(sensitive(), "010110");
+}
+
+TEST(signal_widgets, can_stop_only_what_runs)
+{
+    GtkWidget *const stop = follower("signal-stop");
+    kvn_script_signal_add(nullptr, &first, nullptr, "signal-stop", notes("stop"));
+    const auto can_stop = [stop] { return gtk_widget_get_sensitive(stop) != 0; };
+    EXPECT_FALSE(can_stop());
+    for (const activity_kind kind : {ACTIVE_SCAN, ACTIVE_HOTKEY, ACTIVE_LUA, ACTIVE_PAGES}) {
+        running work(kind);
+        EXPECT_TRUE(wait_until(can_stop)) << kind;
+        work = {};
+        EXPECT_TRUE(wait_until([&] { return !can_stop(); })) << kind;
+    }
 }
 
 TEST(signal_widgets, have_the_keyboard_again_after_a_scan)

@@ -2,13 +2,18 @@
 
 #include "../dialog/user.h"
 #include "config/activity.h"
+#include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/modal_loop.h"
 #include "dialog/widget_class.h"
+#include "platform/data_path.h"
 #include "platform/gui_call.h"
+#include "temp_folder.h"
+#include "users/modes.h"
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <thread>
 
 TEST(signal_command, runs_unless_its_guard_refuses_and_ends_with_its_window)
@@ -154,4 +159,56 @@ TEST(signal_command, is_not_held_up_by_an_old_message)
     EXPECT_EQ(told, 3);
     EXPECT_EQ(open, 1u);
     gtk_widget_destroy(window);
+}
+
+// By remote control, by a key of the user's own or by a script, as by the button that is grey.
+TEST(signal_command, only_who_holds_the_right_can_give_a_command)
+{
+    const temp_folder folder;
+    KVN_ENV = std::make_unique<kvn_env>();
+    KVN_ENV->file_dst_modes_list = data_path("scripte/modes-list"); // as new installations have it
+    KVN_ENV->file_dst_user_list = folder.file("user-list", "version=1 group \"UserList\" { int enable 1 }");
+    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    modes_init();
+
+    std::vector<std::string> commands;
+    std::set<std::string> officers;
+    modes_set_mode(MODE_OPERATOR);
+    modes_user_changed([&](const char *signal, bool is_granted) {
+        commands.emplace_back(signal);
+        if (!is_granted)
+            officers.insert(signal);
+    });
+    EXPECT_TRUE(officers.contains("signal-kvn-job-delete") && officers.contains("signal-kvn-scanner-select"));
+
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    int done = 0, told = 0;
+    std::vector<signal_command> all = {{"signal-free", [&] { ++done; }},
+                                       {"signal-login", BESIDE_ANYTHING, [&] { ++done; }}};
+    for (const std::string &each : commands)
+        all.emplace_back(each, [&] { ++done; });
+    kvn_script_signal_listen(window, all, {.refuse = [&](const char *) { ++told; }});
+    const auto runs = [&](const std::string &signal) {
+        std::set<bool> results;
+        for (const int origin : {SIGNAL_FROM_PROGRAM, SIGNAL_FROM_OUTSIDE, SIGNAL_FROM_SCRIPT}) {
+            done = told = 0;
+            const int result = kvn_script_signal_send({.name = signal.c_str(), .origin = origin});
+            EXPECT_EQ(result == 0, done == 1) << signal;
+            EXPECT_EQ(done + told, 1) << signal;
+            results.insert(done == 1);
+        }
+        EXPECT_EQ(results.size(), 1u) << signal;
+        return results.contains(true);
+    };
+    for (const std::string &each : commands) {
+        modes_set_mode(MODE_OPERATOR);
+        EXPECT_EQ(runs(each), !officers.contains(each)) << each;
+        modes_set_mode(MODE_SUPERVISOR);
+        EXPECT_TRUE(runs(each)) << each;
+    }
+    modes_set_mode(MODE_NOBODY); // the login is open
+    EXPECT_FALSE(runs("signal-free"));
+    EXPECT_TRUE(runs("signal-login"));
+    gtk_widget_destroy(window);
+    KVN_ENV = nullptr;
 }

@@ -38,8 +38,8 @@ TEST(signal_table, is_complete)
     EXPECT_THAT(count(&signal_properties::typ),
                 UnorderedElementsAre(Pair(1, 252), Pair(2, 24), Pair(3, 8), Pair(0, 3)));
     EXPECT_THAT(count(&signal_properties::states),
-                UnorderedElementsAre(Pair(0x26, 100), Pair(STATE_ALL, 63), Pair(0x6, 62), Pair(0x36, 22),
-                                     Pair(0x24, 12), Pair(0x4, 9), Pair(0x34, 8), Pair(0xe, 7), Pair(0x8, 3),
+                UnorderedElementsAre(Pair(0x26, 89), Pair(STATE_ALL, 63), Pair(0x6, 62), Pair(0x36, 22),
+                                     Pair(0x24, 12), Pair(0x4, 9), Pair(0x34, 8), Pair(0xe, 7), Pair(0x8, 3), Pair(0x2e, 11),
                                      Pair(0x27, 1)));
     for (const auto &[flag, rows] : {std::pair(SIGNAL_SINGLE, 49),
                                      {SIGNAL_TEST, 198},

@@ -155,7 +155,8 @@ TEST_F(clv_settings, older_scanners_straighten_by_the_skew_that_is_allowed)
     const auto par = new_par("docsize: a4p [enum] auto a4p\ndocmode: 0 [enum] 0 1\n"
                              "autoformat_maxskew: 0 [range] 0 45\n");
     clv_settings_set(bar, par);
-    clv_settings_merge_par_str(bar, "docmode:1"); // a book has no size to choose. These buttons end that
+    clv_settings_merge_par_str(bar, "docmode:1",
+                               "test"); // a book has no size to choose. These buttons end that
     update_windows();
     EXPECT_THAT(pressed(), ElementsAre("Book fold correction"));
     press("Crop & deskew");
@@ -245,7 +246,7 @@ TEST_F(clv_settings, a_resolution_comes_back_with_its_mode)
     clv_settings_set(bar, par);
     for (const char *kept : {"dpi_mode:flexible+dpi:123", "dpi_mode:fixed+dpi:600",
                              "dpi:456+dpi_mode:flexible", "dpi:75+dpi_mode:fixed"}) {
-        clv_settings_merge_par_str(bar, kept);
+        clv_settings_merge_par_str(bar, kept, "test");
         EXPECT_EQ(value("dpi"), drx_par_str_get_par(kept, "dpi")) << kept;
     }
 }

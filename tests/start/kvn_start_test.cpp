@@ -106,6 +106,26 @@ TEST_F(kvn_start, an_update_brings_new_templates_and_rights_and_keeps_the_users_
     end();
 }
 
+TEST_F(kvn_start, a_template_of_the_users_own_makes_room_for_a_shipped_one)
+{
+    start();
+    const std::string templates = KVN_ENV->path_drx_job_templates;
+    end();
+    const char
+        *own = "version=1\ngroup \"Job\" { string JobTemplateName \"Deeds\" string ShortInfo \"mine\" }\n",
+        *release = "version=1\ngroup \"Job\" { int DefaultTemplate 1 string ShortInfo \"";
+    put(templates + "/Deeds/job", own);
+    for (const char *info : {"first", "second"}) {
+        put(shipped + "job-templates/Deeds/job", (release + std::string(info) + "\" }\n").c_str());
+        start();
+        end();
+        EXPECT_THAT(read_text(templates + "/Deeds/job"), HasSubstr(info));
+        EXPECT_THAT(read_text(templates + "/Deeds (own)/job"),
+                    testing::AllOf(HasSubstr("mine"), HasSubstr("\"Deeds (own)\"")));
+        EXPECT_THAT(said, testing::ElementsAre(HasSubstr("\"Deeds (own)\""))) << "once";
+    }
+}
+
 TEST_F(kvn_start, a_crash_leaves_its_calls_and_the_next_start_asks_for_the_logs)
 {
     EXPECT_EXIT(

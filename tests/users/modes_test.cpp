@@ -141,7 +141,7 @@ TEST_F(user_modes, the_shipped_lists_let_a_supervisor_do_everything)
     for (bool supervisor : {true, false}) {
         modes_set_mode(supervisor ? MODE_SUPERVISOR : MODE_OPERATOR);
         modes_user_changed(keep);
-        EXPECT_EQ(commands.size(), 17u);
+        EXPECT_EQ(commands.size(), 18u);
         EXPECT_EQ(commands["signal-kvn-job-delete"], supervisor);
         EXPECT_TRUE(commands["signal-kvn-finalize"]);
     }

@@ -29,7 +29,7 @@ struct clv_user_format : testing::Test {
         par = drx_get_par(nullptr, scanner.address().c_str(), nullptr, nullptr);
         gtk_container_add(GTK_CONTAINER(main), bar);
         gtk_widget_show(main);
-        clv_user_format_listen(bar);
+        clv_user_format_listen(bar, SLOT_MAIN);
         clv_settings_set(bar, par);
     }
     ~clv_user_format() override
@@ -108,6 +108,19 @@ TEST_F(clv_user_format, a_look_changes_nothing)
     const auto scanners = drx_get_par(nullptr, scanner.address().c_str(), nullptr, nullptr);
     EXPECT_EQ(drx_par_get_entry(*scanners, "dpi")->value, "400") << "also for the next program";
     EXPECT_NE(drx_par_get_entry(*scanners, "docsize")->value, "maxl");
+}
+
+TEST_F(clv_user_format, what_is_chosen_in_the_bars_meanwhile_stays)
+{
+    drx_par_change(*par, "docsize:a5p+dpi:600+rotation:90", "test");
+    open_and_scan();
+    drx_par_change(*par, "dpi:400", "test");
+    click(button("Scan"));
+    EXPECT_EQ(value("dpi"), "300");
+    EXPECT_TRUE(wait_until([&] { return is_ready(); }));
+    drx_par_change(*par, "rotation:180", "test");
+    click(button("Close"));
+    EXPECT_EQ(value("docsize") + " " + value("dpi") + " " + value("rotation"), "a5p 400 180");
 }
 
 TEST_F(clv_user_format, formats_are_kept_in_the_job_for_each_kind_of_scanner)

@@ -381,7 +381,7 @@ TEST(clv_view, a_magnifier_shows_all_pixels_of_the_page)
     EXPECT_TRUE(open_magnifier());
     EXPECT_EQ(window.gray(), 100);
     GtkWidget *const box = find_all(window.view, clv_tool_get_type()).at(0);
-    EXPECT_EQ(box->allocation.width, 108) << "with a border on each side";
+    EXPECT_EQ(box->allocation.width, gtk_widget_get_parent(box)->allocation.width / 3);
     window.show(window.page(150)); // loaded as small as the window needs; the magnifier is still there
     EXPECT_TRUE(wait_until(
         [&] { return clv_draw_get_image(clv_view_get_draw_widget(window.view))->loaded().width == 2000; }));
@@ -513,7 +513,7 @@ TEST(clv_view, keys_work_but_take_no_letter_from_a_name)
 
 TEST(clv_view, the_whole_screen_and_back)
 {
-    window window;
+    window window(800, 600); // with room for a tool box
     clv_view_set_kvn_script_common(window.view);
     clv_view_set_kvn_script(window.view, VIEW_SCRIPT_TOOL_BOX,
                             view_script_text(VIEW_SCRIPT_TOOL_BOX).c_str());
@@ -531,6 +531,7 @@ TEST(clv_view, the_whole_screen_and_back)
         GtkWidget *const screen = gtk_widget_get_toplevel(draw);
         EXPECT_NE(screen, window.top);
         window.settle();
+        EXPECT_FALSE(has_tool_box()) << "it begins with the page alone";
         window.command("tool=zoom121"); // to look closely
         if (i == 0)
             kvn_script_signal_send("signal-view-destroy-fullscreen");
@@ -540,7 +541,7 @@ TEST(clv_view, the_whole_screen_and_back)
             clv_view_put_none(window.view), window.command("tool=fullscreen_close");
         EXPECT_EQ(gtk_widget_get_toplevel(draw), window.top);
         EXPECT_EQ(clv_view_get_fit(window.view), FIT_WINDOW); // as before
-        EXPECT_TRUE(has_tool_box());
+        EXPECT_TRUE(wait_until(has_tool_box));
     }
     clv_view_fullscreen_open(window.view);
     gtk_widget_destroy(window.top);

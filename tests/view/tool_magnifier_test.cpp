@@ -88,22 +88,23 @@ public:
 TEST(tool_magnifier, every_corner_of_the_page_can_be_reached)
 {
     view view;
-    EXPECT_EQ(view.place().x, 146);
+    constexpr int SIDE = 400 / 3; // of the magnifier
+    EXPECT_EQ(view.place().x, 200 - SIDE / 2);
     EXPECT_NEAR(view.shown().offset_x, 1950, 10); // the middle, pixel for pixel
     view.drag(200, 200, -50, 200);                // it stops at the edge
     EXPECT_EQ(view.place().x, 0);
     EXPECT_EQ(view.shown().offset_x, 0);
     view.drag(50, 200, 399, 399);
-    EXPECT_EQ(view.place().x, 400 - 108);
-    EXPECT_EQ(view.shown().offset_x, 3900);
-    EXPECT_EQ(view.shown().offset_y, 1900);
+    EXPECT_EQ(view.place().x, 400 - SIDE);
+    EXPECT_EQ(view.shown().offset_x, 4000 - SIDE + 8);
+    EXPECT_EQ(view.shown().offset_y, 2000 - SIDE + 8);
     GtkAllocation smaller{0, 0, 300, 300}; // the window: it must stay in reach
     gtk_widget_size_allocate(view.layer, &smaller);
     gtk_widget_queue_draw(view.draw);
     view.run();
-    EXPECT_EQ(view.place().x, 300 - 108);
+    EXPECT_EQ(view.place().x, 300 - SIDE);
     view.drag(250, 250, 399, 399);
-    view.drag(293, 350, 192, 350); // its left border
+    view.drag(400 - SIDE + 1, 350, 192, 350); // its left border
     EXPECT_NEAR(view.place().width, 208, 2);
     EXPECT_EQ(view.place().x + view.place().width, 400);
 }

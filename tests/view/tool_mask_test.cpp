@@ -109,24 +109,25 @@ TEST(tool_mask, a_mask_waits_for_its_page)
     EXPECT_TRUE(root.tools.empty());
 }
 
-TEST(tool_mask, settings_go_with_a_mask)
+// Whether they become the scanner's is for the user to say, not for a page that comes along with tools.
+TEST(tool_mask, names_the_settings_that_it_was_drawn_with)
 {
     tools_on_page page({100, 100});
     const auto par =
         drx_par_parse_mem("dpi: 300 [range] 50 600\ndocsize: A4 [string]\n", false, DRX_PAR_SCAN);
     tool_root_set_drx_par(page.root, par);
-    tool_set_save_str(page.root, R"(settings "dpi:200";tool vsplit x=5;)", true);
-    EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
-    EXPECT_THAT(tool_gen_save_str(page.root), HasSubstr(R"(settings "docsize:A4+dpi:200";size fit=)"));
+    EXPECT_EQ(tool_set_save_str(page.root, R"(settings "dpi:200";tool vsplit x=5;)", true), "dpi:200");
+    EXPECT_EQ(tool_set_save_str(page.root, "tool hsplit y=5;", false), "");
+    EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "300");
+    EXPECT_THAT(tool_gen_save_str(page.root), HasSubstr(R"(settings "docsize:A4+dpi:300";size fit=)"));
 
     for (const char *size : {"A4+", "10\" x 12\"", "a:b"}) { // as scanners call their papers
         drx_par_entry &docsize = *drx_par_get_entry(*par, "docsize");
         docsize.value = size;
-        const std::string mask = tool_gen_save_str(page.root);
-        docsize.value = "A4";
-        tool_set_save_str(page.root, mask.c_str(), true);
-        EXPECT_EQ(docsize.value, size) << mask;
-        EXPECT_EQ(drx_par_get_entry(*par, "dpi")->value, "200");
+        const std::string mask = tool_gen_save_str(page.root),
+                          settings = tool_set_save_str(page.root, mask.c_str(), true);
+        EXPECT_EQ(drx_par_str_get_par(settings.c_str(), "docsize"), size) << mask;
+        EXPECT_EQ(drx_par_str_get_par(settings.c_str(), "dpi"), "300");
     }
 }
 

@@ -79,9 +79,14 @@ TEST(tool_parameters, a_number_is_shown_and_set_in_the_users_unit)
     gtk_range_set_value(panel.slider("Width"), 210);
     EXPECT_EQ(crop.numbers()[2].value, 2480);
 
-    drx_par_merge_par_str(*par, "kvn_unit:inch");
-    drx_par_do_update(*par, DRX_PAR_CHECK_CHANGED);
+    drx_par_change(*par, "kvn_unit:inch", "test");
     EXPECT_TRUE(find_label(panel.window, "2.00 in")); // Y
+    drx_par_change(*par, "dpi:150", "test");          // for the next page
+    EXPECT_TRUE(find_label(panel.window, "4.00 in")) << "this page does not say how it was scanned";
+    view_space space = panel.page->root.space;
+    space.dpi = 300;
+    tool_root_set_space(panel.page->root, space, false);
+    EXPECT_TRUE(find_label(panel.window, "2.00 in"));
     gtk_range_set_value(panel.slider("Height"), 0);
     EXPECT_EQ(crop.numbers()[3].value, 1); // none at all would stand for the whole page
 }

@@ -187,7 +187,7 @@ TEST_F(finalize_windows, the_menu_shows_what_follows_the_last_job)
     gtk_menu_item_activate(GTK_MENU_ITEM(hibernate));
     EXPECT_EQ(queue.get_power(), POWER_HIBERNATE);
     user reads_again([](GtkWidget *message) { press(message, GDK_KEY_Return); });
-    click(top, "Clear list"); // whoever works here wants the computer
+    queue.clear(); // whoever works here wants the computer
     EXPECT_TRUE(wait_for([=] { return !is_on(); }));
     gtk_widget_destroy(top);
 }

@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -53,6 +54,27 @@ TEST(clv_global_symbols, a_saved_tool_is_used_at_once)
     EXPECT_STREQ(gtk_entry_get_text(path), "tesseract");
     gtk_widget_destroy(dialog);
     EXPECT_THAT(read_text(KVN_ENV->file_global_symbols), HasSubstr("/opt/ocr/tesseract"));
+}
+
+TEST(clv_global_symbols, of_root_are_changed_by_nobody_else)
+{
+    const settings program;
+    const std::string text = "version=1\nGlobalSymbols { string tesseract_exe \"/opt/ocr/tesseract\" }\n";
+    KVN_ENV->file_global_symbols = program.folder.file("global-symbols", text);
+    chmod(KVN_ENV->file_global_symbols.c_str(), 0444);
+    chmod(program.folder.path().c_str(), 0777); // where others may put files in place of his
+    const uid_t me = geteuid();
+    ASSERT_TRUE(me != 0 || seteuid(65534) == 0);
+    GtkWidget *dialog = clv_global_symbols_new();
+    gtk_entry_set_text(GTK_ENTRY(entry_beside(dialog, "Path to Tesseract")), "/tmp/mine");
+    EXPECT_FALSE(gtk_widget_get_sensitive(find_button(dialog, "Save")));
+    EXPECT_TRUE(find_widget(dialog, [](GtkWidget *one) {
+        return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), "only their owner");
+    }));
+    click(dialog, "Save");
+    gtk_widget_destroy(dialog);
+    ASSERT_EQ(seteuid(me), 0);
+    EXPECT_EQ(read_text(KVN_ENV->file_global_symbols), text);
 }
 
 TEST(clv_global_vars, reach_another_installation_by_a_file)

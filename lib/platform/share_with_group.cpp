@@ -1,0 +1,33 @@
+#include "platform/share_with_group.h"
+
+#include "platform/descriptor.h"
+#include "platform/sync_files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+
+void share_with_group(int made, const std::string &path)
+{
+    const std::string folder = directory_of(path);
+    struct stat around, its;
+    if (stat(folder.c_str(), &around) != 0 || !(around.st_mode & S_IWGRP) || fstat(made, &its) != 0 ||
+        getxattr(folder.c_str(), "system.posix_acl_access", nullptr, 0) > 0) // which says itself who may what
+        return;
+    if (its.st_gid != around.st_gid && fchown(made, static_cast<uid_t>(-1), around.st_gid) != 0)
+        return; // a user who is no member
+    const mode_t group = S_ISDIR(its.st_mode) ? S_IRWXG | (around.st_mode & S_ISGID) : S_IRGRP | S_IWGRP;
+    if ((its.st_mode & group) != group)
+        fchmod(made, (its.st_mode & 07777) | group);
+}
+
+int make_folder(const std::string &path)
+{
+    if (mkdir(path.c_str(), 0777) != 0)
+        return -1;
+    // Nobody puts a link in its place and has something else shared.
+    const descriptor made(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    if (made.fd >= 0)
+        share_with_group(made.fd, path);
+    return 0;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+
+// What is made in a folder that its group may write is the group's, too, whatever the umask: else the first
+// user of a shared folder locks out all others. For a new file or folder, open here, of that path.
+void share_with_group(int made, const std::string &path);
+// mkdir for everybody whom the umask lets in, and for the group. 0, or -1 with its errno.
+int make_folder(const std::string &path);
