@@ -122,6 +122,15 @@ void clv_var_box_set_close(GtkWidget *box, bool closed)
     apply(box);
 }
 
+void clv_var_box_follow(GtkWidget *box, GtkWidget *other)
+{
+    if (!box || !other || !self_of(other).is_open())
+        return;
+    self_of(box).opened = ++last_opened;
+    clv_var_box_set_close(box, false);
+    gtk_widget_queue_resize(box); // its row finds room for it
+}
+
 void clv_var_box_set_kept(GtkWidget *box) { self_of(box).kept = true; }
 
 void clv_var_box_set_word(GtkWidget *box, const char *word)
@@ -140,11 +149,7 @@ void clv_var_box_workspace_load(GtkWidget *box)
 
 void clv_var_box_workspace_save(GtkWidget *box)
 {
-    const clv_var_box &self = self_of(box);
-    const std::string key = self.key();
-    if (kvn_env_cfg_get_int(key.c_str(), self.closed_at_first) == self.closed)
-        return; // a page on the whole screen saves with each step
-    kvn_env_cfg_set_int(key.c_str(), self.closed);
+    kvn_env_cfg_set_int(self_of(box).key().c_str(), self_of(box).closed);
     kvn_env_cfg_write();
 }
 

@@ -355,11 +355,8 @@ void clv_view_var_box_set_open(GtkWidget *view, int boxes, bool open)
 
 void clv_view_var_box_keep(GtkWidget *view)
 {
-    const clv_view &self = view_of(view);
-    // The user's own side bar stands on the whole screen only.
-    for (GtkWidget *const box :
-         {self.left_box, self.tool_box_side, self.fullscreen ? self.sidebar_box : nullptr})
-        if (box && !self.cfg_name.empty())
+    for (GtkWidget *const box : {view_of(view).left_box, view_of(view).tool_box_side})
+        if (box && !view_of(view).cfg_name.empty())
             clv_var_box_workspace_save(box);
 }
 

@@ -648,7 +648,7 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
     gtk_widget_destroy(top);
 }
 
-TEST(clv_view, the_users_side_bar_stays_open_on_the_whole_screen)
+TEST(clv_view, on_the_whole_screen_the_users_side_bar_stays_open_from_page_to_page)
 {
     window window;
     std::filesystem::create_directory(window.files / "scripte");
@@ -665,17 +665,16 @@ TEST(clv_view, the_users_side_bar_stays_open_on_the_whole_screen)
         return gtk_widget_get_toplevel(clv_view_get_draw_widget(view));
     };
     const auto has_stamp = [&](GtkWidget *view) {
+        window.settle(); // the boxes get their room
         return gtk_widget_get_mapped(find_button(screen(view), "Stamp")) != 0;
     };
     clv_view_fullscreen_open(window.view);
     EXPECT_FALSE(has_stamp(window.view));
-    clv_var_box_set_close(find_all(screen(window.view), clv_var_box_get_type()).front(), false);
+    gtk_button_clicked(
+        GTK_BUTTON(find_button(find_all(screen(window.view), clv_var_box_get_type()).front(), ">")));
     EXPECT_TRUE(has_stamp(window.view));
     clv_view_fullscreen_move(window.view, next); // with the current page
     EXPECT_TRUE(has_stamp(next));
-    kvn_script_signal_send("signal-view-destroy-fullscreen");
-    clv_view_fullscreen_open(window.view);
-    EXPECT_TRUE(has_stamp(window.view));
     gtk_widget_destroy(top);
 }
 
