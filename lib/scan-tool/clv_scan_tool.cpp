@@ -249,7 +249,8 @@ std::optional<sheet_scan> clv_scan_tool::find_scan(const std::string &next) cons
     if (turn % 90 != 0)
         return {};
     return sheet_scan{.scale = dpi > 0 && shown_dpi > 0 ? double(dpi) / shown_dpi : 1,
-                      .quarter_turns = (turn / 90 % 4 + 4) % 4};
+                      .quarter_turns = (turn / 90 % 4 + 4) % 4,
+                      .is_on_side = number(shown, "rotation") % 180 != 0};
 }
 
 // A text for each region. With one view, the back has those of the front, as they lie when the sheet is

@@ -8,6 +8,7 @@
 #include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
+#include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"
 #include "view/clv_view.h"
 
@@ -130,6 +131,25 @@ TEST_F(clv_scan_tool, regions_show_the_same_part_of_the_sheet_whatever_is_set_la
         for (const auto &file : std::filesystem::directory_iterator(program.folder.path()))
             if (file.path().filename().string().starts_with("scan-tool-region-"))
                 std::filesystem::remove(file);
+    }
+}
+
+// It is turned with the front, whose left and right edges may then lie above and below.
+TEST_F(clv_scan_tool, the_back_gets_what_lies_behind_the_regions)
+{
+    const struct {
+        const char *rotation, *front, *back;
+    } CASES[] = {{"0", "image_x:10+image_y:20+", "image_x:517+image_y:20+"},
+                 {"90", "image_x:10+image_y:20+", "image_x:10+image_y:407+"}};
+    for (const auto &row : CASES) {
+        set((std::string("dpi:100+duplex:on+rotation:") + row.rotation).c_str());
+        scan();
+        clv_scan_tool_set_save_str(tool, "", DRX_FRONT);
+        clv_view_tool_rect_new(find_all(tool, clv_view_get_type()).at(0), {{10, 20, 300, 400}});
+        scan_request request{.settings = clv_settings_get_par_str(clv_scan_tool_get_settings(tool))};
+        clv_scan_tool_add_regions(tool, request);
+        EXPECT_THAT(request.front, ElementsAre(HasSubstr(row.front))) << row.rotation;
+        EXPECT_THAT(request.back, ElementsAre(HasSubstr(row.back))) << row.rotation;
     }
 }
 
