@@ -239,11 +239,13 @@ std::optional<sheet_scan> clv_scan_tool::find_scan(const std::string &next) cons
     const auto number = [&](const std::string &from, const char *name) {
         return drx_par_to_int(get(from, name)).value_or(0);
     };
+    const auto differs = [&](const char *name) { return get(next, name) != get(shown, name); };
     // These say which part of the glass a picture shows.
-    for (const char *name :
-         {"docsize", "docmode", "user_unit", "user_x", "user_y", "user_w", "user_h", "mirror"})
-        if (get(next, name) != get(shown, name))
-            return {};
+    constexpr std::array PART{"docsize", "docmode", "mirror"};
+    constexpr std::array OWN_SIZE{"user_unit", "user_x", "user_y", "user_w", "user_h"};
+    if (std::ranges::any_of(PART, differs) ||
+        (get(next, "docsize") == "user" && std::ranges::any_of(OWN_SIZE, differs)))
+        return {};
     const int dpi = number(next, "dpi"), shown_dpi = number(shown, "dpi"),
               turn = number(next, "rotation") - number(shown, "rotation");
     if (turn % 90 != 0)
@@ -277,8 +279,9 @@ std::string clv_scan_tool_get_refusal(GtkWidget *tool)
     if (!clv_scan_tool_if_image_present(tool))
         return lang_get_string("scan_status", "ScanTool: no image present");
     if (!self.find_scan(clv_settings_get_par_str(self.settings)))
-        return lang_get_string(
-            "scantool", "Settings such as the document size have changed since this preview. Scan it again.");
+        return lang_get_string("scantool",
+                               "Settings such as the document size have changed since the preview in the "
+                               "scan tool. Scan it again, or close the scan tool.");
     return "";
 }
 

@@ -157,6 +157,8 @@ TEST_F(clv_scan_tool, asks_for_another_look_when_another_part_of_the_glass_is_sc
 {
     scan();
     clv_view_tool_rect_new(find_all(tool, clv_view_get_type()).at(0), {{10, 20, 300, 400}});
+    set("user_w:1000"); // which does not count with a paper size
+    EXPECT_EQ(clv_scan_tool_get_refusal(tool), "");
     set("docsize:a5p");
     std::string told;
     const user reads([&](GtkWidget *message) {
