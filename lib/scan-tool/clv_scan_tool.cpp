@@ -216,7 +216,7 @@ void clv_scan_tool::show_page_size()
     if (is_gone)
         return;
     const tool_root &root = clv_view_get_tool_root(active);
-    const std::string text = root.space.full.width > 0 ? tool_root_display_image_size(root) : "";
+    const std::string text = root.has_picture ? tool_root_display_image_size(root) : "";
     gtk_label_set_text(GTK_LABEL(page_size), text.c_str());
 }
 
@@ -314,10 +314,12 @@ void clv_scan_tool::follow_engine()
     scan_pictures_follow(*engine, [this](const drx_scan_engine &now) -> GtkWidget * {
         if (scans_regions) // the document stays on show, with its regions
             return nullptr;
+        has_picture = true;
         return now.side == DRX_BACK ? back : front;
     });
-    const auto can_stop = [](bool on) {
-        return [on](drx_scan_engine &) {
+    const auto can_stop = [this](bool on) {
+        return [this, on](drx_scan_engine &now) {
+            has_new_sheet = !on && (now.drx->images > 0 || drx_scan_stop_token(now).stop_requested());
             kvn_script_signal_set_sensitive(nullptr, "signal-tool-scan-stop", on);
             return 0;
         };
@@ -336,8 +338,10 @@ void clv_scan_tool::follow_engine()
             lang_get_string("scantool", "The images are in the folder") + (' ' + now.config.tmp_dir);
         const bool has_files = scans_regions && now.image_count > 0;
         gui_call([&] {
-            if (!scans_regions && now.image_count > 0)
+            if (has_picture)
                 shown = asked;
+            if (has_picture || has_new_sheet)
+                is_outdated = !has_picture;
             drx_scan_over(now);
             if (has_files && !is_gone)
                 tell(place.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
@@ -369,6 +373,7 @@ int clv_scan_tool::scan(bool of_regions)
     if (of_regions || (par && (par->active_mode & DRX_PAR_DEBUG) == DRX_PAR_IMAGE))
         request.mode &= ~unsigned{DRX_SCAN}; // of the document that was scanned last
     scans_regions = of_regions;
+    has_new_sheet = has_picture = false;
     if (!of_regions && !is_duplex)
         clv_view_put_none(back); // that of an earlier document
     const int result = scan_start(*engine, request);
