@@ -92,7 +92,8 @@ struct finalize_queue::mailbox {
 finalize_queue::finalize_queue(finalize_queue_events events)
     : events_(std::move(events)),
       start_auto_(global_prop.start_finalize_auto),
-      mailbox_(std::make_shared<mailbox>())
+      mailbox_(std::make_shared<mailbox>()),
+      requests_(KVN_ENV->path_drx_finalize, [this] { update(); })
 {
     mailbox_->queue = this;
     read_properties();

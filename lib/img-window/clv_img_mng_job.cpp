@@ -122,6 +122,7 @@ void clv_img_mng::close_job()
         return;
     work_stop.request_stop(); // what they bring belongs to this job
     loader.stop();
+    show_checking(false);
     tasks.stop();
     zones.stop();
     clear_unread();
@@ -231,6 +232,19 @@ void clv_img_mng::load_list()
         });
 }
 
+// Nobody has to wait for it, so what others have to say meanwhile takes its place in the status line.
+void clv_img_mng::show_checking(bool on)
+{
+    if (std::exchange(is_checking, on) == on || is_gone || (!on && activity() & ACTIVE_WORK))
+        return;
+    if (on)
+        tell(lang_get_string("img-mng", "Check job files (Abort ESC)"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    else
+        tell(lang_get_string("scan_status", "Ready"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+}
+
 void clv_img_mng::check_files()
 {
     struct found_files {
@@ -244,12 +258,14 @@ void clv_img_mng::check_files()
                                                    IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop)};
         },
         [this](const found_files &all) {
+            show_checking(false);
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
             missing = all.missing;
             reminds = !missing.empty(); // the pages that are on show have told it themselves
             remind();
         });
+    show_checking(true);
 }
 
 // Opening a job goes on beside the search for its files, and ends with "Ready".

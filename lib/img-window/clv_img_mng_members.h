@@ -61,6 +61,7 @@ struct clv_img_mng {
     void set_index_forms();
     void load_list();
     void check_files();
+    void show_checking(bool on);
     int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
@@ -188,7 +189,7 @@ struct clv_img_mng {
     std::vector<dir_check_entry> missing; // files that the job should have
     bool reminds = false;                 // of them, until something is done
 
-    bool is_loading = false;
+    bool is_loading = false, is_checking = false;
     bool has_index = false; // the job asks for index values
     bool is_refreshing = false, is_setting = false, is_gone = false;
     int put_mode = PUT_APPEND;

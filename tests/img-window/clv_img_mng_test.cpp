@@ -924,6 +924,26 @@ TEST_F(image_manager, notes_are_written_one_after_the_other)
     EXPECT_TRUE(store()->entry(7).flags & TODO_PRESENT);
 }
 
+TEST_F(image_manager, looks_for_its_files_until_it_is_stopped)
+{
+    const settings own;
+    std::filesystem::remove(folder / "job/images/0000/0001");
+    for (const bool is_stopped : {true, false}) {
+        std::string told;
+        clv_img_mng_set_status_func(manager, [&](const char *text, uint32_t) {
+            told += std::string(text) + '\n';
+            if (is_stopped && std::string_view(text).starts_with("Check job files"))
+                kvn_script_signal_send("signal-stop");
+            return 0;
+        });
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+        const std::string end =
+            is_stopped ? "(Abort ESC)\nReady\n" : "(Abort ESC)\nReady\nMissing files: 1\n";
+        EXPECT_TRUE(wait_until([&] { return told.ends_with(end); })) << told;
+    }
+}
+
 TEST_F(image_manager, names_pages_as_the_settings_say)
 {
     const settings own;
