@@ -7,6 +7,7 @@
 #include "dialog/scrolled.h"
 #include "dialog/window_front.h"
 #include "dialog/window_place.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -193,7 +194,9 @@ void clv_img_mng::build_pages()
     gtk_box_pack_start(GTK_BOX(row), table, TRUE, TRUE, 0);
 
     const std::string logo_file = KVN_ENV ? gen_path({KVN_ENV->path_scripte, "logo.jpg"}) : "";
-    const view_picture_ptr logo = store ? nullptr : view_picture_new(clv_load_image(logo_file.c_str()).image);
+    const view_picture_ptr logo = store || !clv_exists(logo_file.c_str())
+                                      ? nullptr
+                                      : view_picture_new(clv_load_image(logo_file.c_str()).image);
     for (int i = 0; i < columns * rows; ++i) {
         GtkWidget *const page = clv_img_view_new(clv_strdup_printf("img_mng.view%02d", i).c_str());
         views.push_back({page, {}});

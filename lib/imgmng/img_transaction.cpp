@@ -169,9 +169,8 @@ bool img_transaction::await_zones(bool has_zones, int original)
             unread_.fields.emplace_back(field, "");
     };
     std::ranges::for_each(img_zones_fields(mask_), add);
-    if (is_new_) // it goes on from the page before, which may wait itself
-        for (const auto &[field, before] :
-             img_zones_unread(store, std::max(file_list_prev(work_->list, slot_), 0)).fields)
+    if (const int previous = is_new_ ? file_list_prev(work_->list, slot_) : 0; previous > 0)
+        for (const auto &[field, before] : img_zones_unread(store, previous).fields) // it may wait itself
             add(field);
     unread_.since = mask_.empty() && unread_.fields.empty() ? 0 : work_->head.trans_count;
     if (!unread_.since)
