@@ -55,6 +55,18 @@ void show_grid(GtkWidget *widget, gpointer grid)
 
 enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGHT };
 
+// Who works at a page uses its fields, buttons and tabs; a click on the page itself chooses it.
+bool is_click_on_page()
+{
+    GdkEvent *const event = gtk_get_current_event();
+    GtkWidget *const widget = event ? gtk_get_event_widget(event) : nullptr;
+    const bool is_click = event && event->type == GDK_BUTTON_PRESS && !GTK_IS_EDITABLE(widget) &&
+                          !GTK_IS_TEXT_VIEW(widget) && !GTK_IS_BUTTON(widget) && !GTK_IS_NOTEBOOK(widget);
+    if (event)
+        gdk_event_free(event);
+    return is_click;
+}
+
 } // namespace
 
 void clv_img_mng::build()
@@ -207,8 +219,19 @@ void clv_img_mng::build_pages()
             return flags & CLV_STATUS_IDLE ? remind() : answer;
         });
         clv_view_set_focus_cb(view, [this](int image_pos) {
-            if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
+            if (is_refreshing || is_loading || image_pos <= 0)
+                return;
+            const widget_hold held = hold_widget(self);
+            const bool is_chosen = is_click_on_page();
+            if (image_pos != position)
                 go_to(image_pos);
+            else if (!is_chosen)
+                return;
+            if (is_gone)
+                return;
+            // Who names or turns a page that has just come wants to keep it.
+            keeps_page = !is_chosen && replaced.contains(current().slot);
+            tell_place();
         });
         // Who draws on a page, or looks closely, stays there while a scan brings others.
         on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
@@ -361,6 +384,7 @@ void clv_img_mng::close_fullscreen()
 {
     if (!fullscreen)
         return;
+    kvn_script_signal_send("signal-view-destroy-fullscreen"); // a single page may cover this one
     clv_var_box_set_hide(side_bar, true);
     gtk_widget_hide(side_bar);
     gtk_widget_reparent(main_box, self);

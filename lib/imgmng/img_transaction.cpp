@@ -353,7 +353,7 @@ int img_transaction::commit()
     if (!work_)
         return 1;
     const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
-    if (!work->commit(slot_, has_picture_ ? mode_ : 0))
+    if (!work->commit(slot_, has_picture_ ? mode_ : 0, images_))
         return 1;
     for (const std::string &id : renewed_) // what finalize had to say was about the old picture
         img_msg_delete(work->paths.capture, id, "FinalizeExec");
