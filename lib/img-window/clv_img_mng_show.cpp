@@ -200,8 +200,11 @@ bool clv_img_mng::go_to(int new_position)
         return false;
     position = new_position;
     const bool is_there = refresh();
-    if (is_there)
+    if (is_there) {
         arrived = 0;
+        keeps_page = false;
+        turned_to = position;
+    }
     if (is_there && next_place != 0) // who looks at the last page again does not want it replaced
         next_place.reset();
     tell_place();

@@ -352,7 +352,7 @@ int send(const script_signal &signal, bool from_thread = false)
     running.pop_back();
     if (running.size() <= loop)
         loop = NO_LOOP;
-    if (!heard)
+    if (!heard && !signal.is_frequent)
         LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
     return refused ? 1 : result;
 }
