@@ -384,6 +384,7 @@ void clv_img_mng::close_fullscreen()
 {
     if (!fullscreen)
         return;
+    kvn_script_signal_send("signal-view-destroy-fullscreen"); // a single page may cover this one
     clv_var_box_set_hide(side_bar, true);
     gtk_widget_hide(side_bar);
     gtk_widget_reparent(main_box, self);

@@ -4,6 +4,7 @@
 #include "net/clv_inet.h"
 #include "quickscan/pad_session.h"
 #include "quickscan/quick_scan_program.h"
+#include "script-widgets/scr_binding.h"
 #include "start/kvn_start.h"
 #include "view/clv_view.h"
 
@@ -79,6 +80,17 @@ protected:
 };
 
 } // namespace
+
+TEST_F(quick_scan, has_room_for_all_its_buttons)
+{
+    wait_until([this] { return gtk_widget_get_mapped(window) != 0; });
+    size_t shown = 0;
+    for (GtkWidget *const each : find_all(window, GTK_TYPE_TOOL_ITEM))
+        if (GtkWidget *const button = gtk_bin_get_child(GTK_BIN(each));
+            button && scr_binding_get(button).signal == "signal-pad-exit")
+            shown += gtk_widget_get_mapped(button) != 0;
+    EXPECT_EQ(shown, 1u);
+}
 
 TEST_F(quick_scan, has_a_view_for_each_side_and_forgets_no_page)
 {
