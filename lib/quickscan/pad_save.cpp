@@ -118,18 +118,18 @@ int save(const pad_save_file &file, bool moves)
     errno = 0;
     if (cre_dir(nullptr, clv_split_path_file(file.to).directory.c_str()) != CRE_DIR_OK)
         return errno ? errno : EACCES;
-    if (!file.replaces && clv_exists(file.to.c_str())) // since it was planned: others may save there too
-        return EEXIST;
+    // Others may save there too, also since it was planned.
     if (moves) {
         if (write_protected(file.to.c_str()))
             return EACCES;
-        if (rename(file.from.c_str(), file.to.c_str()) == 0)
+        if ((file.replaces ? rename : rename_new)(file.from.c_str(), file.to.c_str()) == 0)
             return 0;
         if (errno != EXDEV)
             return errno;
     }
     const auto copy = [&file](FILE *out) { return clv_copy_to_stream(file.from.c_str(), out); };
-    if (replace_file(file.to.c_str(), copy) != REPLACE_OK)
+    if (replace_file(file.to.c_str(), copy, 0666, file.replaces ? REPLACE_WRITABLE : REPLACE_NONE) !=
+        REPLACE_OK)
         return errno ? errno : EIO;
     if (moves)
         clv_unlink(file.from.c_str());
