@@ -153,7 +153,7 @@ void clv_quick_scan::save_all()
 {
     const bool moves = session.captures_there;
     std::vector<pad_save_file> files;
-    if (!moves || pad_list_unsaved(pages) > 0) { // else they are where they belong
+    if (!moves || pad_list_unsaved(pages) > 0) {    // else they are where they belong
         pad_session_names proposed = session.names; // which the views show meanwhile
         wait_for([&](const std::stop_token &) { proposed = pad_save_propose(pages, session); });
         session.names = proposed;
@@ -252,6 +252,17 @@ void clv_quick_scan::save_one()
     else
         tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to + ": " +
                    files.front().error);
+}
+
+void clv_quick_scan::keep_pages()
+{
+    drx_scan_stop(*engine);
+    drx_scan_wait(*engine); // the page that has just arrived counts
+    if (pad_list_unsaved(pages) == 0)
+        return;
+    std::vector<pad_save_file> files = pad_save_plan(pages, session, false);
+    pad_save(files, session.captures_there);
+    have_saved(files);
 }
 
 // ---- elsewhere ----

@@ -190,6 +190,19 @@ TEST_F(quick_scan, saves_a_batch_at_once_and_tells_when_it_is_not_saved)
     EXPECT_EQ(saved().size(), all);
 }
 
+TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
+{
+    fs::create_directories(pictures);
+    std::ofstream(pictures + "/Image01.jpg") << "of yesterday";
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 3; }));
+    const size_t least = pages();
+    send("signal-kvn-exit", "quick");
+    EXPECT_EQ(top, nullptr);
+    EXPECT_GE(saved().size(), least + 1);
+    EXPECT_EQ(read_text(pictures + "/Image01.jpg"), "of yesterday");
+}
+
 TEST_F(quick_scan, goes_to_another_scanner_only_between_scans)
 {
     const scanner_sim second;
