@@ -240,6 +240,7 @@ bool clv_kvn::exit(unsigned own)
         return is_gone;
     global_prop.exit_requested = true;
     app_end_for_certain();
+    keep_quick_scan();
     end_job();
     app_stop_set();
     misc_destroy();

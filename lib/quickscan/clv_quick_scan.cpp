@@ -165,6 +165,8 @@ bool clv_quick_scan::exit(bool asks)
     }
     if (is_gone)
         return true;
+    if (!asks)
+        keep_pages();
     save_session();
     gtk_widget_destroy(GTK_WIDGET(top));
     return true;

@@ -38,7 +38,8 @@ std::string clv_quick_scan_message_of(const kvn_scanner_cfg &scanner);
 // Connects to the scanner and brings back the session's settings. The windows wait.
 void clv_quick_scan_setup(GtkWidget *quick_scan);
 
-bool clv_quick_scan_exit(GtkWidget *quick_scan, bool asks); // false: the user stays
+// False: the user stays. Where nobody is asked, pages that are not saved become files.
+bool clv_quick_scan_exit(GtkWidget *quick_scan, bool asks);
 
 // ---- for the main program ----
 

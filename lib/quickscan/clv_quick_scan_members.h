@@ -68,6 +68,7 @@ struct clv_quick_scan {
     bool choose_names(); // false: the user does not want to save now
     void have_saved(const std::vector<pad_save_file> &files);
     void save_one();
+    void keep_pages(); // saves without a question, at the end of the session
     bool may_save(const std::vector<pad_save_file> &files) const;
     void tell_failures(const std::vector<pad_save_file> &files) const;
     int view_outside();

@@ -110,7 +110,7 @@ void clv_quick_scan::clear_view(size_t view)
 void clv_quick_scan::show_page(size_t view, size_t page)
 {
     GtkWidget *const widget = views[view];
-    const std::string &name = session.names[view];
+    const std::string &name = pages[page].is_saved ? pages[page].name : session.names[view];
     clv_view_put_preview(widget, {.file = pages[page].preview, .name = name, .force = true});
     clv_view_put_image(widget, {.file = pages[page].image, .name = name, .force = true});
     clv_view_set_n_m(widget, static_cast<int>(page) + 1, static_cast<int>(pages.size()));
@@ -153,8 +153,10 @@ void clv_quick_scan::save_all()
 {
     const bool moves = session.captures_there;
     std::vector<pad_save_file> files;
-    if (!moves || pad_list_unsaved(pages) > 0) { // else they are where they belong
-        wait_for([this](const std::stop_token &) { session.names = pad_save_propose(pages, session); });
+    if (!moves || pad_list_unsaved(pages) > 0) {    // else they are where they belong
+        pad_session_names proposed = session.names; // which the views show meanwhile
+        wait_for([&](const std::stop_token &) { proposed = pad_save_propose(pages, session); });
+        session.names = proposed;
         if (is_gone || (!moves && !choose_names()))
             return;
         wait_for([this, &files](const std::stop_token &) { files = pad_save_plan(pages, session, true); });
@@ -250,6 +252,17 @@ void clv_quick_scan::save_one()
     else
         tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to + ": " +
                    files.front().error);
+}
+
+void clv_quick_scan::keep_pages()
+{
+    drx_scan_stop(*engine);
+    drx_scan_wait(*engine); // the page that has just arrived counts
+    if (pad_list_unsaved(pages) == 0)
+        return;
+    std::vector<pad_save_file> files = pad_save_plan(pages, session, false);
+    pad_save(files, session.captures_there);
+    have_saved(files);
 }
 
 // ---- elsewhere ----

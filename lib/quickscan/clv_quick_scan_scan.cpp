@@ -48,6 +48,7 @@ void clv_quick_scan::follow_engine()
     struct arrival {
         pad_list_entry page;
         size_t view = 0;
+        std::optional<pad_naming> naming; // of a batch that becomes files; else all have the view's name
     };
     const auto next = std::make_shared<arrival>();
     // With its image the page is there to be saved, whatever goes wrong afterwards.
@@ -65,17 +66,20 @@ void clv_quick_scan::follow_engine()
         return 0;
     };
     const auto put = [this, next](void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
-                                  drx_scan_engine &now) {
+                                  const std::string &name, drx_scan_engine &now) {
         GtkWidget *const view = views[next->view];
         while (clv_view_busy(view) && !stop_wait(drx_scan_stop_token(now), 1ms)) {
         }
         how(view, {.file = file.path,
-                   .name = session.names[next->view],
+                   .name = name,
                    .force = true, // scans use the same file names again
                    .preview = {now.preview.width, now.preview.height},
                    .image = {now.image.width, now.image.height},
                    .dpi = now.image.dpi});
         return 0;
+    };
+    const auto name_of = [this, next](std::optional<pad_naming> &naming, const drx_scan_engine &now) {
+        return naming ? naming->next(next->view, now.format).name : session.names[next->view];
     };
 
     const struct {
@@ -86,7 +90,10 @@ void clv_quick_scan::follow_engine()
          [this, next](drx_scan_engine &now) {
              next->view = static_cast<size_t>(now.image_count) % views.size();
              if (now.image_count == 0) { // from here on, files of the last scan are replaced
-                 gui_call([this] {
+                 gui_call([this, next] {
+                     next->naming.reset();
+                     if (is_standalone)
+                         next->naming.emplace(session, false);
                      pages.clear();
                      for (size_t i = 1; i < views.size(); ++i)
                          clear_view(i);
@@ -98,11 +105,14 @@ void clv_quick_scan::follow_engine()
              return 0;
          }},
         {DRX_AFTER_PREVIEW_FUNC,
-         [put](drx_scan_engine &now) { return put(clv_view_put_preview, now.preview, now); }},
+         [next, put, name_of](drx_scan_engine &now) {
+             std::optional<pad_naming> guess = next->naming; // the format may still be another one
+             return put(clv_view_put_preview, now.preview, name_of(guess, now), now);
+         }},
         {DRX_AFTER_IMAGE_FUNC,
-         [next, put](drx_scan_engine &now) {
+         [next, put, name_of](drx_scan_engine &now) {
              next->page = entry_of(now);
-             return put(clv_view_put_image, now.image, now);
+             return put(clv_view_put_image, now.image, name_of(next->naming, now), now);
          }},
         {DRX_AFTER_SPECIAL_FUNC,
          [next](drx_scan_engine &now) { return next->page.special = now.special.path, 0; }},

@@ -8,11 +8,9 @@
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
-#include <array>
 #include <cerrno>
 #include <cstring>
 #include <glib.h>
-#include <set>
 
 namespace
 {
@@ -37,32 +35,42 @@ std::string name_after(std::string name)
 
 } // namespace
 
+pad_naming::pad_naming(const pad_session &session, bool is_chosen)
+    : directory_(session.image_path), names_(session.names)
+{
+    stays_.fill(is_chosen);
+}
+
+pad_save_file pad_naming::next(size_t view, int format)
+{
+    std::string &name = names_[view];
+    pad_save_file file;
+    const auto is_taken = [&] {
+        file.to = gen_path({directory_, name + "." + clv_get_img_ext(format)});
+        file.replaces = clv_exists(file.to.c_str());
+        return given_.contains(name) || (file.replaces && !stays_[view]);
+    };
+    while (is_taken())
+        name = name_after(name);
+    stays_[view] = false;
+    given_.insert(name);
+    file.name = name;
+    return file;
+}
+
 std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_session &session, bool is_chosen)
 {
     const bool all = pad_list_unsaved(pages) == 0;
-    pad_session_names names = session.names;
-    std::array<bool, std::tuple_size_v<pad_session_names>> stays;
-    stays.fill(is_chosen);
-    std::set<std::string> given;
+    pad_naming naming(session, is_chosen);
     std::vector<pad_save_file> files;
     for (size_t page = 0; page < pages.size(); ++page) {
         if (!all && pages[page].is_saved)
             continue;
         const std::string &from = pages[page].file();
-        std::string &name = names[pages[page].view];
-        const std::string ending = std::string(".") + clv_get_img_ext(clv_read_img_format(from.c_str()));
-        std::string to;
-        bool is_there;
-        const auto is_taken = [&] {
-            to = gen_path({session.image_path, name + ending});
-            is_there = clv_exists(to.c_str());
-            return given.contains(name) || (is_there && !stays[pages[page].view]);
-        };
-        while (is_taken())
-            name = name_after(name);
-        stays[pages[page].view] = false;
-        given.insert(name);
-        files.push_back({page, name, from, to, is_there});
+        pad_save_file &file =
+            files.emplace_back(naming.next(pages[page].view, clv_read_img_format(from.c_str())));
+        file.page = page;
+        file.from = from;
     }
     return files;
 }
@@ -118,18 +126,18 @@ int save(const pad_save_file &file, bool moves)
     errno = 0;
     if (cre_dir(nullptr, clv_split_path_file(file.to).directory.c_str()) != CRE_DIR_OK)
         return errno ? errno : EACCES;
-    if (!file.replaces && clv_exists(file.to.c_str())) // since it was planned: others may save there too
-        return EEXIST;
+    // Others may save there too, also since it was planned.
     if (moves) {
         if (write_protected(file.to.c_str()))
             return EACCES;
-        if (rename(file.from.c_str(), file.to.c_str()) == 0)
+        if ((file.replaces ? rename : rename_new)(file.from.c_str(), file.to.c_str()) == 0)
             return 0;
         if (errno != EXDEV)
             return errno;
     }
     const auto copy = [&file](FILE *out) { return clv_copy_to_stream(file.from.c_str(), out); };
-    if (replace_file(file.to.c_str(), copy) != REPLACE_OK)
+    if (replace_file(file.to.c_str(), copy, 0666, file.replaces ? REPLACE_WRITABLE : REPLACE_NONE) !=
+        REPLACE_OK)
         return errno ? errno : EIO;
     if (moves)
         clv_unlink(file.from.c_str());
@@ -161,6 +169,7 @@ void pad_list_saved(pad_list &pages, const std::vector<pad_save_file> &files, bo
             continue;
         pad_list_entry &page = pages[file.page];
         page.is_saved = true;
+        page.name = file.name;
         if (moves)
             (page.special.empty() ? page.image : page.special) = file.to;
     }

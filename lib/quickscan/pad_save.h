@@ -3,18 +3,35 @@
 #include "quickscan/pad_list.h"
 #include "quickscan/pad_session.h"
 
+#include <array>
+#include <set>
+
 // How captured pages become files under the names that the user has given their views.
 
 struct pad_save_file {
-    size_t page; // in the list
-    std::string name, from, to;
+    size_t page = 0; // in the list
+    std::string name = {}, from = {}, to = {};
     bool replaces = false;  // a file that is there
     std::string error = {}; // why it is not saved; empty: it is
 };
 
-// All pages that are not saved yet; when all are, all once more. The first page of each view gets the name
-// that the session has for it: as it is when the user has chosen it, else the next one that no file has. From
-// there the names go on, and never to one that is taken. Asks the disk.
+// What pages are called. The first one of each view gets the name that the session has for it: as it is when
+// the user has chosen it, else the next one that no file has. From there the names go on, and never to one
+// that is taken.
+class pad_naming
+{
+public:
+    pad_naming(const pad_session &session, bool is_chosen);
+    pad_save_file next(size_t view, int format); // without `page` and `from`. Asks the disk
+
+private:
+    std::string directory_;
+    pad_session_names names_;
+    std::array<bool, std::tuple_size_v<pad_session_names>> stays_;
+    std::set<std::string> given_;
+};
+
+// All pages that are not saved yet; when all are, all once more. Asks the disk.
 std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_session &session, bool is_chosen);
 // The names that such a plan begins with, for the user to choose.
 pad_session_names pad_save_propose(const pad_list &pages, const pad_session &session);

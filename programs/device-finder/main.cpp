@@ -48,7 +48,7 @@ int main(int argc, char **argv)
         return 1;
     app_end_on_signal([] {
         if (quick_scan_top)
-            gtk_widget_destroy(quick_scan_top);
+            clv_quick_scan_exit(clv_quick_scan_top_get_quick_scan_win(quick_scan_top), false);
         misc_destroy();
     });
     kvn_env_cfg_open("DEVICE_FINDER_CFG_FILE", LOCK_MODE_NONE);

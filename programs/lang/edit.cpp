@@ -94,6 +94,37 @@ std::string unsaved_file(const std::string &source)
     return gen_path({LANG_GLOBAL.unsaved_dir, name + std::string(".lang-src")});
 }
 
+// What this user has changed, into a source that others have renewed since.
+void take_over(const group_t &unsaved, group_t &table)
+{
+    for (const lang_t &lang : unsaved.langs) {
+        const auto known = std::ranges::find(table.langs, lang.language, &lang_t::language);
+        if (known == table.langs.end())
+            table.langs.push_back(lang);
+        else
+            known->edit = lang.edit;
+    }
+    const item_index items(table);
+    for (const edit_t &group : unsaved.groups)
+        for (const item_t &item : group.items)
+            if (item_t *const now = items.get_item_ptr(group.name, item.name)) {
+                now->ready |= item.ready;
+                if (!item.used || !item.changed)
+                    continue;
+                now->langs = item.langs;
+                now->comments = item.comments;
+                now->changed = true;
+            }
+}
+
+// The marks tell what this session changes.
+void clear_marks(group_t &table)
+{
+    for (edit_t &group : table.groups)
+        for (item_t &item : group.items)
+            item.changed &= !item.used;
+}
+
 lang_edit::lang_edit(GtkWidget *self) : window(self), accelerators(gtk_accel_group_new())
 {
     gtk_window_set_title(GTK_WINDOW(self), "Calvora language editor version 1.4");
@@ -354,14 +385,19 @@ void lang_edit::keep_unsaved()
 bool lang_edit::load(const std::string &file)
 {
     const std::string source = std::filesystem::absolute(file), kept = unsaved_file(source);
-    auto table = clv_exists(kept.c_str()) ? lang_read_file(kept.c_str()) : nullptr;
-    const bool has_unsaved = table != nullptr;
-    if (!has_unsaved && !(table = lang_read_file(source.c_str())))
+    auto unsaved = clv_exists(kept.c_str()) ? lang_read_file(kept.c_str()) : nullptr;
+    const bool has_unsaved = unsaved != nullptr;
+    std::unique_ptr<group_t> table;
+    std::error_code missing; // which is older than any
+    using std::filesystem::last_write_time;
+    if (!has_unsaved || last_write_time(source, missing) > last_write_time(kept, missing)) {
+        if ((table = lang_read_file(source.c_str())))
+            clear_marks(*table);
+        if (table && has_unsaved)
+            take_over(*unsaved, *table);
+    }
+    if (!table && !(table = std::move(unsaved)))
         return false;
-    if (!has_unsaved) // the marks tell what this session changes
-        for (edit_t &group : table->groups)
-            for (item_t &item : group.items)
-                item.changed &= !item.used;
     const auto is_shown = [this](const lang_t &lang) {
         return !lang.language.empty() && (lang.language == shown.first || lang.language == shown.second);
     };
@@ -376,8 +412,9 @@ bool lang_edit::load(const std::string &file)
     else if (misc_select_edit_lang(*table).first.empty())
         tell(LINE_INFO, lang_get_string("common", "Please select first language"));
     def_group = std::move(table);
-    def_file = source; // choosers begin in its folder
-    ini.unsaved.clear();
+    def_file = source;         // choosers begin in its folder
+    if (ini.unsaved == source) // that of another one still waits
+        ini.unsaved.clear();
     ini.lang_src_path = clv_split_path_file(def_file).directory;
     changed = has_unsaved;
     show_info();

@@ -145,6 +145,21 @@ TEST_F(editor, the_end_of_the_session_leaves_the_work_for_the_next_one)
     EXPECT_TRUE(std::filesystem::is_empty(LANG_GLOBAL.unsaved_dir));
 }
 
+TEST_F(editor, unsaved_work_goes_into_a_source_that_others_have_renewed)
+{
+    LANG_GLOBAL.unsaved_dir = folder / "unsaved";
+    type("Fenster zu");
+    edit_window_keep_unsaved(window);
+    std::ofstream(path, std::ios::app) << "group \"new\" { item \"New\" { used yes } }";
+    std::filesystem::last_write_time(path,
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+    gtk_widget_destroy(std::exchange(window, edit_window_new()));
+    open();
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(saved("Close window"), "Fenster zu");
+    EXPECT_NE(read_text(path).find("\"New\""), std::string::npos);
+}
+
 TEST_F(editor, a_new_translator_begins_in_the_list)
 {
     std::string source = SOURCE;

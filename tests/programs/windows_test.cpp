@@ -196,6 +196,14 @@ TEST_F(programs_with_windows, a_good_day_leaves_no_error_in_the_log)
         return read_text(files("/scan.log").at(0)).find(text) != std::string::npos;
     };
     wait_until([&] { return logged("SPEED_CYCLE_END"); });
+    scanner.press("delay:100");
+    EXPECT_TRUE(send("signal-kvn-batch-scan"));
+    wait_until([&] {
+        const std::string log = read_text(files("/scan.log").at(0));
+        return log.find("exit(0) DRX_SCAN_BEFORE_SCAN", log.rfind("drx_scan_start: mode")) != log.npos;
+    });
+    EXPECT_TRUE(send("signal-stop")); // as batches end
+    wait_until([&] { return logged("drx_scan: ended"); });
     EXPECT_TRUE(send("signal-kvn-finalize"));
     wait_until([&] { return !files(".finalize-ready").empty(); });
     EXPECT_EQ(end(korvane), 0);

@@ -1,5 +1,6 @@
 #include "../dialog/user.h"
 #include "config/global_prop.h"
+#include "foundation/clv_str.h"
 #include "hotkeys/hotkey_file.h"
 #include "net/clv_inet.h"
 #include "quickscan/pad_session.h"
@@ -68,6 +69,17 @@ protected:
         size_t at = 0;
         std::unique_ptr<user> reader;
     };
+    // What the user reads below the pages.
+    std::vector<std::string> shown_names() const
+    {
+        std::vector<std::string> names;
+        for (GtkWidget *const view : views())
+            for (GtkWidget *const label : find_all(view, GTK_TYPE_LABEL))
+                if (const std::string text = clv_str_trim(gtk_label_get_text(GTK_LABEL(label)));
+                    text.starts_with("Image") && g_ascii_isdigit(text.back()))
+                    names.push_back(text);
+        return names;
+    }
     std::vector<std::string> saved() const
     {
         std::vector<std::string> names;
@@ -167,6 +179,7 @@ TEST_F(quick_scan, saves_a_batch_at_once_and_tells_when_it_is_not_saved)
     send("signal-stop");
     EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
     const size_t all = pages();
+    EXPECT_THAT(shown_names(), ElementsAre(clv_strdup_printf("Image%02zu", all)));
     const answers stays(*this, {"No"});
     EXPECT_EQ(send("signal-pad-exit"), 1);
     EXPECT_THAT(asked, HasSubstr("Images not saved"));
@@ -175,6 +188,19 @@ TEST_F(quick_scan, saves_a_batch_at_once_and_tells_when_it_is_not_saved)
     send("signal-pad-save-image");
     EXPECT_EQ(pages(), 0);
     EXPECT_EQ(saved().size(), all);
+}
+
+TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
+{
+    fs::create_directories(pictures);
+    std::ofstream(pictures + "/Image01.jpg") << "of yesterday";
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 3; }));
+    const size_t least = pages();
+    send("signal-kvn-exit", "quick");
+    EXPECT_EQ(top, nullptr);
+    EXPECT_GE(saved().size(), least + 1);
+    EXPECT_EQ(read_text(pictures + "/Image01.jpg"), "of yesterday");
 }
 
 TEST_F(quick_scan, goes_to_another_scanner_only_between_scans)
@@ -217,6 +243,8 @@ TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
             scan();
             EXPECT_EQ(filled(), 2);
             EXPECT_EQ(saved().size(), all);
+            for (const std::string &name : shown_names())
+                EXPECT_THAT(saved(), Contains(name + ".pdf"));
         }
         close();
     }
