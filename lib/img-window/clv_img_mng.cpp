@@ -91,13 +91,13 @@ void clv_img_mng_stop(GtkWidget *manager)
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager) { return manager_of(manager).names; }
 
-std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &place)
 {
     clv_img_mng &self = manager_of(manager);
     if (!self.store)
         return {};
     self.store_edits();
-    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, mode, self.place(mode).slot)
+    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, place.mode, place.slot)
                                         : "";
 }
 

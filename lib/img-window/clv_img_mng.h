@@ -29,7 +29,7 @@ void clv_img_mng_stop(GtkWidget *manager);   // what works on its pages, and wai
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same; for any thread
 // That the next page goes on from, for an img_mng_put_mode; empty: none.
-std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode);
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &place);
 
 // Who asks for a page has done with the one before: the next one is shown, whatever was typed a moment ago.
 void clv_img_mng_expect_page(GtkWidget *manager);

@@ -55,12 +55,12 @@ bool clv_img_mng::open_job(const std::string &capture)
             // Scripts put one page after the other before anything else runs here.
             const bool is_here = g_main_context_is_owner(nullptr) && there.lock() && its == store;
             if (has_come && is_here)
-                move_place(slot, mode);
+                move_place(slot);
             gui_post([this, there, job, slot, mode, has_come, is_here, at_work] {
                 if (!there.lock() || !store || job.lock() != store)
                     return;
                 if (has_come && !is_here)
-                    move_place(slot, mode);
+                    move_place(slot);
                 heard(slot);
             });
         };
@@ -138,7 +138,8 @@ void clv_img_mng::close_job()
     told_missing.clear();
     told_fields.clear();
     arrived = index_changed = read_position = 0;
-    next_place.reset();
+    newest.reset();
+    gap.reset();
     awaited.clear();
     unread.clear();
     reading.clear();
@@ -293,12 +294,11 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// A page has come into this slot; `mode` as img_store tells it. None that has come is replaced by the next.
-void clv_img_mng::move_place(int slot, int mode)
+// A page has come into this slot.
+void clv_img_mng::move_place(int slot)
 {
-    const int behind = std::max(file_list_next(*store->list, slot), 0);
-    next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
-    arrived = mode == PUT_REPLACE && behind ? behind : slot; // what will be replaced comes into view
+    newest = arrived = slot;
+    gap.reset();
 }
 
 // While a scanner delivers, or many pages change, some news are looked at together.
@@ -334,13 +334,10 @@ void clv_img_mng::follow_job()
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.
-    const std::optional<int> next = next_place;
-    if (there && g_get_monotonic_time() - typed >= PAUSE) {
-        go_to(there);
-        next_place = next;
-        tell_place();
-    } else {
-        refresh();
-    }
+    if (there && g_get_monotonic_time() - typed >= PAUSE)
+        position = there;
+    refresh();
+    if (put_mode == PUT_APPEND && !arrived) // what a single scan replaces is the page that the user sees
+        newest.reset();
     read_zones();
 }

@@ -64,7 +64,7 @@ struct clv_img_mng {
     int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
-    void move_place(int slot, int mode);
+    void move_place(int slot);
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
     void heard(int slot);
     void follow_soon();
@@ -177,10 +177,11 @@ struct clv_img_mng {
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
     int arrived = 0; // the slot of the newest page, until it has come into view
-    // The slot beside which, or in place of which, the next page goes; 0: behind the last one. Nothing: that
-    // is the current page. Pages may arrive faster than they are shown, or while somebody types at another
-    // one; and what has just come is not replaced.
-    std::optional<int> next_place;
+    // The slot of the page that came last, by which the next one goes until the user turns to another: pages
+    // may arrive faster than they are shown, or while somebody types at another one. With Replace on it is
+    // looked at, and the one behind it is replaced.
+    std::optional<int> newest;
+    std::optional<img_place> gap; // left by a page deleted with Replace on: the next one closes it
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend

@@ -41,14 +41,15 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     scan("signal-kvn-batch-scan", "count=4");
     const std::vector<std::string> old = pictures();
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
-    scan("signal-kvn-replace-scan");
-    scan("signal-kvn-replace-scan");
-    std::vector<std::string> now = pictures();
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    scan("signal-kvn-single-scan");
+    scan("signal-kvn-single-scan");
+    const std::vector<std::string> now = pictures();
     ASSERT_EQ(now.size(), 4u);
     EXPECT_TRUE(now[0] == old[0] && now[3] == old[3]);
     EXPECT_TRUE(now[1] != old[1] && now[2] != old[2]);
 
-    scan("signal-kvn-insert-scan"); // behind the fourth, which would have been the next to be replaced
+    scan("signal-kvn-insert-scan"); // behind the third, which has just come
     scan("signal-kvn-insert-scan");
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 1));
     const user puts_it_before([](GtkWidget *question) { press(question, GDK_KEY_Return); });
@@ -57,7 +58,42 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     std::string slots;
     for (int at = 1; at <= count(); ++at)
         slots += std::to_string(file_list_nth(*store->list, at));
-    EXPECT_EQ(slots, "7123456");
+    EXPECT_EQ(slots, "7123564");
+}
+
+// Who scans a page again, and once more since it is still crooked, keeps the good ones behind it.
+TEST_F(main_window, replaces_by_a_single_scan_the_page_that_is_seen)
+{
+    scan("signal-kvn-batch-scan", "count=4");
+    const std::vector<std::string> old = pictures();
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
+    for (int i = 0; i < 2; ++i) {
+        scan("signal-kvn-replace-scan");
+        EXPECT_TRUE(wait_until([this] { return clv_img_mng_get_place(pages, PUT_REPLACE).slot == 2; }));
+        EXPECT_EQ(clv_img_mng_get_image_pos(pages), 2);
+    }
+    const std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 4u);
+    EXPECT_TRUE(now[0] == old[0] && now[1] != old[1] && now[2] == old[2] && now[3] == old[3]);
+}
+
+TEST_F(main_window, replaces_no_good_page_in_place_of_a_deleted_one)
+{
+    scan("signal-kvn-batch-scan", "count=4");
+    const std::vector<std::string> old = pictures();
+    for (const size_t deleted : {2, 1, 4}) {
+        clv_img_mng_move_goto(pages, static_cast<int>(deleted));
+        EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+        const std::vector<std::string> before = pictures();
+        EXPECT_TRUE(clv_img_mng_del(pages, false));
+        scan("signal-kvn-single-scan"); // asks for no side: it has its place
+        std::vector<std::string> now = pictures();
+        ASSERT_EQ(now.size(), old.size());
+        EXPECT_NE(now[deleted - 1], before[deleted - 1]);
+        now[deleted - 1] = before[deleted - 1];
+        EXPECT_EQ(now, before);
+        EXPECT_EQ(send("signal-img-mng-set-replace-mode", "off"), 0);
+    }
 }
 
 TEST_F(main_window, says_which_page_the_next_scan_replaces)
@@ -75,6 +111,7 @@ TEST_F(main_window, says_which_page_the_next_scan_replaces)
     EXPECT_EQ(says(), "Ready  ·  The next scan replaces page 3");
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan replaces page 4"; })) << says();
+    EXPECT_EQ(clv_img_mng_get_image_pos(pages), 3) << "what was just scanned is looked at";
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan goes to the end"; })) << says();
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 3));
