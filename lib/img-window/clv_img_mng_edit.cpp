@@ -101,8 +101,9 @@ img_place clv_img_mng::place(int mode) const
     const bool goes_on = wanted == PUT_REPLACE && put_mode == PUT_REPLACE;
     if (goes_on && gap)
         return *gap;
-    const int slot = newest.value_or(current().slot);
-    return {.mode = wanted, .slot = goes_on && newest ? std::max(file_list_next(*store->list, slot), 0) : slot};
+    if (goes_on && newest)
+        return {.mode = wanted, .slot = std::max(file_list_next(*store->list, *newest), 0), .goes_on = true};
+    return {.mode = wanted, .slot = newest.value_or(current().slot)};
 }
 
 // False: the user has changed his mind, or the job.

@@ -189,6 +189,7 @@ int clv_kvn::scan(const scan_order &order)
                                  .mode = where.mode,
                                  .slot = where.slot,
                                  .before = where.before,
+                                 .goes_on = where.goes_on,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,

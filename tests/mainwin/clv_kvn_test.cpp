@@ -61,6 +61,22 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     EXPECT_EQ(slots, "7123564");
 }
 
+TEST_F(main_window, replaces_no_page_that_has_just_come_with_the_rest_of_its_old_sheet)
+{
+    send("signal-script-settings-set", "duplex:on");
+    scan("signal-kvn-batch-scan", "count=2");
+    clv_img_mng_move_pos1(pages);
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    send("signal-script-settings-set", "duplex:off");
+    scan("signal-kvn-single-scan");
+    const std::vector<std::string> before = pictures();
+    send("signal-script-settings-set", "duplex:on");
+    scan("signal-kvn-single-scan");
+    const std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 4u);
+    EXPECT_TRUE(now[0] == before[0] && now[1] != before[1] && now[2] != before[2] && now[3] == before[3]);
+}
+
 // Who scans a page again, and once more since it is still crooked, keeps the good ones behind it.
 TEST_F(main_window, replaces_by_a_single_scan_the_page_that_is_seen)
 {
