@@ -124,6 +124,10 @@ bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place)
 {
     return manager_of(manager).ask_place(place);
 }
+void clv_img_mng_tell_next(GtkWidget *manager, const std::string &text)
+{
+    manager_of(manager).tell_next(text);
+}
 
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages)
 {

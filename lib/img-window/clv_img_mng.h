@@ -47,6 +47,8 @@ img_place clv_img_mng_get_place(GtkWidget *manager, int mode = 0);
 // For who brings them now: on which side of the first page they are inserted, the user is asked. False: he
 // has changed his mind.
 bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place);
+// What the status line says of it, which pages on the whole screen hide. Empty: nothing.
+void clv_img_mng_tell_next(GtkWidget *manager, const std::string &text);
 
 // These tell the user that the manager is busy, and then return false. 0: as many pages as are on show.
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dialog/clv_status_line.h"
 #include "foundation/clv_dir.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
@@ -50,6 +51,7 @@ struct clv_img_mng {
     void load_user_view();
     void open_fullscreen();
     void close_fullscreen();
+    void tell_next(const std::string &text);
     int choose_grid();
     void show_index_box();
 
@@ -159,6 +161,8 @@ struct clv_img_mng {
     GtkWidget *index_box, *index_form, *index_label; // of the current page, where pages have no room for it
     GtkWidget *navigator, *navigator_box;            // the names of the pages around the current one
     GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
+    GtkWidget *const place_line = clv_status_line_new(); // below the pages on the whole screen
+    std::string place_text;
     GtkWidget *grid = nullptr, *move_dialog = nullptr;
     GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid
     int columns = 2, rows = 1, direction = 0, gravity = 1;

@@ -91,6 +91,7 @@ clv_img_status::clv_img_status(GtkWidget *widget) : self(widget)
     gtk_box_pack_start(GTK_BOX(row), numbers, FALSE, FALSE, 2);
     gtk_box_pack_start(GTK_BOX(row), sign, FALSE, FALSE, 0);
     gtk_container_add(GTK_CONTAINER(mark), star);
+    gtk_widget_set_name(mark, "page-star"); // for themes
     gtk_button_set_relief(GTK_BUTTON(mark), GTK_RELIEF_NONE);
     gtk_button_set_focus_on_click(GTK_BUTTON(mark), FALSE); // typing goes on
     gtk_widget_set_tooltip_text(mark, lang_get_string("view", "Mark image"));
