@@ -4,9 +4,12 @@
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
 #include "finalize/finalize_job.h"
+#include "finalize/finalize_queue.h"
 #include "platform/process.h"
 
 #include <benchmark/benchmark.h>
+#include <glib.h>
+#include <optional>
 
 namespace
 {
@@ -35,7 +38,10 @@ public:
     }
     void TestBody() override {}
 
-    void request() const { finalize_request_write(finalize_marker_file("17", MARKER_JOB), request_); }
+    void request(finalize_marker marker = MARKER_JOB) const
+    {
+        finalize_request_write(finalize_marker_file("17", marker), request_);
+    }
     bool generate() const
     {
         std::filesystem::remove(home / "c/finalize.job");
@@ -93,6 +99,29 @@ void command_file(benchmark::State &state)
         [](const scanned_job &job) { return job.generate(); });
 }
 
+// As the operator has it: from his request until the queue says that the files are there.
+void through_the_queue(benchmark::State &state)
+{
+    std::optional<finalize_queue> queue;
+    measure(
+        state,
+        [&](const scanned_job &job) {
+            std::filesystem::remove(job.home / "c/finalize.job");
+            finalize_marker_remove("17");
+            queue.emplace();
+            return true;
+        },
+        [&](const scanned_job &job) {
+            job.request(MARKER_NEW);
+            const finalize_row *row = nullptr;
+            do {
+                g_main_context_iteration(nullptr, TRUE);
+                row = queue->find("17");
+            } while (!row || !row->has_ended());
+            return row->status == FINALIZE_STATUS_READY;
+        });
+}
+
 // The same job, cut off right before its last command.
 void finalize_resumed(benchmark::State &state)
 {
@@ -117,6 +146,7 @@ void sizes(benchmark::internal::Benchmark *its)
 BENCHMARK(cp_sync_pdfassemble)->Apply(sizes);
 BENCHMARK(finalize)->Apply(sizes);
 BENCHMARK(command_file)->Apply(sizes);
+BENCHMARK(through_the_queue)->Apply(sizes);
 BENCHMARK(finalize_resumed)->Apply(sizes);
 
 } // namespace

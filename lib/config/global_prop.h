@@ -61,6 +61,7 @@ enum global_debug_flag : uint32_t {
     DEBUG_EXTENDED_FINDER = 0x10000,
     DEBUG_FINALIZE_ERRORS = 0x20000, // the finalize queue counts them
     DEBUG_LUA = 0x40000,
+    DEBUG_JOB_EXEC = 0x100000, // fields of a job that run a program of the user's own are offered
 };
 
 void global_set_workspace(const char *id); // null: "00"

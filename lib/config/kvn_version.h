@@ -14,3 +14,5 @@ struct kvn_version {
     std::string major, minor, patch;
 };
 kvn_version kvn_split_version(int id);
+
+void kvn_print_version_ids(); // all three, on standard output

@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "finalize/finalize_queue_file.h"
 #include "finalize/finalize_removal.h"
+#include "platform/dir_watch.h"
 #include "platform/file_lock.h"
 
 #include <functional>
@@ -51,7 +52,7 @@ public:
     const std::vector<finalize_row> &rows() const { return rows_; }
     const finalize_row *find(const std::string &job_id) const; // null: none
 
-    // Takes new requests and starts a job when none runs. Done every second; at once when somebody asks.
+    // Takes new requests and starts a job when none runs. Done when a request comes, and every second.
     void update();
     void set_start_auto(bool on) { start_auto_ = on; }
     void read_properties();
@@ -98,5 +99,6 @@ private:
     power_action power_ = POWER_NONE;
     const std::shared_ptr<mailbox> mailbox_;
     std::unique_ptr<finalize_thread> worker_;
+    dir_watch requests_;
     unsigned timer_ = 0;
 };

@@ -97,8 +97,7 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &
     if (!self.store)
         return {};
     self.store_edits();
-    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, place.mode, place.slot)
-                                        : "";
+    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, place.mode, place.slot) : "";
 }
 
 void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }

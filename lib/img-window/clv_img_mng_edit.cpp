@@ -9,7 +9,6 @@
 #include "imgmng/virtual_rescan.h"
 #include "view/clv_view.h"
 #include "windows/clv_dlg_img_move.h"
-#include "windows/clv_list_path.h"
 
 // ---- telling the user ----
 
@@ -44,16 +43,16 @@ bool clv_img_mng::waits_for_turn()
 
 int clv_img_mng::search(img_search_kind kind, img_search_way way)
 {
-    int &last = found[kind];
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
-    // Scripts that go through all images begin with the first one.
+    // Scripts go through all images, whatever they do in between.
+    const bool is_script = kind == SEARCH_IMAGE;
     if (!store || refuses(kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u) ||
-        (!anew && last == 0 && kind == SEARCH_IMAGE))
+        (is_script && !anew && found == 0))
         return 0;
-    const int from = !anew ? (last ? last : position) : back ? count() + 1 : 0;
+    const int from = !anew ? (is_script ? found : turned_to) : back ? count() + 1 : 0;
     const int match = img_search(*store, kind, from, back);
-    if (match || kind != SEARCH_MESSAGE || anew)
-        last = match; // who has read the last message can still go back to the one before
+    if (is_script)
+        found = match;
     if (match)
         leaf(match);
     return match;
@@ -84,26 +83,30 @@ bool clv_img_mng::remove(bool ask)
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
         return true;
     }
-    found[SEARCH_PLACE_HOLDER] = 0;
     told_missing.erase(page.slot);
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
     go_to(img_position_near(position, count()));
     if (put_mode == PUT_REPLACE && count()) // the next page takes its place, not that of a good one
-        gap = {.mode = PUT_INSERT, .slot = before ? before : file_list_first(*store->list), .before = !before};
+        gap = {
+            .mode = PUT_INSERT, .slot = before ? before : file_list_first(*store->list), .before = !before};
     tell_place();
     return true;
 }
 
 img_place clv_img_mng::place(int mode) const
 {
-    const int wanted = mode ? mode : put_mode;
-    const bool goes_on = wanted == PUT_REPLACE && put_mode == PUT_REPLACE;
-    if (goes_on && gap)
+    const int how = mode ? mode : put_mode;
+    const bool replaces = how == PUT_REPLACE && put_mode == PUT_REPLACE;
+    if (replaces && gap)
         return *gap;
-    if (goes_on && newest)
-        return {.mode = wanted, .slot = std::max(file_list_next(*store->list, *newest), 0), .goes_on = true};
-    return {.mode = wanted, .slot = newest.value_or(current().slot)};
+    int slot = newest.value_or(current().slot);
+    if (!replaces || !(newest || (keeps_page && replaced.contains(slot))))
+        return {.mode = how, .slot = slot};
+    do
+        slot = std::max(file_list_next(*store->list, slot), 0);
+    while (keeps_page && replaced.contains(slot));
+    return {.mode = how, .slot = slot, .goes_on = true};
 }
 
 // False: the user has changed his mind, or the job.
@@ -145,7 +148,7 @@ bool clv_img_mng::bring_back(int where)
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
     }
-    std::ranges::fill(found, 0);
+    found = 0;
     go_to(img_position_of(*store, slot, position));
     return true;
 }
@@ -230,8 +233,10 @@ int clv_img_mng::apply_tools()
     if (!clv_view_wait_for_tools(view) || !waits_for_turn())
         return 1;
     const img_shown &page = current();
-    if (!store || store != opened || view != current_view() || page.slot != slot) // another one by now
+    if (!store || store != opened)
         return 1;
+    if (view != current_view() || page.slot != slot) // another program has gone on to another page
+        return tell_info(lang_get_string("img_mng", "Image manager busy")), 1;
     if (!slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
@@ -329,15 +334,6 @@ void clv_img_mng::open_move_dialog()
     gtk_widget_show(move_dialog);
 }
 
-void clv_img_mng::list_missing()
-{
-    if (missing.empty())
-        return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
-    GtkWidget *const dialog = clv_list_perm_new();
-    clv_list_perm_set_list(dialog, missing, false);
-    clv_dialog_run_with_toplevel(dialog, self, true);
-}
-
 // ---- where the next pages go ----
 
 int clv_img_mng::put_place_holder(img_place where)
@@ -371,8 +367,11 @@ bool clv_img_mng::set_mode(int mode)
     }
     if (std::exchange(put_mode, mode) != mode) {
         gap.reset();
-        if (mode == PUT_REPLACE)
+        if (mode == PUT_REPLACE) {
             newest.reset(); // the page that the user sees
+            keeps_page = false;
+            replaced.clear();
+        }
     }
     show_modes();
     return true;

@@ -17,6 +17,7 @@
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
 #include "view/clv_view.h"
+#include "windows/clv_list_path.h"
 
 #include <chrono>
 
@@ -24,6 +25,12 @@ using namespace std::chrono_literals;
 
 namespace
 {
+
+std::vector<dir_check_entry> find_missing(const img_store &job, const std::stop_token &stop)
+{
+    return file_list_check_files_presence(*job.list, job.paths.capture,
+                                          IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop);
+}
 
 } // namespace
 
@@ -43,10 +50,10 @@ bool clv_img_mng::open_job(const std::string &capture)
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
         store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
-                          pages = count()](int slot, int mode) mutable {
+                          before = count()](int slot, int mode, int pages) mutable {
             const auto its = job.lock(); // which nobody else changes until this returns
-            const int now = its ? file_list_used(*its->list) : pages;
-            const bool is_new = now > std::exchange(pages, now);
+            const int now = its ? file_list_used(*its->list) : before;
+            const bool is_new = now > std::exchange(before, now);
             // Who leaves the job waits for what is to be read, also while the news are on their way.
             const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
             const auto at_work = std::make_shared<running>(
@@ -55,12 +62,12 @@ bool clv_img_mng::open_job(const std::string &capture)
             // Scripts put one page after the other before anything else runs here.
             const bool is_here = g_main_context_is_owner(nullptr) && there.lock() && its == store;
             if (has_come && is_here)
-                move_place(slot);
-            gui_post([this, there, job, slot, mode, has_come, is_here, at_work] {
+                move_place(slot, mode, pages);
+            gui_post([this, there, job, slot, mode, pages, has_come, is_here, at_work] {
                 if (!there.lock() || !store || job.lock() != store)
                     return;
                 if (has_come && !is_here)
-                    move_place(slot);
+                    move_place(slot, mode, pages);
                 heard(slot);
             });
         };
@@ -122,6 +129,7 @@ void clv_img_mng::close_job()
         return;
     work_stop.request_stop(); // what they bring belongs to this job
     loader.stop();
+    show_checking(false);
     tasks.stop();
     zones.stop();
     clear_unread();
@@ -132,14 +140,15 @@ void clv_img_mng::close_job()
     is_loading = false;
     put_mode = PUT_APPEND;
     mode_stack.clear();
-    std::ranges::fill(found, 0);
-    missing.clear();
-    reminds = false;
+    found = 0;
+    missing = 0;
     told_missing.clear();
     told_fields.clear();
     arrived = index_changed = read_position = 0;
     newest.reset();
     gap.reset();
+    keeps_page = false;
+    replaced.clear();
     awaited.clear();
     unread.clear();
     reading.clear();
@@ -232,35 +241,64 @@ void clv_img_mng::load_list()
         });
 }
 
+// Nobody has to wait for it, so what others have to say meanwhile takes its place in the status line.
+void clv_img_mng::show_checking(bool on)
+{
+    if (std::exchange(is_checking, on) == on || is_gone || (!on && activity() & ACTIVE_WORK))
+        return;
+    if (on)
+        tell(lang_get_string("img-mng", "Check job files (Abort ESC)"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    else
+        tell(lang_get_string("scan_status", "Ready"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+}
+
 void clv_img_mng::check_files()
 {
     struct found_files {
         std::vector<img_check_entry> problems;
-        std::vector<dir_check_entry> missing;
+        size_t missing;
     };
     loader.run(
         [job = store](const std::stop_token &stop) -> found_files {
-            return {img_list_check(job, stop),
-                    file_list_check_files_presence(*job->list, job->paths.capture,
-                                                   IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop)};
+            return {img_list_check(job, stop), find_missing(*job, stop).size()};
         },
         [this](const found_files &all) {
+            show_checking(false);
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
-            missing = all.missing;
-            reminds = !missing.empty(); // the pages that are on show have told it themselves
+            missing = all.missing; // the pages that are on show have told it themselves
             remind();
         });
+    show_checking(true);
 }
 
 // Opening a job goes on beside the search for its files, and ends with "Ready".
 int clv_img_mng::remind() const
 {
-    return reminds ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"),
-                                            missing.size())
+    return missing ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing)
                               .c_str(),
                           CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
                    : 0;
+}
+
+// As they are now: some may have been scanned again, and other pages have come or gone.
+void clv_img_mng::list_missing()
+{
+    const widget_hold held = hold_widget(self);
+    std::vector<dir_check_entry> files;
+    const auto find = [&files, job = store](const std::stop_token &stop) {
+        if (job)
+            files = find_missing(*job, stop);
+    };
+    if (!wait_for(find) || is_gone)
+        return;
+    if (files.empty())
+        return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
+    GtkWidget *const dialog = clv_list_perm_new();
+    clv_list_perm_set_list(dialog, files, false);
+    clv_dialog_run_with_toplevel(dialog, self, true);
 }
 
 // A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.
@@ -294,11 +332,16 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// A page has come into this slot.
-void clv_img_mng::move_place(int slot)
+// Pages have come, as img_store tells it; the last one into this slot.
+void clv_img_mng::move_place(int slot, int mode, int pages)
 {
     newest = arrived = slot;
     gap.reset();
+    keeps_page = false;
+    for (int page = slot; mode == PUT_REPLACE && pages > 0 && page > 0; --pages) {
+        replaced.insert(page);
+        page = file_list_prev(*store->list, page);
+    }
 }
 
 // While a scanner delivers, or many pages change, some news are looked at together.

@@ -63,10 +63,11 @@ struct clv_img_mng {
     void set_index_forms();
     void load_list();
     void check_files();
+    void show_checking(bool on);
     int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
-    void move_place(int slot);
+    void move_place(int slot, int mode, int pages);
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
     void heard(int slot);
     void follow_soon();
@@ -186,19 +187,21 @@ struct clv_img_mng {
     // looked at, and the one behind it is replaced.
     std::optional<int> newest;
     std::optional<img_place> gap; // left by a page deleted with Replace on: the next one closes it
+    std::set<int> replaced;       // slots that have got other pictures since Replace was switched on
+    bool keeps_page = false;      // somebody works at one of those: Replace goes on behind them
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
-    std::vector<dir_check_entry> missing; // files that the job should have
-    bool reminds = false;                 // of them, until something is done
+    size_t missing = 0; // files of the job, of which the user is reminded until he does something
 
-    bool is_loading = false;
+    bool is_loading = false, is_checking = false;
     bool has_index = false; // the job asks for index values
     bool is_refreshing = false, is_setting = false, is_gone = false;
     int put_mode = PUT_APPEND;
     std::vector<int> mode_stack;
-    int found[4] = {};                         // by each img_search_kind, the position of the last match
+    int found = 0;     // where scripts are that go through all images
+    int turned_to = 0; // the position to which somebody has turned: new pages come into view by themselves
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
     running producing;                         // as long as they do
@@ -228,7 +231,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
-    reminds = false;
+    missing = 0;
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);

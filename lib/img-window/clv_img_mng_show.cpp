@@ -201,10 +201,13 @@ bool clv_img_mng::go_to(int new_position)
     const int before = current().slot;
     position = new_position;
     const bool is_there = refresh();
-    if (is_there)
+    if (is_there) {
         arrived = 0;
-    if (is_there && newest != current().slot) // who looks at the newest page again does not want it replaced
-        newest.reset();
+        keeps_page = false;
+        turned_to = position;
+        if (newest != current().slot) // who looks at the newest page again does not want it replaced
+            newest.reset();
+    }
     if (current().slot != before)
         gap.reset();
     tell_place();

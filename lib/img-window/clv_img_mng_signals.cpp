@@ -279,6 +279,10 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-stop", BESIDE_ANYTHING,
          [this] {
              work_stop.request_stop();
+             if (is_checking) {
+                 loader.stop();
+                 show_checking(false);
+             }
              if (!(activities() & ACTIVE_ANY_SCAN)) // whose next step ends it
                  end(false);
          }},

@@ -123,7 +123,7 @@ void clv_img_view::build_view()
                                        view_script_text(VIEW_SCRIPT_MENU),
                                        view_script_text(VIEW_SCRIPT_TOOL_BOX)};
     clv_view_set_app(view, APP_KVN);
-    clv_view_set_policy(view, VIEW_SYNCHRON);
+    clv_view_set_policy(view, VIEW_SYNCHRON | VIEW_OF_JOB);
     clv_view_set_active_tool(view, SELECT_PAN);
     clv_view_status_del(view);
     clv_view_set_place(view, bar);

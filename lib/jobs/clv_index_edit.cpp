@@ -6,10 +6,12 @@
 #include "dialog/clv_int_str_entry.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "editors/clv_function_name.h"
 #include "editors/clv_index_combo.h"
 #include "foundation/clv_dir.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "jobs/index_element.h"
@@ -26,6 +28,7 @@ namespace
 
 constexpr int MOST_CHARACTERS = 260;       // in a field
 constexpr char NO_HELP[] = "No help text"; // as scripts say it
+constexpr int PROGRAM_FILE = 1;            // "prg" is the path of a Lua file, not its text
 constexpr int LARGEST = std::numeric_limits<int>::max(), SMALLEST = std::numeric_limits<int>::min();
 
 struct number_row {
@@ -47,6 +50,7 @@ struct clv_index_edit {
     void follow_element();
     void check_variable() const;
     void take() const;
+    void browse();
 
     const index_element &element() const { return index_element_get(chosen(element_combo)); }
     static int chosen(GtkWidget *combo)
@@ -63,13 +67,13 @@ struct clv_index_edit {
     GtkWidget *self;
     GtkWidget *element_combo, *data_combo, *storage_combo;
     GtkWidget *group = nullptr, *label, *variable = clv_function_name_new();
-    GtkWidget *default_value = clv_int_str_entry_new(), *help, *editable;
-    GtkWidget *choices = clv_index_combo_new(), *choices_button, *ok;
+    GtkWidget *default_value = clv_int_str_entry_new(), *function, *help, *editable;
+    GtkWidget *choices = clv_index_combo_new(), *choices_button, *program_button, *ok;
     std::vector<number_row> numbers;
 
     int index_typ = INDEX_JOB;
     bool loaded = false, used = false;
-    int loaded_element = 0;
+    int loaded_element = 0, program_kind = PROGRAM_FILE;
     std::string remote_id, language_group, own_variable;
     std::vector<kvn_script_attr> others; // of the loaded field, which this dialog does not know
 };
@@ -116,6 +120,9 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
     label = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Label"));
     clv_dialog_add_widget(self, nullptr, variable, lang_get_string("index-edit", "Variable"));
     clv_dialog_add_widget(self, nullptr, default_value, lang_get_string("index-edit", "Default"));
+    function = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Function"));
+    gtk_widget_set_tooltip_text(
+        function, lang_get_string("index-edit", "The Lua file whose function \"job\" runs after each edit"));
     help = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Help"));
     editable =
         clv_dialog_add_check_button(self, GTK_WIDGET(area), lang_get_string("index-edit", "Value editable"));
@@ -148,6 +155,9 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
                                                clv_index_combo_set_data_typ(choices, data_typ());
                                                clv_index_combo_entrys(choices);
                                            });
+
+    program_button = clv_dialog_add_button(
+        self, nullptr, lang_get_string("index-edit", "_Select program file"), nullptr, [this] { browse(); });
 
     for (GtkWidget *entry : {variable, default_value})
         on_signal(entry, "changed", [this] { clv_dialog_set_changed(self, true); });
@@ -203,6 +213,8 @@ void clv_index_edit::begin(int its_typ, std::shared_ptr<const clv_index_list> va
             offer(element);
     if (group && of_pages()) // for developers
         offer(index_element_get(ELEMENT_DISPLAY));
+    if (global_prop.debug_flags & DEBUG_JOB_EXEC && !of_pages())
+        offer(index_element_get(ELEMENT_JOB_EXEC));
     clv_dialog_combo_set_entry_by_id(element_combo, ELEMENT_ENTRY);
     clv_dialog_combo_set_entry_by_id(data_combo, INDEX_STRING);
     show_row(storage_combo, of_pages());
@@ -228,6 +240,7 @@ void clv_index_edit::follow_element()
     show_row(default_value, its.flags & FIELD_DEFAULT);
     gtk_widget_set_sensitive(default_value, !is_counter || !loaded);
     (is_counter ? clv_int_str_entry_set_policy : clv_int_str_entry_clr_policy)(default_value, INT_STR_DIGITS);
+    show_row(function, its.flags & FIELD_PROGRAM);
     show_row(editable, !(its.flags & FIELD_LOCKED));
     for (const number_row &row : numbers)
         show_row(row.spin, its.flags & row.flag);
@@ -235,8 +248,11 @@ void clv_index_edit::follow_element()
     clv_index_combo_set_element(choices, its.id);
     clv_index_combo_set_data_typ(choices, data_typ());
     clv_index_combo_set_path_browser(choices, its.id == ELEMENT_PATH_COMBO);
-    gtk_widget_set_no_show_all(choices_button, !(its.flags & FIELD_CHOICES));
-    gtk_widget_set_visible(choices_button, its.flags & FIELD_CHOICES);
+    for (const auto &[button, flag] :
+         {std::pair{choices_button, FIELD_CHOICES}, std::pair{program_button, FIELD_PROGRAM}}) {
+        gtk_widget_set_no_show_all(button, !(its.flags & flag));
+        gtk_widget_set_visible(button, its.flags & flag);
+    }
 
     clv_function_name_set_completion(variable, is_counter);
     check_variable();
@@ -279,12 +295,25 @@ void clv_index_edit::take() const
         clv_dialog_quit(self, 0);
 }
 
+void clv_index_edit::browse()
+{
+    const widget_hold held = hold_widget(function);
+    const auto [directory, file] = clv_split_path_file(text(function));
+    const std::string chosen = file_sel_read(self, lang_get_string("index-edit", "Select program file"),
+                                             directory.c_str(), file.c_str(), {{"Lua (*.lua)", "*.lua"}});
+    if (chosen.empty())
+        return;
+    program_kind = PROGRAM_FILE;
+    gtk_entry_set_text(GTK_ENTRY(function), chosen.c_str());
+}
+
 // ---- the field as an item of a layout script ----
 
 constexpr const char *OWN_ATTRIBUTES[] = {
-    "data_typ", "element", "storage_class", "editable", "remote_id", "label",   "var",           "group_on",
-    "help",     "access",  "init",          "body",     "typ",       "min",     "max",           "start",
-    "pages",    "steps",   "browse",        "group",    "used",      "declare", "default_value", "length"};
+    "data_typ", "element",       "storage_class", "editable", "remote_id", "label", "var",
+    "group_on", "help",          "access",        "init",     "body",      "typ",   "min",
+    "max",      "start",         "pages",         "steps",    "browse",    "group", "used",
+    "declare",  "default_value", "length",        "prg",      "prg_typ"};
 
 // The English text, which is translated when a form shows it.
 std::string language_text(const kvn_script_item &item, const char *name)
@@ -328,6 +357,8 @@ void clv_index_edit::load(const kvn_script_item &field, bool its_used)
     if (const std::string its_help = language_text(field, "help"); its_help != NO_HELP)
         gtk_entry_set_text(GTK_ENTRY(help), its_help.c_str());
     gtk_entry_set_text(GTK_ENTRY(default_value), kvn_script_get_str(field, "default_value", ""));
+    gtk_entry_set_text(GTK_ENTRY(function), kvn_script_get_str(field, "prg", ""));
+    program_kind = kvn_script_get_int(field, "prg_typ", PROGRAM_FILE);
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(editable), kvn_script_get_int(field, "editable", 1) != 0);
     for (const number_row &row : numbers)
         if (its.flags & row.flag && kvn_script_get_attr(field, row.attribute))
@@ -380,6 +411,10 @@ std::unique_ptr<kvn_script_item> clv_index_edit::build() const
     add("group_on", index_misc_get_group_on_str(its.id));
     if (its.flags & FIELD_DEFAULT)
         add("default_value", text(default_value).c_str());
+    if (its.flags & FIELD_PROGRAM) {
+        add("prg", text(function).c_str());
+        kvn_script_set_int(*item, "prg_typ", program_kind);
+    }
     const std::string help_text = text(help);
     add_text(*item, "help", help_text.empty() ? NO_HELP : help_text);
 

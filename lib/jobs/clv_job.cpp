@@ -49,7 +49,7 @@ constexpr name_id PAGE_NAMES[] = {
 };
 constexpr int BARCODE = 16;
 
-constexpr char TEMPLATE[] = "ClvJob.JobTemplateId";
+constexpr char TEMPLATE[] = "ClvJob.JobTemplateId", JOB_FILE[] = "ClvJob.JobFile";
 
 clv_job &self_of(GtkWidget *window) { return members<clv_job>(window); }
 
@@ -223,6 +223,7 @@ void clv_job::end()
     embedded_job_deinit(self);
     for (const job_page &page : pages)
         kvn_env_cfg_set_int(page.position, gtk_notebook_page_num(GTK_NOTEBOOK(notebook), page.widget));
+    kvn_env_cfg_set_str(JOB_FILE, job.pointer.c_str()); // for support: what was last worked on here
     kvn_env_cfg_write();
 }
 

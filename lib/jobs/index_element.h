@@ -16,6 +16,7 @@ enum index_element_id { // scripts keep the numbers
     ELEMENT_COUNTER_CONT = 10,
     ELEMENT_JOB_COUNTER = 15,
     ELEMENT_PATH_COMBO = 16,
+    ELEMENT_JOB_EXEC = 19,
     ELEMENT_EVERY_N_IMAGES = 21,
 };
 
@@ -39,7 +40,8 @@ enum index_element_flags : unsigned {
 
     FIELD_DEFAULT = 0x10000, // a text that new jobs and pages start with
     FIELD_CHOICES = 0x20000,
-    FIELD_LOCKED = 0x40000, // never typed into
+    FIELD_LOCKED = 0x40000,  // never typed into
+    FIELD_PROGRAM = 0x80000, // that runs after each edit
 };
 
 struct index_element {

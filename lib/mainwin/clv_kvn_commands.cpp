@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "dialog/file_sel.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "platform/process.h"
@@ -76,14 +75,6 @@ void clv_kvn::change_properties()
     say("dlg_info", lang_get_string("setup", "Please restart Korvane"));
 }
 
-int clv_kvn::open_manual()
-{
-    const std::string file =
-        file_sel_read(self, lang_get_string("toolbar 1", "Load KVN Manual"),
-                      KVN_ENV ? KVN_ENV->path_docu.c_str() : nullptr, nullptr, {{"PDF (*.pdf)", "*.pdf"}});
-    return file.empty() ? 0 : open_document(file.c_str());
-}
-
 std::vector<signal_command> clv_kvn::other_commands()
 {
     using call = const script_signal_call &;
@@ -124,7 +115,7 @@ std::vector<signal_command> clv_kvn::other_commands()
              run_dialog(clv_global_vars_new());
              return is_gone ? 0 : return_to(before);
          }},
-        {"signal-kvn-help", ACTIVE_WORK | ACTIVE_LOADING, [this] { return open_manual(); }},
+        {"signal-kvn-help", ACTIVE_WORK | ACTIVE_LOADING, [this] { return clv_manual(self, true); }},
         {"signal-open-url", BESIDE_ANYTHING,
          [](call now) { return open_url(now.message ? now.message : ""); }},
         {"signal-kvn-dont-push", BESIDE_ANYTHING,

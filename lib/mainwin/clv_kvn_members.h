@@ -150,7 +150,6 @@ struct clv_kvn {
     int log_in(const script_signal_call &call, bool for_one_action);
     int choose_view();
     void change_properties();
-    int open_manual();
 
     std::vector<signal_command> window_commands(), job_commands(), finalize_commands(), scanner_commands(),
         scan_commands(), hotkey_commands(), other_commands();

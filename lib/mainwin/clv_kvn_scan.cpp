@@ -233,7 +233,7 @@ std::string clv_kvn::next_place() const
         return lang_get_string("scan_status", "The next scan goes to the end");
     const char *const text =
         next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
-        : next.before ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
+        : next.before            ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
         : position == 1 && clv_img_mng_get_mode(img_mng) == PUT_INSERT
             ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
             : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");

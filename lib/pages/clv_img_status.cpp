@@ -41,8 +41,7 @@ gboolean paint_hint(GtkWidget *widget, GdkEventExpose *event, const std::string 
     GdkWindow *const area = gtk_entry_get_text_window(GTK_ENTRY(widget));
     if (event->window != area || hint->empty())
         return FALSE;
-    const bool is_alone =
-        gtk_entry_get_text_length(GTK_ENTRY(widget)) == 0 && !gtk_widget_has_focus(widget);
+    const bool is_alone = gtk_entry_get_text_length(GTK_ENTRY(widget)) == 0 && !gtk_widget_has_focus(widget);
     PangoLayout *const layout = gtk_widget_create_pango_layout(widget, clv_str_valid(*hint).c_str());
     const int room = gdk_window_get_width(area) - 4;
     int width = 0, height = 0, typed = 0;

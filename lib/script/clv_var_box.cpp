@@ -24,7 +24,7 @@ struct clv_var_box {
     GtkWidget *content = gtk_vbox_new(FALSE, 0), *button = gtk_button_new_with_label("<");
     std::string name = "VarBox";
     clv_var_box_pos position = VAR_BOX_BUTTON_LAST;
-    bool closed = true, closed_at_first = true, hide = false;
+    bool closed = true, closed_at_first = true, hide = false, kept = false;
     bool has_room = true;
     int opened = 0;      // of last_opened; 0: not by the user
     bool is_new = false; // he has opened it just now
@@ -62,7 +62,7 @@ clv_var_box::clv_var_box(GtkWidget *self)
         its.is_new = !its.is_open();
         its.opened = its.is_new ? ++last_opened : 0;
         clv_var_box_set_close(self, !its.is_new);
-        if (KVN_ENV && KVN_ENV->save_workspace_immediately)
+        if (its.kept || (KVN_ENV && KVN_ENV->save_workspace_immediately))
             clv_var_box_workspace_save(self);
     });
     // Whoever shows a window with all that is in it does not mean what the user has closed.
@@ -121,6 +121,17 @@ void clv_var_box_set_close(GtkWidget *box, bool closed)
     self_of(box).closed = closed;
     apply(box);
 }
+
+void clv_var_box_follow(GtkWidget *box, GtkWidget *other)
+{
+    if (!box || !other || !self_of(other).is_open())
+        return;
+    self_of(box).opened = ++last_opened;
+    clv_var_box_set_close(box, false);
+    gtk_widget_queue_resize(box); // its row finds room for it
+}
+
+void clv_var_box_set_kept(GtkWidget *box) { self_of(box).kept = true; }
 
 void clv_var_box_set_word(GtkWidget *box, const char *word)
 {

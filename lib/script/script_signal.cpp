@@ -352,7 +352,7 @@ int send(const script_signal &signal, bool from_thread = false)
     running.pop_back();
     if (running.size() <= loop)
         loop = NO_LOOP;
-    if (!heard)
+    if (!heard && !signal.is_frequent)
         LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
     return refused ? 1 : result;
 }
@@ -633,7 +633,12 @@ void kvn_script_signal_init()
     signal_hook_set({[](const char *name, const char *message, int origin) {
                          return kvn_script_signal_send({.name = name, .message = message, .origin = origin});
                      },
-                     [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; }});
+                     [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; },
+                     [](const char *name) {
+                         return std::ranges::any_of(slots_named(name), [](size_t slot) {
+                             return slots[slot]->handler && slots[slot]->group.empty();
+                         });
+                     }});
 
     const auto done = [] {};
     kvn_script_signal_follow(

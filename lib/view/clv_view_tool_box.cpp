@@ -1,3 +1,4 @@
+#include "config/kvn_env.h"
 #include "dialog/scrolled.h"
 #include "foundation/lang.h"
 #include "parameters/drx_par_update.h"
@@ -10,6 +11,9 @@
 
 // The tool box beside the page, and the magnifiers on it.
 
+// 1: the user has dragged the parameters of the tools down to where nothing of them is seen.
+static constexpr char PARAMETERS_CLOSED[] = "KvnProperties.KvnViewerParameterBox";
+
 void clv_view::build_tool_box()
 {
     tool_box_side = clv_var_hbox_new();
@@ -17,6 +21,7 @@ void clv_view::build_tool_box()
     clv_var_box_set_word(tool_box_side, lang_get_string("view", "Masks"));
     clv_var_box_set_pos(tool_box_side, VAR_BOX_BUTTON_FIRST);
     clv_var_box_set_hide(tool_box_side, true);
+    clv_var_box_set_kept(tool_box_side);
     gtk_box_pack_start(GTK_BOX(main_row), tool_box_side, FALSE, TRUE, 0);
 
     mask_combo = scr_mask_combo_new();
@@ -38,6 +43,14 @@ void clv_view::build_tool_box()
                                   GTK_RESIZE_PARENT); // the rows come with the scanner's settings
     gtk_paned_pack1(GTK_PANED(panes), list, TRUE, FALSE);
     gtk_paned_pack2(GTK_PANED(panes), below, TRUE, TRUE);
+    if (kvn_env_cfg_get_int(PARAMETERS_CLOSED, 0))
+        gtk_paned_set_position(GTK_PANED(panes), G_MAXINT);
+    on_event(panes, "button-release-event", [panes](GdkEvent *) {
+        int place = 0, end = 0;
+        g_object_get(panes, "position", &place, "max-position", &end, nullptr);
+        kvn_env_cfg_set_int(PARAMETERS_CLOSED, place == end);
+        return false;
+    });
     clv_var_box_pack_start(tool_box_side, panes, true, true, 0);
     gtk_widget_show(mask_combo);
     gtk_widget_show(panes);

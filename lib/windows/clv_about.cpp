@@ -2,6 +2,7 @@
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
+#include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -35,11 +36,20 @@ void clv_about(GtkWidget *parent)
     clv_popup_run(popup, parent);
 }
 
-int clv_manual(GtkWidget *parent)
+int clv_manual(GtkWidget *parent, bool choose)
 {
-    const std::string manual = KVN_ENV ? gen_path({KVN_ENV->path_docu, "Korvane Manual.pdf"}) : "";
-    if (clv_exists(manual.c_str()))
-        return open_document(manual.c_str());
-    clv_status_msg(parent, icon_get("dlg_info"), lang_get_string("common", "The manual is not installed."));
-    return 0;
+    constexpr char NAME[] = "Korvane Manual.pdf";
+    const std::string folder = KVN_ENV ? KVN_ENV->path_docu : "";
+    std::string manual = gen_path({folder, NAME});
+    if (!clv_exists(manual.c_str())) {
+        clv_status_msg(parent, icon_get("dlg_info"),
+                       (lang_get_string("common", "The manual is not installed. It would be here:") +
+                        ("\n" + clv_str_valid(manual)))
+                           .c_str());
+        return 0;
+    }
+    if (choose)
+        manual = file_sel_read(parent, lang_get_string("toolbar 1", "Load KVN Manual"), folder.c_str(), NAME,
+                               {{"PDF (*.pdf)", "*.pdf"}});
+    return manual.empty() ? 0 : open_document(manual.c_str());
 }

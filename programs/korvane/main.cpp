@@ -154,10 +154,11 @@ void run(const korvane_options &options)
 int main(int argc, char **argv)
 {
     const korvane_options options = korvane_options_read(argc, argv);
+    if (options.print == korvane_options::NOTHING && app_running(WINDOW_NAME, true))
+        return 0;
+    kvn_print_version_ids();
     if (options.print != korvane_options::NOTHING)
         return print(options);
-    if (app_running(WINDOW_NAME, true))
-        return 0;
     if (!options.theme.empty()) {
         std::string theme = options.theme;
         char *files[] = {theme.data(), nullptr};

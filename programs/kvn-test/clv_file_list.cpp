@@ -14,6 +14,7 @@
 #include "scan/img_list.h"
 
 #include <cstdlib>
+#include <map>
 
 namespace
 {
@@ -95,6 +96,7 @@ struct clv_file_list {
             g_object_unref(square);
     }
     std::vector<record_column<list_slot>> columns();
+    GtkCellRenderer *format_cell_new();
     void load(const std::string &file);
     void read();
     void save();
@@ -102,6 +104,7 @@ struct clv_file_list {
     GtkWidget *self;
     GdkPixbuf *squares[3]; // red, green, blue
     GtkWidget *version = gtk_entry_new(), *rescan = gtk_label_new(nullptr);
+    std::map<int, std::string> formats; // chosen here, by slot: only to look at
     record_table<list_slot> slots;
     std::string path; // of the list on show
     worker reader;
@@ -113,6 +116,24 @@ GdkPixbuf *square_new(guint32 color)
     GdkPixbuf *square = gdk_pixbuf_new(GDK_COLORSPACE_RGB, FALSE, 8, SIDE, SIDE);
     gdk_pixbuf_fill(square, color << 8 | 0xff);
     return square;
+}
+
+// Offers the extensions of all formats.
+GtkCellRenderer *clv_file_list::format_cell_new()
+{
+    constexpr int FORMATS = 19;
+    GtkListStore *const list = gtk_list_store_new(1, G_TYPE_STRING);
+    for (int id = 0; id < FORMATS; ++id)
+        gtk_list_store_insert_with_values(list, nullptr, -1, 0, clv_get_img_ext(id), -1);
+    GtkCellRenderer *const cell = gtk_cell_renderer_combo_new();
+    g_object_set(cell, "model", list, "text-column", 0, "has-entry", FALSE, "editable", TRUE, nullptr);
+    g_object_unref(list);
+    const auto edited = +[](GtkCellRenderer *, const char *, const char *format, clv_file_list *window) {
+        if (const list_slot *slot = window->slots.selected()) // the user has clicked it
+            window->formats[slot->links.pos] = format;
+    };
+    g_signal_connect(cell, "edited", G_CALLBACK(edited), this);
+    return cell;
 }
 
 std::vector<record_column<list_slot>> clv_file_list::columns()
@@ -139,6 +160,16 @@ std::vector<record_column<list_slot>> clv_file_list::columns()
     all.push_back({lang_get_string("file-list", "Format"), 60, &list_slot::format});
     add_number(lang_get_string("file-list", "Format ID"),
                [](const list_slot &slot) { return slot.format_id; });
+    all.push_back({.title = lang_get_string("file-list", "Format"),
+                   .width = 80,
+                   .cell = format_cell_new(),
+                   .show = [this](GtkCellRenderer *cell, const list_slot &slot) {
+                       const auto chosen = formats.find(slot.links.pos);
+                       g_object_set(cell, "text", chosen == formats.end() ? "" : chosen->second.c_str(),
+                                    nullptr);
+                   }});
+    add_number(lang_get_string("file-list", "Tree Path"),
+               [](const list_slot &slot) { return slot.links.pos - 1; }); // a row for each slot, from 0
     add_square(lang_get_string("file-list", "Connected"),
                [](const list_slot &slot) { return int{slot.state}; });
     add_number(lang_get_string("file-list", "Version"), [](const list_slot &slot) { return slot.version; });
@@ -234,6 +265,7 @@ void clv_file_list::read()
     reader.stop();
     reader.run([file = path](const std::stop_token &stop) { return read_list(file, stop); },
                [this](list_content all) {
+                   formats.clear();
                    slots.set(std::move(all.slots));
                    gtk_entry_set_text(GTK_ENTRY(version),
                                       all.is_open ? std::to_string(all.head.version).c_str() : "");

@@ -155,6 +155,13 @@ void edit_flags(command_line &line, bool set)
     change(*list, [&] { return file_list_set_data(*list, slot, img_list_data(entry)) != 0; });
 }
 
+// Only says whether they are flags: the options that work with flags have their own behind them.
+void read_flags(command_line &line)
+{
+    if (unsigned flags; argv_get_flags_by_str(line.words, IMG_LIST_FLAG_NAMES, flags) != ARGV_OK)
+        throw usage_error();
+}
+
 void clear_finalize(command_line &line)
 {
     line.list = line.text();
@@ -308,6 +315,8 @@ constexpr struct {
     {"-set-flags", [](command_line &line) { edit_flags(line, true); }},
     {"-clr-flag", [](command_line &line) { edit_flags(line, false); }},
     {"-clr-flags", [](command_line &line) { edit_flags(line, false); }},
+    {"-flag", read_flags},
+    {"-flags", read_flags},
     {"-clr-finalize", clear_finalize},
     {"-foreach-test", [](command_line &line) { foreach_test(line, 1); }},
     {"-foreach-test-n", [](command_line &line) { foreach_test(line, line.number()); }},

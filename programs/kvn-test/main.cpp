@@ -135,9 +135,7 @@ void print_versions()
 {
     printf("GTK  Version %d.%d:%d\n", GTK_MAJOR_VERSION, GTK_MINOR_VERSION, GTK_MICRO_VERSION);
     printf("GLIB Version %d.%d:%d\n", GLIB_MAJOR_VERSION, GLIB_MINOR_VERSION, GLIB_MICRO_VERSION);
-    printf("Kvn      Version ID %d\n", KVN_VERSION_ID);
-    printf("Job      Version ID %d\n", KVN_JOB_VERSION_ID);
-    printf("Embedded Version ID %d\n", KVN_EMBEDDED_VERSION_ID);
+    kvn_print_version_ids();
 }
 
 } // namespace

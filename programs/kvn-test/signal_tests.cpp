@@ -179,24 +179,23 @@ int main_hotkey_db(int, char **)
     return hotkey_db_write(db, FILE_NAME);
 }
 
-void print_midi_devices()
+void print_midi_devices(midi_direction direction)
 {
-    for (const midi_device &device : midi_device_list_get(MIDI_IN))
-        printf("Input  Device Name %2d >%s<\n", device.port, device.name.c_str());
-    for (const midi_device &device : midi_device_list_get(MIDI_OUT))
-        printf("Output Device Name %2d >%s<\n", device.port, device.name.c_str());
+    const char *const title = direction == MIDI_IN ? "Input " : "Output";
+    for (const midi_device &device : midi_device_list_get(direction))
+        printf("%s Device Name %2d >%s<\n", title, device.port, device.name.c_str());
 }
 
 // Prints what the devices send until Return is pressed.
-int listen_to_midi(const std::vector<midi_device> &devices)
+void listen_to_midi(const std::vector<std::string> &names)
 {
     midi_monitor_init([](const midi_message &message) {
-        printf("%02x %02x %02x  %s\n", message.status, message.data1, message.data2,
-               midi_gen_label(message).c_str());
+        printf("%02x %02x %02x channel %02x %s\n", message.status, message.data1, message.data2,
+               message.status & 0x0f, midi_gen_label(message).c_str());
         fflush(stdout);
     });
-    for (const midi_device &device : devices)
-        midi_devices_set_selected(device.name, true);
+    for (const std::string &name : names)
+        midi_devices_set_selected(name, true);
     puts("MIDI: Return to stop");
     GMainLoop *loop = g_main_loop_new(nullptr, FALSE);
     GIOChannel *input = g_io_channel_unix_new(0);
@@ -211,34 +210,76 @@ int listen_to_midi(const std::vector<midi_device> &devices)
     g_io_channel_unref(input);
     g_main_loop_unref(loop);
     midi_monitor_deinit();
-    return 0;
+}
+
+// The port that the user types; -1: he does not.
+int ask_midi_port()
+{
+    int port = -1, read = 0;
+    while (read == 0) {
+        printf("Type input number: ");
+        fflush(stdout);
+        read = scanf("%d", &port);
+        for (int c = 0; c != '\n' && c != EOF;)
+            c = getchar();
+    }
+    return read == 1 ? port : -1;
 }
 
 int main_midi(int argc, char **argv)
 {
-    const std::string_view option = argc > 1 ? argv[1] : "";
-    if (option == "-list") {
-        print_midi_devices();
-        return 0;
-    }
-    auto devices = midi_device_list_get(MIDI_IN);
-    if (option == "-test-monitor")
-        return listen_to_midi(devices);
-    if (option == "-test-input") {
-        print_midi_devices();
-        int number = -1;
-        if (argc < 3 && (printf("Type input number: "), scanf("%d%*c", &number)) != 1)
-            return 1;
-        std::erase_if(devices, [&](const midi_device &one) {
-            return argc > 2 ? one.name != argv[2] : one.port != number;
-        });
-        if (!devices.empty())
-            return listen_to_midi(devices);
-        puts("There is no such input");
+    constexpr char MIDI_USAGE[] = "Usage\n\nmidi options\n------------\n-list\n-test-monitor\n"
+                                  "-test-input [device name]";
+    if (argc < 2) {
+        puts(MIDI_USAGE);
+        puts("MIDI: Exit");
         return 1;
     }
-    puts("midi options\n------------\n-list\n-test-monitor\n-test-input device name");
-    return 1;
+    puts("MIDI: Start");
+    std::vector<std::string> names; // of the inputs to listen to
+    bool listens = false;
+    for (int i = 1; i < argc; ++i) {
+        const std::string_view option = argv[i];
+        if (option == "-list") {
+            puts("MIDI: List Devices");
+            print_midi_devices(MIDI_IN);
+            print_midi_devices(MIDI_OUT);
+            return 0;
+        }
+        if (option == "-test-monitor") {
+            puts("MIDI: Monitor Thread Test");
+            listens = true;
+            for (const midi_device &device : midi_device_list_get(MIDI_IN))
+                names.push_back(device.name);
+        } else if (option == "-test-input") {
+            puts("MIDI: Input Test");
+            print_midi_devices(MIDI_IN);
+            const char *const name = ++i < argc ? argv[i] : nullptr;
+            const int port = name ? -1 : ask_midi_port();
+            const auto inputs = midi_device_list_get(MIDI_IN);
+            const auto found = std::ranges::find_if(
+                inputs, [&](const midi_device &one) { return name ? one.name == name : one.port == port; });
+            const bool is_there = found != inputs.end();
+            printf("MIDI: Input Test %2d >%s<\n", is_there ? found->port : -1,
+                   is_there ? found->name.c_str()
+                   : name   ? name
+                            : "");
+            if (is_there) {
+                listens = true;
+                names.push_back(found->name);
+            }
+        } else {
+            puts("MIDI: Print Usage");
+            puts(MIDI_USAGE);
+            return 1;
+        }
+    }
+    if (listens)
+        listen_to_midi(names);
+    else
+        puts(MIDI_USAGE);
+    puts("MIDI: Ende PRG");
+    return 0;
 }
 
 void five_times(int number, const std::function<void()> &test)

@@ -404,11 +404,30 @@ TEST_F(image_manager, searches_begin_at_the_current_page)
     const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
     for (const int slot : {1, 4, 6})
         EXPECT_EQ(img_mng_mark(store(), slot, true), 0);
-    clv_img_mng_move_goto(manager, 3);
-    for (const int there : {4, 6, 6}) { // behind the last one there is none
+    for (const auto &[from, there] : {std::pair(3, 4), {4, 6}, {6, 6}, {3, 4}}) { // behind 6 there is none
+        clv_img_mng_move_goto(manager, from);
         kvn_script_signal_send("signal-img-mng-goto-next-marked-image");
         EXPECT_EQ(at(), there);
     }
+}
+
+TEST_F(image_manager, lists_the_files_that_are_missing_now)
+{
+    const std::string file = store()->paths.file(IMAGE_FILE, img_mng_gen_file_id(3));
+    const auto list = [] {
+        std::string told;
+        const user reads([&told](GtkWidget *dialog) {
+            for (GtkWidget *const each : find_all(dialog, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(each));
+            press(dialog, GDK_KEY_Escape);
+        });
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-cmd", "cmd=list-missing-files"), 0);
+        return told;
+    };
+    std::filesystem::rename(file, folder / "elsewhere");
+    EXPECT_THAT(list(), testing::HasSubstr("images/0000/0003"));
+    std::filesystem::rename(folder / "elsewhere", file);
+    EXPECT_THAT(list(), testing::HasSubstr("No files are missing"));
 }
 
 TEST_F(image_manager, a_scan_keeps_others_out)
@@ -922,6 +941,26 @@ TEST_F(image_manager, notes_are_written_one_after_the_other)
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).sign == 3; }));
     EXPECT_EQ(focus(), text()) << "the next one";
     EXPECT_TRUE(store()->entry(7).flags & TODO_PRESENT);
+}
+
+TEST_F(image_manager, looks_for_its_files_until_it_is_stopped)
+{
+    const settings own;
+    std::filesystem::remove(folder / "job/images/0000/0001");
+    for (const bool is_stopped : {true, false}) {
+        std::string told;
+        clv_img_mng_set_status_func(manager, [&](const char *text, uint32_t) {
+            told += std::string(text) + '\n';
+            if (is_stopped && std::string_view(text).starts_with("Check job files"))
+                kvn_script_signal_send("signal-stop");
+            return 0;
+        });
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+        const std::string end =
+            is_stopped ? "(Abort ESC)\nReady\n" : "(Abort ESC)\nReady\nMissing files: 1\n";
+        EXPECT_TRUE(wait_until([&] { return told.ends_with(end); })) << told;
+    }
 }
 
 TEST_F(image_manager, names_pages_as_the_settings_say)

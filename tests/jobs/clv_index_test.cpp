@@ -1,5 +1,6 @@
 #include "jobs/clv_index.h"
 
+#include "config/global_prop.h"
 #include "dialog/user.h"
 #include "editors/clv_function_name.h"
 #include "job/job_names.h"
@@ -83,6 +84,7 @@ protected:
 
 TEST_F(index_panel, every_kind_of_field_gives_a_form_and_a_script_that_work)
 {
+    global_prop.debug_flags = DEBUG_JOB_EXEC;
     for (const int index_typ : {INDEX_JOB, INDEX_PAGE}) {
         open(index_typ);
         int kinds = 0;

@@ -112,6 +112,9 @@ TEST_F(clv_job_window, changes_an_open_job_and_only_that)
     EXPECT_EQ(list().size(), 1);
     EXPECT_THAT(job_text("image-names"), HasSubstr("%s(job_name)_%d(page_number)"));
     EXPECT_THAT(job_text("job-index"), HasSubstr(home / "images")); // its files go where they went
+    KVN_ENV->cfg = kvn_cfg_new((home / "cfg/test.cfg").c_str(), LOCK_MODE_NONE);
+    close();
+    EXPECT_EQ(kvn_env_cfg_get_str("ClvJob.JobFile", ""), made.pointer);
 }
 
 TEST_F(clv_job_window, goes_nowhere_with_a_name_that_has_an_error)

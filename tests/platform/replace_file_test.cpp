@@ -9,6 +9,7 @@
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -40,6 +41,25 @@ TEST(replace_file, writes_new_and_replaces_old)
     stat(path.c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
     EXPECT_FALSE(std::filesystem::exists(folder / ".a.tmp"));
+}
+
+// A share that was opened in the file manager: all files have the permissions that it gives them.
+static bool is_share = false;
+extern "C" int fchmod(int fd, mode_t mode)
+{
+    if (!is_share)
+        return static_cast<int>(syscall(SYS_fchmod, fd, mode));
+    errno = EPERM;
+    return -1;
+}
+
+TEST(replace_file, a_disk_without_permissions_takes_a_file_again)
+{
+    const temp_folder folder;
+    const std::string path = folder.file("settings", "one");
+    is_share = true;
+    EXPECT_EQ(replace_file(path.c_str(), "two"), REPLACE_OK);
+    EXPECT_EQ(read_text(path), "two");
 }
 
 TEST(replace_file, root_locks_nobody_out_of_a_private_file)

@@ -80,6 +80,10 @@ TEST_F(kvn_test, rows_print_what_the_library_gives)
         {{"script-print", "r.kvn-scr", "r.kvn-scr"}, 1, "overwrites"},
         {{"script-parse", "r.kvn-scr", "r.kvn-scr"}, 1, "no prototype found for >vbox<"},
         {{"simple-window"}, 1, "\"simple-window\" needs a display\n"},
+        {{"midi"}, 1, "\n-test-input [device name]\nMIDI: Exit\n"},
+        {{"midi", "-test-input", "no such input"}, 0, "\nMIDI: Input Test -1 >no such input<\nUsage\n"},
+        {{"img-list", "-flag", "no-flag"}, 1, "usage: \n"},
+        {{"img-list", "-flags", "image", "info"}, 0, "runtime "},
     };
     for (const auto &[arguments, status, output] : CASES) {
         EXPECT_EQ(test(arguments), status) << arguments[0];
