@@ -288,12 +288,12 @@ bool refuses(const std::string &name, const entry &listener, unsigned own)
     if (why.empty())
         return false;
     LogPrint(LOG_TIME, "Signal >%s< refused: %s\n", name.c_str(), why.c_str());
-    if (moment.refuse)
+    if (is_login_open()) // a message above it would take the keys of whoever logs in
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+    else if (moment.refuse)
         moment.refuse(why.c_str());
     else
-        clv_status_put(nullptr, why.c_str(),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_INFO |
-                           (is_login_open() ? 0u : unsigned{CLV_STATUS_POPUP_OK})); // never above the login
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
     return true;
 }
 
