@@ -77,7 +77,7 @@ bool clv_img_mng::remove(bool ask)
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (is_gone || store != job || !leave_current() || is_gone || store != job || refuses())
         return false;
-    const bool was_last = file_list_last(*store->list) == page.slot;
+    const int before = std::max(file_list_prev(*store->list, page.slot), 0);
     if (img_mng_del(store, page.slot) != 0) {
         refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
@@ -87,8 +87,9 @@ bool clv_img_mng::remove(bool ask)
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
     go_to(img_position_near(position, count()));
-    if (was_last && put_mode == PUT_REPLACE) // the next page takes its place, not that of the one before
-        next_place = 0;
+    if (put_mode == PUT_REPLACE && count()) // the next page takes its place, not that of a good one
+        gap = {
+            .mode = PUT_INSERT, .slot = before ? before : file_list_first(*store->list), .before = !before};
     tell_place();
     return true;
 }
@@ -96,16 +97,23 @@ bool clv_img_mng::remove(bool ask)
 img_place clv_img_mng::place(int mode) const
 {
     const int how = mode ? mode : put_mode;
-    int slot = next_place.value_or(current().slot);
-    while (how == PUT_REPLACE && keeps_page && replaced.contains(slot))
+    const bool replaces = how == PUT_REPLACE && put_mode == PUT_REPLACE;
+    if (replaces && gap)
+        return *gap;
+    int slot = newest.value_or(current().slot);
+    if (!replaces || !(newest || (keeps_page && replaced.contains(slot))))
+        return {.mode = how, .slot = slot};
+    do
         slot = std::max(file_list_next(*store->list, slot), 0);
-    return {.mode = how, .slot = slot};
+    while (keeps_page && replaced.contains(slot));
+    return {.mode = how, .slot = slot, .goes_on = true};
 }
 
 // False: the user has changed his mind, or the job.
 bool clv_img_mng::ask_place(img_place &wanted)
 {
-    if (wanted.mode != PUT_INSERT || !store || !wanted.slot || wanted.slot != file_list_first(*store->list))
+    if (wanted.mode != PUT_INSERT || wanted == gap || !store || !wanted.slot ||
+        wanted.slot != file_list_first(*store->list))
         return true;
     const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
@@ -338,10 +346,10 @@ int clv_img_mng::put_place_holder(img_place where)
     }
     if (!ask_place(where) || refuses())
         return 1;
-    const std::string name = clv_img_mng_get_next_user_name(self, where.mode);
+    const std::string name = clv_img_mng_get_next_user_name(self, where);
     if (img_mng_put_place_holder(store, where, name) == 0) {
         if (where.mode == PUT_REPLACE && where.slot == current().slot)
-            next_place.reset(); // it waits for the next page
+            newest.reset(); // it waits for the next page
         tell_place();
         return 0;
     }
@@ -357,10 +365,13 @@ bool clv_img_mng::set_mode(int mode)
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return false;
     }
-    if (std::exchange(put_mode, mode) != mode && mode == PUT_REPLACE) {
-        next_place.reset(); // the page that the user sees
-        keeps_page = false;
-        replaced.clear();
+    if (std::exchange(put_mode, mode) != mode) {
+        gap.reset();
+        if (mode == PUT_REPLACE) {
+            newest.reset(); // the page that the user sees
+            keeps_page = false;
+            replaced.clear();
+        }
     }
     show_modes();
     return true;

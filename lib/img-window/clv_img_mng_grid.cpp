@@ -90,6 +90,7 @@ void clv_img_mng::build()
     gtk_box_pack_start(GTK_BOX(row), page_area, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), navigator_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(main_box), place_line, FALSE, TRUE, 0);
     for (GtkWidget *const widget : {page_area, hotkey_bar, row, work_box, main_box})
         gtk_widget_show(widget);
 
@@ -365,6 +366,13 @@ void clv_img_mng::load_user_view()
 
 // ---- the whole screen ----
 
+void clv_img_mng::tell_next(const std::string &text)
+{
+    place_text = text;
+    clv_status_line_set_text(place_line, LINE_WARNING, place_text.c_str());
+    gtk_widget_set_visible(place_line, fullscreen && !place_text.empty());
+}
+
 void clv_img_mng::open_fullscreen()
 {
     if (fullscreen)
@@ -377,6 +385,7 @@ void clv_img_mng::open_fullscreen()
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
+    tell_next(place_text);
     window_fill_screen(fullscreen, self);
 }
 
@@ -390,4 +399,5 @@ void clv_img_mng::close_fullscreen()
     gtk_widget_reparent(main_box, self);
     clv_var_row_set_bare(main_box, false);
     gtk_widget_destroy(std::exchange(fullscreen, nullptr));
+    tell_next(place_text);
 }

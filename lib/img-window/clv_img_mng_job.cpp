@@ -145,7 +145,8 @@ void clv_img_mng::close_job()
     told_missing.clear();
     told_fields.clear();
     arrived = index_changed = read_position = 0;
-    next_place.reset();
+    newest.reset();
+    gap.reset();
     keeps_page = false;
     replaced.clear();
     awaited.clear();
@@ -331,17 +332,16 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// Pages have come, as img_store tells it. None that has come is replaced by the next.
+// Pages have come, as img_store tells it; the last one into this slot.
 void clv_img_mng::move_place(int slot, int mode, int pages)
 {
-    const int behind = std::max(file_list_next(*store->list, slot), 0);
-    next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
+    newest = arrived = slot;
+    gap.reset();
     keeps_page = false;
     for (int page = slot; mode == PUT_REPLACE && pages > 0 && page > 0; --pages) {
         replaced.insert(page);
         page = file_list_prev(*store->list, page);
     }
-    arrived = mode == PUT_REPLACE && behind ? behind : slot; // what will be replaced comes into view
 }
 
 // While a scanner delivers, or many pages change, some news are looked at together.
@@ -377,15 +377,10 @@ void clv_img_mng::follow_job()
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.
-    const std::optional<int> next = next_place;
-    const int before = turned_to;
-    if (there && g_get_monotonic_time() - typed >= PAUSE) {
-        go_to(there);
-        next_place = next;
-        turned_to = before;
-        tell_place();
-    } else {
-        refresh();
-    }
+    if (there && g_get_monotonic_time() - typed >= PAUSE)
+        position = there;
+    refresh();
+    if (put_mode == PUT_APPEND && !arrived) // what a single scan replaces is the page that the user sees
+        newest.reset();
     read_zones();
 }

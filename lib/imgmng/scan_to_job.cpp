@@ -82,7 +82,7 @@ public:
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
         std::span<const scanned_page> rest = arrived;
         if (!target_.fills_place_holders) {
-            if (target_.mode == PUT_REPLACE && slot_ > 0 && slot_ == target_.slot)
+            if (target_.mode == PUT_REPLACE && slot_ > 0 && slot_ == target_.slot && !target_.goes_on)
                 slot_ = start_of_sheet(slot_, rest.size());
             return rest.empty() ? 0 : store(target_.mode, rest);
         }

@@ -113,7 +113,7 @@ struct clv_kvn {
     // ---- scans ----
     void follow_engine();
     int scan(const scan_order &order);
-    scan_request request_of(const scan_order &order, int mode);
+    scan_request request_of(const scan_order &order, const img_place &where);
     std::string place_of(const scan_order &order, const img_place &where) const;
     std::string next_place() const; // where the next scan goes, if not to the end
     std::string progress() const;

@@ -517,6 +517,20 @@ bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name)
     return follows;
 }
 
+// A button that cannot be used does not hear that the pointer leaves it. Later it would look as if it was on.
+static void let_pointer_leave(GtkWidget *widget)
+{
+    GtkWidget *const button = GTK_IS_TOOL_ITEM(widget) ? gtk_bin_get_child(GTK_BIN(widget)) : widget;
+    if (!GTK_IS_BUTTON(button) || !gtk_widget_get_realized(button))
+        return;
+    int x = 0, y = 0;
+    gtk_widget_get_pointer(button, &x, &y);
+    GtkAllocation place = {};
+    gtk_widget_get_allocation(button, &place);
+    if (x < 0 || y < 0 || x >= place.width || y >= place.height)
+        gtk_button_leave(GTK_BUTTON(button));
+}
+
 // GTK takes the keyboard from what can't be used for a moment. It comes back: the next scan is one more
 // Return on the same button.
 static void set_sensitive_keep_focus(GtkWidget *widget, bool on)
@@ -527,7 +541,10 @@ static void set_sensitive_keep_focus(GtkWidget *widget, bool on)
     GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
     if (!on && focus && (focus == widget || gtk_widget_is_ancestor(focus, widget)))
         g_object_set_qdata(G_OBJECT(top), left, widget);
+    const bool comes_back = on && !gtk_widget_get_sensitive(widget);
     gtk_widget_set_sensitive(widget, on);
+    if (comes_back)
+        let_pointer_leave(widget);
     if (!on || g_object_get_qdata(G_OBJECT(top), left) != widget)
         return;
     g_object_set_qdata(G_OBJECT(top), left, nullptr);

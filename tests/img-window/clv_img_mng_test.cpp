@@ -181,7 +181,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     type(focus(), "na");
 
     type(name_entry(8), "-Bea");
-    clv_img_mng_get_next_user_name(manager, PUT_REPLACE); // as a scan does
+    clv_img_mng_get_next_user_name(manager, {.mode = PUT_REPLACE}); // as a scan does
     EXPECT_EQ(img_page_get_texts(*store(), 8).user_name, "page-Bea") << "at once";
     scanner = std::jthread([this] { import(store(), 9); }); // does not fit beside it
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(8)).pages == 9; }));
