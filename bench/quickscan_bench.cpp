@@ -82,15 +82,15 @@ void long_batch(benchmark::State &state)
 }
 BENCHMARK(long_batch)->Arg(2000)->Arg(10000)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 
-// From the start of a program until a page of 300 dpi is in the middle of the screen. The page is red.
-void show_a_page(benchmark::State &state, const std::vector<std::string> &program)
+// From the start of a program until a page is in the middle of the screen: A4 at 300 dpi, or A3 at 600 dpi as
+// JPEG. The page is red.
+void show_a_page(benchmark::State &state, const std::vector<std::string> &program, bool is_large = false)
 {
     kvn_gtk_init(nullptr, nullptr);
     const temp_folder folder;
-    std::string page = "P6 2480 3508 255\n";
-    for (int i = 0; i < 2480 * 3508; ++i)
-        page += "\xff\x10\x10";
-    const std::string file = folder.file("page.ppm", page);
+    const std::string file = folder / (is_large ? "page.jpg" : "page.ppm");
+    if (!process_run({"convert", "-size", is_large ? "7016x9933" : "2480x3508", "xc:#ff1010", file}).ok())
+        return state.SkipWithError("no page");
     const auto is_red = [] {
         g_autoptr(GdkPixbuf) middle =
             gdk_pixbuf_get_from_drawable(nullptr, gdk_get_default_root_window(), nullptr,
@@ -119,6 +119,9 @@ void show_a_page(benchmark::State &state, const std::vector<std::string> &progra
     }
 }
 BENCHMARK_CAPTURE(show_a_page, KvnView, {bin_path("KvnView")})->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(show_a_page, KvnView_large, {bin_path("KvnView")}, true)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 BENCHMARK_CAPTURE(show_a_page, display, {"display", "-geometry", "+0+0"})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();

@@ -80,17 +80,19 @@ bool app_command(const std::string &text)
     const std::vector<std::string> words = gen_argv(text);
     if (words.empty())
         return true;
-    if (words.size() < 3) {
-        signal_hook_send(words[0].c_str(), words.size() == 2 ? words[1].c_str() : nullptr,
-                         SIGNAL_FROM_OUTSIDE);
-        return true;
-    }
+    const auto send = [](const std::string &signal, const char *its_message) {
+        const bool is_heard = signal_hook_hears(signal.c_str());
+        signal_hook_send(signal.c_str(), its_message, SIGNAL_FROM_OUTSIDE);
+        return is_heard;
+    };
+    if (words.size() < 3)
+        return send(words[0], words.size() == 2 ? words[1].c_str() : nullptr);
     // As the address line of a browser has it: http send-signal signal-x&a=1&b=2
     const size_t end = words[2].find('&');
     const std::string name = words[2].substr(0, end);
     const std::string message = end == std::string::npos ? "" : words[2].substr(end + 1);
     if (words[0] == "http" && words[1] == "send-signal")
-        return signal_hook_send(name.c_str(), message.c_str(), SIGNAL_FROM_OUTSIDE), true;
+        return send(name, message.c_str());
     if (words[0] == "http" && words[1] == "script-remote")
         return signal_hook_script_remote(name.c_str(), message.c_str()) != 0;
     LogPrint(LOG_TIME, "app_command: ERROR: more words than a signal and its message\n");

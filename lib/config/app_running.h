@@ -16,8 +16,7 @@ bool app_running(const char *name, bool raise);
 void app_running_set_raise(std::function<void()> raise, const char *name = "");
 
 // Hands a command text to the program with that window name, and waits until it has run: 0. 1: its window is
-// not there yet. 2: it is no command, or its button cannot be pressed now. -1: no such program, or it ended
-// first.
+// not there yet. 2: nothing takes the command now. -1: no such program, or it ended first.
 int app_command_send(const char *name, const std::string &text);
 
 // Runs a command text here, as if it had come from outside. False: as 2 above.

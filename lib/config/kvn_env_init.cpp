@@ -404,8 +404,42 @@ void kvn_env_log_paths()
 {
     if (!KVN_ENV)
         return;
+    const kvn_env &env = *KVN_ENV;
+    const auto log = [](const char *name, const std::string &path) {
+        LogPrint(LOG_TIME, "kvn-env: %-28s >%s<\n", name, path.c_str());
+    };
+    const std::pair<const char *, const std::string &> ROOTS[] = {
+        {"path_kvn_root", env.path_kvn_root},
+        {"path_share", env.path_share},
+        {"home", env.home},
+        {"home_560", env.home_560},
+        {"home_510", env.home_510},
+        {"home_500", env.home_500},
+        {"path_log", env.path_log},
+        {"path_tmp", env.path_tmp},
+        {"path_my_pictures", env.path_my_pictures},
+        {"path_userprofile", env.path_userprofile},
+        {"path_allusersprofile", env.path_allusersprofile},
+    };
+    for (const auto &[name, path] : ROOTS)
+        log(name, path);
     for (const path_row &row : PATHS)
-        LogPrint(LOG_TIME, "kvn-env: %-28s >%s<\n", row.name, ((*KVN_ENV).*row.path).c_str());
+        log(row.name, env.*row.path);
     for (const share_row &row : SHARES)
-        LogPrint(LOG_TIME, "kvn-env: %-28s >%s<\n", row.name, ((*KVN_ENV).*row.share).active.c_str());
+        log(row.name, (env.*row.share).active);
+
+    const kvn_tools tools = kvn_env_get_tools();
+    const std::pair<const char *, const std::string &> PROGRAMS[] = {
+        {"path_tesseract_exe", tools.path_tesseract_exe},
+        {"path_pdftk_exe", tools.path_pdftk_exe},
+        {"path_exif_tool_exe", tools.path_exif_tool_exe},
+        {"path_abbyy_finereader", tools.path_abbyy_finereader},
+    };
+    for (const auto &[name, program] : PROGRAMS) {
+        g_autofree char *found = g_find_program_in_path(program.c_str());
+        log(name, found ? found : program + ": not installed");
+    }
+    log("path_tesseract_tessdata", tools.path_tesseract_tessdata);
+    log("path_python_home", tools.path_python_home);
+    log("path_python_lib", tools.path_python_lib);
 }

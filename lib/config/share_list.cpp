@@ -2,6 +2,7 @@
 
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 
 #include <algorithm>
 #include <glib.h>
@@ -23,9 +24,9 @@ std::vector<share_entry> share_list(const kvn_share_path &share)
 {
     std::vector<share_entry> all;
     for (const std::string &folder : {share.custom, share.system})
-        for (const std::string &id : dir_list(folder.c_str())) {
-            const std::string path = folder + "/" + id;
-            if (id.starts_with(".") || id.starts_with("CVS") || !clv_is_dir(path.c_str()))
+        for (const std::string &name : dir_list(folder.c_str())) {
+            const std::string path = folder + "/" + name, id = clv_del_cmp_file_ext(name, "lang");
+            if (id.starts_with(".") || id.starts_with("CVS") || (id == name && !clv_is_dir(path.c_str())))
                 continue;
             auto known = std::ranges::find(all, id, &share_entry::id);
             if (known == all.end())

@@ -6,10 +6,10 @@
 #include <vector>
 
 // What is installed of one kind, such as views or icon sets: a folder each, which may tell its name in a file
-// "info.kvn-cfg".
+// "info.kvn-cfg". A language may also be a single file, "german.lang".
 
 struct share_entry {
-    std::string id; // the folder's name
+    std::string id; // the name of the folder, or of the file without its ending
     std::string name, info;
     std::string path;
 };

@@ -9,10 +9,7 @@ signal_hooks bus;
 
 }
 
-void signal_hook_set(signal_hooks hooks)
-{
-    bus = std::move(hooks);
-}
+void signal_hook_set(signal_hooks hooks) { bus = std::move(hooks); }
 
 int signal_hook_send(const char *signal, const char *message, int origin)
 {
@@ -21,6 +18,8 @@ int signal_hook_send(const char *signal, const char *message, int origin)
     LogPrint(LOG_TIME, "Nobody listens to signal >%s<\n", signal);
     return 0;
 }
+
+bool signal_hook_hears(const char *signal) { return bus.hears && bus.hears(signal); }
 
 int signal_hook_script_remote(const char *name, const char *message)
 {

@@ -15,11 +15,13 @@ enum signal_origin {
 // `message` is null or pairs such as "file=a&side=1". The result is the last handler's; 0 when nobody
 // listens.
 int signal_hook_send(const char *signal, const char *message, int origin);
+bool signal_hook_hears(const char *signal); // somebody listens now
 // The remote entry of a layout script.
 int signal_hook_script_remote(const char *name, const char *message);
 
 struct signal_hooks {
     std::function<int(const char *signal, const char *message, int origin)> send;
     std::function<int(const char *name, const char *message)> script_remote;
+    std::function<bool(const char *signal)> hears = nullptr;
 };
 void signal_hook_set(signal_hooks hooks); // the bus does, once

@@ -28,7 +28,8 @@ struct ctrl_set {
 class ctrl_bar
 {
 public:
-    // `may_shrink`: in a narrow window its last buttons go into a menu.
+    // `may_shrink`: in a narrow window its last buttons go into a menu. It asks for no more room than that
+    // menu takes: pack it so that it expands.
     ctrl_bar(GtkWidget *frame, std::vector<ctrl_row> rows, bool may_shrink = false);
 
     void set_flags(bool on, unsigned bits);

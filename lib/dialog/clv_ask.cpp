@@ -4,12 +4,12 @@
 #include "dialog/destroy_from_thread.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "remote/kvn_remote_ctrl.h"
+#include "start/log_collection.h"
 
-#include <cerrno>
+#include <algorithm>
 #include <cstring>
 #include <map>
 #include <utility>
@@ -23,16 +23,6 @@ GtkWidget *new_popup(const char *type, GtkWidget *icon, const char *text)
     clv_popup_set_icon(popup, icon);
     clv_popup_add_text(popup, text);
     return popup;
-}
-
-void save_log(GtkWidget *parent)
-{
-    const std::string log = LogGetFile(), name = log.substr(log.rfind('/') + 1);
-    const std::string path =
-        file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr, name.c_str(),
-                       {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
-    if (!path.empty() && clv_copy_file(log.c_str(), path.c_str()) != 0)
-        clv_status_msg(parent, icon_get("dlg_error"), (path + "\n" + strerror(errno)).c_str());
 }
 
 // Told again, a message takes the place of the one that nobody has closed yet.
@@ -65,6 +55,18 @@ void add_remote_ok(GtkWidget *popup)
 
 } // namespace
 
+void clv_save_log(GtkWidget *parent)
+{
+    const std::string log = LogGetFile(), name = log.substr(log.rfind('/') + 1);
+    const std::string path =
+        file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr, name.c_str(),
+                       {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
+    if (path.empty())
+        return;
+    if (const int error = log_save(log, path))
+        clv_status_msg(parent, icon_get("dlg_error"), (path + "\n" + strerror(error)).c_str());
+}
+
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const clv_msg_options &options)
 {
     LogPrint(LOG_TIME, "Message >%s< %s\n", text, options.info ? options.info : "");
@@ -72,7 +74,7 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const 
     if (options.save_log && !LogGetFile().empty()) {
         GtkWidget *save = gtk_button_new_with_label(lang_get_string("common", "Save log file"));
         gtk_widget_set_tooltip_text(save, lang_get_string("status", "Save information for support request"));
-        on_signal(save, "clicked", [popup] { save_log(popup); });
+        on_signal(save, "clicked", [popup] { clv_save_log(popup); });
         gtk_container_add(GTK_CONTAINER(clv_popup_get_button_box(popup)), save);
         gtk_widget_show(save);
     }
@@ -99,7 +101,9 @@ int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int 
         gtk_window_present(GTK_WINDOW(popup));
         return otherwise;
     }
-    return clv_popup_run(popup, parent) == ANSWER_YES ? ANSWER_YES : ANSWER_NO;
+    const int answer = clv_popup_run(popup, parent) == ANSWER_YES ? ANSWER_YES : ANSWER_NO;
+    LogPrint(LOG_TIME, "Question >%s< %s\n", text, answer == ANSWER_YES ? "yes" : "no");
+    return answer;
 }
 
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
@@ -108,5 +112,8 @@ int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
     GtkWidget *popup = new_popup("ClvAsk", icon, text);
     for (const clv_answer &row : answers)
         clv_popup_add_button(popup, row.label, row.id, &row == &answers.front());
-    return clv_popup_run(popup, parent);
+    const int answer = clv_popup_run(popup, parent);
+    const auto chosen = std::ranges::find(answers, answer, &clv_answer::id);
+    LogPrint(LOG_TIME, "Question >%s< %s\n", text, chosen == answers.end() ? "closed" : chosen->label);
+    return answer;
 }

@@ -18,6 +18,8 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
                     const clv_msg_options &options = {});
 bool clv_status_is_msg(GtkWidget *window); // one of these, which asks nothing
 
+void clv_save_log(GtkWidget *parent); // of this program, and the one before it, for support
+
 // ANSWER_YES or ANSWER_NO. Return presses the button of `otherwise`. Without a parent it does not wait, and
 // gives `otherwise`.
 int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO,

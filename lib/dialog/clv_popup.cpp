@@ -242,6 +242,7 @@ GtkWidget *clv_active_window()
 // Code without windows mostly has bad news.
 void popup_tell(const char *text)
 {
+    LogPrint(LOG_TIME, "Message >%s<\n", text);
     gui_call([text] { clv_popup_run(message(text, "dlg_warning"), clv_active_window()); });
 }
 
@@ -249,5 +250,6 @@ bool popup_ask(const char *text, bool otherwise)
 {
     bool yes = false;
     gui_call([&] { yes = clv_popup_run(question(text, otherwise), clv_active_window()) == YES; });
+    LogPrint(LOG_TIME, "Question >%s< %s\n", text, yes ? "yes" : "no");
     return yes;
 }

@@ -6,8 +6,10 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 
@@ -41,13 +43,12 @@ void put_away_command_file(const std::string &capture_path)
 bool copy_tree(const std::string &from, const std::string &to)
 {
     std::vector<std::string> copies;
+    const replace_unsynced together;
     for (const std::string &file : dir_list_rec(from.c_str())) {
         const std::string copy = gen_path({to, file});
-        std::error_code error;
         if (cre_dir(nullptr, clv_split_path_file(copy).directory.c_str()) != CRE_DIR_OK ||
-            !std::filesystem::copy_file(gen_path({from, file}), copy,
-                                        std::filesystem::copy_options::overwrite_existing, error)) {
-            LogPrint(LOG_TIME, "%s: ERROR >%s< %s\n", __func__, copy.c_str(), error.message().c_str());
+            clv_copy_file(gen_path({from, file}).c_str(), copy.c_str()) != 0) {
+            LogPrint(LOG_TIME, "%s: ERROR >%s< %s\n", __func__, copy.c_str(), strerror(errno));
             return false;
         }
         copies.push_back(copy);

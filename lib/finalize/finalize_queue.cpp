@@ -468,7 +468,7 @@ void finalize_queue::save_log_files(const std::string &job_id, const std::string
         const std::string from = gen_path({logs, name});
         const std::string to = gen_path({directory, has_others ? job_id + "-" + name : name});
         if (clv_copy_file(from.c_str(), to.c_str()) != 0)
-            user_message(clv_strdup_printf(lang_get_string("finalize", " Error copy >%s< to >%s<\n"),
+            user_message(clv_strdup_printf(lang_get_string_fmt("finalize", " Error copy >%s< to >%s<\n"),
                                            from.c_str(), to.c_str())
                              .c_str());
     }

@@ -350,9 +350,14 @@ void clv_signal_hotkey::close()
 
 bool clv_signal_hotkey::press(const GdkEventKey &key)
 {
-    if (!gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(key_learn)) ||
-        GTK_IS_EDITABLE(gtk_window_get_focus(GTK_WINDOW(self)))) // a name is being typed
+    if (!gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(key_learn)))
         return false;
+    if (GTK_IS_EDITABLE(gtk_window_get_focus(GTK_WINDOW(self)))) {
+        // A name is being typed. A click on the button that is to learn begins that, too.
+        if (key.keyval < GDK_KEY_F1 || key.keyval > GDK_KEY_F35)
+            return false;
+        gtk_window_set_focus(GTK_WINDOW(self), nullptr);
+    }
     if (key.keyval == GDK_KEY_Escape) { // Space and the like are learned, too
         gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(key_learn), FALSE);
         return true;

@@ -40,8 +40,11 @@ clv_img_load_result clv_load_image(const char *path, const clv_img_load_options 
     } catch (const std::bad_alloc &) {
         result.error = CLV_IMG_LOAD_ERR_MEMORY;
     }
-    LogPrint(LOG_TIME, "clv_load_image: %s %d >%s< runtime %f\n", result.image ? "OK" : "ERROR", result.error,
-             path ? path : "", clv_time_get_runtime_sec(watch));
+    const char *const what = result.image                               ? "OK"
+                             : result.error == CLV_IMG_LOAD_ERR_STOPPED ? "stopped"
+                                                                        : "ERROR";
+    LogPrint(LOG_TIME, "clv_load_image: %s %d >%s< runtime %f\n", what, result.error, path ? path : "",
+             clv_time_get_runtime_sec(watch));
     return result;
 }
 

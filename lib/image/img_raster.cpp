@@ -169,7 +169,7 @@ struct projection {
 std::optional<projection> project(const img_raster_quad &from, const img_raster_quad &to)
 {
     constexpr int SIZE = 8;
-    double rows[SIZE][SIZE + 1];
+    double rows[SIZE][SIZE + 1] = {};
     for (size_t i = 0; i < from.size(); ++i) {
         const auto [x, y] = from[i];
         const auto [u, v] = to[i];

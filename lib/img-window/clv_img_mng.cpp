@@ -91,14 +91,13 @@ void clv_img_mng_stop(GtkWidget *manager)
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager) { return manager_of(manager).store; }
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager) { return manager_of(manager).names; }
 
-std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode)
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &place)
 {
     clv_img_mng &self = manager_of(manager);
     if (!self.store)
         return {};
     self.store_edits();
-    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, mode, self.place(mode).slot)
-                                        : "";
+    return self.names->user_name_copy() ? img_page_next_user_name(*self.store, place.mode, place.slot) : "";
 }
 
 void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }
@@ -123,6 +122,10 @@ img_place clv_img_mng_get_place(GtkWidget *manager, int mode) { return manager_o
 bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place)
 {
     return manager_of(manager).ask_place(place);
+}
+void clv_img_mng_tell_next(GtkWidget *manager, const std::string &text)
+{
+    manager_of(manager).tell_next(text);
 }
 
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages)

@@ -29,7 +29,7 @@ void clv_img_mng_stop(GtkWidget *manager);   // what works on its pages, and wai
 std::shared_ptr<img_store> clv_img_mng_get_store(GtkWidget *manager); // null: no job is open
 std::shared_ptr<img_names> clv_img_mng_get_names(GtkWidget *manager); // the same; for any thread
 // That the next page goes on from, for an img_mng_put_mode; empty: none.
-std::string clv_img_mng_get_next_user_name(GtkWidget *manager, int mode);
+std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &place);
 
 // Who asks for a page has done with the one before: the next one is shown, whatever was typed a moment ago.
 void clv_img_mng_expect_page(GtkWidget *manager);
@@ -47,6 +47,8 @@ img_place clv_img_mng_get_place(GtkWidget *manager, int mode = 0);
 // For who brings them now: on which side of the first page they are inserted, the user is asked. False: he
 // has changed his mind.
 bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place);
+// What the status line says of it, which pages on the whole screen hide. Empty: nothing.
+void clv_img_mng_tell_next(GtkWidget *manager, const std::string &text);
 
 // These tell the user that the manager is busy, and then return false. 0: as many pages as are on show.
 bool clv_img_mng_move_forward(GtkWidget *manager, int pages);

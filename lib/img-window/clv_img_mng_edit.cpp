@@ -9,7 +9,6 @@
 #include "imgmng/virtual_rescan.h"
 #include "view/clv_view.h"
 #include "windows/clv_dlg_img_move.h"
-#include "windows/clv_list_path.h"
 
 // ---- telling the user ----
 
@@ -44,16 +43,16 @@ bool clv_img_mng::waits_for_turn()
 
 int clv_img_mng::search(img_search_kind kind, img_search_way way)
 {
-    int &last = found[kind];
     const bool back = way == GO_LAST || way == GO_PREVIOUS, anew = way == GO_FIRST || way == GO_LAST;
-    // Scripts that go through all images begin with the first one.
+    // Scripts go through all images, whatever they do in between.
+    const bool is_script = kind == SEARCH_IMAGE;
     if (!store || refuses(kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u) ||
-        (!anew && last == 0 && kind == SEARCH_IMAGE))
+        (is_script && !anew && found == 0))
         return 0;
-    const int from = !anew ? (last ? last : position) : back ? count() + 1 : 0;
+    const int from = !anew ? (is_script ? found : turned_to) : back ? count() + 1 : 0;
     const int match = img_search(*store, kind, from, back);
-    if (match || kind != SEARCH_MESSAGE || anew)
-        last = match; // who has read the last message can still go back to the one before
+    if (is_script)
+        found = match;
     if (match)
         leaf(match);
     return match;
@@ -78,33 +77,44 @@ bool clv_img_mng::remove(bool ask)
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (is_gone || store != job || !leave_current() || is_gone || store != job || refuses())
         return false;
-    const bool was_last = file_list_last(*store->list) == page.slot;
+    const int before = std::max(file_list_prev(*store->list, page.slot), 0);
     if (img_mng_del(store, page.slot) != 0) {
         refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
         return true;
     }
-    found[SEARCH_PLACE_HOLDER] = 0;
     told_missing.erase(page.slot);
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
     go_to(img_position_near(position, count()));
-    deleted_from = {.mode = PUT_INSERT, .slot = current().slot, .before = !was_last};
-    if (was_last && put_mode == PUT_REPLACE) // the next page takes its place, not that of the one before
-        next_place = 0;
+    deleted_from = {.mode = PUT_INSERT, .slot = current().slot, .before = current().slot != before};
+    if (put_mode == PUT_REPLACE && count()) // the next page takes its place, not that of a good one
+        gap = {
+            .mode = PUT_INSERT, .slot = before ? before : file_list_first(*store->list), .before = !before};
     tell_place();
     return true;
 }
 
 img_place clv_img_mng::place(int mode) const
 {
-    return {.mode = mode ? mode : put_mode, .slot = next_place.value_or(current().slot)};
+    const int how = mode ? mode : put_mode;
+    const bool replaces = how == PUT_REPLACE && put_mode == PUT_REPLACE;
+    if (replaces && gap)
+        return *gap;
+    int slot = newest.value_or(current().slot);
+    if (!replaces || !(newest || (keeps_page && replaced.contains(slot))))
+        return {.mode = how, .slot = slot};
+    do
+        slot = std::max(file_list_next(*store->list, slot), 0);
+    while (keeps_page && replaced.contains(slot));
+    return {.mode = how, .slot = slot, .goes_on = true};
 }
 
 // False: the user has changed his mind, or the job.
 bool clv_img_mng::ask_place(img_place &wanted)
 {
-    if (wanted.mode != PUT_INSERT || !store || !wanted.slot || wanted.slot != file_list_first(*store->list))
+    if (wanted.mode != PUT_INSERT || wanted == gap || !store || !wanted.slot ||
+        wanted.slot != file_list_first(*store->list))
         return true;
     const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
@@ -142,7 +152,7 @@ bool clv_img_mng::bring_back(int where)
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
     }
-    std::ranges::fill(found, 0);
+    found = 0;
     go_to(img_position_of(*store, slot, position));
     return true;
 }
@@ -227,8 +237,10 @@ int clv_img_mng::apply_tools()
     if (!clv_view_wait_for_tools(view) || !waits_for_turn())
         return 1;
     const img_shown &page = current();
-    if (!store || store != opened || view != current_view() || page.slot != slot) // another one by now
+    if (!store || store != opened)
         return 1;
+    if (view != current_view() || page.slot != slot) // another program has gone on to another page
+        return tell_info(lang_get_string("img_mng", "Image manager busy")), 1;
     if (!slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
@@ -326,15 +338,6 @@ void clv_img_mng::open_move_dialog()
     gtk_widget_show(move_dialog);
 }
 
-void clv_img_mng::list_missing()
-{
-    if (missing.empty())
-        return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
-    GtkWidget *const dialog = clv_list_perm_new();
-    clv_list_perm_set_list(dialog, missing, false);
-    clv_dialog_run_with_toplevel(dialog, self, true);
-}
-
 // ---- where the next pages go ----
 
 int clv_img_mng::put_place_holder(img_place where)
@@ -347,10 +350,10 @@ int clv_img_mng::put_place_holder(img_place where)
     }
     if (!ask_place(where) || refuses())
         return 1;
-    const std::string name = clv_img_mng_get_next_user_name(self, where.mode);
+    const std::string name = clv_img_mng_get_next_user_name(self, where);
     if (img_mng_put_place_holder(store, where, name) == 0) {
         if (where.mode == PUT_REPLACE && where.slot == current().slot)
-            next_place.reset(); // it waits for the next page
+            newest.reset(); // it waits for the next page
         tell_place();
         return 0;
     }
@@ -366,8 +369,14 @@ bool clv_img_mng::set_mode(int mode)
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return false;
     }
-    if (std::exchange(put_mode, mode) != mode && mode == PUT_REPLACE)
-        next_place.reset(); // the page that the user sees
+    if (std::exchange(put_mode, mode) != mode) {
+        gap.reset();
+        if (mode == PUT_REPLACE) {
+            newest.reset(); // the page that the user sees
+            keeps_page = false;
+            replaced.clear();
+        }
+    }
     show_modes();
     return true;
 }

@@ -7,6 +7,7 @@
 #include "dialog/scrolled.h"
 #include "dialog/window_front.h"
 #include "dialog/window_place.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -54,6 +55,18 @@ void show_grid(GtkWidget *widget, gpointer grid)
 
 enum scrollbar_gravity { GRAVITY_TOP, GRAVITY_BOTTOM, GRAVITY_LEFT, GRAVITY_RIGHT };
 
+// Who works at a page uses its fields, buttons and tabs; a click on the page itself chooses it.
+bool is_click_on_page()
+{
+    GdkEvent *const event = gtk_get_current_event();
+    GtkWidget *const widget = event ? gtk_get_event_widget(event) : nullptr;
+    const bool is_click = event && event->type == GDK_BUTTON_PRESS && !GTK_IS_EDITABLE(widget) &&
+                          !GTK_IS_TEXT_VIEW(widget) && !GTK_IS_BUTTON(widget) && !GTK_IS_NOTEBOOK(widget);
+    if (event)
+        gdk_event_free(event);
+    return is_click;
+}
+
 } // namespace
 
 void clv_img_mng::build()
@@ -77,6 +90,7 @@ void clv_img_mng::build()
     gtk_box_pack_start(GTK_BOX(row), page_area, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), navigator_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(main_box), hotkey_bar, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(main_box), place_line, FALSE, TRUE, 0);
     for (GtkWidget *const widget : {page_area, hotkey_bar, row, work_box, main_box})
         gtk_widget_show(widget);
 
@@ -193,7 +207,9 @@ void clv_img_mng::build_pages()
     gtk_box_pack_start(GTK_BOX(row), table, TRUE, TRUE, 0);
 
     const std::string logo_file = KVN_ENV ? gen_path({KVN_ENV->path_scripte, "logo.jpg"}) : "";
-    const view_picture_ptr logo = store ? nullptr : view_picture_new(clv_load_image(logo_file.c_str()).image);
+    const view_picture_ptr logo = store || !clv_exists(logo_file.c_str())
+                                      ? nullptr
+                                      : view_picture_new(clv_load_image(logo_file.c_str()).image);
     for (int i = 0; i < columns * rows; ++i) {
         GtkWidget *const page = clv_img_view_new(clv_strdup_printf("img_mng.view%02d", i).c_str());
         views.push_back({page, {}});
@@ -204,8 +220,19 @@ void clv_img_mng::build_pages()
             return flags & CLV_STATUS_IDLE ? remind() : answer;
         });
         clv_view_set_focus_cb(view, [this](int image_pos) {
-            if (!is_refreshing && !is_loading && image_pos > 0 && image_pos != position)
+            if (is_refreshing || is_loading || image_pos <= 0)
+                return;
+            const widget_hold held = hold_widget(self);
+            const bool is_chosen = is_click_on_page();
+            if (image_pos != position)
                 go_to(image_pos);
+            else if (!is_chosen)
+                return;
+            if (is_gone)
+                return;
+            // Who names or turns a page that has just come wants to keep it.
+            keeps_page = !is_chosen && replaced.contains(current().slot);
+            tell_place();
         });
         // Who draws on a page, or looks closely, stays there while a scan brings others.
         on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
@@ -339,6 +366,13 @@ void clv_img_mng::load_user_view()
 
 // ---- the whole screen ----
 
+void clv_img_mng::tell_next(const std::string &text)
+{
+    place_text = text;
+    clv_status_line_set_text(place_line, LINE_WARNING, place_text.c_str());
+    gtk_widget_set_visible(place_line, fullscreen && !place_text.empty());
+}
+
 void clv_img_mng::open_fullscreen()
 {
     if (fullscreen)
@@ -351,6 +385,7 @@ void clv_img_mng::open_fullscreen()
                              {{"signal-img-mng-destroy-fullscreen", [this] { close_fullscreen(); }}});
     clv_var_box_set_hide(side_bar, side_bar_script == nullptr);
     gtk_widget_set_visible(side_bar, side_bar_script != nullptr);
+    tell_next(place_text);
     window_fill_screen(fullscreen, self);
 }
 
@@ -358,9 +393,11 @@ void clv_img_mng::close_fullscreen()
 {
     if (!fullscreen)
         return;
+    kvn_script_signal_send("signal-view-destroy-fullscreen"); // a single page may cover this one
     clv_var_box_set_hide(side_bar, true);
     gtk_widget_hide(side_bar);
     gtk_widget_reparent(main_box, self);
     clv_var_row_set_bare(main_box, false);
     gtk_widget_destroy(std::exchange(fullscreen, nullptr));
+    tell_next(place_text);
 }

@@ -17,6 +17,7 @@
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
 #include "view/clv_view.h"
+#include "windows/clv_list_path.h"
 
 #include <chrono>
 
@@ -24,6 +25,12 @@ using namespace std::chrono_literals;
 
 namespace
 {
+
+std::vector<dir_check_entry> find_missing(const img_store &job, const std::stop_token &stop)
+{
+    return file_list_check_files_presence(*job.list, job.paths.capture,
+                                          IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop);
+}
 
 } // namespace
 
@@ -43,10 +50,10 @@ bool clv_img_mng::open_job(const std::string &capture)
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
         store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
-                          pages = count()](int slot, int mode) mutable {
+                          before = count()](int slot, int mode, int pages) mutable {
             const auto its = job.lock(); // which nobody else changes until this returns
-            const int now = its ? file_list_used(*its->list) : pages;
-            const bool is_new = now > std::exchange(pages, now);
+            const int now = its ? file_list_used(*its->list) : before;
+            const bool is_new = now > std::exchange(before, now);
             // Who leaves the job waits for what is to be read, also while the news are on their way.
             const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
             const auto at_work = std::make_shared<running>(
@@ -55,12 +62,12 @@ bool clv_img_mng::open_job(const std::string &capture)
             // Scripts put one page after the other before anything else runs here.
             const bool is_here = g_main_context_is_owner(nullptr) && there.lock() && its == store;
             if (has_come && is_here)
-                move_place(slot, mode);
-            gui_post([this, there, job, slot, mode, has_come, is_here, at_work] {
+                move_place(slot, mode, pages);
+            gui_post([this, there, job, slot, mode, pages, has_come, is_here, at_work] {
                 if (!there.lock() || !store || job.lock() != store)
                     return;
                 if (has_come && !is_here)
-                    move_place(slot, mode);
+                    move_place(slot, mode, pages);
                 heard(slot);
             });
         };
@@ -133,14 +140,16 @@ void clv_img_mng::close_job()
     is_loading = false;
     put_mode = PUT_APPEND;
     mode_stack.clear();
-    std::ranges::fill(found, 0);
-    missing.clear();
-    reminds = false;
+    found = 0;
+    missing = 0;
     told_missing.clear();
     told_fields.clear();
     arrived = index_changed = read_position = 0;
-    next_place.reset();
     deleted_from = {};
+    newest.reset();
+    gap.reset();
+    keeps_page = false;
+    replaced.clear();
     awaited.clear();
     unread.clear();
     reading.clear();
@@ -250,20 +259,17 @@ void clv_img_mng::check_files()
 {
     struct found_files {
         std::vector<img_check_entry> problems;
-        std::vector<dir_check_entry> missing;
+        size_t missing;
     };
     loader.run(
         [job = store](const std::stop_token &stop) -> found_files {
-            return {img_list_check(job, stop),
-                    file_list_check_files_presence(*job->list, job->paths.capture,
-                                                   IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop)};
+            return {img_list_check(job, stop), find_missing(*job, stop).size()};
         },
         [this](const found_files &all) {
             show_checking(false);
             if (!all.problems.empty())
                 LogPrint(LOG_TIME, "img_mng: %s", img_check_list_print(all.problems).c_str());
-            missing = all.missing;
-            reminds = !missing.empty(); // the pages that are on show have told it themselves
+            missing = all.missing; // the pages that are on show have told it themselves
             remind();
         });
     show_checking(true);
@@ -272,11 +278,28 @@ void clv_img_mng::check_files()
 // Opening a job goes on beside the search for its files, and ends with "Ready".
 int clv_img_mng::remind() const
 {
-    return reminds ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"),
-                                            missing.size())
+    return missing ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing)
                               .c_str(),
                           CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
                    : 0;
+}
+
+// As they are now: some may have been scanned again, and other pages have come or gone.
+void clv_img_mng::list_missing()
+{
+    const widget_hold held = hold_widget(self);
+    std::vector<dir_check_entry> files;
+    const auto find = [&files, job = store](const std::stop_token &stop) {
+        if (job)
+            files = find_missing(*job, stop);
+    };
+    if (!wait_for(find) || is_gone)
+        return;
+    if (files.empty())
+        return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
+    GtkWidget *const dialog = clv_list_perm_new();
+    clv_list_perm_set_list(dialog, files, false);
+    clv_dialog_run_with_toplevel(dialog, self, true);
 }
 
 // A signal for each page. Naming them takes a while in a large job: it is done while nothing else is to do.
@@ -310,12 +333,16 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
-// A page has come into this slot; `mode` as img_store tells it. None that has come is replaced by the next.
-void clv_img_mng::move_place(int slot, int mode)
+// Pages have come, as img_store tells it; the last one into this slot.
+void clv_img_mng::move_place(int slot, int mode, int pages)
 {
-    const int behind = std::max(file_list_next(*store->list, slot), 0);
-    next_place = mode == PUT_REPLACE || put_mode == PUT_REPLACE ? behind : slot;
-    arrived = mode == PUT_REPLACE && behind ? behind : slot; // what will be replaced comes into view
+    newest = arrived = slot;
+    gap.reset();
+    keeps_page = false;
+    for (int page = slot; mode == PUT_REPLACE && pages > 0 && page > 0; --pages) {
+        replaced.insert(page);
+        page = file_list_prev(*store->list, page);
+    }
 }
 
 // While a scanner delivers, or many pages change, some news are looked at together.
@@ -351,13 +378,10 @@ void clv_img_mng::follow_job()
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.
-    const std::optional<int> next = next_place;
-    if (there && g_get_monotonic_time() - typed >= PAUSE) {
-        go_to(there);
-        next_place = next;
-        tell_place();
-    } else {
-        refresh();
-    }
+    if (there && g_get_monotonic_time() - typed >= PAUSE)
+        position = there;
+    refresh();
+    if (put_mode == PUT_APPEND && !arrived) // what a single scan replaces is the page that the user sees
+        newest.reset();
     read_zones();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dialog/clv_status_line.h"
 #include "foundation/clv_dir.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
@@ -50,6 +51,7 @@ struct clv_img_mng {
     void load_user_view();
     void open_fullscreen();
     void close_fullscreen();
+    void tell_next(const std::string &text);
     int choose_grid();
     void show_index_box();
 
@@ -65,7 +67,7 @@ struct clv_img_mng {
     int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
-    void move_place(int slot, int mode);
+    void move_place(int slot, int mode, int pages);
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
     void heard(int slot);
     void follow_soon();
@@ -160,6 +162,8 @@ struct clv_img_mng {
     GtkWidget *index_box, *index_form, *index_label; // of the current page, where pages have no room for it
     GtkWidget *navigator, *navigator_box;            // the names of the pages around the current one
     GtkWidget *side_bar_script = nullptr, *hotkey_script = nullptr, *fullscreen = nullptr;
+    GtkWidget *const place_line = clv_status_line_new(); // below the pages on the whole screen
+    std::string place_text;
     GtkWidget *grid = nullptr, *move_dialog = nullptr;
     GtkAdjustment *adjustment = nullptr; // of the scroll bar, which goes with the grid
     int columns = 2, rows = 1, direction = 0, gravity = 1;
@@ -178,24 +182,27 @@ struct clv_img_mng {
     int position = 1; // of the current page; shown_position: the one that the views show
     int shown_position = 1, shown_count = 0;
     int arrived = 0; // the slot of the newest page, until it has come into view
-    // The slot beside which, or in place of which, the next page goes; 0: behind the last one. Nothing: that
-    // is the current page. Pages may arrive faster than they are shown, or while somebody types at another
-    // one; and what has just come is not replaced.
-    std::optional<int> next_place;
-    img_place deleted_from; // beside the page that has been shown since
+    // The slot of the page that came last, by which the next one goes until the user turns to another: pages
+    // may arrive faster than they are shown, or while somebody types at another one. With Replace on it is
+    // looked at, and the one behind it is replaced.
+    std::optional<int> newest;
+    std::optional<img_place> gap; // left by a page deleted with Replace on: the next one closes it
+    std::set<int> replaced;       // slots that have got other pictures since Replace was switched on
+    bool keeps_page = false;      // somebody works at one of those: Replace goes on behind them
+    img_place deleted_from;       // beside the page that has been shown since
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
-    std::vector<dir_check_entry> missing; // files that the job should have
-    bool reminds = false;                 // of them, until something is done
+    size_t missing = 0; // files of the job, of which the user is reminded until he does something
 
     bool is_loading = false, is_checking = false;
     bool has_index = false; // the job asks for index values
     bool is_refreshing = false, is_setting = false, is_gone = false;
     int put_mode = PUT_APPEND;
     std::vector<int> mode_stack;
-    int found[4] = {};                         // by each img_search_kind, the position of the last match
+    int found = 0;     // where scripts are that go through all images
+    int turned_to = 0; // the position to which somebody has turned: new pages come into view by themselves
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
     running producing;                         // as long as they do
@@ -225,7 +232,7 @@ template <class Work, class Show>
 void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
-    reminds = false;
+    missing = 0;
     tell(lang_get_string("scan_status", "Working"),
          CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);

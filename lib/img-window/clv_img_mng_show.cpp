@@ -198,12 +198,18 @@ bool clv_img_mng::go_to(int new_position)
 {
     if (is_refreshing) // the user is being asked about the page that he would leave
         return false;
+    const int before = current().slot;
     position = new_position;
     const bool is_there = refresh();
-    if (is_there)
+    if (is_there) {
         arrived = 0;
-    if (is_there && next_place != 0) // who looks at the last page again does not want it replaced
-        next_place.reset();
+        keeps_page = false;
+        turned_to = position;
+        if (newest != current().slot) // who looks at the newest page again does not want it replaced
+            newest.reset();
+    }
+    if (current().slot != before)
+        gap.reset();
     tell_place();
     return is_there;
 }
@@ -224,7 +230,6 @@ bool clv_img_mng::refresh()
         return false;
     is_refreshing = true;
     const std::shared_ptr<img_store> job = store;
-    const int before = current().slot;
     store_edits();
     const auto read = [this] {
         const img_block block = img_block_of(position, static_cast<int>(views.size()));
@@ -245,8 +250,6 @@ bool clv_img_mng::refresh()
         next = read();
     }
     show_pages(next);
-    if (current().slot != before)
-        next_place.reset();
     is_refreshing = false;
     tell_place();
     tell_missing(next);

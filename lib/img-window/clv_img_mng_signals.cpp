@@ -317,8 +317,8 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-img-mng-window-count", [this](call now) { return change_grid(*this, now); }},
         {"signal-img-mng-fullscreen", BESIDE_ANYTHING, [this] { open_fullscreen(); }},
         {"signal-img-mng-show-view-page", BESIDE_ANYTHING, [this](call now) { set_tab(*this, now); }},
-        {"signal-img-mng-set-tool", BESIDE_ANYTHING, set_tool},
-        {"signal-view-set-tool", BESIDE_ANYTHING, set_tool}, // of a view that nobody names
+        {"signal-img-mng-set-tool", FINDS_ITS_MOMENT, set_tool},
+        {"signal-view-set-tool", FINDS_ITS_MOMENT, set_tool}, // of a view that nobody names
         {"signal-img-mng-external-viewer", [this] { return view_outside(); }},
         {"signal-img-mng-save", [this] { return save_image(); }},
         {"signal-img-mng-save-support", [this] { return save_package(); }},
@@ -384,8 +384,8 @@ std::vector<signal_command> clv_img_mng::commands()
                  list_missing();
          }},
         {"signal-img-mng-duplicate-image", [this] { return duplicate(); }},
-        {"signal-kvn-virtual-rescan", BESIDE_ANYTHING, [this] { return apply_tools(); }},
-        {"signal-kvn-virtual-rescan-confirm", BESIDE_ANYTHING, [this] { return apply_tools(); }},
+        {"signal-kvn-virtual-rescan", FINDS_ITS_MOMENT, [this] { return apply_tools(); }},
+        {"signal-kvn-virtual-rescan-confirm", FINDS_ITS_MOMENT, [this] { return apply_tools(); }},
         {"signal-kvn-virtual-rescan-undo", [this] { return take_back(false); }},
         {"signal-kvn-virtual-rescan-undo-all", [this] { return take_back(true); }},
         {"signal-img-mng-purge-version-files", [this] { return purge_versions(); }},

@@ -20,7 +20,8 @@
 namespace
 {
 
-constexpr int LEAST_PAGE = 350; // with the buttons of its side boxes
+constexpr int LEAST_PAGE = 350;   // with the buttons of its side boxes
+constexpr int WIDTH_OF_BAR = 375; // with all its buttons, where it does not have the row for itself
 
 struct clv_img_view {
     explicit clv_img_view(GtkWidget *its_self);
@@ -122,7 +123,7 @@ void clv_img_view::build_view()
                                        view_script_text(VIEW_SCRIPT_MENU),
                                        view_script_text(VIEW_SCRIPT_TOOL_BOX)};
     clv_view_set_app(view, APP_KVN);
-    clv_view_set_policy(view, VIEW_SYNCHRON);
+    clv_view_set_policy(view, VIEW_SYNCHRON | VIEW_OF_JOB);
     clv_view_set_active_tool(view, SELECT_PAN);
     clv_view_status_del(view);
     clv_view_set_place(view, bar);
@@ -155,9 +156,18 @@ GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
     return content;
 }
 
-// Small pages have their bar alone; who has turned to something else can go back.
+// Small pages have their bar alone; who has turned to something else can go back. Where they are low and wide
+// enough, their name stands beside it.
 void clv_img_view::show_header()
 {
+    const bool is_low = rows > 1 && columns <= 2;
+    if (is_low && gtk_widget_get_parent(footer) != header) {
+        gtk_widget_reparent(footer, header);
+        gtk_box_set_child_packing(GTK_BOX(header), footer, TRUE, TRUE, 0, GTK_PACK_END);
+        gtk_box_set_child_packing(GTK_BOX(header), bar, FALSE, TRUE, 0, GTK_PACK_START);
+        gtk_widget_set_size_request(bar, WIDTH_OF_BAR, -1);
+    }
+    gtk_widget_set_visible(bar, tab() == TAB_VIEWER || !is_low);
     gtk_widget_set_visible(words, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));
     gtk_widget_set_sensitive(bar, tab() == TAB_VIEWER);
     g_autoptr(GList) all = gtk_container_get_children(GTK_CONTAINER(words));

@@ -74,6 +74,6 @@ int img_mng_cre_dir_and_warn(const std::string &directory, bool pages)
     for (const char *first : pages ? std::vector{"0000_", "9999_"} : std::vector{""})
         if (const std::string marker = gen_path({directory, std::string(first) + NAME});
             !clv_exists(marker.c_str()))
-            replace_file(marker.c_str(), TEXT, 0600); // a folder without one serves as well
+            replace_file(marker.c_str(), TEXT); // a folder without one serves as well
     return 0;
 }

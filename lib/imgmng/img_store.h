@@ -18,8 +18,9 @@ public:
     const std::shared_ptr<file_list> list;
 
     // Hears of pages that were added or changed, on the thread that did it, after the commit; slot 0: many.
-    // `mode`: pictures have come, as that img_mng_put_mode says, the last one into this slot. 0: none.
-    std::function<void(int slot, int mode)> changed;
+    // `mode`: so many pages have come, as that img_mng_put_mode says, one behind the other, the last one into
+    // this slot. 0: none.
+    std::function<void(int slot, int mode, int pages)> changed;
     // The tools that lie on each new page, as masks are saved, on the thread that brings it. Without it:
     // none.
     std::function<std::string()> new_page_mask;

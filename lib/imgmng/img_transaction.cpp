@@ -169,9 +169,8 @@ bool img_transaction::await_zones(bool has_zones, int original)
             unread_.fields.emplace_back(field, "");
     };
     std::ranges::for_each(img_zones_fields(mask_), add);
-    if (is_new_) // it goes on from the page before, which may wait itself
-        for (const auto &[field, before] :
-             img_zones_unread(store, std::max(file_list_prev(work_->list, slot_), 0)).fields)
+    if (const int previous = is_new_ ? file_list_prev(work_->list, slot_) : 0; previous > 0)
+        for (const auto &[field, before] : img_zones_unread(store, previous).fields) // it may wait itself
             add(field);
     unread_.since = mask_.empty() && unread_.fields.empty() ? 0 : work_->head.trans_count;
     if (!unread_.since)
@@ -354,7 +353,7 @@ int img_transaction::commit()
     if (!work_)
         return 1;
     const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
-    if (!work->commit(slot_, has_picture_ ? mode_ : 0))
+    if (!work->commit(slot_, has_picture_ ? mode_ : 0, images_))
         return 1;
     for (const std::string &id : renewed_) // what finalize had to say was about the old picture
         img_msg_delete(work->paths.capture, id, "FinalizeExec");

@@ -91,7 +91,7 @@ int img_work::add_entry(std::string_view data, int beside, bool before)
     }
 }
 
-bool img_work::commit(int slot, int mode)
+bool img_work::commit(int slot, int mode, int pages)
 {
     if (!open_ || file_list_set_head_data(list, img_list_data(head)) != sizeof head || !files.sync() ||
         file_list_commit(list) == FILE_LIST_UNWRITTEN) {
@@ -101,6 +101,6 @@ bool img_work::commit(int slot, int mode)
     open_ = false;
     files.keep();
     if (store->changed)
-        store->changed(slot, mode);
+        store->changed(slot, mode, pages);
     return true;
 }

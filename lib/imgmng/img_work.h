@@ -23,7 +23,7 @@ public:
     img_work &operator=(const img_work &) = delete;
 
     // False: the disk would not take it, or it is committed already. What has changed, as img_store tells it.
-    bool commit(int slot, int mode = 0);
+    bool commit(int slot, int mode = 0, int pages = 0);
 
     img_list_entry entry(int slot) const { return store->entry(slot); }
     bool set_entry(int slot, const img_list_entry &entry);

@@ -4,6 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "imgmng/img_position.h"
+#include "platform/share_with_group.h"
 #include "scan/image_info.h"
 
 #include <algorithm>
@@ -39,11 +40,12 @@ public:
     {
     }
 
-    // A folder of its own: another program may scan into the same job, and its files have the same names.
+    // A folder of its own: another program may scan into the same job, and its files have the same names. A
+    // colleague's may delete the job, with what a kill has left there.
     int start_run(std::string &directory)
     {
         std::string own = gen_path({directory, "scan-XXXXXX"});
-        if (!mkdtemp(own.data())) {
+        if (make_unique_folder(own) != 0) {
             LogPrint(LOG_TIME, "scan_to_job: ERROR create >%s<: %s\n", own.c_str(), strerror(errno));
             return not_stored();
         }
@@ -80,7 +82,7 @@ public:
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
         std::span<const scanned_page> rest = arrived;
         if (!target_.fills_place_holders) {
-            if (target_.mode == PUT_REPLACE && slot_ > 0 && slot_ == target_.slot)
+            if (target_.mode == PUT_REPLACE && slot_ > 0 && slot_ == target_.slot && !target_.goes_on)
                 slot_ = start_of_sheet(slot_, rest.size());
             return rest.empty() ? 0 : store(target_.mode, rest);
         }

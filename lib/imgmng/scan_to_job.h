@@ -25,6 +25,7 @@ struct scan_to_job {
     int mode = PUT_APPEND;                  // img_mng_put_mode
     int slot = 0;                           // the current page, for the other modes
     bool before = false;                    // the first page that is inserted goes before that one
+    bool goes_on = false;                   // behind a page that has just come: only from that one on
     bool fills_place_holders = false;       // from the first one on; the run ends with the last
     int place_holders = PLACE_HOLDERS_NONE; // to go with each page
     int max_pages = 0;                      // of the job; 0: any number

@@ -128,7 +128,11 @@ void clv_kvn::build()
     clv_settings_set_slot(settings, SLOT_MAIN);
     use_settings_files(settings);
     template_settings_listen(settings);
-    on_signal(img_mng, "put-place-changed", [this] { clv_status_set_next(status, next_place()); });
+    on_signal(img_mng, "put-place-changed", [this] {
+        const std::string next = next_place();
+        clv_status_set_next(status, next);
+        clv_img_mng_tell_next(img_mng, next);
+    });
     clv_user_format_listen(settings, SLOT_MAIN);
     clv_img_mng_set_status_func(img_mng,
                                 [this](const char *text, uint32_t flags) { return tell(text, flags); });
@@ -240,6 +244,7 @@ bool clv_kvn::exit(unsigned own)
         return is_gone;
     global_prop.exit_requested = true;
     app_end_for_certain();
+    keep_quick_scan();
     end_job();
     app_stop_set();
     misc_destroy();

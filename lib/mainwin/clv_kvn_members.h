@@ -113,7 +113,7 @@ struct clv_kvn {
     // ---- scans ----
     void follow_engine();
     int scan(const scan_order &order);
-    scan_request request_of(const scan_order &order, int mode);
+    scan_request request_of(const scan_order &order, const img_place &where);
     std::string place_of(const scan_order &order, const img_place &where) const;
     std::string next_place() const; // where the next scan goes, if not to the end
     std::string progress() const;
@@ -142,6 +142,7 @@ struct clv_kvn {
     // ---- quick scan ----
     int open_quick_scan();
     void close_quick_scan(); // with the job
+    void keep_quick_scan();  // closes it too, and saves its pages
     void quick_scan_closed();
     bool may_leave_quick_scan() const; // asks when it has pages that are nowhere else
     int take_quick_scan();             // its pages go into the job

@@ -73,6 +73,13 @@ void clv_kvn::close_quick_scan()
         gtk_widget_destroy(open);
 }
 
+// At the end of the session, which asks nobody about its pages.
+void clv_kvn::keep_quick_scan()
+{
+    if (GtkWidget *const open = std::exchange(quick_scan_top, nullptr))
+        clv_quick_scan_exit(clv_quick_scan_top_get_quick_scan_win(open), false);
+}
+
 void clv_kvn::quick_scan_closed()
 {
     hear_scanner(true);

@@ -109,7 +109,7 @@ void clv_kvn::follow_engine()
 
 // ---- a scan ----
 
-scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
+scan_request clv_kvn::request_of(const scan_order &order, const img_place &where)
 {
     // Whatever part the settings ask for, the scan tool has shown the whole document.
     std::string changes = "image_x:0+image_y:0+image_w:0+image_h:0";
@@ -130,7 +130,7 @@ scan_request clv_kvn::request_of(const scan_order &order, int put_mode)
         .user = modes_get_user(),
         .job = job->capture,
     };
-    if (const std::string next = clv_img_mng_get_next_user_name(img_mng, put_mode); !next.empty())
+    if (const std::string next = clv_img_mng_get_next_user_name(img_mng, where); !next.empty())
         request.info.emplace_back("user_name", next);
     if (order.with_tool && scan_tool)
         clv_scan_tool_add_regions(scan_tool, request);
@@ -168,7 +168,7 @@ int clv_kvn::scan(const scan_order &order)
     }
 
     save_settings();
-    const scan_request request = request_of(order, where.mode);
+    const scan_request request = request_of(order, where);
     sheet = 0;
     sheets = order.is_batch && order.count < scan_order().count ? order.count : 0;
     place = place_of(order, where);
@@ -189,6 +189,7 @@ int clv_kvn::scan(const scan_order &order)
                                  .mode = where.mode,
                                  .slot = where.slot,
                                  .before = where.before,
+                                 .goes_on = where.goes_on,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
@@ -232,7 +233,8 @@ std::string clv_kvn::next_place() const
         return lang_get_string("scan_status", "The next scan goes to the end");
     const char *const text =
         next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
-        : position == 1
+        : next.before            ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
+        : position == 1 && clv_img_mng_get_mode(img_mng) == PUT_INSERT
             ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
             : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
     return clv_strdup_printf(text, position);

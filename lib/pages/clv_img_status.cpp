@@ -41,8 +41,7 @@ gboolean paint_hint(GtkWidget *widget, GdkEventExpose *event, const std::string 
     GdkWindow *const area = gtk_entry_get_text_window(GTK_ENTRY(widget));
     if (event->window != area || hint->empty())
         return FALSE;
-    const bool is_alone =
-        gtk_entry_get_text_length(GTK_ENTRY(widget)) == 0 && !gtk_widget_has_focus(widget);
+    const bool is_alone = gtk_entry_get_text_length(GTK_ENTRY(widget)) == 0 && !gtk_widget_has_focus(widget);
     PangoLayout *const layout = gtk_widget_create_pango_layout(widget, clv_str_valid(*hint).c_str());
     const int room = gdk_window_get_width(area) - 4;
     int width = 0, height = 0, typed = 0;
@@ -91,6 +90,7 @@ clv_img_status::clv_img_status(GtkWidget *widget) : self(widget)
     gtk_box_pack_start(GTK_BOX(row), numbers, FALSE, FALSE, 2);
     gtk_box_pack_start(GTK_BOX(row), sign, FALSE, FALSE, 0);
     gtk_container_add(GTK_CONTAINER(mark), star);
+    gtk_widget_set_name(mark, "page-star"); // for themes
     gtk_button_set_relief(GTK_BUTTON(mark), GTK_RELIEF_NONE);
     gtk_button_set_focus_on_click(GTK_BUTTON(mark), FALSE); // typing goes on
     gtk_widget_set_tooltip_text(mark, lang_get_string("view", "Mark image"));

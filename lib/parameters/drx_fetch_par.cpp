@@ -7,10 +7,10 @@
 #include "foundation/clv_status_flag.h"
 #include "foundation/log.h"
 #include "foundation/status_text.h"
-#include "scanner/device_id.h"
 #include "parameters/drx_info_show.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_req.h"
+#include "scanner/device_id.h"
 #include "scanner/drx_status.h"
 
 #include <algorithm>
@@ -23,7 +23,7 @@ namespace
 
 constexpr unsigned PROGRAM_SET = 4;
 
-constexpr char COLOR[] = " 0 [enum] on off", EDGE[] = " 0 [range] 0 2000000000";
+constexpr char COLOR[] = " on [enum] on off", EDGE[] = " 0 [range] 0 2000000000";
 constexpr struct {
     const char *name, *description;
 } SPLIT[] = {
@@ -57,7 +57,7 @@ void add_program_settings(drx_par &par)
         if (drx_par_entry *entry = drx_par_get_entry(par, name, PROGRAM_SET))
             entry->flags = DRX_PAR_FLAG_PROGRAM;
     };
-    add("kvn_unit", " none [enum] pixel inch mil cm mm");
+    add("kvn_unit", " pixel [enum] pixel inch mil cm mm");
     for (const std::string kind : {"kvn_asplit_", "kvn_msplit_"})
         for (const auto &row : SPLIT)
             add(kind + row.name, row.description);

@@ -21,9 +21,7 @@ std::unique_ptr<drx_par_entry> dup_entry(const drx_par_entry &entry, drx_par &ow
 {
     auto copy = std::make_unique<drx_par_entry>(entry);
     copy->par = &owner;
-    copy->value = drx_par_entry_get_own(entry);
-    copy->kept.reset();
-    copy->is_held = false;
+    drx_par_entry_release(*copy);
     copy->fixed = copy->undo_mask = 0;
     copy->hidden = copy->impl = false;
     return copy;

@@ -6,12 +6,12 @@
 #include "foundation/clv_str.h"
 #include "foundation/min_lex.h"
 #include "image/img_type.h"
+#include "parameters/drx_par_entry.h"
+#include "parameters/drx_par_req.h"
 #include "platform/replace_file.h"
 #include "platform/stop.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
-#include "parameters/drx_par_entry.h"
-#include "parameters/drx_par_req.h"
 #include "scanner/drx_transfer.h"
 
 #include <cerrno>
@@ -150,8 +150,7 @@ int fetch(drx_script &script, const std::string &name, const char *kind, int &co
         file = numbered() + "." + extension;
     }
     ++count;
-    if (script.verbose || !named)
-        show("file", named ? file : part);
+    show("file", named ? file : part); // its ending is that of the image, whatever was asked for
     return named ? result : int(DRX_API_ERR_WRITE_FILE);
 }
 

@@ -153,12 +153,21 @@ private:
 };
 
 // Gives the file the owner and the permissions of the one that it will replace. Root writes other people's
-// files too, and members of a group each other's: nobody may be locked out by that.
+// files too, and members of a group each other's: nobody may be locked out by that. Many shares give all
+// files the permissions that they have for everybody: that is no failure, as long as nobody can do more with
+// it.
 bool take_after(int fd, const struct stat &old)
 {
+    constexpr mode_t OF_OTHERS = S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
     if (fchown(fd, old.st_uid, old.st_gid) != 0)
         (void)!fchown(fd, static_cast<uid_t>(-1), old.st_gid);
-    return fchmod(fd, old.st_mode & 07777) == 0;
+    if (fchmod(fd, old.st_mode & 07777) == 0)
+        return true;
+    const int error = errno;
+    struct stat made;
+    const bool is_open = fstat(fd, &made) != 0 || (made.st_mode & ~old.st_mode & OF_OTHERS);
+    errno = error;
+    return !is_open;
 }
 
 // True when all that `write` wrote is in the file; with `sync`, on the disk.

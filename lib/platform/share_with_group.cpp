@@ -3,6 +3,7 @@
 #include "platform/descriptor.h"
 #include "platform/sync_files.h"
 
+#include <cstdlib>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -21,13 +22,26 @@ void share_with_group(int made, const std::string &path)
         fchmod(made, (its.st_mode & 07777) | group);
 }
 
-int make_folder(const std::string &path)
+static void share_folder(const std::string &path)
 {
-    if (mkdir(path.c_str(), 0777) != 0)
-        return -1;
     // Nobody puts a link in its place and has something else shared.
     const descriptor made(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
     if (made.fd >= 0)
         share_with_group(made.fd, path);
+}
+
+int make_folder(const std::string &path)
+{
+    if (mkdir(path.c_str(), 0777) != 0)
+        return -1;
+    share_folder(path);
+    return 0;
+}
+
+int make_unique_folder(std::string &path)
+{
+    if (!mkdtemp(path.data()))
+        return -1;
+    share_folder(path);
     return 0;
 }

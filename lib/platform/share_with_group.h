@@ -7,3 +7,5 @@
 void share_with_group(int made, const std::string &path);
 // mkdir for everybody whom the umask lets in, and for the group. 0, or -1 with its errno.
 int make_folder(const std::string &path);
+// The same with a name that nobody has, as mkdtemp: "XXXXXX" at the path's end becomes it.
+int make_unique_folder(std::string &path);

@@ -118,12 +118,13 @@ struct scanner_rows {
 
 } // namespace
 
-bool clv_pad_dialog_save(GtkWidget *parent, const std::string &directory, size_t pages)
+bool clv_pad_dialog_save(GtkWidget *parent, const std::string &directory, const std::vector<bool> &views)
 {
     GtkWidget *const dialog = dialog_new(lang_get_string("pad-dialog", "Quick Scan Save"), directory);
     unsigned hidden = DIRECTION | VIEWER | CAPTURE;
-    for (size_t i = pages; i < std::size(pad_session().names); ++i)
-        hidden |= IMAGE_1 << i;
+    for (size_t i = 0; i < views.size(); ++i)
+        if (!views[i])
+            hidden |= IMAGE_1 << i;
     kvn_script_signal_send("signal-pad-dialog-visible", ("clr=" + std::to_string(hidden)).c_str());
     return clv_dialog_run_with_toplevel(dialog, parent, true) == 0;
 }

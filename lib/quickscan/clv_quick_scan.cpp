@@ -58,7 +58,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
         clv_kvn_ctrl_new(KVN_CTRL_JOB | KVN_CTRL_HELP | KVN_CTRL_EXIT | KVN_CTRL_SETTINGS);
     clv_kvn_ctrl_set_app(kvn_ctrl, CTRL_APP_PAD_ALONE);
     for (GtkWidget *const each : {scan_ctrl, page_frame, kvn_ctrl})
-        gtk_box_pack_start(GTK_BOX(row), each, FALSE, TRUE, 0);
+        gtk_box_pack_start(GTK_BOX(row), each, each == kvn_ctrl, TRUE, 0);
 
     settings = clv_settings_new(0);
     clv_settings_set_slot(settings, SLOT_QUICK_SCAN);
@@ -165,6 +165,8 @@ bool clv_quick_scan::exit(bool asks)
     }
     if (is_gone)
         return true;
+    if (!asks)
+        keep_pages();
     save_session();
     gtk_widget_destroy(GTK_WIDGET(top));
     return true;

@@ -33,10 +33,13 @@ void clv_quick_scan_set_displays(GtkWidget *quick_scan, int columns, int rows);
 void clv_quick_scan_set_hotkey_file(GtkWidget *quick_scan, const std::string &file); // "": the session's
 // Buttons, by clv_scan_ctrl_flags. With that for batches, pages are named by the time and all files stay.
 void clv_quick_scan_set_scan_ctrl_flag(GtkWidget *quick_scan, bool on, unsigned bits);
+// What "signal-pad-setup-scanner" carries, to go on with another scanner: refused while one scans.
+std::string clv_quick_scan_message_of(const kvn_scanner_cfg &scanner);
 // Connects to the scanner and brings back the session's settings. The windows wait.
 void clv_quick_scan_setup(GtkWidget *quick_scan);
 
-bool clv_quick_scan_exit(GtkWidget *quick_scan, bool asks); // false: the user stays
+// False: the user stays. Where nobody is asked, pages that are not saved become files.
+bool clv_quick_scan_exit(GtkWidget *quick_scan, bool asks);
 
 // ---- for the main program ----
 

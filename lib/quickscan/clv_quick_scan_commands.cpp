@@ -1,10 +1,9 @@
-#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "settings/clv_settings.h"
 #include "view/clv_view.h"
 #include "view/view_commands.h"
 #include "windows/clv_about.h"
-#include "windows/kvn_debug.h"
 
 std::vector<signal_command> clv_quick_scan::other_commands()
 {
@@ -15,17 +14,14 @@ std::vector<signal_command> clv_quick_scan::other_commands()
         {"signal-pad-save-image", [this] { return save_images(); }},
         {"signal-pad-external-viewer", [this] { return view_outside(); }},
         {"signal-pad-setup", [this] { choose_session(); }},
+        {"signal-pad-setup-scanner", [this](call now) { return setup_scanner(now); }},
         {"signal-pad-properties", open_settings},
         {"signal-pad-settings", open_settings},
         {"signal-pad-about", BESIDE_ANYTHING, [this] { clv_about(self); }},
         {"signal-pad-help", BESIDE_ANYTHING, [this] { return clv_manual(self); }},
         {"signal-pad-fullscreen", BESIDE_ANYTHING,
          [view] { return view() && clv_view_fullscreen_open(view()) ? 0 : 1; }},
-        {"signal-pad-save-log", BESIDE_ANYTHING,
-         [this] {
-             const char *const log = is_standalone ? "QUICK_SCAN_LOG_FILE" : "KVN_LOG_FILE";
-             kvn_debug_save_log_files(self, kvn_env_log_file(log).c_str(), nullptr);
-         }},
+        {"signal-pad-save-log", BESIDE_ANYTHING, [this] { clv_save_log(self); }},
         {"signal-script-scanner-changed", [this] { scanner_changed(); }},
         {"signal-pad-exit", [this] { return !exit(true); }},
         {"signal-exit", BESIDE_ANYTHING, [this] { return !exit(false); }},

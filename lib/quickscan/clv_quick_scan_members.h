@@ -44,6 +44,7 @@ struct clv_quick_scan {
     void save_session();
     void choose_session();
     void scanner_changed();
+    int setup_scanner(const script_signal_call &call);
     std::shared_ptr<drx_par> par() const;
 
     // ---- scans ----
@@ -58,13 +59,16 @@ struct clv_quick_scan {
     void follow_settings();
     void build_views(int new_columns, int new_rows);
     void show_pages();
-    void clear_views(size_t first); // from that one on
+    void clear_view(size_t view);
     void show_page(size_t view, size_t page);
     void show_numbers(); // of the pages that scans have brought last
     void set_focus(int view);
     int save_images();
     void save_all();
+    bool choose_names(); // false: the user does not want to save now
+    void have_saved(const std::vector<pad_save_file> &files);
     void save_one();
+    void keep_pages(); // saves without a question, at the end of the session
     bool may_save(const std::vector<pad_save_file> &files) const;
     void tell_failures(const std::vector<pad_save_file> &files) const;
     int view_outside();

@@ -88,25 +88,29 @@ void clv_quick_scan::build_views(int new_columns, int new_rows)
 // Those that are saved next.
 void clv_quick_scan::show_pages()
 {
-    const std::vector<size_t> next = pad_list_next(pages, views.size());
-    for (size_t i = 0; i < next.size(); ++i)
-        show_page(i, next[i]);
-    clear_views(next.size());
-    set_focus(next.empty() ? -1 : std::max(focus, 0));
+    const auto next = pad_list_next(pages, views.size());
+    int first = -1; // that has a page
+    for (size_t i = views.size(); i-- > 0;) {
+        if (next[i]) {
+            show_page(i, *next[i]);
+            first = static_cast<int>(i);
+        } else {
+            clear_view(i);
+        }
+    }
+    set_focus(focus >= 0 && next[static_cast<size_t>(focus)] ? focus : first);
 }
 
-void clv_quick_scan::clear_views(size_t first)
+void clv_quick_scan::clear_view(size_t view)
 {
-    for (size_t i = first; i < views.size(); ++i) {
-        clv_view_cleanup(views[i]);
-        clv_view_set_n_m(views[i], 0, 0);
-    }
+    clv_view_cleanup(views[view]);
+    clv_view_set_n_m(views[view], 0, 0);
 }
 
 void clv_quick_scan::show_page(size_t view, size_t page)
 {
     GtkWidget *const widget = views[view];
-    const std::string &name = session.names[view];
+    const std::string &name = pages[page].is_saved ? pages[page].name : session.names[view];
     clv_view_put_preview(widget, {.file = pages[page].preview, .name = name, .force = true});
     clv_view_put_image(widget, {.file = pages[page].image, .name = name, .force = true});
     clv_view_set_n_m(widget, static_cast<int>(page) + 1, static_cast<int>(pages.size()));
@@ -147,24 +151,50 @@ int clv_quick_scan::save_images()
 
 void clv_quick_scan::save_all()
 {
-    if (pages.size() > views.size())
-        show_pages();
-    const size_t count = pad_list_next(pages, views.size()).size();
-    if (!session.captures_there &&
-        (!clv_pad_dialog_save(self, session_directory, count) || is_gone || !read_session()))
-        return;
-    std::vector<pad_save_file> files = pad_save_plan(pages, session, views.size());
-    if (!may_save(files) || is_gone)
-        return;
     const bool moves = session.captures_there;
-    wait_for([&files, moves](const std::stop_token &) { pad_save(files, moves); });
+    std::vector<pad_save_file> files;
+    if (!moves || pad_list_unsaved(pages) > 0) {    // else they are where they belong
+        pad_session_names proposed = session.names; // which the views show meanwhile
+        wait_for([&](const std::stop_token &) { proposed = pad_save_propose(pages, session); });
+        session.names = proposed;
+        if (is_gone || (!moves && !choose_names()))
+            return;
+        wait_for([this, &files](const std::stop_token &) { files = pad_save_plan(pages, session, true); });
+        if (is_gone || !may_save(files) || is_gone)
+            return;
+        wait_for([&files, moves](const std::stop_token &) { pad_save(files, moves); });
+    }
     if (is_gone)
         return;
-    pad_list_saved(pages, files, moves);
+    have_saved(files);
     std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
     show_pages();
     tell_ready();
+    if (files.size() > 1 && pages.empty()) // the names that nobody has typed
+        tell(clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are saved: %s to %s"),
+                               files.size(), files.front().name.c_str(), files.back().name.c_str())
+                 .c_str(),
+             CLV_STATUS_IDLE);
     tell_failures(files);
+}
+
+// The user sees the first sheet, and names it; the others go on from there.
+bool clv_quick_scan::choose_names()
+{
+    if (pages.size() > views.size())
+        show_pages();
+    std::vector<bool> used(session.names.size());
+    for (const pad_list_entry &page : pages)
+        used[page.view] = true;
+    pad_session_set_names(session_directory, session.names);
+    return clv_pad_dialog_save(self, session_directory, used) && !is_gone && read_session();
+}
+
+void clv_quick_scan::have_saved(const std::vector<pad_save_file> &files)
+{
+    session.names = pad_save_names_after(pages, files, session.names);
+    pad_session_set_names(session_directory, session.names);
+    pad_list_saved(pages, files, session.captures_there);
 }
 
 bool clv_quick_scan::may_save(const std::vector<pad_save_file> &files) const
@@ -174,9 +204,6 @@ bool clv_quick_scan::may_save(const std::vector<pad_save_file> &files) const
         clv_status_msg(self, icon_get("dlg_error"), text.c_str());
         return false;
     };
-    if (!found.doubles.empty())
-        return refuse(list_of(lang_get_string("pad-dialog", "More than one image would get this name:\n"),
-                              found.doubles));
     if (!found.locked.empty())
         return refuse(
             list_of(lang_get_string("pad-dialog", "WARNING: Can't overwrite File/s:\n"), found.locked));
@@ -207,20 +234,35 @@ void clv_quick_scan::save_one()
     const int format = clv_read_img_format(from.c_str());
     if (format <= IMG_TYPE_NONE)
         return (void)tell_error(lang_get_string("quick_scan", "Unknown image format"));
-    const std::string to =
-        file_sel_write(self, lang_get_string("quick_scan", "Save Image"), session.image_path.c_str(),
-                       session.names[view].c_str(), {}, clv_get_img_ext(format));
+    const pad_list one = {{.view = view, .image = from}};
+    const std::string proposed = pad_save_propose(one, session)[view],
+                      to = file_sel_write(self, lang_get_string("quick_scan", "Save Image"),
+                                          session.image_path.c_str(), proposed.c_str(), {},
+                                          clv_get_img_ext(format));
     if (to.empty() || is_gone)
         return;
-    std::vector<pad_save_file> files = {{0, from, to}};
+    std::vector<pad_save_file> files = {
+        {0, clv_del_file_ext(clv_split_path_file(to).file), from, to, true}}; // the chooser has asked
     wait_for([&files](const std::stop_token &) { pad_save(files, false); });
     if (is_gone)
         return;
+    session.names = pad_save_names_after(one, files, session.names);
     if (files.front().error.empty())
         tell_info(lang_get_string("quick_scan", "Copy succesfull"));
     else
         tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to + ": " +
                    files.front().error);
+}
+
+void clv_quick_scan::keep_pages()
+{
+    drx_scan_stop(*engine);
+    drx_scan_wait(*engine); // the page that has just arrived counts
+    if (pad_list_unsaved(pages) == 0)
+        return;
+    std::vector<pad_save_file> files = pad_save_plan(pages, session, false);
+    pad_save(files, session.captures_there);
+    have_saved(files);
 }
 
 // ---- elsewhere ----

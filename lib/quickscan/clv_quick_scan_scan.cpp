@@ -3,6 +3,7 @@
 #include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "hotkeys/signal_hotkey_run.h"
+#include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"
@@ -47,6 +48,7 @@ void clv_quick_scan::follow_engine()
     struct arrival {
         pad_list_entry page;
         size_t view = 0;
+        std::optional<pad_naming> naming; // of a batch that becomes files; else all have the view's name
     };
     const auto next = std::make_shared<arrival>();
     // With its image the page is there to be saved, whatever goes wrong afterwards.
@@ -55,6 +57,7 @@ void clv_quick_scan::follow_engine()
         if (!page.image.empty())
             gui_call([this, &page, view = next->view] {
                 pages.push_back(page);
+                pages.back().view = view;
                 if (is_gone)
                     return;
                 set_focus(static_cast<int>(view));
@@ -63,17 +66,20 @@ void clv_quick_scan::follow_engine()
         return 0;
     };
     const auto put = [this, next](void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
-                                  drx_scan_engine &now) {
+                                  const std::string &name, drx_scan_engine &now) {
         GtkWidget *const view = views[next->view];
         while (clv_view_busy(view) && !stop_wait(drx_scan_stop_token(now), 1ms)) {
         }
         how(view, {.file = file.path,
-                   .name = session.names[next->view],
+                   .name = name,
                    .force = true, // scans use the same file names again
                    .preview = {now.preview.width, now.preview.height},
                    .image = {now.image.width, now.image.height},
                    .dpi = now.image.dpi});
         return 0;
+    };
+    const auto name_of = [this, next](std::optional<pad_naming> &naming, const drx_scan_engine &now) {
+        return naming ? naming->next(next->view, now.format).name : session.names[next->view];
     };
 
     const struct {
@@ -84,9 +90,13 @@ void clv_quick_scan::follow_engine()
          [this, next](drx_scan_engine &now) {
              next->view = static_cast<size_t>(now.image_count) % views.size();
              if (now.image_count == 0) { // from here on, files of the last scan are replaced
-                 gui_call([this] {
+                 gui_call([this, next] {
+                     next->naming.reset();
+                     if (is_standalone)
+                         next->naming.emplace(session, false);
                      pages.clear();
-                     clear_views(1);
+                     for (size_t i = 1; i < views.size(); ++i)
+                         clear_view(i);
                      set_focus(0); // which has another page in a moment
                  });
              }
@@ -95,11 +105,14 @@ void clv_quick_scan::follow_engine()
              return 0;
          }},
         {DRX_AFTER_PREVIEW_FUNC,
-         [put](drx_scan_engine &now) { return put(clv_view_put_preview, now.preview, now); }},
+         [next, put, name_of](drx_scan_engine &now) {
+             std::optional<pad_naming> guess = next->naming; // the format may still be another one
+             return put(clv_view_put_preview, now.preview, name_of(guess, now), now);
+         }},
         {DRX_AFTER_IMAGE_FUNC,
-         [next, put](drx_scan_engine &now) {
+         [next, put, name_of](drx_scan_engine &now) {
              next->page = entry_of(now);
-             return put(clv_view_put_image, now.image, now);
+             return put(clv_view_put_image, now.image, name_of(next->naming, now), now);
          }},
         {DRX_AFTER_SPECIAL_FUNC,
          [next](drx_scan_engine &now) { return next->page.special = now.special.path, 0; }},
@@ -108,17 +121,17 @@ void clv_quick_scan::follow_engine()
         {DRX_STOP_FUNC,
          [this, add](drx_scan_engine &) {
              add();
-             std::vector<pad_save_file> files;
-             const bool moves = session.captures_there;
-             gui_call([this, &files] {
+             std::optional<pad_list> all;
+             pad_session its;
+             gui_call([this, &all, &its] {
                  if (!is_gone && is_standalone && session.auto_save)
-                     files = pad_save_plan(pages, session, views.size());
+                     all = pages, its = session;
              });
-             if (!pad_save_check(files).doubles.empty())
-                 for (pad_save_file &file : files)
-                     file.error = lang_get_string("pad-dialog", "Another image has the same name.");
-             else
-                 pad_save(files, moves);
+             std::vector<pad_save_file> files;
+             if (all) {
+                 files = pad_save_plan(*all, its, false);
+                 pad_save(files, its.captures_there);
+             }
              gui_call([this, &files] { scan_ended(files); });
              return 0;
          }},
@@ -149,7 +162,10 @@ int clv_quick_scan::scan(bool is_batch)
 
     if (capture_path.empty())
         capture_path = own_folder.emplace("quick-scan").path();
-    drx_scan_set_capture_dir(*engine, capture_path.c_str(), BESIDE_THE_IMAGE);
+    // The image of a PDF is for the view only.
+    const bool is_pdf = drx_par_is_set(*par(), "fileformat", "pdf");
+    drx_scan_set_capture_dir(*engine, capture_path.c_str(),
+                             BESIDE_THE_IMAGE | (is_pdf ? unsigned{DRX_SCAN_KIND_IMAGE} : 0));
     const int result = scan_start(
         *engine, {.settings = clv_settings_get_par_str(settings),
                   .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW |
@@ -183,7 +199,8 @@ void clv_quick_scan::show_activity()
 // `saved`: what became of the pages by itself.
 void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
 {
-    pad_list_saved(pages, saved, session.captures_there);
+    if (!saved.empty())
+        have_saved(saved);
     if (is_gone)
         return;
     drx_scan_over(*engine);

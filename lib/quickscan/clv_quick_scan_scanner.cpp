@@ -15,6 +15,7 @@
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "remote/kvn_remote_ctrl.h"
+#include "scanner/drx_encode.h"
 #include "script/script_module.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/clv_settings.h"
@@ -94,6 +95,29 @@ void clv_quick_scan::scanner_changed()
         return;
     set_scanner(chosen);
     set_up();
+}
+
+std::string clv_quick_scan_message_of(const kvn_scanner_cfg &scanner)
+{
+    return drx_encode_querry_fmt_strdup(
+        '&',
+        {{"name", scanner.name}, {"host", scanner.host}, {"proxy", scanner.proxy}, {"mac", scanner.mac}});
+}
+
+int clv_quick_scan::setup_scanner(const script_signal_call &call)
+{
+    kvn_scanner_cfg its;
+    call.read({msg_request::str("name", its.name), msg_request::str("host", its.host),
+               msg_request::str("proxy", its.proxy), msg_request::str("mac", its.mac)});
+    if (its.host.empty())
+        return 1;
+    if (is_saving)
+        return tell(lang_get_string("quick_scan", "First save the images."), CLV_STATUS_INFO), 1;
+    if (par() && its.host == scanner.host && its.proxy == scanner.proxy)
+        return 0;
+    set_scanner(its);
+    set_up();
+    return 0;
 }
 
 // ---- the session ----

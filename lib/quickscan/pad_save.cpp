@@ -8,31 +8,107 @@
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <set>
+#include <glib.h>
 
-std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_session &session, size_t views)
+namespace
 {
+
+// "Image09" and "Image10". What ends in a year or a date gets a number of its own: "2027-01-05_02".
+std::string name_after(std::string name)
+{
+    size_t first = name.size();
+    while (first > 0 && g_ascii_isdigit(name[first - 1]))
+        --first;
+    const unsigned char before = first > 0 ? static_cast<unsigned char>(name[first - 1]) : '_';
+    if (first == name.size() || !(g_ascii_isalpha(before) || before == '_' || before >= 0x80))
+        return name + "_02";
+    size_t digit = name.size();
+    while (digit > first && name[digit - 1] == '9')
+        name[--digit] = '0';
+    if (digit == first)
+        return name.insert(first, 1, '1');
+    ++name[digit - 1];
+    return name;
+}
+
+} // namespace
+
+pad_naming::pad_naming(const pad_session &session, bool is_chosen)
+    : directory_(session.image_path), names_(session.names)
+{
+    stays_.fill(is_chosen);
+}
+
+pad_save_file pad_naming::next(size_t view, int format)
+{
+    std::string &name = names_[view];
+    pad_save_file file;
+    const auto is_taken = [&] {
+        file.to = gen_path({directory_, name + "." + clv_get_img_ext(format)});
+        file.replaces = clv_exists(file.to.c_str());
+        return given_.contains(name) || (file.replaces && !stays_[view]);
+    };
+    while (is_taken())
+        name = name_after(name);
+    stays_[view] = false;
+    given_.insert(name);
+    file.name = name;
+    return file;
+}
+
+std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_session &session, bool is_chosen)
+{
+    const bool all = pad_list_unsaved(pages) == 0;
+    pad_naming naming(session, is_chosen);
     std::vector<pad_save_file> files;
-    for (const size_t page : pad_list_next(pages, std::min(views, session.names.size()))) {
+    for (size_t page = 0; page < pages.size(); ++page) {
+        if (!all && pages[page].is_saved)
+            continue;
         const std::string &from = pages[page].file();
-        const std::string name =
-            session.names[files.size()] + "." + clv_get_img_ext(clv_read_img_format(from.c_str()));
-        files.push_back({page, from, gen_path({session.image_path, name})});
+        pad_save_file &file =
+            files.emplace_back(naming.next(pages[page].view, clv_read_img_format(from.c_str())));
+        file.page = page;
+        file.from = from;
     }
     return files;
+}
+
+pad_session_names pad_save_propose(const pad_list &pages, const pad_session &session)
+{
+    pad_session_names names = session.names;
+    const std::vector<pad_save_file> files = pad_save_plan(pages, session, false);
+    for (auto file = files.rbegin(); file != files.rend(); ++file) // the first one of each view counts
+        names[pages[file->page].view] = file->name;
+    return names;
+}
+
+pad_session_names pad_save_names_after(const pad_list &pages, const std::vector<pad_save_file> &files,
+                                       pad_session_names names)
+{
+    std::set<std::string> taken;
+    std::array<bool, std::tuple_size_v<pad_session_names>> waits = {};
+    for (const pad_save_file &file : files) {
+        const size_t view = pages[file.page].view;
+        taken.insert(file.name);
+        if (!waits[view])
+            names[view] = file.name;
+        waits[view] |= !file.error.empty();
+    }
+    for (size_t view = 0; view < names.size(); ++view) {
+        while (!waits[view] && taken.contains(names[view]))
+            names[view] = name_after(names[view]);
+        taken.insert(names[view]);
+    }
+    return names;
 }
 
 pad_save_obstacles pad_save_check(const std::vector<pad_save_file> &files)
 {
     pad_save_obstacles found;
-    std::set<std::string> names;
     for (const pad_save_file &file : files) {
-        if (!names.insert(file.to).second)
-            found.doubles.push_back(file.to);
-        if (file.to == file.from || !clv_exists(file.to.c_str())) // saved before, and still there
+        if (!file.replaces)
             continue;
         found.existing.push_back(file.to);
         if (write_protected(file.to.c_str()) || clv_is_dir(file.to.c_str()))
@@ -50,18 +126,18 @@ int save(const pad_save_file &file, bool moves)
     errno = 0;
     if (cre_dir(nullptr, clv_split_path_file(file.to).directory.c_str()) != CRE_DIR_OK)
         return errno ? errno : EACCES;
-    if (file.from == file.to)
-        return 0;
+    // Others may save there too, also since it was planned.
     if (moves) {
         if (write_protected(file.to.c_str()))
             return EACCES;
-        if (rename(file.from.c_str(), file.to.c_str()) == 0)
+        if ((file.replaces ? rename : rename_new)(file.from.c_str(), file.to.c_str()) == 0)
             return 0;
         if (errno != EXDEV)
             return errno;
     }
     const auto copy = [&file](FILE *out) { return clv_copy_to_stream(file.from.c_str(), out); };
-    if (replace_file(file.to.c_str(), copy) != REPLACE_OK)
+    if (replace_file(file.to.c_str(), copy, 0666, file.replaces ? REPLACE_WRITABLE : REPLACE_NONE) !=
+        REPLACE_OK)
         return errno ? errno : EIO;
     if (moves)
         clv_unlink(file.from.c_str());
@@ -93,6 +169,7 @@ void pad_list_saved(pad_list &pages, const std::vector<pad_save_file> &files, bo
             continue;
         pad_list_entry &page = pages[file.page];
         page.is_saved = true;
+        page.name = file.name;
         if (moves)
             (page.special.empty() ? page.image : page.special) = file.to;
     }

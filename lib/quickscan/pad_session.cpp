@@ -11,6 +11,8 @@ namespace
 
 constexpr char SETTINGS_LAST[] = "QuickScan.SettingsLast";
 
+std::string name_id(size_t view) { return "ImageNames.image_0" + std::to_string(view + 1) + ".name"; }
+
 std::string settings_file(const std::string &directory) { return gen_path({directory, "settings"}); }
 
 } // namespace
@@ -42,8 +44,7 @@ std::optional<pad_session> pad_session_read(const std::string &directory)
     session.captures_there = number("pad.capture_to_image_path", 0) != 0;
     session.is_reverse = number("pad.display_direction", 0) != 0;
     for (size_t i = 0; i < session.names.size(); ++i)
-        if (std::string name = text("ImageNames.image_0" + std::to_string(i + 1) + ".name", session.names[i]);
-            !name.empty())
+        if (std::string name = text(name_id(i), session.names[i]); !name.empty())
             session.names[i] = std::move(name);
     if (session.image_path.empty())
         session.image_path = kvn_env_get("MY_PICTURES_PATH");
@@ -52,6 +53,16 @@ std::optional<pad_session> pad_session_read(const std::string &directory)
     if (kvn_cfg_write(*file) != 0)
         return std::nullopt;
     return session;
+}
+
+bool pad_session_set_names(const std::string &directory, const pad_session_names &names)
+{
+    const auto file = kvn_cfg_new(pad_session_file(directory).c_str(), LOCK_MODE_WRITE);
+    if (!file || file->read_error)
+        return false;
+    for (size_t i = 0; i < names.size(); ++i)
+        kvn_cfg_id_set_str(file->root, name_id(i).c_str(), names[i].c_str());
+    return kvn_cfg_write(*file) == 0;
 }
 
 std::string pad_session_get_settings(const std::string &directory)

@@ -216,7 +216,7 @@ void clv_scan_tool::show_page_size()
     if (is_gone)
         return;
     const tool_root &root = clv_view_get_tool_root(active);
-    const std::string text = root.space.full.width > 0 ? tool_root_display_image_size(root) : "";
+    const std::string text = root.has_picture ? tool_root_display_image_size(root) : "";
     gtk_label_set_text(GTK_LABEL(page_size), text.c_str());
 }
 
@@ -239,17 +239,20 @@ std::optional<sheet_scan> clv_scan_tool::find_scan(const std::string &next) cons
     const auto number = [&](const std::string &from, const char *name) {
         return drx_par_to_int(get(from, name)).value_or(0);
     };
+    const auto differs = [&](const char *name) { return get(next, name) != get(shown, name); };
     // These say which part of the glass a picture shows.
-    for (const char *name :
-         {"docsize", "docmode", "user_unit", "user_x", "user_y", "user_w", "user_h", "mirror"})
-        if (get(next, name) != get(shown, name))
-            return {};
+    constexpr std::array PART{"docsize", "docmode", "mirror"};
+    constexpr std::array OWN_SIZE{"user_unit", "user_x", "user_y", "user_w", "user_h"};
+    if (std::ranges::any_of(PART, differs) ||
+        (get(next, "docsize") == "user" && std::ranges::any_of(OWN_SIZE, differs)))
+        return {};
     const int dpi = number(next, "dpi"), shown_dpi = number(shown, "dpi"),
               turn = number(next, "rotation") - number(shown, "rotation");
     if (turn % 90 != 0)
         return {};
     return sheet_scan{.scale = dpi > 0 && shown_dpi > 0 ? double(dpi) / shown_dpi : 1,
-                      .quarter_turns = (turn / 90 % 4 + 4) % 4};
+                      .quarter_turns = (turn / 90 % 4 + 4) % 4,
+                      .is_on_side = number(shown, "rotation") % 180 != 0};
 }
 
 // A text for each region. With one view, the back has those of the front, as they lie when the sheet is
@@ -276,8 +279,9 @@ std::string clv_scan_tool_get_refusal(GtkWidget *tool)
     if (!clv_scan_tool_if_image_present(tool))
         return lang_get_string("scan_status", "ScanTool: no image present");
     if (!self.find_scan(clv_settings_get_par_str(self.settings)))
-        return lang_get_string(
-            "scantool", "Settings such as the document size have changed since this preview. Scan it again.");
+        return lang_get_string("scantool",
+                               "Settings such as the document size have changed since the preview in the "
+                               "scan tool. Scan it again, or close the scan tool.");
     return "";
 }
 
@@ -310,10 +314,12 @@ void clv_scan_tool::follow_engine()
     scan_pictures_follow(*engine, [this](const drx_scan_engine &now) -> GtkWidget * {
         if (scans_regions) // the document stays on show, with its regions
             return nullptr;
+        has_picture = true;
         return now.side == DRX_BACK ? back : front;
     });
-    const auto can_stop = [](bool on) {
-        return [on](drx_scan_engine &) {
+    const auto can_stop = [this](bool on) {
+        return [this, on](drx_scan_engine &now) {
+            has_new_sheet = !on && (now.drx->images > 0 || drx_scan_stop_token(now).stop_requested());
             kvn_script_signal_set_sensitive(nullptr, "signal-tool-scan-stop", on);
             return 0;
         };
@@ -332,8 +338,10 @@ void clv_scan_tool::follow_engine()
             lang_get_string("scantool", "The images are in the folder") + (' ' + now.config.tmp_dir);
         const bool has_files = scans_regions && now.image_count > 0;
         gui_call([&] {
-            if (!scans_regions && now.image_count > 0)
+            if (has_picture)
                 shown = asked;
+            if (has_picture || has_new_sheet)
+                is_outdated = !has_picture;
             drx_scan_over(now);
             if (has_files && !is_gone)
                 tell(place.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
@@ -365,6 +373,7 @@ int clv_scan_tool::scan(bool of_regions)
     if (of_regions || (par && (par->active_mode & DRX_PAR_DEBUG) == DRX_PAR_IMAGE))
         request.mode &= ~unsigned{DRX_SCAN}; // of the document that was scanned last
     scans_regions = of_regions;
+    has_new_sheet = has_picture = false;
     if (!of_regions && !is_duplex)
         clv_view_put_none(back); // that of an earlier document
     const int result = scan_start(*engine, request);

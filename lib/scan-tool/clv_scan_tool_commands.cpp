@@ -1,6 +1,6 @@
 #include "scan-tool/clv_scan_tool_members.h"
 
-#include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
 #include "foundation/lang.h"
 #include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/signal_hotkey_run.h"
@@ -10,7 +10,6 @@
 #include "view/clv_view.h"
 #include "view/view_commands.h"
 #include "windows/clv_about.h"
-#include "windows/kvn_debug.h"
 
 namespace
 {
@@ -42,6 +41,11 @@ int clv_scan_tool::save()
 {
     if (!clv_scan_tool_if_image_present(self))
         return tell_info(lang_get_string("scan_status", "No images available")), 0;
+    if (is_outdated)
+        return tell_info(lang_get_string(
+                   "scantool",
+                   "The scanner has another document than this preview. Scan the preview again.")),
+               1;
     if (const std::string why = clv_scan_tool_get_refusal(self); !why.empty())
         return tell_info(why.c_str()), 1;
     return save_into_job ? save_into_job() : scan(true);
@@ -82,10 +86,7 @@ std::vector<signal_command> clv_scan_tool::commands()
         {"signal-tool-edit-hotkey", [this](call now) { edit_hotkeys(now.message); }},
         {"signal-tool-about", BESIDE_ANYTHING, [this] { clv_about(self); }},
         {"signal-tool-help", BESIDE_ANYTHING, [this] { return clv_manual(self); }},
-        {"signal-tool-save-log", BESIDE_ANYTHING,
-         [this] {
-             kvn_debug_save_log_files(self, kvn_env_log_file("KVN_LOG_FILE").c_str(), "\nSaved by user\n");
-         }},
+        {"signal-tool-save-log", BESIDE_ANYTHING, [this] { clv_save_log(self); }},
         {"signal-tool-fullscreen", [this] { return !clv_view_fullscreen_open(active); }},
         {"signal-tool-exit", [this] { clv_scan_tool_exit(self); }},
     };

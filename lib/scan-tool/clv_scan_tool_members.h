@@ -64,6 +64,9 @@ struct clv_scan_tool {
     const working_folder files{"scan-tool"}; // of what is only looked at
     std::unique_ptr<drx_scan_engine> engine;
     std::atomic<bool> scans_regions = false; // itself, into files
+    std::atomic<bool> has_new_sheet = false; // the scanner, also when its last scan was stopped
+    std::atomic<bool> has_picture = false;   // of that sheet, for the views
+    bool is_outdated = false;                // what is on show: the scanner has another sheet
     std::string asked, shown;                // the settings of its last scan, and of the document on show
     unsigned shown_scans = 0;                // that run, of activity_kind
     bool is_gone = false;

@@ -143,6 +143,8 @@ int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const dr
     if (!callback)
         return 0;
     const char *name = trans_id_str(CALLBACKS, type, nullptr); // none for what comes with every block
+    if (type == DRX_ERROR_FUNC && engine.error_code == DRX_ERR_STOP_PRESSED) // which is none
+        name = "stopped";
     if (name)
         LogPrint(LOG_TIME, "drx_scan: entry %s: status %d, error %d\n", name, engine.status_code,
                  engine.error_code);

@@ -100,7 +100,8 @@ private:
         run_.drx.err_typ = DRX_NO_ERROR; // a request that cannot be sent leaves the last one's
         int result = step(run_, arguments...);
         if (result != DRX_OK) {
-            LogPrint(LOG_TIME, "drx_scan: ERROR/WARNING %d >%s<\n", result, drx_err_str(result));
+            LogPrint(LOG_TIME, "drx_scan: %s %d >%s<\n",
+                     run_.stop.stop_requested() ? "stopped" : "ERROR/WARNING", result, drx_err_str(result));
             engine_.status_typ = run_.drx.status_typ;
             engine_.status1 = run_.drx.status1;
             engine_.status2 = run_.drx.status2;

@@ -14,10 +14,21 @@
 
 namespace
 {
-void log_list(const char *name, const msg_list &list)
+std::string log_text(const char *name, const msg_list &list)
 {
+    std::string text;
     for (const msg_entry &each : list)
-        LogPrint(0, "%s: %s:%s\n", name, each.key.c_str(), each.value.value_or("").c_str());
+        text += std::string(name) + ": " + each.key + ":" + each.value.value_or("") + "\n";
+    return text;
+}
+
+// A part of the log that support takes out by its name.
+void log_block(const char *name, const std::string &text, int error)
+{
+    LogPrint(LOG_TIME,
+             "drx_scan_check_settings: LOG_START \"%s\"\n%sresult=%d\n"
+             "drx_scan_check_settings: LOG_END \"%s\"\n",
+             name, text.c_str(), error, name);
 }
 
 // ---- the files of an image ----
@@ -66,14 +77,13 @@ bool is_truncated(int result)
 }
 
 // A PDF does not tell its size.
-int count_differences(const char *name, const drx_scan_file &file)
+std::string size_difference(const char *name, const drx_scan_file &file)
 {
     if (file.type == IMG_TYPE_PDF ||
         (file.width == file.received_width && file.height == file.received_height))
-        return 0;
-    LogPrint(LOG_TIME, "drx_scan_check_settings: %s of %dx%d instead of %dx%d\n", name, file.received_width,
-             file.received_height, file.width, file.height);
-    return 1;
+        return "";
+    return clv_strdup_printf("%s of %dx%d instead of %dx%d\n", name, file.received_width,
+                             file.received_height, file.width, file.height);
 }
 
 // ---- the scan ----
@@ -113,8 +123,10 @@ int scan_or_wait(drx_scan_run &run, bool &is_refused)
             is_refused = drx_scan_call_status(run.engine, DRX_SCAN_STATUS_WAITING) != 0;
             if (is_refused)
                 return result;
-            if (!run.engine.soft_stop)
+            if (!run.engine.soft_stop) {
+                drx_script_record(run.drx, "cmd_repeated"); // a script does that by itself
                 continue;
+            }
         }
         return run.engine.soft_stop ? int(DRX_OK) : result;
     }
@@ -185,21 +197,22 @@ int drx_scan_check_settings(drx_scan_run &run)
     min_lex_split_msg_list_remove_set_list(told,
                                            {{"scanmode", {}}, {"bidirectional", {}}, {"docoutput", {}}});
     engine.differences = min_lex_split_msg_cmp_list(told, run.sent);
-    if (!engine.differences.empty()) {
-        LogPrint(LOG_TIME, "drx_scan_check_settings: LOG_START \"settings-check\"\n");
-        log_list("set", run.sent);
-        log_list("get", told);
-        LogPrint(LOG_TIME, "drx_scan_check_settings: LOG_END \"settings-check\"\n");
+    const int differ = engine.differences.empty() ? int(DRX_OK) : int(DRX_API_ERR_SCANNER_PAR_DIFFER);
+    log_block("settings-check", log_text("set", run.sent) + log_text("get", told), differ);
+    if (differ) {
         engine.differences.insert(engine.differences.begin(), "get:set");
         drx_scan_call(engine, DRX_DEBUG_FUNC);
         engine.differences.clear();
-        return DRX_API_ERR_SCANNER_PAR_DIFFER;
+        return differ;
     }
     if (!engine.config.check_w_h || engine.config.flags & DRX_SCAN_NO_CHECK_W_H)
         return DRX_OK;
-    int differences = (engine.mode & DRX_SCAN_PREVIEW ? count_differences("preview", engine.preview) : 0) +
-                      (engine.mode & DRX_SCAN_IMAGE ? count_differences("image", engine.image) : 0);
-    return differences ? int(DRX_API_ERR_IMAGE_W_H_DIFFER) : int(DRX_OK);
+    const std::string differences =
+        (engine.mode & DRX_SCAN_PREVIEW ? size_difference("preview", engine.preview) : "") +
+        (engine.mode & DRX_SCAN_IMAGE ? size_difference("image", engine.image) : "");
+    const int result = differences.empty() ? int(DRX_OK) : int(DRX_API_ERR_IMAGE_W_H_DIFFER);
+    log_block("check-image-w-h", differences, result);
+    return result;
 }
 
 // ---- the scan ----

@@ -66,7 +66,7 @@ refusal make_request(drx_req &req, const drx_call &call, clv_http_req &request)
     if (!host.proxy.empty() && !clv_http_parse_url(host.proxy, request.proxy.emplace()))
         return {DRX_API_ERR_UNKNOWN_HOST, "not a proxy address"};
     request.server = SERVER;
-    request.use_curl = req.use_curl;
+    request.use_curl = req.use_curl || request.url.scheme == "https"; // which only libcurl has
     request.verbose = req.http_verbose;
     request.silent = req.silent;
     if (call.prepare)

@@ -1,6 +1,7 @@
 #include "script-widgets/cfg_kind.h"
 
 #include "config/global_prop.h"
+#include "foundation/clv_path.h"
 #include "remote/kvn_remote_ctrl.h"
 
 #include <cstdlib>
@@ -114,10 +115,12 @@ cfg_choice &choice_of(GtkWidget *row)
     return *static_cast<cfg_choice *>(g_object_get_qdata(G_OBJECT(row), choice_key()));
 }
 
+// "german.lang" and "german" are one language.
 int find(const cfg_choice &choice, const std::string &value)
 {
+    const std::string wanted = clv_del_cmp_file_ext(value, "lang");
     for (size_t i = 0; !value.empty() && i < choice.rows.size(); ++i)
-        if (choice.rows[i].value == value)
+        if (choice.rows[i].value == wanted)
             return static_cast<int>(i);
     return -1;
 }

@@ -122,6 +122,15 @@ void clv_var_box_set_close(GtkWidget *box, bool closed)
     apply(box);
 }
 
+void clv_var_box_follow(GtkWidget *box, GtkWidget *other)
+{
+    if (!box || !other || !self_of(other).is_open())
+        return;
+    self_of(box).opened = ++last_opened;
+    clv_var_box_set_close(box, false);
+    gtk_widget_queue_resize(box); // its row finds room for it
+}
+
 void clv_var_box_set_kept(GtkWidget *box) { self_of(box).kept = true; }
 
 void clv_var_box_set_word(GtkWidget *box, const char *word)

@@ -21,6 +21,8 @@ void clv_var_box_set_tooltip(GtkWidget *box, const char *text); // of the button
 void clv_var_box_set_hide(GtkWidget *box, bool hide); // the whole box, from the next workspace_load on
 bool clv_var_box_get_hide(GtkWidget *box);
 void clv_var_box_set_close(GtkWidget *box, bool closed);
+// Open as if the user had opened it, if the other one is. Either may be null.
+void clv_var_box_follow(GtkWidget *box, GtkWidget *other);
 // What the user does is kept at once, also where he saves workspaces himself.
 void clv_var_box_set_kept(GtkWidget *box);
 void clv_var_box_set_word(GtkWidget *box, const char *word); // on the button: what is in the box

@@ -288,12 +288,12 @@ bool refuses(const std::string &name, const entry &listener, unsigned own)
     if (why.empty())
         return false;
     LogPrint(LOG_TIME, "Signal >%s< refused: %s\n", name.c_str(), why.c_str());
-    if (moment.refuse)
+    if (is_login_open()) // a message above it would take the keys of whoever logs in
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+    else if (moment.refuse)
         moment.refuse(why.c_str());
     else
-        clv_status_put(nullptr, why.c_str(),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_INFO |
-                           (is_login_open() ? 0u : unsigned{CLV_STATUS_POPUP_OK})); // never above the login
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
     return true;
 }
 
@@ -352,7 +352,7 @@ int send(const script_signal &signal, bool from_thread = false)
     running.pop_back();
     if (running.size() <= loop)
         loop = NO_LOOP;
-    if (!heard)
+    if (!heard && !signal.is_frequent)
         LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
     return refused ? 1 : result;
 }
@@ -517,6 +517,20 @@ bool kvn_script_signal_update_widget(GtkWidget *widget, const char *name)
     return follows;
 }
 
+// A button that cannot be used does not hear that the pointer leaves it. Later it would look as if it was on.
+static void let_pointer_leave(GtkWidget *widget)
+{
+    GtkWidget *const button = GTK_IS_TOOL_ITEM(widget) ? gtk_bin_get_child(GTK_BIN(widget)) : widget;
+    if (!GTK_IS_BUTTON(button) || !gtk_widget_get_realized(button))
+        return;
+    int x = 0, y = 0;
+    gtk_widget_get_pointer(button, &x, &y);
+    GtkAllocation place = {};
+    gtk_widget_get_allocation(button, &place);
+    if (x < 0 || y < 0 || x >= place.width || y >= place.height)
+        gtk_button_leave(GTK_BUTTON(button));
+}
+
 // GTK takes the keyboard from what can't be used for a moment. It comes back: the next scan is one more
 // Return on the same button.
 static void set_sensitive_keep_focus(GtkWidget *widget, bool on)
@@ -527,7 +541,10 @@ static void set_sensitive_keep_focus(GtkWidget *widget, bool on)
     GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
     if (!on && focus && (focus == widget || gtk_widget_is_ancestor(focus, widget)))
         g_object_set_qdata(G_OBJECT(top), left, widget);
+    const bool comes_back = on && !gtk_widget_get_sensitive(widget);
     gtk_widget_set_sensitive(widget, on);
+    if (comes_back)
+        let_pointer_leave(widget);
     if (!on || g_object_get_qdata(G_OBJECT(top), left) != widget)
         return;
     g_object_set_qdata(G_OBJECT(top), left, nullptr);
@@ -616,7 +633,12 @@ void kvn_script_signal_init()
     signal_hook_set({[](const char *name, const char *message, int origin) {
                          return kvn_script_signal_send({.name = name, .message = message, .origin = origin});
                      },
-                     [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; }});
+                     [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; },
+                     [](const char *name) {
+                         return std::ranges::any_of(slots_named(name), [](size_t slot) {
+                             return slots[slot]->handler && slots[slot]->group.empty();
+                         });
+                     }});
 
     const auto done = [] {};
     kvn_script_signal_follow(

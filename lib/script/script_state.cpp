@@ -44,7 +44,8 @@ void follow_activity()
 {
     static bool is_busy = false;
     if (std::exchange(is_busy, activities() != 0) != is_busy)
-        kvn_script_signal_update_sensitive("signal-stop");
+        for (const char *const ends_work : {"signal-stop", "signal-batch-stop"})
+            kvn_script_signal_update_sensitive(ends_work);
     static unsigned before = STATE_NONE; // of a layout that has set its state itself
     const unsigned now = activities() & ACTIVE_WORK, last = std::exchange(working, now);
     if (now == last)

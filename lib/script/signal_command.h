@@ -20,6 +20,8 @@
 //                                     {"signal-kvn-about", BESIDE_ANYTHING, [this] { about(); }}});
 
 inline constexpr unsigned BESIDE_ANYTHING = ~0u;
+// A command that looks for the right moment itself. Unlike news it has to wait for a login.
+inline constexpr unsigned FINDS_ITS_MOMENT = BESIDE_ANYTHING >> 1;
 
 using signal_guard = std::function<std::optional<int>(const script_signal_call &call)>;
 

@@ -218,7 +218,7 @@ constexpr signal_row ROWS[] = {
     {"signal-pad-single-scan", APP_PAD, WITH_SCANNER, SCAN, {.icon = "save_one_to_file", .key = {GDK_KEY_1, ALT}}},
     {"signal-pad-batch-scan", APP_PAD, WITH_SCANNER, RECORDABLE, {.icon = "save_to_file", .key = {GDK_KEY_b, ALT}}},
     {"signal-stop", APP_COMMON, ALWAYS, COMMAND | MAIN | SIGNAL_ENDS_WORK, {.icon = "stop", .key = {GDK_KEY_Escape}}},
-    {"signal-batch-stop", APP_COMMON, ALWAYS, COMMAND},
+    {"signal-batch-stop", APP_COMMON, ALWAYS, COMMAND | SIGNAL_ENDS_WORK},
     {"signal-exit", APP_COMMON, ALWAYS, RECORD | RECORDABLE, {.icon = "exit"}},
     {"signal-kvn-scan-stop", APP_COMMON, SCANNING, COMMAND | MAIN, {.icon = "scan_stop", .active = 0, .key = {GDK_KEY_q, ALT}}},
     {"signal-tool-scan-stop", APP_COMMON, SCANNING, COMMAND | MAIN, {.icon = "scan_stop", .active = 0}},

@@ -100,3 +100,17 @@ int log_collection_write(const char *log_file, const char *target, const char *j
     LogPrint(LOG_TIME, "log_collection: >%s< %s\n", target, error ? strerror(error) : "written");
     return error;
 }
+
+int log_save(const std::string &log_file, const std::string &target)
+{
+    for (const std::string ending : {"", ".old"}) {
+        const std::string from = name_beside(log_file, "", ending), to = name_beside(target, "", ending);
+        const auto copy = [&from](FILE *out) { return append_file(out, from), 0; };
+        const bool is_there = clv_exists(from.c_str());
+        if (!is_there && ending.empty())
+            return ENOENT;
+        if (is_there && replace_file(to.c_str(), copy, 0600) != REPLACE_OK)
+            return errno ? errno : EIO;
+    }
+    return 0;
+}

@@ -4,7 +4,6 @@
 #include "foundation/lang.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
-#include "script/script_module.h"
 #include "script/signal_command.h"
 
 #include <algorithm>
@@ -93,8 +92,6 @@ clv_view::clv_view(GtkWidget *its_self)
     });
     clv_draw_set_mode_func(draw, [this](unsigned mode) { show_mode(mode); });
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
-    if (kvn_script_remote_id_keys) // else the program has no buttons of the user's own
-        load_user_view();
     clv_draw_set_active_tool(draw, SELECT_MOVE);
     clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
     clv_draw_set_followed_func(draw, [this] { show_zoom(); });
@@ -221,6 +218,8 @@ void clv_view::show_active()
 // What the user's own view of the program has for pages.
 void clv_view::load_user_view()
 {
+    if (!(policy & VIEW_OF_JOB))
+        return;
     clv_script_replace(hotkeys, kvn_env_check_view_file("scripte", "view.kvn-scr"), "script-view-hotkey");
     if (hotkeys)
         gtk_box_pack_start(GTK_BOX(hotkey_row), hotkeys, TRUE, FALSE, 0);
@@ -254,6 +253,8 @@ void clv_view_set_policy(GtkWidget *view, unsigned bits)
 {
     view_of(view).policy |= bits;
     clv_draw_set_synchron(view_of(view).draw, view_of(view).policy & VIEW_SYNCHRON);
+    if (bits & VIEW_OF_JOB)
+        view_of(view).load_user_view();
 }
 
 // In its window's row, but on the whole screen above the page.

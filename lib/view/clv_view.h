@@ -58,6 +58,7 @@ std::shared_ptr<clv_img> clv_view_get_rectangle(GtkWidget *view, const view_area
 enum clv_view_policy {
     VIEW_SAYS_IMAGE = 0x1, // loading a preview is called loading the image
     VIEW_SYNCHRON = 0x2,   // moves and zooms with others (clv_draw_set_synchron)
+    VIEW_OF_JOB = 0x4,     // has the user's own buttons around it, which work on the current page of the job
 };
 void clv_view_set_policy(GtkWidget *view, unsigned bits);
 void clv_view_set_app(GtkWidget *view, int app); // signal_app: the program that it is a part of

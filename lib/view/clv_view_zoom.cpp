@@ -272,5 +272,8 @@ void clv_view_fullscreen_move(GtkWidget *from, GtkWidget *to)
     if (from == to || !view_of(from).fullscreen)
         return;
     view_of(to).open_fullscreen(); // first: the window below does not flash up
+    for (GtkWidget *clv_view::*const box :
+         {&clv_view::sidebar_box, &clv_view::left_box, &clv_view::tool_box_side})
+        clv_var_box_follow(view_of(to).*box, view_of(from).*box);
     view_of(from).close_fullscreen();
 }

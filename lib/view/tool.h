@@ -25,8 +25,9 @@ struct tool_number {
 
 // Another scan of the sheet on show, with a resolution and a rotation of its own.
 struct sheet_scan {
-    double scale = 1;      // its pixels for one of the page on show
-    int quarter_turns = 0; // clockwise, from how that lies
+    double scale = 1;        // its pixels for one of the page on show
+    int quarter_turns = 0;   // clockwise, from how that lies
+    bool is_on_side = false; // that page: its left edge is the sheet's upper or lower one
 
     full_point place(full_point at, view_size page) const;
 };

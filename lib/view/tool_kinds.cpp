@@ -41,14 +41,33 @@ full_point sheet_scan::place(full_point at, view_size page) const
     return {now.x * scale, now.y * scale};
 }
 
-pixel_rect tool_get_region(const tool_root &root, const tool_parlist_request &request, const full_rect &rect)
+namespace
+{
+
+// Of the page on show, in the scan that the request is for. A sheet is turned over like the page of a book.
+full_point place_of(const tool_root &root, const tool_parlist_request &request, full_point at)
 {
     const view_size page = root.space.full;
-    const double left = request.mirror ? page.width - rect.x - rect.width : rect.x;
-    const full_point one = request.scan.place({left, rect.y}, page),
-                     other = request.scan.place({left + rect.width, rect.y + rect.height}, page);
+    if (request.mirror && request.scan.is_on_side)
+        at.y = page.height - at.y;
+    else if (request.mirror)
+        at.x = page.width - at.x;
+    return request.scan.place(at, page);
+}
+
+} // namespace
+
+pixel_rect tool_get_region(const tool_root &root, const tool_parlist_request &request, const full_rect &rect)
+{
+    const full_point one = place_of(root, request, {rect.x, rect.y}),
+                     other = place_of(root, request, {rect.x + rect.width, rect.y + rect.height});
     return tool_pixels({std::min(one.x, other.x), std::min(one.y, other.y), std::abs(one.x - other.x),
                         std::abs(one.y - other.y)});
+}
+
+std::string tool_begin_region(const tool_parlist_request &request)
+{
+    return request.side == 1 ? "parameter; back; " : "parameter; front; ";
 }
 
 std::string tool_region_text(const tool_parlist_request &request, const std::string &settings,
@@ -82,8 +101,11 @@ std::string tool_get_parlist_rectify(const tool_root &root, const tool_parlist_r
         long x, y;
     };
     const full_point corners[] = {quad.a, quad.b, quad.c, quad.d}; // from the lower left on
-    const auto place = [&](int i) { // another one is there when the scan is turned
-        return request.scan.place(corners[(i + request.scan.quarter_turns) % 4], root.space.full);
+    const auto place = [&](int i) { // another one is there when the scan is turned, or shows the back
+        i = (i + request.scan.quarter_turns) % 4;
+        if (request.mirror)
+            i = request.scan.is_on_side ? 3 - i : i ^ 1;
+        return place_of(root, request, corners[i]);
     };
     const tool_quad at = {place(0), place(1), place(2), place(3)};
     const auto pixel = [](full_point point) -> corner {
@@ -149,13 +171,10 @@ std::vector<std::string> tool_get_names(const tool &which)
 namespace
 {
 
-const char *side_name(const tool_parlist_request &request) { return request.side == 1 ? "back" : "front"; }
-
 std::string region(const tool &which, const tool_parlist_request &request, const full_rect &place)
 {
     const pixel_rect pixels = tool_get_region(which.root, request, place);
-    return std::string("parameter; ") + side_name(request) + "; " +
-           tool_region_text(request, tool_image_settings(pixels), which.name);
+    return tool_begin_region(request) + tool_region_text(request, tool_image_settings(pixels), which.name);
 }
 
 // ---- all that are one rectangle ----
@@ -429,7 +448,7 @@ public:
 
     tool_parlist parlist(const tool_parlist_request &request) const override
     {
-        return {"parameter; front; " +
+        return {tool_begin_region(request) +
                 tool_region_text(request, tool_get_parlist_rectify(root, request, quad(), *crop), name)};
     }
 

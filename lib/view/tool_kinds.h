@@ -30,6 +30,7 @@ std::string tool_begin_statement(const tool &which);
 
 // Where the rectangle lies in the scan that the request is for.
 pixel_rect tool_get_region(const tool_root &root, const tool_parlist_request &request, const full_rect &rect);
+std::string tool_begin_region(const tool_parlist_request &request); // "parameter; front; "
 // One region of a rescan: `settings` is a value string, `name` the masking name.
 std::string tool_region_text(const tool_parlist_request &request, const std::string &settings,
                              const std::string &name);

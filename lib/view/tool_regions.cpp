@@ -1,5 +1,4 @@
 #include "foundation/calc_unit.h"
-#include "foundation/clv_str.h"
 #include "parameters/drx_par_entry.h"
 #include "view/region_search.h"
 #include "view/tool_kinds.h"
@@ -162,9 +161,8 @@ public:
         tool_parlist list;
         for (const auto &element : elements) {
             const pixel_rect at = tool_get_region(root, request, around(*element));
-            list.push_back(clv_strdup_printf("parameter; %s; settings \"%s\";%s;",
-                                             request.side == 1 ? "back" : "front",
-                                             tool_image_settings(at).c_str(), request.text.c_str()));
+            list.push_back(tool_begin_region(request) + "settings \"" + tool_image_settings(at) + "\";" +
+                           request.text + ';');
         }
         return list;
     }
@@ -212,7 +210,7 @@ public:
     {
         tool_parlist list;
         for (const auto &element : elements)
-            list.push_back("parameter; front; " +
+            list.push_back(tool_begin_region(request) +
                            tool_region_text(
                                request, tool_get_parlist_rectify(root, request, quad(*element), true), name));
         return list;

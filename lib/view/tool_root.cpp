@@ -6,6 +6,7 @@
 #include "view/tool_kinds.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 std::function<std::vector<std::string>()> tool_embedded_functions;
@@ -164,8 +165,7 @@ std::string tool_root_display_image_size(const tool_root &root)
     switch (root.unit) {
     case UNIT_INCH: return "width=" + clv_ftoa(width, 2) + " height=" + clv_ftoa(height, 2);
     case UNIT_CM: return "width=" + clv_ftoa(width, 1) + " height=" + clv_ftoa(height, 1);
-    default:
-        return clv_strdup_printf("width=%d height=%d", static_cast<int>(width), static_cast<int>(height));
+    default: return clv_strdup_printf("width=%ld height=%ld", std::lround(width), std::lround(height));
     }
 }
 

@@ -6,11 +6,14 @@
 #include "view/clv_draw.h"
 
 #include <algorithm>
+#include <future>
+#include <mutex>
 #include <utility>
 
 namespace
 {
 
+constexpr view_size PREPARED = {800, 600}; // what the first window of a program shows at most
 constexpr size_t KEPT = 64 << 20; // bytes of a whole page that stay when only a part of its pixels is needed
 
 // What the window can show of a page; 0: all pixels.
@@ -32,10 +35,36 @@ page_size read_size(const std::string &file)
     return {{header.width, header.height}, header.x_dpi};
 }
 
+// A picture that is on its way before there is a view.
+struct {
+    std::mutex mutex;
+    std::string file; // empty: none, or somebody has it
+    std::future<clv_img_load_result> result;
+} prepared;
+
 } // namespace
+
+void view_page_prepare(const std::string &file)
+{
+    std::lock_guard lock(prepared.mutex);
+    prepared.file = file;
+    prepared.result = std::async(std::launch::async, [file] {
+        return clv_load_image(file.c_str(), {.fit_width = PREPARED.width, .fit_height = PREPARED.height});
+    });
+}
 
 clv_img_load_result view_page_load(const std::string &file, const clv_img_load_options &options)
 {
+    {
+        std::lock_guard lock(prepared.mutex);
+        if (!file.empty() && prepared.file == file) {
+            prepared.file.clear();
+            const bool is_enough = options.fit_width > 0 && options.fit_width <= PREPARED.width &&
+                                   options.fit_height <= PREPARED.height;
+            if (const clv_img_load_result ready = prepared.result.get(); ready.image && is_enough)
+                return ready;
+        }
+    }
     clv_img_load_result result = clv_load_image(file.c_str(), options);
     if (result.error == CLV_IMG_LOAD_ERR_OPEN)
         if (clv_img_load_result other = misc_load_image_try_all(file.c_str(), options); other.image)

@@ -96,6 +96,10 @@ private:
     worker worker_; // the last member: it ends before the others
 };
 
+// For a program that knows its picture before it has a window: loads it meanwhile, for the view that shows
+// it.
+void view_page_prepare(const std::string &file);
+
 // For threads. Pages may be named without their ending.
 clv_img_load_result view_page_load(const std::string &file, const clv_img_load_options &options = {});
 

@@ -29,7 +29,7 @@ clv_kvn_debug::clv_kvn_debug(GtkWidget *self)
     gtk_widget_set_name(self, "KvnDebug");
     clv_dialog_set_title(self, "Kvn Debug");
     GtkWidget *book = gtk_notebook_new();
-    gtk_widget_set_size_request(book, 320, -1);
+    widget_at_least(book, 320);
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), book, TRUE, TRUE, 0);
 
     GtkWidget *page = add_page(book, "Page 1");

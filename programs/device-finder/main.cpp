@@ -4,6 +4,7 @@
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
 #include "scanner/drx_req.h"
+#include "script/script_signal.h"
 #include "settings/clv_device_finder.h"
 #include "start/kvn_start.h"
 #include "windows/clv_setup.h"
@@ -17,10 +18,14 @@ GtkWidget *quick_scan_top = nullptr; // null: not open
 
 GtkWidget *open_quick_scan(const kvn_scanner_cfg &scanner)
 {
-    if (!quick_scan_top) {
-        quick_scan_top = clv_quick_scan_top_new(true);
-        g_signal_connect(quick_scan_top, "destroy", G_CALLBACK(gtk_widget_destroyed), &quick_scan_top);
+    if (quick_scan_top) {
+        gui_post([message = clv_quick_scan_message_of(scanner)] {
+            kvn_script_signal_send("signal-pad-setup-scanner", message.c_str());
+        });
+        return quick_scan_top;
     }
+    quick_scan_top = clv_quick_scan_top_new(true);
+    g_signal_connect(quick_scan_top, "destroy", G_CALLBACK(gtk_widget_destroyed), &quick_scan_top);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     clv_quick_scan_set_scanner(quick_scan, scanner);
     gui_post([held = hold_widget(quick_scan)] { clv_quick_scan_setup(held.get()); }); // when it is on show
@@ -43,7 +48,7 @@ int main(int argc, char **argv)
         return 1;
     app_end_on_signal([] {
         if (quick_scan_top)
-            gtk_widget_destroy(quick_scan_top);
+            clv_quick_scan_exit(clv_quick_scan_top_get_quick_scan_win(quick_scan_top), false);
         misc_destroy();
     });
     kvn_env_cfg_open("DEVICE_FINDER_CFG_FILE", LOCK_MODE_NONE);

@@ -242,7 +242,7 @@ void classic_window::rescan()
     if (waits_for_scanner([this] { rescan(); }))
         return;
     const std::shared_ptr<void> question = scan_->question();
-    const auto page = ask_page(lang_get_string("toolbar 0", "Rescan %s?"),
+    const auto page = ask_page(lang_get_string_fmt("toolbar 0", "Rescan %s?"),
                                lang_get_string("toolbar 0", "First page, nothing to rescan"), true);
     if (page && !scan_->start(classic_scan::SINGLE, page->number))
         tell(lang_get_string("toolbar 0", "Scan in progress"));
@@ -251,7 +251,7 @@ void classic_window::rescan()
 void classic_window::remove()
 {
     const std::shared_ptr<void> question = scan_->question();
-    const auto page = ask_page(lang_get_string("disp", "Delete %s?"),
+    const auto page = ask_page(lang_get_string_fmt("disp", "Delete %s?"),
                                lang_get_string("toolbar 0", "First page. No images available."), false);
     if (!page)
         return;

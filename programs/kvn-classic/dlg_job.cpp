@@ -153,10 +153,10 @@ void job_dialog::fill()
     default_init(job_);
     job_.job = text_of(name_);
     misc_gen_default_dirs(job_); // also for what an old file leaves open
+    job_.proxy = options_.proxy; // not that of the job before
     exists_ = cfg_exist_job(job_) && cfg_read_job(job_) == JOB_FILE_OK;
     if (!exists_) {
         job_.start_file_nr = 1;
-        job_.proxy = options_.proxy;
         if (!options_.scan_dir.empty())
             job_.scan_dir = options_.scan_dir;
         if (!options_.scan_file.empty())
@@ -220,8 +220,12 @@ bool job_dialog::ask_scanner_of_job()
         answer.error == DRX_API_ERR_CONNECT || answer.error == DRX_API_ERR_CONNECT_TIMEOUT;
     const bool is_there = !is_stopped && answer.error == DRX_OK;
     const std::string fault = status_get_str(is_network ? unsigned(answer.error) : NO_INFO).text;
-    clv_dialog_set_status_line(dialog_, is_there ? LINE_DEFAULT : LINE_ERROR,
-                               is_there || is_stopped ? "" : fault.c_str());
+    if (is_stopped)
+        clv_dialog_set_status_line(dialog_, LINE_INFO,
+                                   lang_get_string("dlg_job", "Stopped before the scanner has answered"));
+    else
+        clv_dialog_set_status_line(dialog_, is_there ? LINE_DEFAULT : LINE_ERROR,
+                                   is_there ? "" : fault.c_str());
     return is_there;
 }
 
@@ -270,7 +274,7 @@ void job_dialog::look()
 void job_dialog::remove()
 {
     const std::string question =
-        clv_strdup_printf(lang_get_string("dlg_job", "Delete job %s?"), job_.job.c_str());
+        clv_strdup_printf(lang_get_string_fmt("dlg_job", "Delete job %s?"), job_.job.c_str());
     if (!clv_yes_no(dialog_, question.c_str(), false))
         return;
     if (cfg_del_job(job_) != 0)

@@ -46,9 +46,9 @@ int send_to_kvn(arg_cursor &arguments)
     else if (result == 1)
         say(stderr, "kvn-remote: ERROR: Korvane is still starting");
     else if (result == 2)
-        say(stderr,
-            "kvn-remote: ERROR: no such command, or its button cannot be pressed now. A message with blanks "
-            "stands in double quotes within the text");
+        say(stderr, "kvn-remote: ERROR: nothing takes this command now: it is unknown, its window is closed, "
+                    "or its button "
+                    "cannot be pressed. A message with blanks stands in double quotes within the text");
     say(stdout, "send to kvn result=" + std::to_string(result) + " >" + text + "<");
     return result != 0;
 }

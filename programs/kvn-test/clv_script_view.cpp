@@ -353,10 +353,10 @@ void clv_script_view::show_item()
     kvn_script_item *item = selected(&row);
     if (!item)
         return show_help(nullptr);
-    GtkWidget *id = clv_script_item_id_new(*item, [this, item] {
+    GtkWidget *id = clv_script_item_id_new(*item, [this, &shown = *item] {
         GtkTreeIter now;
-        if (selected(&now) == item)
-            gtk_tree_store_set(items, &now, COLUMN_ID, item->id.c_str(), -1);
+        if (selected(&now) == &shown)
+            gtk_tree_store_set(items, &now, COLUMN_ID, shown.id.c_str(), -1);
         changed();
     });
     gtk_widget_set_sensitive(id, item->parent != nullptr);

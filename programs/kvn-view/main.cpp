@@ -11,6 +11,7 @@
 #include "scanner/drx_req.h"
 #include "start/kvn_start.h"
 #include "view/clv_view.h"
+#include "view/view_page.h"
 #include "windows/clv_setup.h"
 
 // Shows an image. Any number may run side by side.
@@ -126,6 +127,8 @@ int main(int argc, char **argv)
         argv_get_str(arguments, image);
     if (first == DEBUG)
         dbg_printf_on(true);
+    if (!image.empty())
+        view_page_prepare(image);
 
     if (!kvn_gtk_init(&argc, &argv)) {
         fputs("KvnView needs a display\n", stderr);

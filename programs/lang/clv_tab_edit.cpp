@@ -219,7 +219,7 @@ void clv_tab_edit::show_selected()
     update();
     const tab_row *row = table ? list->selected() : nullptr;
     shown = row ? row->item : nullptr;
-    clv_text_set(text, table ? *table : group_t(), row ? row->group : nullptr, shown);
+    clv_text_set(text, chosen, row ? row->group : nullptr, shown);
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(ready), shown && shown->ready);
     gtk_widget_set_sensitive(ready, shown != nullptr);
 }
@@ -309,7 +309,7 @@ void clv_tab_edit_set(GtkWidget *tab_edit, group_t *table)
     self.whatsnew_from = 0;
     gtk_entry_set_text(GTK_ENTRY(self.search), "");
     self.shown = nullptr;
-    clv_text_set(self.text, table ? *table : group_t(), nullptr, nullptr);
+    clv_text_set(self.text, {}, nullptr, nullptr);
     self.set(table);
 }
 
@@ -329,7 +329,11 @@ void clv_tab_edit_last(GtkWidget *tab_edit) { self_of(tab_edit).move_to(self_of(
 
 void clv_tab_edit_focus(GtkWidget *tab_edit)
 {
-    clv_text_focus(self_of(tab_edit).text, *self_of(tab_edit).table);
+    clv_tab_edit &self = self_of(tab_edit);
+    if (self.chosen.first.empty()) // no language is on show
+        gtk_widget_grab_focus(GTK_WIDGET(self.list->view()));
+    else
+        clv_text_focus(self.text, *self.table);
 }
 
 void clv_tab_edit_empty(GtkWidget *tab_edit, bool only_untranslated)

@@ -217,7 +217,7 @@ GtkWidget *clv_text_new(std::function<void()> changed)
     return text;
 }
 
-void clv_text_set(GtkWidget *text, const group_t &table, const edit_t *group, item_t *item)
+void clv_text_set(GtkWidget *text, const edit_langs &shown, const edit_t *group, item_t *item)
 {
     clv_text &self = self_of(text);
     self.update();
@@ -225,9 +225,8 @@ void clv_text_set(GtkWidget *text, const group_t &table, const edit_t *group, it
     self.item = item;
     self.is_filling = true;
     self.show();
-    const edit_langs chosen = misc_select_edit_lang(table);
-    self.show_language(0, chosen.first);
-    self.show_language(1, chosen.second);
+    self.show_language(0, shown.first);
+    self.show_language(1, shown.second);
     self.is_filling = false;
 }
 

@@ -11,7 +11,7 @@ GType clv_text_get_type();
 
 GtkWidget *clv_text_new(std::function<void()> changed); // called whenever the user types
 // The item must live as long as it is shown. Null: none.
-void clv_text_set(GtkWidget *text, const group_t &table, const edit_t *group, item_t *item);
+void clv_text_set(GtkWidget *text, const edit_langs &shown, const edit_t *group, item_t *item);
 void clv_text_focus(GtkWidget *text, const group_t &table); // the cursor goes to the translation
 void clv_text_update(GtkWidget *text);
 // Forgets what was typed since the last update: the item has new texts.

@@ -10,6 +10,8 @@
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
+#include "foundation/app_signal.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -44,6 +46,7 @@ struct lang_edit {
     void add_tool(GtkWidget *bar, const char *icon, const char *tooltip, void (lang_edit::*call)());
 
     bool load(const std::string &file);
+    void keep_unsaved();
     void show_info();
     bool may_discard();
     bool nothing_to_do();
@@ -82,6 +85,44 @@ struct lang_edit {
 std::vector<file_filter> source_filter()
 {
     return {{lang_get_string("common", "Language Source file (*.lang-src)"), "*.lang-src"}};
+}
+
+// What the end of the session found unsaved of a source.
+std::string unsaved_file(const std::string &source)
+{
+    g_autofree char *name = g_compute_checksum_for_string(G_CHECKSUM_SHA1, source.c_str(), -1);
+    return gen_path({LANG_GLOBAL.unsaved_dir, name + std::string(".lang-src")});
+}
+
+// What this user has changed, into a source that others have renewed since.
+void take_over(const group_t &unsaved, group_t &table)
+{
+    for (const lang_t &lang : unsaved.langs) {
+        const auto known = std::ranges::find(table.langs, lang.language, &lang_t::language);
+        if (known == table.langs.end())
+            table.langs.push_back(lang);
+        else
+            known->edit = lang.edit;
+    }
+    const item_index items(table);
+    for (const edit_t &group : unsaved.groups)
+        for (const item_t &item : group.items)
+            if (item_t *const now = items.get_item_ptr(group.name, item.name)) {
+                now->ready |= item.ready;
+                if (!item.used || !item.changed)
+                    continue;
+                now->langs = item.langs;
+                now->comments = item.comments;
+                now->changed = true;
+            }
+}
+
+// The marks tell what this session changes.
+void clear_marks(group_t &table)
+{
+    for (edit_t &group : table.groups)
+        for (item_t &item : group.items)
+            item.changed &= !item.used;
 }
 
 lang_edit::lang_edit(GtkWidget *self) : window(self), accelerators(gtk_accel_group_new())
@@ -300,7 +341,12 @@ void lang_edit::show_info()
 
 bool lang_edit::may_discard()
 {
-    return !changed || clv_yes_no(window, lang_get_string("common", "Discard changes ?"), false);
+    if (!changed)
+        return true;
+    if (!clv_yes_no(window, lang_get_string("common", "Discard changes ?"), false))
+        return false;
+    clv_unlink(unsaved_file(def_file).c_str());
+    return true;
 }
 
 void lang_edit::tell(int type, const char *text) { clv_status_line_set_text(status, type, text); }
@@ -320,11 +366,37 @@ bool lang_edit::nothing_to_do()
 
 // ---- files ----
 
+void lang_edit::keep_unsaved()
+{
+    clv_tab_edit_update(tab_edit);
+    if (changed && def_group) {
+        const std::string kept = unsaved_file(def_file);
+        cre_dir(nullptr, LANG_GLOBAL.unsaved_dir.c_str());
+        clv_unlink(kept.c_str()); // it needs no backups
+        if (write(kept))
+            ini.unsaved = def_file;
+        else
+            LogPrint(LOG_TIME, "lang: ERROR the changes of >%s< are lost\n", def_file.c_str());
+    }
+    ini.write();
+}
+
 // The table before stays when the new one cannot be read.
 bool lang_edit::load(const std::string &file)
 {
-    auto table = lang_read_file(file.c_str());
-    if (!table)
+    const std::string source = std::filesystem::absolute(file), kept = unsaved_file(source);
+    auto unsaved = clv_exists(kept.c_str()) ? lang_read_file(kept.c_str()) : nullptr;
+    const bool has_unsaved = unsaved != nullptr;
+    std::unique_ptr<group_t> table;
+    std::error_code missing; // which is older than any
+    using std::filesystem::last_write_time;
+    if (!has_unsaved || last_write_time(source, missing) > last_write_time(kept, missing)) {
+        if ((table = lang_read_file(source.c_str())))
+            clear_marks(*table);
+        if (table && has_unsaved)
+            take_over(*unsaved, *table);
+    }
+    if (!table && !(table = std::move(unsaved)))
         return false;
     const auto is_shown = [this](const lang_t &lang) {
         return !lang.language.empty() && (lang.language == shown.first || lang.language == shown.second);
@@ -334,10 +406,17 @@ bool lang_edit::load(const std::string &file)
             lang.edit = is_shown(lang);
     clv_tab_edit_set(tab_edit, table.get());
     clv_tab_edit_focus(tab_edit);
+    if (has_unsaved)
+        tell(LINE_INFO,
+             lang_get_string("common", "The changes that were not saved last time are here again"));
+    else if (misc_select_edit_lang(*table).first.empty())
+        tell(LINE_INFO, lang_get_string("common", "Please select first language"));
     def_group = std::move(table);
-    def_file = std::filesystem::absolute(file); // choosers begin in its folder
+    def_file = source;         // choosers begin in its folder
+    if (ini.unsaved == source) // that of another one still waits
+        ini.unsaved.clear();
     ini.lang_src_path = clv_split_path_file(def_file).directory;
-    changed = false;
+    changed = has_unsaved;
     show_info();
     return true;
 }
@@ -369,6 +448,7 @@ void lang_edit::save_to(const std::string &path)
 {
     if (!write(path))
         return tell_error(lang_get_string("status", "Error write file"));
+    clv_unlink(unsaved_file(def_file).c_str());
     changed = false;
     show_info();
     tell(LINE_READY, lang_get_string("status", "Write file successfull"));
@@ -546,11 +626,19 @@ bool edit_window_load(GtkWidget *window, const std::string &file)
     return members<lang_edit>(window).load(file);
 }
 
+void edit_window_keep_unsaved(GtkWidget *window) { members<lang_edit>(window).keep_unsaved(); }
+
 int edit(const std::string &file, const edit_langs &shown)
 {
     use_khmer_font();
     GtkWidget *window = edit_window_new(shown);
+    app_end_on_signal([window] {
+        edit_window_keep_unsaved(window);
+        misc_destroy();
+    });
     const bool loaded = file.empty() || edit_window_load(window, file);
+    if (const std::string unsaved = members<lang_edit>(window).ini.unsaved; file.empty() && !unsaved.empty())
+        edit_window_load(window, unsaved);
     if (loaded) {
         gtk_widget_show(window);
         kvn_gtk_main();

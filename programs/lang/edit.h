@@ -11,3 +11,4 @@ int edit(const std::string &file, const edit_langs &shown);
 // The same without running it, for tests.
 GtkWidget *edit_window_new(const edit_langs &shown = {});
 bool edit_window_load(GtkWidget *window, const std::string &file);
+void edit_window_keep_unsaved(GtkWidget *window); // until the same file is loaded again

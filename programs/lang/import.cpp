@@ -41,6 +41,7 @@ bool lang_import(group_t &table, const lang_table &imported)
             auto entry = std::ranges::find(item.langs, language, &lang_entry_t::language);
             if (entry == item.langs.end())
                 entry = item.langs.insert(entry, {language, {}});
+            item.changed |= misc_text_of(&*entry) != text;
             entry->lines = {text};
         }
     return true;

@@ -11,6 +11,7 @@ void lang_global_init()
     const std::string home = kvn_get_home();
     LANG_GLOBAL = {.system_dst_dir = data_path("languages"),
                    .custom_dst_dir = home + "/share/languages",
+                   .unsaved_dir = home + "/lang-unsaved",
                    .doc_dir = data_path("doc")};
     // Where the sources are built, nobody needs a home for the texts to be collected.
     if (clv_is_dir(home.c_str()) && cre_dir(nullptr, (home + "/log").c_str()) == CRE_DIR_OK)

@@ -8,6 +8,7 @@ struct lang_global {
     bool posnr = false; // compiled texts begin with their position numbers
     std::string system_dst_dir; // the languages that ship with the programs
     std::string custom_dst_dir; // those of this user, where all programs look first
+    std::string unsaved_dir;    // what the end of a session finds unsaved waits there
     std::string doc_dir;
 };
 inline lang_global LANG_GLOBAL;

@@ -11,6 +11,7 @@ void for_each_value(Ini &ini, Text text, Number number)
 {
     text("language", "languageFile", ini.language_file);
     text("language", "dstDir", ini.dst_dir);
+    text("language", "unsaved", ini.unsaved);
     text("path", "lang_src_path", ini.lang_src_path);
     text("path", "lang_import_path", ini.lang_import_path);
     number("mainWin", "x", ini.x);

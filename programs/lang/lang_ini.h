@@ -11,6 +11,7 @@ public:
 
     std::string language_file = "english.lang";
     std::string dst_dir; // the user's own languages at each start
+    std::string unsaved; // the source whose changes wait for the next start; empty: none
     std::string lang_src_path = ".", lang_import_path = ".";
     int x = -1, y = -1, width = 800, height = 600; // written back as they were
     int define_x = -1, define_y = -1;              // where the settings dialog was last

@@ -8,10 +8,12 @@
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <charconv>
 #include <cstring>
 #include <ctime>
+#include <glib.h>
 #include <stdexcept>
 #include <sys/stat.h>
 
@@ -101,12 +103,29 @@ public:
     {
         while (!lex_take(lex_, LEX_END))
             read_statement(take());
+        for (edit_t &group : table_.groups)
+            for (item_t &item : group.items)
+                for (auto *entries : {&item.langs, &item.comments})
+                    name_as_defined(*entries);
     }
 
 private:
     group_t &table_;
     clv_lex lex_{KEYWORDS, LEX_ONE_NUMBER | LEX_NO_CASE | LEX_ESCAPES | LEX_NEWLINE_BLANK};
     const int64_t now_ = time(nullptr);
+
+    // What a text calls "German" is of the language that the file defines as "german".
+    void name_as_defined(std::vector<lang_entry_t> &entries) const
+    {
+        for (lang_entry_t &entry : entries) {
+            const auto is_its = [&entry](const lang_t &lang) {
+                return g_ascii_strcasecmp(lang.language.c_str(), entry.language.c_str()) == 0;
+            };
+            const auto defined = std::ranges::find_if(table_.langs, is_its);
+            if (defined != table_.langs.end() && !misc_select_lang_entry(entries, defined->language))
+                entry.language = defined->language;
+        }
+    }
 
     int take() { return clv_next_token(lex_).id; }
 

@@ -1,5 +1,6 @@
 #include "pdfassemble_compr.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/tool_path.h"
@@ -105,8 +106,8 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     std::filesystem::remove(target);
     std::error_code no_links; // on some network drives
     std::filesystem::create_symlink(std::filesystem::absolute(image.image), source, no_links);
-    if (no_links)
-        std::filesystem::copy_file(image.image, source);
+    if (no_links && clv_copy_file(image.image.c_str(), source.c_str()) != 0)
+        throw std::runtime_error("ERROR compress: copy");
 
     words command = {tool_path(settings.converter, "convert"),
                      std::string(clv_get_img_ext(header.format)) + ":source[0]"};

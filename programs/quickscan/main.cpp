@@ -135,8 +135,14 @@ int main(int argc, char **argv)
         fputs(USAGE, stdout);
         return 0;
     }
-    if (app_running("ClvQuickScan", true))
+    if (app_running("ClvQuickScan", true)) { // it goes on with the scanner that is wanted now
+        kvn_scanner_cfg wanted;
+        wanted.host = options->host;
+        wanted.proxy = options->proxy;
+        if (!wanted.host.empty())
+            app_command_send("ClvQuickScan", "signal-pad-setup-scanner " + clv_quick_scan_message_of(wanted));
         return 0;
+    }
     if (!kvn_gtk_init(&argc, &argv)) {
         fputs("quickscan needs a display\n", stderr);
         return 1;

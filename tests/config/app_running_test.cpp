@@ -62,7 +62,8 @@ protected:
                          [this](const char *name, const char *message) {
                              heard.push_back("script " + std::string(name) + " >" + message + "<");
                              return name == std::string("gone") ? 0 : 1;
-                         }});
+                         },
+                         [](const char *signal) { return signal != std::string("signal-unknown"); }});
     }
 
     temp_folder folder;
@@ -105,6 +106,8 @@ TEST_F(app_running_test, command_texts_become_signals)
         {"signal-a \"file=/a b/ü.tif\"", "1 signal-a >file=/a b/ü.tif<"},
         {"http send-signal signal-a&b=1&c=2", "1 signal-a >b=1&c=2<"},
         {"http send-signal signal-a ignored", "1 signal-a ><"},
+        {"signal-unknown", "1 signal-unknown", 2},
+        {"http send-signal signal-unknown", "1 signal-unknown ><", 2},
         {"http script-remote name&b=1", "script name >b=1<"},
         {"http script-remote gone", "script gone ><", 2},
         {"http other signal-a", "", 2},

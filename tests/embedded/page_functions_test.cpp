@@ -155,7 +155,13 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
                   "say(_ImgMngSetWindowCount(3, 2), _ImgMngSetDisplayPreview(), _ImgMngSetDisplayImage())"),
               "0 1 4 0 3 0 0 0 0 4 0 6 0 0 0 5 0 0 0 ");
     EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
-    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Escape); });
+    // The window may see that the file is missing, too.
+    std::vector<std::unique_ptr<user>> readers;
+    const std::function<void(GtkWidget *)> read = [&](GtkWidget *message) {
+        readers.push_back(std::make_unique<user>(read));
+        press(message, GDK_KEY_Escape);
+    };
+    readers.push_back(std::make_unique<user>(read));
     EXPECT_EQ(run("say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4)) os.remove(_ImgMngGetImageFile())\n"
                   "say(_VrConfirm())"),
               "0 0 5 ")

@@ -1,5 +1,6 @@
 #include "finalize/finalize_exec.h"
 
+#include "disk_without_permissions.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_journal.h"
 #include "scan/file_list.h"
@@ -577,6 +578,14 @@ TEST_F(finalize_exec_test, a_full_disk_below_the_requests_costs_neither_files_no
     EXPECT_FALSE(exists("c/finalize.job"));
     EXPECT_EQ(run("move_log_files_tmp delete_dir \"@/c\" deleted eof"), FINALIZE_ERR_WRITE_FILE);
     EXPECT_TRUE(exists("c/images"));
+}
+
+TEST_F(finalize_exec_test, logs_go_to_a_disk_without_permissions)
+{
+    is_share = true;
+    EXPECT_EQ(run("move_log_files delete_dir \"@/c\" deleted eof"), 0);
+    EXPECT_TRUE(exists("o/log/log/exec.log"));
+    EXPECT_FALSE(exists("c"));
 }
 
 TEST_F(finalize_exec_test, a_job_whose_pages_have_gone_has_ended_wherever_its_logs_are)

@@ -45,12 +45,14 @@ struct clv_signal_hotkey : testing::Test {
                            [](GtkWidget *one) { return !strcmp(G_OBJECT_TYPE_NAME(one), "ClvHotkeyList"); });
     }
     void click(const char *button) const { gtk_button_clicked(GTK_BUTTON(find_button(editor, button))); }
-    void choose(int table, int row) const
+    void choose(int table, int row, bool edits = false) const
     {
+        GtkWidget *const view = find_all(list(), GTK_TYPE_TREE_VIEW)[static_cast<size_t>(table)];
         GtkTreePath *path = gtk_tree_path_new_from_indices(row, -1);
-        gtk_tree_view_set_cursor(
-            GTK_TREE_VIEW(find_all(list(), GTK_TYPE_TREE_VIEW)[static_cast<size_t>(table)]), path, nullptr,
-            FALSE);
+        if (edits)
+            gtk_widget_grab_focus(view);
+        gtk_tree_view_set_cursor(GTK_TREE_VIEW(view), path,
+                                 edits ? gtk_tree_view_get_column(GTK_TREE_VIEW(view), 0) : nullptr, edits);
         gtk_tree_path_free(path);
     }
     std::string saved(const char *file) const { return read_text(folder / "own/default/" + file); }
@@ -143,6 +145,9 @@ TEST_F(clv_signal_hotkey, keeps_old_bindings_until_it_saves)
     EXPECT_THAT(keys(), ElementsAre(GDK_KEY_F5, GDK_KEY_F6));
     press(editor, GDK_KEY_F7);
     EXPECT_THAT(keys(), ElementsAre(GDK_KEY_F5, GDK_KEY_F7));
+    choose(1, 1, true); // a click on the chosen button begins to edit its name
+    press(editor, GDK_KEY_F8);
+    EXPECT_THAT(keys(), ElementsAre(GDK_KEY_F5, GDK_KEY_F8));
     {
         const user discards(
             [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });

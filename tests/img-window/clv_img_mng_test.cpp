@@ -181,7 +181,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     type(focus(), "na");
 
     type(name_entry(8), "-Bea");
-    clv_img_mng_get_next_user_name(manager, PUT_REPLACE); // as a scan does
+    clv_img_mng_get_next_user_name(manager, {.mode = PUT_REPLACE}); // as a scan does
     EXPECT_EQ(img_page_get_texts(*store(), 8).user_name, "page-Bea") << "at once";
     scanner = std::jthread([this] { import(store(), 9); }); // does not fit beside it
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(8)).pages == 9; }));
@@ -423,11 +423,30 @@ TEST_F(image_manager, searches_begin_at_the_current_page)
     const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
     for (const int slot : {1, 4, 6})
         EXPECT_EQ(img_mng_mark(store(), slot, true), 0);
-    clv_img_mng_move_goto(manager, 3);
-    for (const int there : {4, 6, 6}) { // behind the last one there is none
+    for (const auto &[from, there] : {std::pair(3, 4), {4, 6}, {6, 6}, {3, 4}}) { // behind 6 there is none
+        clv_img_mng_move_goto(manager, from);
         kvn_script_signal_send("signal-img-mng-goto-next-marked-image");
         EXPECT_EQ(at(), there);
     }
+}
+
+TEST_F(image_manager, lists_the_files_that_are_missing_now)
+{
+    const std::string file = store()->paths.file(IMAGE_FILE, img_mng_gen_file_id(3));
+    const auto list = [] {
+        std::string told;
+        const user reads([&told](GtkWidget *dialog) {
+            for (GtkWidget *const each : find_all(dialog, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(each));
+            press(dialog, GDK_KEY_Escape);
+        });
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-cmd", "cmd=list-missing-files"), 0);
+        return told;
+    };
+    std::filesystem::rename(file, folder / "elsewhere");
+    EXPECT_THAT(list(), testing::HasSubstr("images/0000/0003"));
+    std::filesystem::rename(folder / "elsewhere", file);
+    EXPECT_THAT(list(), testing::HasSubstr("No files are missing"));
 }
 
 TEST_F(image_manager, a_scan_keeps_others_out)

@@ -192,3 +192,24 @@ TEST_F(classic_window_test, pages_can_be_looked_at_without_a_scanner_and_a_job_b
          {window_with(" books00001.jpg "), key(GDK_KEY_F11)}});
     EXPECT_THAT(read_text(home / "jobs/books.kvn-job"), HasSubstr(scanner.address()));
 }
+
+TEST_F(classic_window_test, a_job_without_a_proxy_has_none)
+{
+    std::filesystem::create_directory(home / "jobs");
+    home.file("jobs/far.kvn-job", "addresse=a\nproxy=127.0.0.1:8080\n");
+    home.file("jobs/near.kvn-job", "addresse=a\nproxy=\n");
+    home.file("jobs/job.last", "far\n");
+    std::string far, near;
+    run({{window_with("Select"), [&](GtkWidget *dialog) {
+              const auto entry = [dialog](size_t at) {
+                  return GTK_ENTRY(find_all(dialog, GTK_TYPE_ENTRY).at(at));
+              };
+              far = gtk_entry_get_text(entry(4));
+              gtk_entry_set_text(entry(0), "near");
+              near = gtk_entry_get_text(entry(4));
+              press(dialog, GDK_KEY_Escape);
+              misc_destroy();
+          }}});
+    EXPECT_EQ(far, "127.0.0.1:8080");
+    EXPECT_EQ(near, "");
+}

@@ -127,6 +127,48 @@ TEST_F(editor, a_sorted_and_searched_list_leads_to_its_texts)
     EXPECT_FALSE(table->groups[0].items[0].ready);
 }
 
+TEST_F(editor, the_end_of_the_session_leaves_the_work_for_the_next_one)
+{
+    LANG_GLOBAL.unsaved_dir = folder / "unsaved";
+    type("Fenster zu");
+    edit_window_keep_unsaved(window);
+    EXPECT_EQ(saved("Close window"), ""); // the user has not saved it
+    for (const char *text : {"Fenster zu", "Fenster zu!"}) {
+        gtk_widget_destroy(std::exchange(window, edit_window_new()));
+        open();
+        EXPECT_EQ(clv_source_view_get_text(translation()), text);
+        type("!");
+        edit_window_keep_unsaved(window);
+    }
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(saved("Close window"), "Fenster zu!!");
+    EXPECT_TRUE(std::filesystem::is_empty(LANG_GLOBAL.unsaved_dir));
+}
+
+TEST_F(editor, unsaved_work_goes_into_a_source_that_others_have_renewed)
+{
+    LANG_GLOBAL.unsaved_dir = folder / "unsaved";
+    type("Fenster zu");
+    edit_window_keep_unsaved(window);
+    std::ofstream(path, std::ios::app) << "group \"new\" { item \"New\" { used yes } }";
+    std::filesystem::last_write_time(path,
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+    gtk_widget_destroy(std::exchange(window, edit_window_new()));
+    open();
+    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(saved("Close window"), "Fenster zu");
+    EXPECT_NE(read_text(path).find("\"New\""), std::string::npos);
+}
+
+TEST_F(editor, a_new_translator_begins_in_the_list)
+{
+    std::string source = SOURCE;
+    source.replace(source.find("1 1 1"), 5, "1 1 0"); // no language is chosen yet
+    std::ofstream(path) << source;
+    open();
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), GTK_WIDGET(list()));
+}
+
 TEST_F(editor, save_as_has_its_key_and_begins_beside_the_file)
 {
     ASSERT_TRUE(edit_window_load(window, "a.lang-src")); // as "lang edit a.lang-src" does

@@ -110,6 +110,20 @@ TEST(lang_src, selected_languages_and_used_items_alone)
     EXPECT_TRUE(some->langs[0].edit && some->langs[1].edit);
 }
 
+TEST(lang_src, texts_belong_to_the_language_that_the_file_defines)
+{
+    const temp_folder folder;
+    const auto table = lang_read_file(
+        folder
+            .file("a.lang-src", "define file \"german\" lang \"german\" 1 1 1 group \"g\" { item \"Open\" "
+                                "{ used yes lang \"German\" { \"Auf\" } comment \"GERMAN\" { \"short\" } } }")
+            .c_str());
+    ASSERT_TRUE(table);
+    const item_t &item = table->groups[0].items[0];
+    EXPECT_EQ(misc_text_of(misc_select_lang_entry(item.langs, "german")), "Auf");
+    EXPECT_EQ(misc_text_of(misc_select_lang_entry(item.comments, "german")), "short");
+}
+
 TEST(lang_src, a_language_takes_its_texts_to_its_new_name)
 {
     const temp_folder folder;

@@ -5,7 +5,9 @@
 #include "dialog/clv_status_line.h"
 #include "finalize/finalize_marker.h"
 #include "image/clv_img_check.h"
+#include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
+#include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_position.h"
 #include "job/scan_sets.h"
@@ -41,14 +43,15 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     scan("signal-kvn-batch-scan", "count=4");
     const std::vector<std::string> old = pictures();
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
-    scan("signal-kvn-replace-scan");
-    scan("signal-kvn-replace-scan");
-    std::vector<std::string> now = pictures();
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    scan("signal-kvn-single-scan");
+    scan("signal-kvn-single-scan");
+    const std::vector<std::string> now = pictures();
     ASSERT_EQ(now.size(), 4u);
     EXPECT_TRUE(now[0] == old[0] && now[3] == old[3]);
     EXPECT_TRUE(now[1] != old[1] && now[2] != old[2]);
 
-    scan("signal-kvn-insert-scan"); // behind the fourth, which would have been the next to be replaced
+    scan("signal-kvn-insert-scan"); // behind the third, which has just come
     scan("signal-kvn-insert-scan");
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 1));
     const user puts_it_before([](GtkWidget *question) { press(question, GDK_KEY_Return); });
@@ -57,15 +60,68 @@ TEST_F(main_window, replaces_and_inserts_one_page_after_the_other)
     std::string slots;
     for (int at = 1; at <= count(); ++at)
         slots += std::to_string(file_list_nth(*store->list, at));
-    EXPECT_EQ(slots, "7123456");
+    EXPECT_EQ(slots, "7123564");
+}
+
+TEST_F(main_window, replaces_no_page_that_has_just_come_with_the_rest_of_its_old_sheet)
+{
+    send("signal-script-settings-set", "duplex:on");
+    scan("signal-kvn-batch-scan", "count=2");
+    clv_img_mng_move_pos1(pages);
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    send("signal-script-settings-set", "duplex:off");
+    scan("signal-kvn-single-scan");
+    const std::vector<std::string> before = pictures();
+    send("signal-script-settings-set", "duplex:on");
+    scan("signal-kvn-single-scan");
+    const std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 4u);
+    EXPECT_TRUE(now[0] == before[0] && now[1] != before[1] && now[2] != before[2] && now[3] == before[3]);
+}
+
+// Who scans a page again, and once more since it is still crooked, keeps the good ones behind it.
+TEST_F(main_window, replaces_by_a_single_scan_the_page_that_is_seen)
+{
+    scan("signal-kvn-batch-scan", "count=4");
+    const std::vector<std::string> old = pictures();
+    EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
+    for (int i = 0; i < 2; ++i) {
+        scan("signal-kvn-replace-scan");
+        EXPECT_TRUE(wait_until([this] { return clv_img_mng_get_place(pages, PUT_REPLACE).slot == 2; }));
+        EXPECT_EQ(clv_img_mng_get_image_pos(pages), 2);
+    }
+    const std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 4u);
+    EXPECT_TRUE(now[0] == old[0] && now[1] != old[1] && now[2] == old[2] && now[3] == old[3]);
+}
+
+TEST_F(main_window, replaces_no_good_page_in_place_of_a_deleted_one)
+{
+    scan("signal-kvn-batch-scan", "count=4");
+    const std::vector<std::string> old = pictures();
+    for (const size_t deleted : {2, 1, 4}) {
+        clv_img_mng_move_goto(pages, static_cast<int>(deleted));
+        EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+        const std::vector<std::string> before = pictures();
+        EXPECT_TRUE(clv_img_mng_del(pages, false));
+        scan("signal-kvn-single-scan"); // asks for no side: it has its place
+        std::vector<std::string> now = pictures();
+        ASSERT_EQ(now.size(), old.size());
+        EXPECT_NE(now[deleted - 1], before[deleted - 1]);
+        now[deleted - 1] = before[deleted - 1];
+        EXPECT_EQ(now, before);
+        EXPECT_EQ(send("signal-img-mng-set-replace-mode", "off"), 0);
+    }
 }
 
 TEST_F(main_window, says_which_page_the_next_scan_replaces)
 {
-    GtkWidget *const line = find_all(kvn, clv_status_line_get_type()).at(0);
-    const auto says = [line] {
+    const std::vector<GtkWidget *> lines = find_all(kvn, clv_status_line_get_type());
+    ASSERT_EQ(lines.size(), 2u); // the first one is for pages on the whole screen
+    const auto text_of = [](GtkWidget *line) {
         return std::string(gtk_label_get_text(GTK_LABEL(find_all(line, GTK_TYPE_LABEL).at(0))));
     };
+    const auto says = [&] { return text_of(lines[1]); };
     scan("signal-kvn-batch-scan", "count=4");
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
     EXPECT_EQ(says(), "Ready");
@@ -75,6 +131,12 @@ TEST_F(main_window, says_which_page_the_next_scan_replaces)
     EXPECT_EQ(says(), "Ready  ·  The next scan replaces page 3");
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan replaces page 4"; })) << says();
+    EXPECT_EQ(clv_img_mng_get_image_pos(pages), 3) << "what was just scanned is looked at";
+    EXPECT_FALSE(gtk_widget_get_visible(lines[0]));
+    send("signal-img-mng-fullscreen");
+    EXPECT_TRUE(gtk_widget_get_visible(lines[0]));
+    EXPECT_EQ(text_of(lines[0]), "The next scan replaces page 4");
+    send("signal-img-mng-destroy-fullscreen");
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan goes to the end"; })) << says();
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 3));
@@ -118,6 +180,60 @@ TEST_F(main_window, replaces_no_page_that_has_just_come)
         EXPECT_EQ(std::set(now.begin(), now.end()).size(), now.size()) << "each of them is there";
         EXPECT_EQ(send("signal-img-mng-set-replace-mode", "off"), 0);
     }
+}
+
+TEST_F(main_window, who_names_a_page_that_has_just_come_keeps_its_sheet)
+{
+    const auto scan_sheets = [this](const char *count) {
+        EXPECT_EQ(send("signal-drx-scan-add-par-list", "duplex:on"), 0);
+        scan("signal-kvn-batch-scan", count);
+        return pictures();
+    };
+    const auto comes_to = [this](int position) {
+        return wait_until([this, position] { return clv_img_mng_get_image_pos(pages) == position; });
+    };
+    const std::vector<std::string> old = scan_sheets("count=2");
+    ASSERT_EQ(old.size(), 4u);
+    EXPECT_TRUE(clv_img_mng_set_x_y(pages, 2, 2));
+    clv_img_mng_move_pos1(pages);
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    const std::vector<std::string> first = scan_sheets("count=1");
+    EXPECT_TRUE(comes_to(2));
+    for (const int position : {2, 1}) {
+        GtkWidget *const page = find_widget(pages, [position](GtkWidget *each) {
+            return GTK_OBJECT_TYPE(each) == clv_img_view_get_type() &&
+                   clv_img_view_get_shown(each).position == position;
+        });
+        gtk_widget_grab_focus(find_all(page, GTK_TYPE_ENTRY).at(0));
+        EXPECT_TRUE(comes_to(position));
+    }
+    const std::vector<std::string> second = scan_sheets("count=1");
+    EXPECT_TRUE(second[0] == first[0] && second[1] == first[1]);
+    EXPECT_TRUE(second[2] != old[2] && second[3] != old[3]);
+
+    EXPECT_TRUE(comes_to(4));
+    clv_img_mng_move_pos1(pages); // it is to come once more
+    EXPECT_TRUE(scan_sheets("count=1")[0] != first[0]);
+}
+
+TEST_F(main_window, scans_the_marked_pages_again_one_after_the_other)
+{
+    scan("signal-kvn-batch-scan", "count=5");
+    const std::vector<std::string> old = pictures();
+    for (const int slot : {2, 3, 5})
+        EXPECT_EQ(img_mng_mark(clv_img_mng_get_store(pages), slot, true), 0);
+    clv_img_mng_move_pos1(pages);
+    EXPECT_EQ(send("signal-img-mng-set-replace-mode", "on"), 0);
+    for (const int there : {2, 3, 5}) {
+        EXPECT_EQ(send("signal-img-mng-goto-next-marked-image"), 0);
+        EXPECT_EQ(clv_img_mng_get_image_pos(pages), there);
+        scan("signal-kvn-single-scan");
+        EXPECT_TRUE(wait_until([&] { return clv_img_mng_get_image_pos(pages) == there; }));
+    }
+    const std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 5u);
+    for (size_t page = 0; page < 5; ++page)
+        EXPECT_EQ(now[page] == old[page], page == 0 || page == 3) << page;
 }
 
 // A name belongs to its page, not to the batch that brings a new picture of it.

@@ -115,6 +115,7 @@ TEST_F(drx_par_values, that_are_lent_go_back_unless_somebody_changes_them)
         EXPECT_EQ(bright.range_val, 1);
         drx_par_change(*par, row.values, "test");
         EXPECT_EQ(drx_par_entry_get_own(bright), row.own) << row.values;
+        EXPECT_EQ(std::to_string(drx_par_get_entry(*drx_par_dup(*par), "bright")->range_val), row.own);
         drx_par_entry_release(bright);
         EXPECT_EQ(bright.value, row.end) << row.values;
     }

@@ -1,5 +1,6 @@
 #include "platform/replace_file.h"
 
+#include "disk_without_permissions.h"
 #include "other_user.h"
 #include "temp_folder.h"
 
@@ -40,6 +41,15 @@ TEST(replace_file, writes_new_and_replaces_old)
     stat(path.c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
     EXPECT_FALSE(std::filesystem::exists(folder / ".a.tmp"));
+}
+
+TEST(replace_file, a_disk_without_permissions_takes_a_file_again)
+{
+    const temp_folder folder;
+    const std::string path = folder.file("settings", "one");
+    is_share = true;
+    EXPECT_EQ(replace_file(path.c_str(), "two"), REPLACE_OK);
+    EXPECT_EQ(read_text(path), "two");
 }
 
 TEST(replace_file, root_locks_nobody_out_of_a_private_file)

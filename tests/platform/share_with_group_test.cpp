@@ -26,11 +26,12 @@ TEST(share_with_group, what_is_made_in_a_shared_folder_is_the_groups_too)
 {
     umask(022);
     const struct {
-        unsigned folder, subfolder, file;
-    } cases[] = {{02775, 02775, 0664}, {0775, 0775, 0664}, {0755, 0755, 0644}};
+        unsigned folder, subfolder, unique, file;
+    } cases[] = {{02775, 02775, 02770, 0664}, {0775, 0775, 0770, 0664}, {0755, 0755, 0700, 0644}};
     for (const auto &c : cases) {
         const temp_folder folder;
         const std::string top = folder / "shared", deep = top + "/cfg/scanner";
+        std::string unique = top + "/scan-XXXXXX";
         ASSERT_EQ(mkdir(top.c_str(), 0777), 0);
         ASSERT_TRUE(geteuid() != 0 || chown(top.c_str(), 0, 100) == 0);
         ASSERT_EQ(chmod(top.c_str(), c.folder), 0);
@@ -38,6 +39,8 @@ TEST(share_with_group, what_is_made_in_a_shared_folder_is_the_groups_too)
         ASSERT_EQ(replace_file((deep + "/list").c_str(), "text"), REPLACE_OK);
         ASSERT_EQ(replace_file((deep + "/key").c_str(), "text", 0600), REPLACE_OK);
         ASSERT_TRUE(cfg_create((deep + "/user-list").c_str()));
+        ASSERT_EQ(make_unique_folder(unique), 0);
+        EXPECT_EQ(rights(unique), c.unique);
         EXPECT_EQ(rights(top + "/cfg"), c.subfolder);
         EXPECT_EQ(rights(deep), c.subfolder);
         EXPECT_EQ(rights(deep + "/list"), c.file);

@@ -142,9 +142,11 @@ TEST_F(drx_script_program, says_what_https_needs)
 {
     folder.file("libcurl.so.4", "is damaged");
     setenv("LD_LIBRARY_PATH", folder.path().c_str(), 1);
-    EXPECT_EQ(run_script("127.0.0.1:1", "curl on https on open"), 1);
-    EXPECT_THAT(said, HasSubstr("ERROR 1057"));
-    EXPECT_THAT(said, HasSubstr("libcurl.so.4: "));
+    for (const char *script : {"curl on https on open", "https on open"}) {
+        EXPECT_EQ(run_script("127.0.0.1:1", script), 1);
+        EXPECT_THAT(said, HasSubstr("ERROR 1057")) << script;
+        EXPECT_THAT(said, HasSubstr("libcurl.so.4: ")) << script;
+    }
 }
 
 TEST_F(drx_script_program, no_command_takes_the_next_one_for_its_argument)
@@ -178,6 +180,7 @@ TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
 {
     scanner_sim sim;
     EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page\" image \"a/page.jpg\""), 0) << said;
+    EXPECT_THAT(said, HasSubstr(">a/page.jpg<"));
     std::string page = read_text("a/page.jpg");
     EXPECT_THAT(page, StartsWith("\xff\xd8"));
     sim.press("fault:cut");

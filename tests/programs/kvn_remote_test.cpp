@@ -23,7 +23,7 @@ TEST_F(kvn_remote, sends_a_command_to_the_main_program)
                          heard.push_back(std::string(signal) + (message ? message : ""));
                          return 1;
                      },
-                     nullptr});
+                     nullptr, [](const char *) { return true; }});
     ASSERT_FALSE(app_running("ClvKorvane", false));
     app_running_set_raise([] {});
     std::atomic<bool> done = false;

@@ -1,5 +1,6 @@
 #include "foundation/log.h"
 #include "program_test.h"
+#include "scanner_sim.h"
 
 #include <future>
 #include <set>
@@ -163,6 +164,51 @@ TEST_F(programs_with_windows, end_with_the_session_at_any_moment)
         EXPECT_EQ(end(process), 0) << program;
         EXPECT_FALSE(asks_about_a_crash()) << program;
     }
+}
+
+// Who is called for help looks for "ERROR" first.
+TEST_F(programs_with_windows, a_good_day_leaves_no_error_in_the_log)
+{
+    const scanner_sim scanner;
+    new_user();
+    run("kvn-test", {"sizeof"}); // the defaults
+    const auto files = [this](const std::string &ending) {
+        std::vector<std::string> found;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(folder.path()))
+            if (file.path().native().ends_with(ending))
+                found.push_back(file.path());
+        return found;
+    };
+    const auto wait_until = [](const std::function<bool()> &is_so) {
+        for (int i = 0; i < 1000 && !is_so(); ++i)
+            std::this_thread::sleep_for(20ms);
+        EXPECT_TRUE(is_so());
+    };
+    const auto send = [this](const std::string &command) {
+        return run("kvn-remote", {"send-to-kvn", command}) == 0;
+    };
+    const pid_t korvane = start({"Korvane"});
+    wait_until([&] { return send("signal-kvn-show-kvn"); });
+    EXPECT_TRUE(send("signal-kvn-scanner-select ScannerAddress=" + scanner.address() + "&connect=yes"));
+    EXPECT_TRUE(send("signal-kvn-job-create-with-template template=default&direct=1"));
+    EXPECT_TRUE(send("signal-kvn-single-scan"));
+    const auto logged = [&](const char *text) {
+        return read_text(files("/scan.log").at(0)).find(text) != std::string::npos;
+    };
+    wait_until([&] { return logged("SPEED_CYCLE_END"); });
+    scanner.press("delay:100");
+    EXPECT_TRUE(send("signal-kvn-batch-scan"));
+    wait_until([&] {
+        const std::string log = read_text(files("/scan.log").at(0));
+        return log.find("exit(0) DRX_SCAN_BEFORE_SCAN", log.rfind("drx_scan_start: mode")) != log.npos;
+    });
+    EXPECT_TRUE(send("signal-stop")); // as batches end
+    wait_until([&] { return logged("drx_scan: ended"); });
+    EXPECT_TRUE(send("signal-kvn-finalize"));
+    wait_until([&] { return !files(".finalize-ready").empty(); });
+    EXPECT_EQ(end(korvane), 0);
+    for (const std::string &log : files(".log"))
+        EXPECT_THAT(read_text(log), Not(HasSubstr("ERROR"))) << log;
 }
 
 // The rows of kvn-test, in parts that run side by side.

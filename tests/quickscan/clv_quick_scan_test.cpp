@@ -1,9 +1,11 @@
 #include "../dialog/user.h"
 #include "config/global_prop.h"
+#include "foundation/clv_str.h"
 #include "hotkeys/hotkey_file.h"
 #include "net/clv_inet.h"
 #include "quickscan/pad_session.h"
 #include "quickscan/quick_scan_program.h"
+#include "script-widgets/scr_binding.h"
 #include "start/kvn_start.h"
 #include "view/clv_view.h"
 
@@ -38,8 +40,10 @@ protected:
     }
     // Answers the next windows in turn, by their buttons, and keeps what they said.
     struct answers {
-        answers(quick_scan &its_test, std::vector<const char *> its_buttons)
-            : test(its_test), buttons(std::move(its_buttons))
+        answers(
+            quick_scan &its_test, std::vector<const char *> its_buttons,
+            std::function<void()> its_meanwhile = [] {})
+            : test(its_test), buttons(std::move(its_buttons)), meanwhile(std::move(its_meanwhile))
         {
             next();
         }
@@ -47,6 +51,8 @@ protected:
         {
             if (at < buttons.size())
                 reader = std::make_unique<user>([this](GtkWidget *dialog) {
+                    if (at == 0)
+                        meanwhile();
                     for (GtkWidget *const each : find_all(dialog, GTK_TYPE_LABEL))
                         test.asked += gtk_label_get_text(GTK_LABEL(each)) + std::string("\n");
                     GtkWidget *const button = find_button(dialog, buttons[at++]);
@@ -59,9 +65,21 @@ protected:
         }
         quick_scan &test;
         const std::vector<const char *> buttons;
+        const std::function<void()> meanwhile; // the first window is open
         size_t at = 0;
         std::unique_ptr<user> reader;
     };
+    // What the user reads below the pages.
+    std::vector<std::string> shown_names() const
+    {
+        std::vector<std::string> names;
+        for (GtkWidget *const view : views())
+            for (GtkWidget *const label : find_all(view, GTK_TYPE_LABEL))
+                if (const std::string text = clv_str_trim(gtk_label_get_text(GTK_LABEL(label)));
+                    text.starts_with("Image") && g_ascii_isdigit(text.back()))
+                    names.push_back(text);
+        return names;
+    }
     std::vector<std::string> saved() const
     {
         std::vector<std::string> names;
@@ -74,6 +92,17 @@ protected:
 };
 
 } // namespace
+
+TEST_F(quick_scan, has_room_for_all_its_buttons)
+{
+    wait_until([this] { return gtk_widget_get_mapped(window) != 0; });
+    size_t shown = 0;
+    for (GtkWidget *const each : find_all(window, GTK_TYPE_TOOL_ITEM))
+        if (GtkWidget *const button = gtk_bin_get_child(GTK_BIN(each));
+            button && scr_binding_get(button).signal == "signal-pad-exit")
+            shown += gtk_widget_get_mapped(button) != 0;
+    EXPECT_EQ(shown, 1u);
+}
 
 TEST_F(quick_scan, has_a_view_for_each_side_and_forgets_no_page)
 {
@@ -104,17 +133,22 @@ TEST_F(quick_scan, saves_under_the_names_and_asks_before_it_replaces)
     EXPECT_EQ(pages(), 0);
     EXPECT_EQ(filled(), 0);
 
-    const std::string file = pictures + "/Image01.jpg";
-    std::ofstream(file) << "of yesterday";
     scan();
-    const answers refuses(*this, {"Ok", "No"});
+    const answers agrees_again(*this, {"Ok"});
+    send("signal-pad-save-image");
+    EXPECT_THAT(saved(), UnorderedElementsAre("Image01.jpg", "Image02.jpg"));
+
+    const std::string file = pictures + "/Image03.jpg";
+    scan();
+    const answers refuses(*this, {"Ok", "No"}, [&file] { std::ofstream(file) << "of a colleague"; });
     send("signal-pad-save-image");
     EXPECT_THAT(asked, HasSubstr("overwrite"));
-    EXPECT_EQ(read_text(file), "of yesterday");
+    EXPECT_EQ(read_text(file), "of a colleague");
     EXPECT_EQ(pages(), 1);
-    const answers replaces(*this, {"Ok", "Yes"});
+    const answers takes_the_next(*this, {"Ok"});
     send("signal-pad-save-image");
-    EXPECT_NE(read_text(file), "of yesterday");
+    EXPECT_EQ(read_text(file), "of a colleague");
+    EXPECT_TRUE(fs::exists(pictures + "/Image04.jpg"));
 }
 
 TEST_F(quick_scan, does_what_its_hotkeys_say)
@@ -138,24 +172,62 @@ TEST_F(quick_scan, does_what_its_hotkeys_say)
     EXPECT_THAT(saved(), ElementsAre("Image01.jpg"));
 }
 
-TEST_F(quick_scan, tells_at_the_end_that_a_batch_is_not_saved)
+TEST_F(quick_scan, saves_a_batch_at_once_and_tells_when_it_is_not_saved)
 {
     send("signal-pad-batch-scan");
     EXPECT_TRUE(wait_until([this] { return pages() >= 5; }));
     send("signal-stop");
     EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
     const size_t all = pages();
-    const answers agrees(*this, {"Ok", "No"});
-    send("signal-pad-save-image");
-    EXPECT_EQ(pages(), all - 1);
+    EXPECT_THAT(shown_names(), ElementsAre(clv_strdup_printf("Image%02zu", all)));
+    const answers stays(*this, {"No"});
     EXPECT_EQ(send("signal-pad-exit"), 1);
     EXPECT_THAT(asked, HasSubstr("Images not saved"));
-    EXPECT_EQ(pages(), all - 1);
+    EXPECT_EQ(pages(), all);
+    const answers agrees(*this, {"Ok"});
+    send("signal-pad-save-image");
+    EXPECT_EQ(pages(), 0);
+    EXPECT_EQ(saved().size(), all);
+}
+
+TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
+{
+    fs::create_directories(pictures);
+    std::ofstream(pictures + "/Image01.jpg") << "of yesterday";
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 3; }));
+    const size_t least = pages();
+    send("signal-kvn-exit", "quick");
+    EXPECT_EQ(top, nullptr);
+    EXPECT_GE(saved().size(), least + 1);
+    EXPECT_EQ(read_text(pictures + "/Image01.jpg"), "of yesterday");
+}
+
+TEST_F(quick_scan, goes_to_another_scanner_only_between_scans)
+{
+    const scanner_sim second;
+    kvn_scanner_cfg other;
+    other.host = second.address();
+    const std::string message = clv_quick_scan_message_of(other);
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 1; }));
+    {
+        const answers reads(*this, {"Ok"});
+        EXPECT_NE(send("signal-pad-setup-scanner", message.c_str()), 0);
+        EXPECT_THAT(asked, HasSubstr("Scan active"));
+    }
+    EXPECT_TRUE(activities() & ACTIVE_QUICK_SCAN);
+    send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
+    const size_t before = pages();
+    EXPECT_EQ(send("signal-pad-setup-scanner", message.c_str()), 0);
+    EXPECT_THAT(gtk_window_get_title(GTK_WINDOW(top)), HasSubstr(second.address()));
+    EXPECT_EQ(pages(), before);
 }
 
 TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
 {
-    send("signal-script-settings-set", "duplex:on+dpi:400");
+    send("signal-script-settings-set", "duplex:on+dpi:400+fileformat:pdf");
     send("signal-kvn-exit", "now");
     const std::string session = pad_session_file(pad_session_directory("default"));
     for (const bool captures_there : {false, true}) {
@@ -167,10 +239,12 @@ TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
         open();
         EXPECT_EQ(views().size(), 2);
         EXPECT_THAT(pad_session_get_settings(pad_session_directory("default")), HasSubstr("dpi:400"));
-        for (int i = 0; i < 2; ++i) { // neither asks
+        for (const size_t all : {2, 4}) { // neither asks
             scan();
             EXPECT_EQ(filled(), 2);
-            EXPECT_THAT(saved(), UnorderedElementsAre("Image01.jpg", "Image02.jpg"));
+            EXPECT_EQ(saved().size(), all);
+            for (const std::string &name : shown_names())
+                EXPECT_THAT(saved(), Contains(name + ".pdf"));
         }
         close();
     }

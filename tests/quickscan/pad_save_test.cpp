@@ -1,6 +1,7 @@
 #include "quickscan/pad_save.h"
 
 #include "config/kvn_cfg.h"
+#include "foundation/clv_str.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -14,22 +15,30 @@ namespace
 class pad : public Test
 {
 protected:
-    pad_list scan(int count) const
+    pad_list scan(int count, size_t views = 1) const
     {
         pad_list pages;
         for (int i = 0; i < count; ++i)
-            pages.push_back({.image = folder.file("scan-" + std::to_string(i), image(i))});
+            pages.push_back({.view = static_cast<size_t>(i) % views,
+                             .image = folder.file("scan-" + std::to_string(i), image(i))});
         return pages;
     }
     static std::string image(int number) { return "P5\n1 1\n255\n" + std::to_string(number); }
     std::string saved(const std::string &name) const { return read_text(session.image_path + "/" + name); }
 
-    std::vector<pad_save_file> save(pad_list &pages, size_t views, bool moves = false) const
+    // As a user does who agrees to all that is proposed: the names, in the order of the pages.
+    std::vector<std::string> save(pad_list &pages, bool moves = false)
     {
-        std::vector<pad_save_file> files = pad_save_plan(pages, session, views);
+        session.names = pad_save_propose(pages, session);
+        std::vector<pad_save_file> files = pad_save_plan(pages, session, true);
+        EXPECT_THAT(pad_save_check(files).existing, IsEmpty());
         pad_save(files, moves);
+        session.names = pad_save_names_after(pages, files, session.names);
         pad_list_saved(pages, files, moves);
-        return files;
+        std::vector<std::string> names;
+        for (const pad_save_file &file : files)
+            names.push_back(file.error.empty() ? file.name : file.name + " failed");
+        return names;
     }
 
     temp_folder folder;
@@ -38,48 +47,75 @@ protected:
 
 } // namespace
 
-TEST_F(pad, saves_one_page_a_view_and_the_others_next_time)
+TEST_F(pad, names_go_on_from_page_to_page)
 {
-    pad_list pages = scan(5);
-    save(pages, 2);
+    for (const bool moves : {false, true})
+        for (int go = 0; go < 3; ++go) {
+            pad_list pages = scan(10);
+            save(pages, moves);
+            EXPECT_EQ(pad_list_unsaved(pages), 0);
+        }
+    for (int i = 0; i < 60; ++i)
+        EXPECT_EQ(saved(clv_strdup_printf("Image%02d.pgm", i + 1)), image(i % 10)) << i;
+    std::filesystem::remove_all(session.image_path); // who fetches them wants no name twice
+    pad_list pages = scan(1);
+    EXPECT_THAT(save(pages), ElementsAre("Image61"));
+}
+
+TEST_F(pad, each_view_counts_from_the_name_that_it_has)
+{
+    const struct {
+        const char *front, *back;
+        std::vector<std::string> first, second;
+    } CASES[] = {
+        {"Image01", "Image02", {"Image01", "Image02", "Image03", "Image04"}, {"Image05", "Image06"}},
+        {"front9", "back9", {"front9", "back9", "front10", "back10"}, {"front11", "back11"}},
+        {"page", "page", {"page", "page_02", "page_03", "page_04"}, {"page_05", "page_06"}},
+        {"2027-01-05", "Ä1", {"2027-01-05", "Ä1", "2027-01-05_02", "Ä2"}, {"2027-01-05_03", "Ä3"}},
+    };
+    for (const auto &each : CASES) {
+        std::filesystem::remove_all(session.image_path);
+        session.names[0] = each.front;
+        session.names[1] = each.back;
+        pad_list pages = scan(4, 2);
+        EXPECT_THAT(save(pages), ElementsAreArray(each.first));
+        pages = scan(2, 2);
+        EXPECT_THAT(save(pages), ElementsAreArray(each.second));
+    }
+}
+
+TEST_F(pad, a_file_is_replaced_only_by_the_name_that_the_user_has_chosen)
+{
+    std::filesystem::create_directories(session.image_path + "/Image02.pgm");
+    std::ofstream(session.image_path + "/Image01.pgm") << "of yesterday";
+    const pad_list pages = scan(3, 2);
+    std::vector<pad_save_file> files = pad_save_plan(pages, session, true);
+    const pad_save_obstacles found = pad_save_check(files);
+    EXPECT_THAT(found.existing, ElementsAre(files[0].to, files[1].to));
+    EXPECT_THAT(found.locked, ElementsAre(files[1].to));
+    EXPECT_EQ(files[2].name, "Image03");
+    std::ofstream(files[2].to) << "of a colleague, a moment ago";
+    pad_save(files, false);
     EXPECT_EQ(saved("Image01.pgm"), image(0));
-    EXPECT_EQ(saved("Image02.pgm"), image(1));
-    EXPECT_EQ(pad_list_unsaved(pages), 3);
-    save(pages, 2);
-    EXPECT_EQ(saved("Image01.pgm"), image(2));
-    save(pages, 2);
-    EXPECT_EQ(saved("Image01.pgm"), image(4));
-    EXPECT_EQ(saved("Image02.pgm"), image(3));
-    EXPECT_EQ(pad_list_unsaved(pages), 0);
+    EXPECT_EQ(saved("Image03.pgm"), "of a colleague, a moment ago");
+    EXPECT_NE(files[2].error, "");
 }
 
-TEST_F(pad, knows_before_what_stands_in_the_way)
-{
-    pad_list pages = scan(3);
-    save(pages, 1);
-    std::filesystem::create_directory(session.image_path + "/Image02.pgm");
-    pages = scan(3);
-    session.names[2] = session.names[0];
-    const pad_save_obstacles found = pad_save_check(pad_save_plan(pages, session, 4));
-    const std::string first = session.image_path + "/Image01.pgm",
-                      second = session.image_path + "/Image02.pgm";
-    EXPECT_THAT(found.existing, ElementsAre(first, second, first));
-    EXPECT_THAT(found.locked, ElementsAre(second));
-    EXPECT_THAT(found.doubles, ElementsAre(first));
-}
-
-TEST_F(pad, a_page_that_cannot_be_saved_still_counts)
+TEST_F(pad, a_page_that_cannot_be_saved_still_counts_and_keeps_its_name)
 {
     for (const bool moves : {false, true}) {
-        pad_list pages = scan(2);
-        std::filesystem::create_directories(session.image_path + "/Image01.pgm/in-the-way");
-        const auto files = save(pages, 2, moves);
-        EXPECT_NE(files[0].error, "");
-        EXPECT_EQ(files[1].error, "");
+        std::filesystem::remove_all(session.image_path);
+        session.names = pad_session().names;
+        pad_list pages = scan(2, 2);
+        const std::string back = std::exchange(pages[1].image, folder / "not-yet");
+        EXPECT_THAT(save(pages, moves), ElementsAre("Image01", HasSubstr("Image02")));
         EXPECT_EQ(pad_list_unsaved(pages), 1);
-        EXPECT_EQ(read_text(pages[0].file()), image(0));
-        EXPECT_EQ(read_text(pages[1].file()), image(1)) << "which has moved: " << moves;
-        EXPECT_EQ(pages[1].file() == files[1].to, moves);
+        EXPECT_EQ(read_text(pages[0].file()), image(0)) << "which has moved: " << moves;
+        EXPECT_THAT(pad_list_next(pages, 2), ElementsAre(std::nullopt, std::optional<size_t>(1)));
+        pages[1].image = back;
+        EXPECT_THAT(save(pages, moves), ElementsAre("Image02"));
+        pages = scan(1);
+        EXPECT_THAT(save(pages, moves), ElementsAre("Image03"));
     }
 }
 

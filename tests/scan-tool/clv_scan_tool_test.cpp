@@ -8,6 +8,7 @@
 #include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
+#include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"
 #include "view/clv_view.h"
 
@@ -90,6 +91,18 @@ protected:
             all.push_back(look_at(file));
         return all;
     }
+    // What the user is told instead.
+    static std::string refusal()
+    {
+        std::string told;
+        const user reads([&](GtkWidget *message) {
+            for (GtkWidget *const each : find_all(message, GTK_TYPE_LABEL))
+                told += gtk_label_get_text(GTK_LABEL(each));
+            press(message, GDK_KEY_Return);
+        });
+        EXPECT_EQ(kvn_script_signal_send("signal-tool-save-images-to-kvn"), 1);
+        return told;
+    }
 
     const settings program;
     const scanner_sim scanner;
@@ -133,19 +146,58 @@ TEST_F(clv_scan_tool, regions_show_the_same_part_of_the_sheet_whatever_is_set_la
     }
 }
 
+// The scanner keeps what was stopped: a region would be that of a sheet that nobody has seen.
+TEST_F(clv_scan_tool, asks_for_another_look_when_that_was_stopped)
+{
+    scan();
+    clv_view_tool_rect_new(find_all(tool, clv_view_get_type()).at(0), {{10, 20, 300, 400}});
+    scanner.press("document:no");
+    {
+        const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        scan();
+    }
+    EXPECT_EQ(save().size(), 1u) << "it still has the last one";
+
+    scanner.press("document:yes+delay:1000");
+    EXPECT_EQ(kvn_script_signal_send("signal-tool-single-scan"), 0);
+    const gint64 at_work = g_get_monotonic_time() + 300'000;
+    EXPECT_TRUE(wait_until([&] { return g_get_monotonic_time() > at_work; }));
+    kvn_script_signal_send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return !activities(); }));
+    EXPECT_THAT(refusal(), HasSubstr("another document"));
+    EXPECT_EQ(clv_scan_tool_get_refusal(tool), "") << "the next sheet can have the same regions";
+    scanner.press("delay:0");
+    scan();
+    EXPECT_EQ(save().size(), 1u);
+}
+
+// It is turned with the front, whose left and right edges may then lie above and below.
+TEST_F(clv_scan_tool, the_back_gets_what_lies_behind_the_regions)
+{
+    const struct {
+        const char *rotation, *front, *back;
+    } CASES[] = {{"0", "image_x:10+image_y:20+", "image_x:517+image_y:20+"},
+                 {"90", "image_x:10+image_y:20+", "image_x:10+image_y:407+"}};
+    for (const auto &row : CASES) {
+        set((std::string("dpi:100+duplex:on+rotation:") + row.rotation).c_str());
+        scan();
+        clv_scan_tool_set_save_str(tool, "", DRX_FRONT);
+        clv_view_tool_rect_new(find_all(tool, clv_view_get_type()).at(0), {{10, 20, 300, 400}});
+        scan_request request{.settings = clv_settings_get_par_str(clv_scan_tool_get_settings(tool))};
+        clv_scan_tool_add_regions(tool, request);
+        EXPECT_THAT(request.front, ElementsAre(HasSubstr(row.front))) << row.rotation;
+        EXPECT_THAT(request.back, ElementsAre(HasSubstr(row.back))) << row.rotation;
+    }
+}
+
 TEST_F(clv_scan_tool, asks_for_another_look_when_another_part_of_the_glass_is_scanned)
 {
     scan();
     clv_view_tool_rect_new(find_all(tool, clv_view_get_type()).at(0), {{10, 20, 300, 400}});
+    set("user_w:1000"); // which does not count with a paper size
+    EXPECT_EQ(clv_scan_tool_get_refusal(tool), "");
     set("docsize:a5p");
-    std::string told;
-    const user reads([&](GtkWidget *message) {
-        for (GtkWidget *const each : find_all(message, GTK_TYPE_LABEL))
-            told += gtk_label_get_text(GTK_LABEL(each));
-        press(message, GDK_KEY_Return);
-    });
-    EXPECT_EQ(kvn_script_signal_send("signal-tool-save-images-to-kvn"), 1);
-    EXPECT_THAT(told, HasSubstr("Scan it again"));
+    EXPECT_THAT(refusal(), HasSubstr("Scan it again"));
     scan();
     EXPECT_EQ(save().size(), 1u);
 }

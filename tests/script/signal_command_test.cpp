@@ -4,6 +4,7 @@
 #include "config/activity.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
+#include "dialog/clv_status.h"
 #include "dialog/modal_loop.h"
 #include "dialog/widget_class.h"
 #include "platform/data_path.h"
@@ -182,8 +183,10 @@ TEST(signal_command, only_who_holds_the_right_can_give_a_command)
     EXPECT_TRUE(officers.contains("signal-kvn-job-delete") && officers.contains("signal-kvn-scanner-select"));
 
     GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_container_add(GTK_CONTAINER(window), clv_status_new());
     int done = 0, told = 0;
     std::vector<signal_command> all = {{"signal-free", [&] { ++done; }},
+                                       {"signal-turn-page", FINDS_ITS_MOMENT, [&] { ++done; }},
                                        {"signal-login", BESIDE_ANYTHING, [&] { ++done; }}};
     for (const std::string &each : commands)
         all.emplace_back(each, [&] { ++done; });
@@ -194,7 +197,7 @@ TEST(signal_command, only_who_holds_the_right_can_give_a_command)
             done = told = 0;
             const int result = kvn_script_signal_send({.name = signal.c_str(), .origin = origin});
             EXPECT_EQ(result == 0, done == 1) << signal;
-            EXPECT_EQ(done + told, 1) << signal;
+            EXPECT_EQ(told, done == 0 && modes_get_mode() != MODE_NOBODY) << signal; // never above the login
             results.insert(done == 1);
         }
         EXPECT_EQ(results.size(), 1u) << signal;
@@ -208,6 +211,7 @@ TEST(signal_command, only_who_holds_the_right_can_give_a_command)
     }
     modes_set_mode(MODE_NOBODY); // the login is open
     EXPECT_FALSE(runs("signal-free"));
+    EXPECT_FALSE(runs("signal-turn-page"));
     EXPECT_TRUE(runs("signal-login"));
     gtk_widget_destroy(window);
     KVN_ENV = nullptr;

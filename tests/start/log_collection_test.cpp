@@ -35,3 +35,16 @@ TEST(log_collection, holds_what_support_needs)
 
     EXPECT_NE(log_collection_write(log.c_str(), (folder / "missing/bundle").c_str(), nullptr, nullptr), 0);
 }
+
+TEST(log_collection, saves_the_log_alone_with_the_one_before_it)
+{
+    const temp_folder folder;
+    const std::string log = folder.file("scan.log", "this run\nproxy_password=geheim\n");
+    ASSERT_EQ(log_save(log, folder / "first.log"), 0);
+    EXPECT_FALSE(std::filesystem::exists(folder / "first.log.old"));
+    folder.file("scan.log.old", "last run\n");
+    ASSERT_EQ(log_save(log, folder / "for support.log"), 0);
+    EXPECT_EQ(read_text(folder / "for support.log"), "this run\nproxy_password=***\n");
+    EXPECT_EQ(read_text(folder / "for support.log.old"), "last run\n");
+    EXPECT_NE(log_save(log, folder / "missing/for support.log"), 0);
+}

@@ -618,6 +618,7 @@ TEST(clv_view, small_pages_of_a_grid_have_no_side_boxes)
 TEST(clv_view, users_have_buttons_of_their_own_around_pages)
 {
     window window;
+    clv_view_set_policy(window.view, VIEW_OF_JOB);
     std::filesystem::create_directory(window.files / "scripte");
     window.files.file(
         "scripte/view.kvn-scr",
@@ -630,9 +631,11 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
     EXPECT_TRUE(gtk_widget_get_mapped(button));
 
     // A view that comes later has them, too, and the key of one works as long as there is any.
-    kvn_script_remote_id_keys = [](const std::string &) { return std::string(); }; // as with the user's keys
     GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const later = clv_view_new("later");
     gtk_container_add(GTK_CONTAINER(top), later);
+    kvn_script_signal_send("signal-kvn-load-user-view");
+    EXPECT_FALSE(find_button(later, "Stamp")) << "they would work on a page that this window hides";
+    clv_view_set_policy(later, VIEW_OF_JOB);
     gtk_widget_show_all(top);
     int stamps = 0;
     for (GtkWidget *const view : {window.view, later})
@@ -642,6 +645,36 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
     window.view = nullptr;
     EXPECT_TRUE(kvn_script_remote_id_call("stamp"));
     EXPECT_EQ(stamps, 2);
+    gtk_widget_destroy(top);
+}
+
+TEST(clv_view, on_the_whole_screen_the_users_side_bar_stays_open_from_page_to_page)
+{
+    window window;
+    std::filesystem::create_directory(window.files / "scripte");
+    window.files.file("scripte/kvn-view-sidebar.kvn-scr",
+                      "item hbox \"script-view-sidebar\" { item button { label = \"Stamp\"; } }");
+    KVN_ENV->view.active = window.files.path();
+    GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const next = clv_view_new("next");
+    gtk_container_add(GTK_CONTAINER(top), next);
+    gtk_widget_show_all(top);
+    for (GtkWidget *const view : {window.view, next})
+        clv_view_set_policy(view, VIEW_OF_JOB);
+
+    const auto screen = [](GtkWidget *view) {
+        return gtk_widget_get_toplevel(clv_view_get_draw_widget(view));
+    };
+    const auto has_stamp = [&](GtkWidget *view) {
+        window.settle(); // the boxes get their room
+        return gtk_widget_get_mapped(find_button(screen(view), "Stamp")) != 0;
+    };
+    clv_view_fullscreen_open(window.view);
+    EXPECT_FALSE(has_stamp(window.view));
+    gtk_button_clicked(
+        GTK_BUTTON(find_button(find_all(screen(window.view), clv_var_box_get_type()).front(), ">")));
+    EXPECT_TRUE(has_stamp(window.view));
+    clv_view_fullscreen_move(window.view, next); // with the current page
+    EXPECT_TRUE(has_stamp(next));
     gtk_widget_destroy(top);
 }
 

@@ -156,6 +156,22 @@ TEST(tool_mask, regions_become_parameters)
          "tool rect x=10 y=0 w=300 h=200;",
          {.flags = IMAGE, .mirror = true, .side = 1},
          {region("back", "image_x:1690+image_y:0+image_w:300+image_h:200")}},
+        {"the same on a page that was turned",
+         {2000, 900},
+         {},
+         "tool rect x=10 y=0 w=300 h=200;",
+         {.flags = IMAGE, .mirror = true, .side = 1, .scan = {.is_on_side = true}},
+         {region("back", "image_x:10+image_y:700+image_w:300+image_h:200")}},
+        {"a back to be straightened",
+         {500, 500},
+         {},
+         "tool msplit (x=10 y=110, x=90 y=110, x=90 y=10, x=10 y=10);",
+         {.flags = IMAGE, .mirror = true, .side = 1},
+         {region("back", "image_x:410+image_y:10+image_w:80+image_h:100+rectify_reset:0+"
+                         "rectify_x1:410+rectify_y1:110+rectify_x2:410+rectify_y2:110+rectify_next:1+"
+                         "rectify_x1:490+rectify_y1:110+rectify_x2:490+rectify_y2:110+rectify_next:1+"
+                         "rectify_x1:490+rectify_y1:10+rectify_x2:490+rectify_y2:10+rectify_next:1+"
+                         "rectify_x1:410+rectify_y1:10+rectify_x2:410+rectify_y2:10")}},
         {"two pages",
          {2400, 90},
          {400, 15},

@@ -71,3 +71,17 @@ TEST(clv_setup, learns_the_address_of_a_scanner_that_answers)
         EXPECT_EQ(kvn_scanner_cfg_read_file(nullptr, "000000000000").mac.size(), 12u);
     }
 }
+
+TEST(clv_setup, keeps_a_language_that_is_a_single_file)
+{
+    const new_installation program;
+    KVN_ENV->language.custom = program.folder / "languages";
+    std::filesystem::create_directory(KVN_ENV->language.custom);
+    program.folder.file("languages/german.lang", "");
+    for (const char *stored : {"german", "german.lang"}) {
+        kvn_env_set(SYM_PATH, "LANGUAGE_FILE", stored);
+        const user saves([](GtkWidget *window) { press(window, GDK_KEY_Return); });
+        dialog_setup();
+        EXPECT_EQ(kvn_env_get("LANGUAGE_FILE"), "german");
+    }
+}
