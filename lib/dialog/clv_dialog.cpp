@@ -59,6 +59,16 @@ void on_focus(GtkWindow *, GtkWidget *focus)
         gtk_entry_set_activates_default(GTK_ENTRY(focus), TRUE);
 }
 
+// So it does in a list of choices, which the space bar opens.
+bool confirms_choice(GtkWidget *dialog, const GdkEventKey &key)
+{
+    GtkWidget *focus = gtk_window_get_focus(GTK_WINDOW(dialog));
+    GtkWidget *button = gtk_window_get_default_widget(GTK_WINDOW(dialog));
+    return (key.keyval == GDK_KEY_Return || key.keyval == GDK_KEY_KP_Enter) && GTK_IS_BUTTON(focus) &&
+           gtk_widget_get_ancestor(focus, GTK_TYPE_COMBO_BOX) && button && gtk_widget_is_sensitive(button) &&
+           gtk_widget_activate(button);
+}
+
 GtkRequisition first_size(GtkWidget *dialog)
 {
     GtkRequisition size;
@@ -115,6 +125,7 @@ clv_dialog::clv_dialog(GtkWidget *self)
         else
             window_place_restore(self, "size", GtkRequisition{0, 0}, first_size(self));
     });
+    on_event(self, "key-press-event", [self](GdkEvent *event) { return confirms_choice(self, event->key); });
     on_event(self, "configure-event", [self](GdkEvent *) {
         window_place_keep(self, "size");
         return false;

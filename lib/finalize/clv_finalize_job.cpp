@@ -16,6 +16,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
+#include "naming/name_sym_cfg.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "users/modes.h"
@@ -68,8 +69,8 @@ std::string job_name_of(const std::string &job_files_path)
     std::shared_ptr<kvn_cfg> index;
     if (kvn_cfg_read_whole(gen_path({job_files_path, "job-index"}), index) == 0)
         for (const char *id : {"NameVariables.job_name", "job_name"})
-            if (kvn_cfg_search_item(index->root, id))
-                return kvn_cfg_id_get_str(index->root, id, "");
+            if (const kvn_cfg_item *name = kvn_cfg_search_item(index->root, id))
+                return name_cfg_text(*name);
     return {};
 }
 

@@ -87,6 +87,7 @@ bool clv_img_mng::remove(bool ask)
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
     go_to(img_position_near(position, count()));
+    deleted_from = {.mode = PUT_INSERT, .slot = current().slot, .before = current().slot != before};
     if (put_mode == PUT_REPLACE && count()) // the next page takes its place, not that of a good one
         gap = {
             .mode = PUT_INSERT, .slot = before ? before : file_list_first(*store->list), .before = !before};
@@ -140,7 +141,10 @@ bool clv_img_mng::bring_back(int where)
         return false;
     }
     img_place wanted = {.mode = PUT_INSERT, .slot = current().slot, .before = where == -1};
-    if (refuses() || (where == 0 && !ask_place(wanted)) || is_gone || refuses())
+    const bool has_stayed = where == 0 && wanted.slot == deleted_from.slot; // who moves on wants it there
+    if (has_stayed)
+        wanted = deleted_from;
+    if (refuses() || (where == 0 && !has_stayed && !ask_place(wanted)) || is_gone || refuses())
         return false;
     store_edits();
     int slot = 0;

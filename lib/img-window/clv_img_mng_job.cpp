@@ -145,6 +145,7 @@ void clv_img_mng::close_job()
     told_missing.clear();
     told_fields.clear();
     arrived = index_changed = read_position = 0;
+    deleted_from = {};
     newest.reset();
     gap.reset();
     keeps_page = false;

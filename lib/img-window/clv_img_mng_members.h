@@ -189,6 +189,7 @@ struct clv_img_mng {
     std::optional<img_place> gap; // left by a page deleted with Replace on: the next one closes it
     std::set<int> replaced;       // slots that have got other pictures since Replace was switched on
     bool keeps_page = false;      // somebody works at one of those: Replace goes on behind them
+    img_place deleted_from;       // beside the page that has been shown since
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend

@@ -8,6 +8,7 @@
 #include "foundation/lang.h"
 #include "jobs/index_script.h"
 #include "jobs/job_check.h"
+#include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
 #include "users/modes.h"
 
@@ -27,9 +28,7 @@ job_record read_record(const job_files &files)
     }
     if (kvn_cfg_read_whole(files.file("job-index"), index) == 0)
         if (const kvn_cfg_item *name = index->root.child("job_name"))
-            record.name = name->type == KVN_CFG_TYP_INT
-                              ? std::to_string(kvn_cfg_id_get_int(index->root, "job_name", 0))
-                              : kvn_cfg_id_get_str(index->root, "job_name", "");
+            record.name = name_cfg_text(*name);
     record.user = modes_get_user();
     const job_index_fields fields = index_script_read(files.path());
     record.has_job_index = !fields.job.empty();

@@ -32,7 +32,11 @@ std::string under(const char *prefix, const std::string &id) { return prefix ? p
 void add_group(name_script &script, kvn_cfg &cfg, const char *group)
 {
     kvn_cfg_var_foreach(cfg.root, group, [&](const kvn_cfg_item &item) {
-        if (auto value = name_cfg_value(item))
+        const auto value = name_cfg_value(item);
+        const name_sym *known = name_symtab_get(script.symtab, item.name());
+        if (value && known && known->value.type == NAME_STRING)
+            name_symtab_add_put_val(script.symtab, item.name(), name_cfg_text(item));
+        else if (value)
             name_symtab_add_put_val(script.symtab, item.name(), *value);
     });
 }
@@ -59,6 +63,12 @@ std::optional<name_new_value> name_cfg_value(const kvn_cfg_item &item)
         return "";
     default: return {};
     }
+}
+
+std::string name_cfg_text(const kvn_cfg_item &item)
+{
+    const auto value = name_cfg_value(item);
+    return !value ? "" : value->type == NAME_INT ? std::to_string(value->number) : std::string(value->text);
 }
 
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask)

@@ -13,6 +13,8 @@
 // An item's value for a variable: the lower 32 bits of a whole number, or a text (read in place). Nothing
 // for other types.
 std::optional<name_new_value> name_cfg_value(const kvn_cfg_item &item);
+// The same as a text: the name of a job may be its number.
+std::string name_cfg_text(const kvn_cfg_item &item);
 
 // Mask 0: all values directly in the group; else those of each class of the mask. 0, or a kvn_cfg_result.
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask);
@@ -31,7 +33,8 @@ void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &sc
                                 const char *symbol_prefix, std::span<const name_cfg_var> variables);
 
 // Settings files that are read once, whoever holds them; a script gets each whole number and text as the
-// variable of its name, added when there is none. 0; 1 when there is no such file, 2 when it is damaged.
+// variable of its name, added when there is none; a number is a text to a variable that is one. 0; 1 when
+// there is no such file, 2 when it is damaged.
 int name_get_vars(name_script &script, const std::string &path, const char *group);
 int name_get_job_indexe(name_script &script, const std::string &path); // "NameVariables", then the top level
 // Also creates the file when it is missing, and sets the variable to its path: programs get it as an

@@ -79,6 +79,21 @@ TEST(clv_dialog, return_presses_the_button_with_the_focus)
     gtk_widget_destroy(parent);
 }
 
+// As in an entry; the space bar opens the list.
+TEST(clv_dialog, return_in_a_list_confirms_the_dialog)
+{
+    GtkWidget *parent = main_window(), *dialog = clv_dialog_new();
+    GtkWidget *combo = clv_dialog_add_combo_box(dialog, nullptr, "Mask name");
+    clv_dialog_combo_add_entry(combo, {"letter", "letter"});
+    clv_dialog_add_ok_cancel(dialog);
+    user acts([&](GtkWidget *window) {
+        gtk_widget_grab_focus(combo);
+        press(window, GDK_KEY_Return);
+    });
+    EXPECT_EQ(clv_dialog_run_with_toplevel(dialog, parent, true), 0);
+    gtk_widget_destroy(parent);
+}
+
 TEST(clv_dialog, keys_that_do_nothing)
 {
     GtkWidget *dialog = clv_dialog_new();

@@ -272,6 +272,25 @@ TEST_F(image_manager, deletes_and_brings_back)
     EXPECT_EQ(pages_of(*store()), before) << "the same page in the same place";
 }
 
+// Whoever has gone to another page meanwhile wants it there.
+TEST_F(image_manager, brings_a_page_back_to_its_place_unless_the_user_has_moved)
+{
+    EXPECT_TRUE(wait_until([this] { return names_told == 7; }));
+    const auto before = pages_of(*store());
+    for (const int position : {1, 3, 7}) {
+        clv_img_mng_move_goto(manager, position);
+        EXPECT_TRUE(clv_img_mng_del(manager, false));
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", ""), 0);
+        EXPECT_EQ(pages_of(*store()), before) << position;
+        EXPECT_EQ(at(), position);
+    }
+    clv_img_mng_move_goto(manager, 3);
+    EXPECT_TRUE(clv_img_mng_del(manager, false));
+    clv_img_mng_move_goto(manager, 5);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", ""), 0);
+    EXPECT_EQ(at(), 6);
+}
+
 TEST_F(image_manager, pages_can_be_moved_to_the_front)
 {
     const auto move = [](scr_img_select_list list) {

@@ -286,6 +286,23 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
     }
 }
 
+// Jobs of the template "Number", which has nobody type a name.
+TEST_F(finalize_job, a_number_is_a_name_too)
+{
+    make_pages(1);
+    activate({"image"});
+    build();
+    folder.file("job-index",
+                "int job_name 17 string finalize_path \"" + home / "out" + "\" string job_id \"17\"");
+    finalize_queue queue;
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    queue.update();
+    ASSERT_THAT(queue.rows(), SizeIs(1));
+    EXPECT_EQ(queue.rows()[0].job_name, "17");
+    finalize_home_wait(queue);
+    EXPECT_TRUE(exists("out/17/17-0001.jpg")) << logs();
+}
+
 // A folder is a path, whatever its name holds.
 TEST_F(finalize_job, files_go_into_the_folder_that_was_chosen)
 {
