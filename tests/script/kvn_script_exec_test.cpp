@@ -108,7 +108,7 @@ TEST(kvn_script_exec, a_dialog_holds_what_stands_in_it)
     gtk_widget_destroy(dialog);
 }
 
-// X has a name of its own for Ctrl+Alt with the plus of the number pad.
+// X has a name of its own for Ctrl+Alt with the plus of the number pad, and may keep it.
 TEST(kvn_script_exec, hotkeys_work_with_all_modifiers)
 {
     const kvn_script_ptr script = kvn_script_load_from_mem(R"(item hbox "r" {
@@ -130,7 +130,8 @@ TEST(kvn_script_exec, hotkeys_work_with_all_modifiers)
         const char *wanted;
     } KEYS[] = {{GDK_KEY_q, 0, "plain"},
                 {GDK_KEY_q, GDK_MOD5_MASK, "alt-gr"},
-                {GDK_KEY_Next_VMode, GDK_CONTROL_MASK | GDK_MOD1_MASK, "ctrl-alt"}};
+                {GDK_KEY_Next_VMode, GDK_CONTROL_MASK | GDK_MOD1_MASK, "ctrl-alt"},
+                {GDK_KEY_plus, GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_SHIFT_MASK, "ctrl-alt"}};
     for (const auto &[key, modifiers, wanted] : KEYS) {
         press(window, key, modifiers | GDK_MOD2_MASK); // Num Lock is on
         for (pressed.clear(); pressed.empty();)
