@@ -234,15 +234,16 @@ void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget
     constexpr guint SIGNS[][2] = {{GDK_KEY_KP_Add, GDK_KEY_plus},
                                   {GDK_KEY_KP_Subtract, GDK_KEY_minus},
                                   {GDK_KEY_KP_Divide, GDK_KEY_slash}};
-    const auto add = [&](guint its_key, GtkAccelFlags flags) {
+    const auto add = [&](guint its_key) {
         gtk_widget_add_accelerator(
             widget, "activate", script.accel_group, its_key,
-            GdkModifierType(modifier & alt_gr ? (modifier & ~alt_gr) | GDK_MOD5_MASK : modifier), flags);
+            GdkModifierType(modifier & alt_gr ? (modifier & ~alt_gr) | GDK_MOD5_MASK : modifier),
+            GTK_ACCEL_VISIBLE);
     };
+    add(key);
     for (const auto &[pad, sign] : SIGNS)
         if (key == pad && modifier)
-            add(sign, GtkAccelFlags(0));
-    add(key, GTK_ACCEL_VISIBLE);
+            add(sign);
     g_signal_connect(widget, "can-activate-accel", G_CALLBACK(tell_refusal), nullptr);
 }
 
