@@ -63,11 +63,15 @@ void tell_unopened(const std::string &document)
     });
 }
 
-// Hotkeys with AltGr. GTK takes AltGr for a part of the letter, as in @, and never finds them.
-gint alt_gr_hotkey(GtkWidget *widget, GdkEventKey *event, gpointer)
+// Hotkeys that GTK never finds, since a modifier gives their keys another name: AltGr, which it takes for a
+// part of the letter, as in @; and Ctrl+Alt with the signs of the number pad, which X has names of its own
+// for.
+gint renamed_hotkey(GtkWidget *widget, GdkEventKey *event, gpointer)
 {
     guint key = 0;
-    return event->type == GDK_KEY_PRESS && event->state & GDK_MOD5_MASK &&
+    return event->type == GDK_KEY_PRESS &&
+           (event->state & GDK_MOD5_MASK ||
+            (event->keyval >= GDK_KEY_Ungrab && event->keyval <= GDK_KEY_Prev_VMode)) &&
            gdk_keymap_translate_keyboard_state(gdk_keymap_get_default(), event->hardware_keycode,
                                                GdkModifierType(0), event->group, &key, nullptr, nullptr,
                                                nullptr) &&
@@ -158,7 +162,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
                  "gtk-theme-name", "", nullptr);
     gtk_accelerator_set_default_mod_mask(
         GdkModifierType(gtk_accelerator_get_default_mod_mask() | GDK_MOD5_MASK));
-    gtk_key_snooper_install(alt_gr_hotkey, nullptr);
+    gtk_key_snooper_install(renamed_hotkey, nullptr);
     leave_page_keys();
     leave_wheel_to_lists();
     window_front_init();

@@ -166,6 +166,7 @@ void clv_img_view::show_header()
         gtk_box_set_child_packing(GTK_BOX(header), footer, TRUE, TRUE, 0, GTK_PACK_END);
         gtk_box_set_child_packing(GTK_BOX(header), bar, FALSE, TRUE, 0, GTK_PACK_START);
         gtk_widget_set_size_request(bar, WIDTH_OF_BAR, -1);
+        clv_img_status_set_narrow(footer, true);
     }
     gtk_widget_set_visible(bar, tab() == TAB_VIEWER || !is_low);
     gtk_widget_set_visible(words, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));

@@ -21,7 +21,7 @@ struct clv_img_status {
     std::string name; // as the job has it
     const std::string masking_hint = lang_get_string("view", "Masking name");
     GtkWidget *user_name, *masking_name;
-    bool is_marked = false, has_masks = false;
+    bool is_marked = false, has_masks = false, is_narrow = false;
     unsigned changed = 0; // img_status_change
     bool is_setting = false;
 };
@@ -113,8 +113,8 @@ clv_img_status::clv_img_status(GtkWidget *widget) : self(widget)
 
 void clv_img_status::show_masking_name()
 {
-    const bool on = has_masks || gtk_entry_get_text_length(GTK_ENTRY(masking_name)) > 0 ||
-                    gtk_widget_is_focus(masking_name);
+    const bool on = gtk_widget_is_focus(masking_name) ||
+                    (!is_narrow && (has_masks || gtk_entry_get_text_length(GTK_ENTRY(masking_name)) > 0));
     gtk_widget_set_no_show_all(masking_name, !on);
     gtk_widget_set_visible(masking_name, on);
 }
@@ -164,6 +164,12 @@ GType clv_img_status_get_type()
 }
 
 GtkWidget *clv_img_status_new() { return widget_new(clv_img_status_get_type()); }
+
+void clv_img_status_set_narrow(GtkWidget *footer, bool on)
+{
+    self_of(footer).is_narrow = on;
+    self_of(footer).show_masking_name();
+}
 
 void clv_img_status_set_n_m(GtkWidget *footer, int position, int count)
 {

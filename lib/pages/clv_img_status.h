@@ -14,6 +14,7 @@ GType clv_img_status_get_type();
 #define CLV_IS_IMG_STATUS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_status_get_type())
 GtkWidget *clv_img_status_new();
 
+void clv_img_status_set_narrow(GtkWidget *footer, bool on);              // has room for one name only
 void clv_img_status_set_n_m(GtkWidget *footer, int position, int count); // one is 0: shows none
 void clv_img_status_set_page_numbers(GtkWidget *footer, bool show, int number, int reverse);
 void clv_img_status_set_name(GtkWidget *footer, const std::string &name);

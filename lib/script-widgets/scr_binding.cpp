@@ -11,6 +11,8 @@
 #include "script/signal_program.h"
 #include "users/modes.h"
 
+#include <gdk/gdkkeysyms.h>
+
 #include <cstdlib>
 #include <utility>
 #include <vector>
@@ -228,10 +230,20 @@ void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget
     constexpr unsigned alt_gr = 16; // in files; to X11 that is Num Lock
     if (!key)
         return;
-    gtk_widget_add_accelerator(
-        widget, "activate", script.accel_group, key,
-        GdkModifierType(modifier & alt_gr ? (modifier & ~alt_gr) | GDK_MOD5_MASK : modifier),
-        GTK_ACCEL_VISIBLE);
+    // X takes Ctrl+Alt with plus and minus of the number pad for itself. The same signs elsewhere do it, too.
+    constexpr guint SIGNS[][2] = {{GDK_KEY_KP_Add, GDK_KEY_plus},
+                                  {GDK_KEY_KP_Subtract, GDK_KEY_minus},
+                                  {GDK_KEY_KP_Divide, GDK_KEY_slash}};
+    const auto add = [&](guint its_key) {
+        gtk_widget_add_accelerator(
+            widget, "activate", script.accel_group, its_key,
+            GdkModifierType(modifier & alt_gr ? (modifier & ~alt_gr) | GDK_MOD5_MASK : modifier),
+            GTK_ACCEL_VISIBLE);
+    };
+    add(key);
+    for (const auto &[pad, sign] : SIGNS)
+        if (key == pad && modifier)
+            add(sign);
     g_signal_connect(widget, "can-activate-accel", G_CALLBACK(tell_refusal), nullptr);
 }
 

@@ -108,11 +108,13 @@ TEST(kvn_script_exec, a_dialog_holds_what_stands_in_it)
     gtk_widget_destroy(dialog);
 }
 
-TEST(kvn_script_exec, hotkeys_work_with_alt_gr)
+// X has a name of its own for Ctrl+Alt with the plus of the number pad, and may keep it.
+TEST(kvn_script_exec, hotkeys_work_with_all_modifiers)
 {
     const kvn_script_ptr script = kvn_script_load_from_mem(R"(item hbox "r" {
         item button "plain" { hotkey_enable = 0; key = 0x71; }
         item button "alt-gr" { hotkey_enable = 0; key = 0x71; modifier = MOD_TYP_ALT_GR; }
+        item button "ctrl-alt" { hotkey_enable = 0; key = 0xffab; modifier = MOD_TYP_CTRL_ALT; }
     })",
                                                            "test");
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
@@ -121,10 +123,17 @@ TEST(kvn_script_exec, hotkeys_work_with_alt_gr)
     ASSERT_TRUE(build(script, window));
     gtk_widget_show_all(window);
     std::string pressed;
-    for (const char *id : {"plain", "alt-gr"})
+    for (const char *id : {"plain", "alt-gr", "ctrl-alt"})
         on_signal(kvn_script_search_widget_by_id(*script, id), "clicked", [&, id] { pressed = id; });
-    for (const auto &[modifiers, wanted] : {std::pair(0u, "plain"), {GDK_MOD5_MASK, "alt-gr"}}) {
-        press(window, GDK_KEY_q, modifiers | GDK_MOD2_MASK); // Num Lock is on
+    constexpr struct {
+        guint key, modifiers;
+        const char *wanted;
+    } KEYS[] = {{GDK_KEY_q, 0, "plain"},
+                {GDK_KEY_q, GDK_MOD5_MASK, "alt-gr"},
+                {GDK_KEY_Next_VMode, GDK_CONTROL_MASK | GDK_MOD1_MASK, "ctrl-alt"},
+                {GDK_KEY_plus, GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_SHIFT_MASK, "ctrl-alt"}};
+    for (const auto &[key, modifiers, wanted] : KEYS) {
+        press(window, key, modifiers | GDK_MOD2_MASK); // Num Lock is on
         for (pressed.clear(); pressed.empty();)
             gtk_main_iteration();
         EXPECT_EQ(pressed, wanted);
