@@ -294,12 +294,14 @@ bool scr_img_select::list_key(const GdkEventKey &key)
 // An image that was collected may have another place and name by now, or be gone.
 void scr_img_select::changed_outside(const img_news &news)
 {
-    if (news.kind == IMG_LISTED)
+    const int row = rows.find(news.image.pos.list_pos);
+    const bool is_destination = destination && destination->pos.list_pos == news.image.pos.list_pos;
+    if (news.kind == IMG_LISTED && row < 0 && !is_destination) // a move lists all images anew
         return;
     const bool gone = news.kind == IMG_DELETED;
-    if (const int row = rows.find(news.image.pos.list_pos); row >= 0)
+    if (row >= 0)
         gone ? rows.remove(row) : rows.update(row, news.image);
-    if (destination && destination->pos.list_pos == news.image.pos.list_pos)
+    if (is_destination)
         destination = gone ? std::nullopt : std::optional(news.image);
     tell(LINE_DEFAULT, nullptr);
     refresh();

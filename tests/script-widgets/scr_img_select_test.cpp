@@ -94,6 +94,12 @@ TEST(scr_img_select, images_move_behind_the_destination_in_the_order_of_the_list
     choose_row(select.list, 0); // it has another position now
     EXPECT_EQ(select.job.shown(), "b");
     EXPECT_EQ(listed(select.list), "b 4/2, B 3/7");
+
+    click(select.button("Move"));
+    EXPECT_TRUE(select.told("The images are being moved"));
+    select.job.open(); // as the manager does when they are
+    EXPECT_FALSE(select.told("The images are being moved"));
+    EXPECT_EQ(listed(select.list), "b 4/2, B 5/7");
 }
 
 TEST(scr_img_select, a_new_image_is_not_moved_in_the_place_of_a_deleted_one)
