@@ -9,7 +9,6 @@
 #include "view/clv_view.h"
 #include "view/tool.h"
 
-#include <array>
 #include <thread>
 
 // Bar codes and texts that are read from new pages, for their index values. Some pages are read at a time;
@@ -54,15 +53,6 @@ std::vector<clv_img_mng::read_page> read_pages(const img_store &job, const std::
         threads.emplace_back([&, i] { pages[i] = read_zones_of(job, slots[i], stop); });
     threads.clear();
     return pages;
-}
-
-// By the form of the pages, or by the names that they get.
-bool is_used(const img_store &job, const std::string &variable)
-{
-    return std::ranges::any_of(std::array{"page-index-script", "num-script"}, [&](const char *script) {
-        const auto text = clv_read_file(gen_path({job.job_files, script}).c_str());
-        return text && text->find(variable) != text->npos;
-    });
 }
 
 // "3, 5-7"
@@ -172,7 +162,7 @@ void clv_img_mng::tell_failed(const std::vector<after_scan_zone> &read) const
             tell(zone.text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
     for (const auto &[variable, text] : after_scan_results(read))
         if (store &&
-            (!names->has_page_index() || !is_used(*store, variable))) // no pop-up: each page would bring one
+            (!names->has_page_index() || !names->uses(variable))) // no pop-up: each page would bring one
             tell(clv_strdup_printf(
                      lang_get_string_fmt("img_mng", "Read: %s. No index field has the variable %s"),
                      clv_str_one_line(text).c_str(), variable.c_str())

@@ -85,7 +85,7 @@ int clv_img_nav::first_position() const
 }
 
 // A sheet has one side or two, and each is one page or two.
-bool is_first_of_sheet(const img_list_entry &page) { return page.side == 0 && page.split_page <= 1; }
+static bool is_first_of_sheet(const img_list_entry &page) { return page.side == 0 && page.split_page <= 1; }
 
 void clv_img_nav::paint() const
 {

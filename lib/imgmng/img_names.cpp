@@ -51,7 +51,8 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
     const std::string active = kvn_cfg_get_active_template(capture.c_str());
     const name_job job = {.capture_path = capture.c_str(), .caller_text = active.c_str()};
     const std::string file = gen_path({store->job_files, "num-script"});
-    uses_masking_name_ = clv_read_file(file.c_str()).value_or("").find("masking_name") != std::string::npos;
+    scripts_ = clv_read_file(file.c_str()).value_or("") +
+               clv_read_file(gen_path({store->job_files, "page-index-script"}).c_str()).value_or("");
     const name_init_result made = name_init_script(file.c_str(), job);
     name_script &script = *made.script;
     if (made.error) {

@@ -47,7 +47,8 @@ public:
     bool has_page_index() const { return has_page_index_; }
     int max_images() const { return max_images_; }
     int user_name_copy() const { return user_name_copy_; }
-    bool uses_masking_name() const { return uses_masking_name_; }
+    // By the names of the pages, or by the form for their index values.
+    bool uses(const std::string &variable) const { return scripts_.find(variable) != scripts_.npos; }
     std::string fixed_settings() const; // that a scan for this job needs, such as "duplex:on"
 
 private:
@@ -64,6 +65,7 @@ private:
     std::weak_ptr<img_store> store_;
     std::shared_ptr<page_index> index_;
     file_list_nth_func chain_; // works out the index values of a page; empty: there are none
-    bool has_page_index_ = false, uses_masking_name_ = false;
+    bool has_page_index_ = false;
+    std::string scripts_; // their texts
     int max_images_ = 10000, user_name_copy_ = 0;
 };

@@ -44,7 +44,7 @@ img_shown img_show(const img_store &store, img_names &names, int position)
     page.format = entry.format;
     page.version = entry.version;
     page.is_marked = entry.mark & 1;
-    page.uses_masking_name = names.uses_masking_name();
+    page.uses_masking_name = names.uses("masking_name");
     page.sign = img_page_get_sign(store, slot);
     page.texts = img_page_get_texts(store, slot);
     page.capture = store.paths.capture;

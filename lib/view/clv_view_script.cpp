@@ -29,6 +29,9 @@ void clv_view::set_top(GtkWidget *script)
     show_kind();
 }
 
+namespace
+{
+
 int height_of(GtkWidget *bar) // with all its tools; it asks for no more than the arrow at its end
 {
     int height = 8; // of its border
@@ -64,6 +67,8 @@ void lay_columns(GtkWidget *script, GtkAllocation *place)
         top += its.height;
     }
 }
+
+} // namespace
 
 void clv_view::set_left(GtkWidget *script)
 {
