@@ -333,6 +333,17 @@ void clv_img_mng::tell_list()
 
 // ---- the job grows ----
 
+// A page has taken the place of another picture, for which the tools on the screen were.
+void clv_img_mng::take_mask(int slot)
+{
+    for (view_place &place : views)
+        if (clv_img_view_get_shown(place.page).slot == slot) {
+            GtkWidget *const view = clv_img_view_get_view(place.page);
+            clv_view_set_save_str(view, img_page_get_mask(*store, slot, 0).c_str(), true);
+            place.mask = clv_view_get_save_str(view);
+        }
+}
+
 // Pages have come, as img_store tells it; the last one into this slot.
 void clv_img_mng::move_place(int slot, int mode, int pages)
 {
@@ -341,6 +352,7 @@ void clv_img_mng::move_place(int slot, int mode, int pages)
     keeps_page = false;
     for (int page = slot; mode == PUT_REPLACE && pages > 0 && page > 0; --pages) {
         replaced.insert(page);
+        take_mask(page);
         page = file_list_prev(*store->list, page);
     }
 }

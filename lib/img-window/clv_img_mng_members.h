@@ -145,6 +145,7 @@ struct clv_img_mng {
     };
     void find_unread();
     bool await_page(int slot);
+    void take_mask(int slot);
     void read_zones();
     void write_forms_of(int slot);
     void store_read(const read_page &page);

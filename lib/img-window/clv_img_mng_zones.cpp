@@ -96,12 +96,7 @@ bool clv_img_mng::await_page(int slot)
     if (!since || std::exchange(awaited[slot], since) == since)
         return false;
     unread.insert(slot);
-    for (view_place &place : views) // where it took the place of another picture
-        if (clv_img_view_get_shown(place.page).slot == slot) {
-            GtkWidget *const view = clv_img_view_get_view(place.page);
-            clv_view_set_save_str(view, img_page_get_mask(*store, slot, 0).c_str(), true);
-            place.mask = clv_view_get_save_str(view);
-        }
+    take_mask(slot);
     return true;
 }
 

@@ -18,7 +18,8 @@ struct scr_img_list {
 
     GtkWidget *box, *image_pos, *image_name;
     scr_img_rows rows;
-    std::string job; // whose images are listed
+    std::string job;        // whose images are listed
+    bool is_behind = false; // an image has gone: those after it have other places and names
 };
 
 scr_img_list::scr_img_list(GtkWidget *self)
@@ -62,9 +63,12 @@ void scr_img_list::changed(const script_signal_call &call)
     if (news->kind == IMG_DELETED) {
         if (row >= 0)
             rows.remove(row);
+        is_behind |= row >= 0 && row < rows.count();
         return;
     }
     show_current(image);
+    if (std::exchange(is_behind, false))
+        ask_for_list();
     if (row >= 0)
         rows.update(row, image);
     else if (image.pos.list_pos > 0) {

@@ -335,6 +335,22 @@ TEST_F(image_manager, a_panel_that_comes_later_lists_all_pages_and_follows_their
     scr_img_select_list moved = {{2, 2}, {7, 7}, {5, 5}};
     EXPECT_EQ(kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &moved}), 0);
     EXPECT_TRUE(wait_until([&] { return listed() == "1:1 2:2 3:7 4:5 5:3 6:4 7:6 "; })) << listed();
+    clv_img_mng_move_goto(manager, 3);
+    const user agrees([](GtkWidget *question) { press(question, GDK_KEY_y); });
+    EXPECT_TRUE(clv_img_mng_del(manager, true));
+    EXPECT_TRUE(wait_until([&] { return listed() == "1:1 2:2 3:5 4:3 5:4 6:6 "; })) << listed();
+}
+
+TEST_F(image_manager, a_region_of_a_page_does_not_cut_the_one_that_replaces_it)
+{
+    GtkWidget *const view = clv_img_view_get_view(page_of(7));
+    const std::string none = clv_view_get_save_str(view);
+    clv_view_set_save_str(view, "size fit=2 w=7 h=1;tool rect x=0 y=0 w=3 h=1;", true);
+    EXPECT_NE(clv_view_get_save_str(view), none);
+    const std::string file = folder.file("new.pgm", "P5 9 1 255 aaaaaaaaa");
+    EXPECT_EQ(img_import(store(), {.files = {file}, .mode = PUT_REPLACE, .slot = 7}).pages, 1);
+    EXPECT_TRUE(wait_until([&] { return clv_view_get_save_str(view) == none; }))
+        << clv_view_get_save_str(view);
 }
 
 // Whoever puts pages there: none could go first otherwise.
