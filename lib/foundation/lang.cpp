@@ -36,14 +36,22 @@ std::string_view next_conversion(const char *&text)
     return {start, text};
 }
 
+// What printf takes for it. How wide it is written is left to the translation.
+std::string_view taken_by(std::string_view conversion)
+{
+    if (conversion.find_first_of("*$") != conversion.npos)
+        return conversion;
+    return conversion.substr(std::min(conversion.find_first_not_of(" #'+-0123456789", 1), conversion.size()));
+}
+
 bool same_conversions(const char *a, const char *b)
 {
     while (true) {
-        std::string_view conversion = next_conversion(a);
-        if (conversion != next_conversion(b))
+        const std::string_view one = next_conversion(a), other = next_conversion(b);
+        if (one.empty() || other.empty())
+            return one.empty() && other.empty();
+        if (taken_by(one) != taken_by(other))
             return false;
-        if (conversion.empty())
-            return true;
     }
 }
 

@@ -142,6 +142,7 @@ private:
     {
         if (std::exchange(is_taken_, true)) // "destroy" may come twice
             return;
+        refused_.clear(); // it may have been mended
         for (size_t i = 0; i < rows_.size(); ++i)
             take_name(i);
         // One that was added and never named is none.

@@ -384,11 +384,11 @@ void lang_edit::keep_unsaved()
 // The table before stays when the new one cannot be read.
 bool lang_edit::load(const std::string &file)
 {
-    const std::string source = std::filesystem::absolute(file), kept = unsaved_file(source);
+    std::error_code missing; // which is older than any
+    const std::string source = std::filesystem::weakly_canonical(file, missing), kept = unsaved_file(source);
     auto unsaved = clv_exists(kept.c_str()) ? lang_read_file(kept.c_str()) : nullptr;
     const bool has_unsaved = unsaved != nullptr;
     std::unique_ptr<group_t> table;
-    std::error_code missing; // which is older than any
     using std::filesystem::last_write_time;
     if (!has_unsaved || last_write_time(source, missing) > last_write_time(kept, missing)) {
         if ((table = lang_read_file(source.c_str())))

@@ -23,6 +23,7 @@ GROUP "job"
   "Nothing" { }
   "%s: %d pages" { "%s: %d Seiten" }
   "%-3d%%" { "%-3d %%" }
+  "Page %d" { "Seite %05d" }
   "Read %05d of %s" { "%s von %05d" }
   "Scan %d" { "Scanne %ld" }
   "Copy %s" { "Kopie %s%n" }
@@ -73,6 +74,7 @@ TEST(lang, a_translation_cannot_change_what_printf_reads)
     ASSERT_EQ(lang_load_file(folder.file("german.lang", GERMAN).c_str()), 0);
     EXPECT_STREQ(lang_get_string_fmt("job", "%s: %d pages"), "%s: %d Seiten");
     EXPECT_STREQ(lang_get_string_fmt("job", "%-3d%%"), "%-3d %%");
+    EXPECT_STREQ(lang_get_string_fmt("job", "Page %d"), "Seite %05d");
     for (const char *text : {"Read %05d of %s", "Scan %d", "Copy %s"})
         EXPECT_EQ(lang_get_string_fmt("job", text), text);
 }
