@@ -69,7 +69,8 @@ int clv_kvn::end_finalize(const finalize_order &row, const std::string &file, in
         return run_job_window(file, row.page);
     if (result != FINALIZE_JOB_QUEUED)
         return return_to(file);
-    job_store_forget_last();
+    if (row.is_done || !row.signal) // else the rest of the job is still to do
+        job_store_forget_last();
     if (row.is_done)
         choose_next_job();
     return 0;

@@ -113,10 +113,14 @@ scan_request clv_kvn::request_of(const scan_order &order, const img_place &where
 {
     // Whatever part the settings ask for, the scan tool has shown the whole document.
     std::string changes = "image_x:0+image_y:0+image_w:0+image_h:0";
-    if (order.fills_place_holders) // one page for each
-        changes += "+duplex:off+splitting:off";
+    const std::string now = clv_settings_get_par_str(settings);
+    if (order.fills_place_holders) { // one page for each, which may be half a sheet
+        changes += "+duplex:off";
+        if (drx_par_str_get_par(now.c_str(), "splitting") == "auto")
+            changes += "+splitting:off";
+    }
     scan_request request = {
-        .settings = drx_par_str_change_settings(clv_settings_get_par_str(settings).c_str(), changes.c_str()),
+        .settings = drx_par_str_change_settings(now.c_str(), changes.c_str()),
         .turns = std::exchange(prepared.turns, {}),
         .for_scans = std::exchange(prepared.for_scans, {}),
         .regions = std::exchange(prepared.regions, {}),
@@ -371,7 +375,8 @@ std::vector<signal_command> clv_kvn::scan_commands()
         {"signal-kvn-scantool", [this] { return open_scan_tool(); }},
         {"signal-kvn-scan-pause", BESIDE_ANYTHING,
          [this](call now) {
-             set_pause(now.message ? atoi(now.message) : 0);
+             if (now.message)
+                 set_pause(atoi(now.message));
              if (!pause && !(activities() & ACTIVE_SCAN))
                  return tell_ready();
              tell(pause ? lang_get_string("scan_status", "Pause scan") : "",

@@ -47,10 +47,12 @@ void record(const script_signal_call &call)
         kvn_script_signal_set_record(true);
     } else if (clv_str_same(message, "off") || strcmp(message, "0") == 0) {
         kvn_script_signal_set_record(false);
-        const std::string text = " " + program_of(std::exchange(recorded, {}));
-        if (text.size() > 1)
+        std::vector<std::string> lines = std::exchange(recorded, {});
+        const std::string text = " " + program_of(lines);
+        if (text.size() > 1 &&
             kvn_script_signal_send(
-                {.name = "signal-hotkey-edit", .message = text.c_str(), .owner = call.handler_owner});
+                {.name = "signal-hotkey-edit", .message = text.c_str(), .owner = call.handler_owner}) != 0)
+            recorded = std::move(lines); // while a scan runs nobody edits: it waits for the next "off"
     }
 }
 
