@@ -110,6 +110,9 @@ constexpr char TEMPLATE[] = "ClvJob.JobTemplateId", TEMPLATE_CHANGED[] = "signal
 
 void keep_template(const std::string &id, GtkWidget *sender)
 {
+    const modes_guard guard; // whoever has the right may log in for this choice
+    if (!modes_check_login("ChangeTemplate"))
+        return;
     kvn_env_cfg_set_str(TEMPLATE, id.c_str());
     kvn_env_cfg_write();
     kvn_script_signal_send({.name = TEMPLATE_CHANGED, .sender = sender});
@@ -153,8 +156,9 @@ struct scr_templ_combo : chooser {
     {
         kvn_script_signal_record_add(SET_TEMPLATE, id.c_str());
         keep_template(id, self);
+        show_current();
     }
-    bool is_permitted() const override { return modes_check("ChangeTemplate"); }
+    bool is_permitted() const override { return modes_may_send(SET_TEMPLATE); }
 };
 
 // ---- the scanner ----

@@ -192,7 +192,7 @@ constexpr struct {
     {"EnableParameterBox", "signal-kvn-settings"},
     {"ChangeTemplate", "signal-kvn-save-template-settings"},
     {"ChangeTemplate", "signal-kvn-load-template-settings"},
-    {"ChangeTemplate", "signal-script-set-templ"},
+    {"ChangeTemplate", "signal-script-set-templ", true},
 };
 } // namespace
 

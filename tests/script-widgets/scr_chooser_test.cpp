@@ -7,6 +7,7 @@
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
+#include "users/modes.h"
 #include "view/clv_user_format.h"
 
 #include <filesystem>
@@ -37,6 +38,9 @@ int rows(GtkWidget *chooser)
 struct scr_chooser : testing::Test {
     scr_chooser()
     {
+        KVN_ENV->file_dst_modes_list = own.file(
+            "modes-list", "version=1 group \"UserMode\" { group \"ChangeTemplate\" { uint mask 1 } }");
+        KVN_ENV->file_dst_user_list = own.file("user-list", "version=1 group \"UserList\" { int enable 0 }");
         KVN_ENV->path_drx_job_templates = folder.path();
         KVN_ENV->path_cfg_scanner = scanners.path();
         KVN_ENV->view = {own.path(), shipped.path(), shipped / "default"};
@@ -82,6 +86,28 @@ TEST_F(scr_chooser, each_copy_of_the_template_follows_and_the_folder_is_kept)
     kvn_script_signal_send("signal-script-templ-list-changed");
     EXPECT_EQ(rows(a), 1);
     EXPECT_EQ(chosen(a), "Plans");
+}
+
+TEST_F(scr_chooser, a_template_is_chosen_by_whoever_logs_in_for_it)
+{
+    own.file("user-list", "version=1 group \"UserList\" { int enable 1 }");
+    kvn_env_cfg_set_int("KvnProperties.ModesCheckLogin", 1);
+    modes_set_mode(MODE_OPERATOR);
+    layout window("item templ_combo \"a\" { }");
+    GtkComboBox *const list = list_of(window.at("a"));
+    EXPECT_TRUE(gtk_widget_is_sensitive(GTK_WIDGET(list)));
+    bool logs_in = false;
+    kvn_script_signal_listen(window.window, {{"signal-kvn-login-temp", [&logs_in] {
+                                                  if (logs_in)
+                                                      modes_set_mode(MODE_SUPERVISOR);
+                                              }}});
+    for (const bool knows_password : {false, true}) {
+        logs_in = knows_password;
+        gtk_combo_box_set_active(list, 0);
+        EXPECT_EQ(kvn_env_cfg_get_str("ClvJob.JobTemplateId", ""), logs_in ? "20270101-1" : "default");
+        EXPECT_EQ(chosen(window.at("a")), logs_in ? "Letters" : "");
+        EXPECT_EQ(modes_get_mode(), unsigned{MODE_OPERATOR}) << "for this choice alone";
+    }
 }
 
 TEST_F(scr_chooser, a_chosen_scanner_is_kept_and_connected)
