@@ -116,8 +116,8 @@ int kvn_env_set(clv_sym_type type, const char *name, const char *value);        
 int kvn_env_volatile_set(clv_sym_type type, const char *name, const char *value); // an existing one stays
 // A variable the program cannot do without: an unset one is told to the user, and ends the program if fatal.
 std::string kvn_read_env_var(const char *name, bool fatal);
-int kvn_write_env();
-void kvn_env_log(); // writes them to the log
+int kvn_write_env(); // 1: there is no file for them
+void kvn_env_log();  // writes them to the log
 
 // ---- the program's settings file: ids such as "KvnProperties.ScannerAddress" ----
 
