@@ -2,6 +2,7 @@
 
 #include "clv_tab_edit.h"
 #include "compile.h"
+#include "config/kvn_cfg_whole.h"
 #include "define.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
@@ -22,15 +23,19 @@
 #include "lang_global.h"
 #include "lang_ini.h"
 #include "lang_src.h"
+#include "merge.h"
+#include "platform/gui_call.h"
 #include "platform/process.h"
 
 #include <gdk/gdkkeysyms.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -51,7 +56,9 @@ struct lang_edit {
     bool may_discard();
     bool nothing_to_do();
     void tell(int type, const char *text);
+    void tell_done(const char *text);
     void tell_error(const char *text);
+    void tell_news();
 
     void cb_open();
     void cb_save();
@@ -68,7 +75,7 @@ struct lang_edit {
     void cb_help();
     void cb_exit();
 
-    bool write(const std::string &path, const lang_write_options &options = {});
+    bool take_in_others();
     void save_to(const std::string &path);
 
     GtkWidget *const window;
@@ -76,7 +83,9 @@ struct lang_edit {
     lang_ini ini;
     edit_langs shown; // in place of those that the files name
     std::string def_file;
+    std::string def_text; // of the file when it was loaded or saved: other texts are this user's
     std::unique_ptr<group_t> def_group; // null: no table is loaded
+    std::string news;                   // of what others have done to the file, until it is told
     bool changed = false, is_switching = false;
     GtkWidget *tab_edit, *status, *create_date, *modification_date, *file_label, *export_path;
     GtkWidget *empty_menu, *empty_tool;
@@ -87,34 +96,31 @@ std::vector<file_filter> source_filter()
     return {{lang_get_string("common", "Language Source file (*.lang-src)"), "*.lang-src"}};
 }
 
-// What the end of the session found unsaved of a source.
+// What the end of the session finds unsaved, beside the source that it was made of.
+constexpr char UNSAVED_SOURCE[] = "Unsaved.Source", UNSAVED_EDITED[] = "Unsaved.Edited";
+
 std::string unsaved_file(const std::string &source)
 {
     g_autofree char *name = g_compute_checksum_for_string(G_CHECKSUM_SHA1, source.c_str(), -1);
-    return gen_path({LANG_GLOBAL.unsaved_dir, name + std::string(".lang-src")});
+    return gen_path({LANG_GLOBAL.unsaved_dir, name + std::string(".kvn-cfg")});
 }
 
-// What this user has changed, into a source that others have renewed since.
-void take_over(const group_t &unsaved, group_t &table)
+std::string canonical(const std::string &file)
 {
-    for (const lang_t &lang : unsaved.langs) {
-        const auto known = std::ranges::find(table.langs, lang.language, &lang_t::language);
-        if (known == table.langs.end())
-            table.langs.push_back(lang);
-        else
-            known->edit = lang.edit;
-    }
-    const item_index items(table);
-    for (const edit_t &group : unsaved.groups)
-        for (const item_t &item : group.items)
-            if (item_t *const now = items.get_item_ptr(group.name, item.name)) {
-                now->ready |= item.ready;
-                if (!item.used || !item.changed)
-                    continue;
-                now->langs = item.langs;
-                now->comments = item.comments;
-                now->changed = true;
-            }
+    std::error_code missing;
+    return std::filesystem::weakly_canonical(file, missing);
+}
+
+std::string written_by_both(const std::vector<std::string> &texts)
+{
+    constexpr size_t MOST_NAMED = 10;
+    if (texts.empty())
+        return "";
+    std::string all = lang_get_string(
+        "common", "Others have written these texts, too. Yours stand, and theirs are in the comments:");
+    for (size_t i = 0; i < std::min(texts.size(), MOST_NAMED); ++i)
+        all += "\n" + clv_str_valid(texts[i].substr(0, texts[i].find('\n')));
+    return texts.size() > MOST_NAMED ? all + "\n..." : all;
 }
 
 // The marks tell what this session changes.
@@ -357,11 +363,26 @@ void lang_edit::tell_error(const char *text)
     clv_status_msg(window, icon_get("dlg_error"), text);
 }
 
+void lang_edit::tell_done(const char *text)
+{
+    tell(LINE_READY, text);
+    news.insert(0, news.empty() ? text : text + std::string("\n\n"));
+    tell_news();
+}
+
+void lang_edit::tell_news()
+{
+    if (const std::string text = std::exchange(news, ""); !text.empty())
+        clv_status_msg(window, icon_get("dlg_info"), text.c_str());
+}
+
 bool lang_edit::nothing_to_do()
 {
-    if (!def_group)
-        tell(LINE_INFO, lang_get_string("common", "Nothing to do"));
-    return !def_group;
+    if (def_group)
+        return false;
+    tell(LINE_INFO, lang_get_string("common", "Nothing to do"));
+    clv_status_msg(window, icon_get("dlg_info"), lang_get_string("status", "Nothing to do"));
+    return true;
 }
 
 // ---- files ----
@@ -370,10 +391,11 @@ void lang_edit::keep_unsaved()
 {
     clv_tab_edit_update(tab_edit);
     if (changed && def_group) {
-        const std::string kept = unsaved_file(def_file);
+        const auto kept = kvn_cfg_from_mem("");
+        kvn_cfg_id_set_str(kept->root, UNSAVED_SOURCE, def_text.c_str());
+        kvn_cfg_id_set_str(kept->root, UNSAVED_EDITED, lang_text(def_file, *def_group).c_str());
         cre_dir(nullptr, LANG_GLOBAL.unsaved_dir.c_str());
-        clv_unlink(kept.c_str()); // it needs no backups
-        if (write(kept))
+        if (kvn_cfg_write_whole(*kept, unsaved_file(def_file)) == 0)
             ini.unsaved = def_file;
         else
             LogPrint(LOG_TIME, "lang: ERROR the changes of >%s< are lost\n", def_file.c_str());
@@ -384,19 +406,25 @@ void lang_edit::keep_unsaved()
 // The table before stays when the new one cannot be read.
 bool lang_edit::load(const std::string &file)
 {
-    std::error_code missing; // which is older than any
-    const std::string source = std::filesystem::weakly_canonical(file, missing), kept = unsaved_file(source);
-    auto unsaved = clv_exists(kept.c_str()) ? lang_read_file(kept.c_str()) : nullptr;
-    const bool has_unsaved = unsaved != nullptr;
-    std::unique_ptr<group_t> table;
-    using std::filesystem::last_write_time;
-    if (!has_unsaved || last_write_time(source, missing) > last_write_time(kept, missing)) {
-        if ((table = lang_read_file(source.c_str())))
-            clear_marks(*table);
-        if (table && has_unsaved)
-            take_over(*unsaved, *table);
+    const std::string source = canonical(file);
+    auto text = clv_read_file(source.c_str());
+    auto table = text ? lang_read_text(*text, source.c_str()) : nullptr;
+    if (table)
+        clear_marks(*table);
+    bool has_unsaved = false;
+    if (const auto kept = kvn_cfg_read(unsaved_file(source).c_str())) {
+        const std::string before_text = kvn_cfg_id_get_str(kept->root, UNSAVED_SOURCE, "");
+        const auto mine = lang_read_text(kvn_cfg_id_get_str(kept->root, UNSAVED_EDITED, ""), source.c_str());
+        const auto before = lang_read_text(before_text, source.c_str());
+        if (!table) { // it has gone since, or has an error
+            text = before_text;
+            table = lang_read_text(before_text, source.c_str());
+        }
+        has_unsaved = table && before && mine;
+        if (has_unsaved)
+            news = written_by_both(lang_merge(*before, *mine, *table));
     }
-    if (!table && !(table = std::move(unsaved)))
+    if (!table)
         return false;
     const auto is_shown = [this](const lang_t &lang) {
         return !lang.language.empty() && (lang.language == shown.first || lang.language == shown.second);
@@ -412,7 +440,8 @@ bool lang_edit::load(const std::string &file)
     else if (misc_select_edit_lang(*table).first.empty())
         tell(LINE_INFO, lang_get_string("common", "Please select first language"));
     def_group = std::move(table);
-    def_file = source;         // choosers begin in its folder
+    def_file = source; // choosers begin in its folder
+    def_text = std::move(*text);
     if (ini.unsaved == source) // that of another one still waits
         ini.unsaved.clear();
     ini.lang_src_path = clv_split_path_file(def_file).directory;
@@ -429,11 +458,7 @@ void lang_edit::cb_open()
                                            ini.lang_src_path.c_str(), nullptr, source_filter());
     if (!file.empty() && !load(file))
         tell_error(lang_get_string("common", "Error in language file"));
-}
-
-bool lang_edit::write(const std::string &path, const lang_write_options &options)
-{
-    return lang_write_file(path.c_str(), *def_group, options) == 0;
+    tell_news();
 }
 
 void lang_edit::cb_save()
@@ -444,14 +469,43 @@ void lang_edit::cb_save()
     save_to(def_file);
 }
 
+// What others have saved since this user has the file. False: it cannot be read any more.
+bool lang_edit::take_in_others()
+{
+    const auto text = clv_read_file(def_file.c_str());
+    if (!text)
+        return errno == ENOENT; // it comes back
+    if (*text == def_text)
+        return true;
+    const auto before = lang_read_text(def_text, def_file.c_str()),
+               now = lang_read_text(*text, def_file.c_str());
+    if (!before || !now)
+        return false;
+    for (lang_t &lang : before->langs)
+        lang.edit = false; // so that the languages on show stay
+    const std::string both = written_by_both(lang_merge(*before, *def_group, *now));
+    news = lang_get_string("common", "What others have saved meanwhile is in it, too.") +
+           (both.empty() ? "" : "\n\n" + both);
+    std::swap(*def_group, *now);
+    def_text = *text;
+    clv_tab_edit_refresh(tab_edit); // as long as the items before are there
+    return true;
+}
+
 void lang_edit::save_to(const std::string &path)
 {
-    if (!write(path))
+    const bool is_same = canonical(path) == def_file;
+    if (is_same && !take_in_others())
+        return tell_error(lang_get_string(
+            "status", "The file has an error since others have changed it. \"Save as\" keeps your work."));
+    if (lang_write_file(path.c_str(), *def_group) != 0)
         return tell_error(lang_get_string("status", "Error write file"));
+    if (is_same)
+        def_text = lang_text(path, *def_group);
     clv_unlink(unsaved_file(def_file).c_str());
     changed = false;
     show_info();
-    tell(LINE_READY, lang_get_string("status", "Write file successfull"));
+    tell_done(lang_get_string("status", "Write file successfull"));
 }
 
 void lang_edit::cb_save_as()
@@ -486,10 +540,11 @@ void lang_edit::cb_save_selected_lang()
         if (lang.language == first || lang.language.empty())
             continue;
         const std::string name = date + '-' + first + '-' + lang.language + "-out.lang-src";
-        written &= misc_is_lang_name(name) && write(folder + '/' + name, {.only = {first, lang.language}});
+        written &= misc_is_lang_name(name) && lang_write_file((folder + '/' + name).c_str(), *def_group,
+                                                              {.only = {first, lang.language}}) == 0;
     }
     if (written)
-        tell(LINE_READY, lang_get_string("status", "Write file/s successfull"));
+        tell_done(lang_get_string("status", "Write file/s successfull"));
     else
         tell_error(lang_get_string("status", "Error write file/s"));
 }
@@ -641,6 +696,7 @@ int edit(const std::string &file, const edit_langs &shown)
         edit_window_load(window, unsaved);
     if (loaded) {
         gtk_widget_show(window);
+        gui_post([held = hold_widget(window)] { members<lang_edit>(held.get()).tell_news(); });
         kvn_gtk_main();
     } else {
         puts("Error in language file");

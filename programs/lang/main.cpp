@@ -151,6 +151,7 @@ int check(arg_cursor &words)
     if (argv_get_str(words, path) != ARGV_OK || !words.left())
         return usage(CHECK_USAGE);
     printf("check: read file >%s<\n", path.c_str());
+    const auto text = clv_read_file(path.c_str());
     std::unique_ptr<group_t> table;
     if (clv_exists(path.c_str())) {
         if (!(table = lang_read_file(path.c_str())))
@@ -166,6 +167,10 @@ int check(arg_cursor &words)
         printf("check: check directory >%s<\n", source.c_str());
         if (!checker.check(source))
             return 1;
+    }
+    if (clv_read_file(path.c_str()) != text) { // translators may be at work
+        puts("ERROR: somebody has saved the file meanwhile: please check again");
+        return 1;
     }
     return lang_write_file(path.c_str(), *table);
 }

@@ -1,4 +1,5 @@
 #include "check.h"
+#include "other_user.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -94,6 +95,13 @@ TEST(source_checker, a_folder_gives_the_files_that_hold_texts_in_name_order)
     ASSERT_TRUE(source_checker(table).check(folder.path()));
     EXPECT_THAT(texts_of(table), ElementsAre("g:a.h", "g:b.kvn-scr", "g:sub/modes-list"));
     EXPECT_FALSE(source_checker(table).check(folder / "missing"));
+
+    // What cannot be looked at would count as no longer used.
+    std::filesystem::permissions(folder.path(), std::filesystem::perms::all);
+    std::filesystem::permissions(folder / "sub", std::filesystem::perms::none);
+    const auto check = [&] { return source_checker(table).check(folder.path()) ? 1 : 0; };
+    EXPECT_EQ(geteuid() == 0 ? as_other_user(check) : check(), 0);
+    std::filesystem::permissions(folder / "sub", std::filesystem::perms::owner_all);
 }
 
 } // namespace
