@@ -83,7 +83,7 @@ struct lang_edit {
     lang_ini ini;
     edit_langs shown; // in place of those that the files name
     std::string def_file;
-    std::string def_text; // of the file when it was loaded or saved: other texts are this user's
+    std::string def_text;               // of the file when it was loaded or saved
     std::unique_ptr<group_t> def_group; // null: no table is loaded
     std::string news;                   // of what others have done to the file, until it is told
     bool changed = false, is_switching = false;
@@ -412,13 +412,14 @@ bool lang_edit::load(const std::string &file)
     if (table)
         clear_marks(*table);
     bool has_unsaved = false;
+    news.clear();
     if (const auto kept = kvn_cfg_read(unsaved_file(source).c_str())) {
         const std::string before_text = kvn_cfg_id_get_str(kept->root, UNSAVED_SOURCE, "");
         const auto mine = lang_read_text(kvn_cfg_id_get_str(kept->root, UNSAVED_EDITED, ""), source.c_str());
         const auto before = lang_read_text(before_text, source.c_str());
-        if (!table) { // it has gone since, or has an error
+        if (!table && before) { // it has gone since, or has an error
             text = before_text;
-            table = lang_read_text(before_text, source.c_str());
+            table = std::make_unique<group_t>(*before);
         }
         has_unsaved = table && before && mine;
         if (has_unsaved)
