@@ -499,10 +499,12 @@ void lang_edit::save_to(const std::string &path)
     if (is_same && !take_in_others())
         return tell_error(lang_get_string(
             "status", "The file has an error since others have changed it. \"Save as\" keeps your work."));
-    if (lang_write_file(path.c_str(), *def_group) != 0)
+    def_group->mtime = time(nullptr);
+    std::string text = lang_text(path, *def_group);
+    if (lang_write_text(path.c_str(), text) != 0)
         return tell_error(lang_get_string("status", "Error write file"));
     if (is_same)
-        def_text = lang_text(path, *def_group);
+        def_text = std::move(text);
     clv_unlink(unsaved_file(def_file).c_str());
     changed = false;
     show_info();

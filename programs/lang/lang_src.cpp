@@ -397,13 +397,13 @@ void write_item(std::string &out, const edit_t &group, const item_t &item, const
 }
 
 // Under a name that no other backup has: two saves may come within one second.
-bool write_backup(const char *path, int64_t now)
+bool write_backup(const char *path)
 {
     const auto old = clv_read_file(path);
     struct stat status;
     if (!old || stat(path, &status) != 0)
         return !clv_exists(path);
-    const std::string date = sprintf_date("%Y-%m-%d-%H-%M-%S", now);
+    const std::string date = sprintf_date("%Y-%m-%d-%H-%M-%S", time(nullptr));
     std::string name;
     for (int number = 1; number < 1000; ++number) {
         name = name_beside(path, "", "-" + date + (number > 1 ? "-" + std::to_string(number) : "") + ".bak");
@@ -475,16 +475,20 @@ std::string lang_text(const std::string &path, const group_t &table, const lang_
     return out;
 }
 
-int lang_write_file(const char *path, group_t &table, const lang_write_options &options)
+int lang_write_text(const char *path, const std::string &text)
 {
-    const int64_t now = time(nullptr);
-    if (!write_backup(path, now))
+    if (!write_backup(path))
         return 1;
-    table.mtime = now;
-    if (replace_file(path, lang_text(path, table, options)) == REPLACE_OK)
+    if (replace_file(path, text) == REPLACE_OK)
         return 0;
     printf("ERROR write %s: %s\n", path, strerror(errno));
     return 1;
+}
+
+int lang_write_file(const char *path, group_t &table, const lang_write_options &options)
+{
+    table.mtime = time(nullptr);
+    return lang_write_text(path, lang_text(path, table, options));
 }
 
 void misc_write_lang_string(std::string &out, int indent, std::string_view text)
