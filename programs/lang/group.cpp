@@ -21,10 +21,11 @@ std::string key_of(std::string_view group, std::string_view text)
 
 item_index::item_index(group_t &table) : table_(table)
 {
-    for (edit_t &group : table.groups)
-        if (groups_.emplace(group.name, &group).second)
-            for (item_t &item : group.items)
-                items_.emplace(key_of(group.name, item.name), &item);
+    for (edit_t &group : table.groups) {
+        groups_.emplace(group.name, &group);
+        for (item_t &item : group.items)
+            items_.emplace(key_of(group.name, item.name), &item);
+    }
 }
 
 item_t *item_index::get_item_ptr(std::string_view group, std::string_view text) const

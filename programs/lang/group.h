@@ -61,7 +61,8 @@ struct group_t {
     std::deque<edit_t> groups;
 };
 
-// Finds items by group and English text. Of two groups with one name, the first has them all.
+// Finds items by group and English text: the first of two. A group may stand in the table twice, as after two
+// files were joined by hand.
 class item_index
 {
 public:
