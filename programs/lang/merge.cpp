@@ -26,6 +26,13 @@ std::string text_of(const std::vector<lang_entry_t> &entries, const std::string 
     return text;
 }
 
+template <class Table> // const or not; null: none
+auto find_lang(Table &table, const std::string &language)
+{
+    const auto found = std::ranges::find(table.langs, language, &lang_t::language);
+    return found == table.langs.end() ? nullptr : &*found;
+}
+
 class source_merge
 {
 public:
@@ -42,7 +49,7 @@ public:
             merge_lang(i);
         merge_items();
         for (size_t i = 0; i < names_.size(); ++i) // new ones, and those that others have taken out
-            if ((names_[i].before.empty() || names_[i].has_new_texts) && !find(now_, names_[i].now))
+            if ((names_[i].before.empty() || names_[i].has_new_texts) && !find_lang(now_, names_[i].now))
                 now_.langs.push_back(mine_.langs[i]);
         merge_pair();
         return std::move(written_by_both_);
@@ -54,12 +61,6 @@ private:
     std::vector<lang_names> names_; // as the languages of `mine_`
     std::vector<std::string> written_by_both_;
 
-    static lang_t *find(group_t &table, const std::string &language)
-    {
-        const auto found = std::ranges::find(table.langs, language, &lang_t::language);
-        return found == table.langs.end() ? nullptr : &*found;
-    }
-
     // The editor adds languages behind the others, and leaves each in its place.
     lang_t before_of(size_t place) const
     {
@@ -69,17 +70,13 @@ private:
     // One that others have renamed still has its file, or its place.
     lang_t *find_now(const lang_t &was, size_t place)
     {
-        if (lang_t *same = find(now_, was.language))
+        if (lang_t *same = find_lang(now_, was.language))
             return same;
         const auto is_new = [this](const lang_t &lang) {
-            return std::ranges::none_of(std::initializer_list<const group_t *>{&before_, &mine_},
-                                        [&](const group_t *table) {
-                                            return std::ranges::find(table->langs, lang.language,
-                                                                     &lang_t::language) != table->langs.end();
-                                        });
+            return !find_lang(before_, lang.language) && !find_lang(mine_, lang.language);
         };
         for (lang_t &lang : now_.langs)
-            if (is_new(lang) && lang.file == was.file)
+            if (is_new(lang) && !lang.file.empty() && lang.file == was.file)
                 return &lang;
         return place < now_.langs.size() && is_new(now_.langs[place]) ? &now_.langs[place] : nullptr;
     }
@@ -87,7 +84,7 @@ private:
     void merge_lang(size_t place)
     {
         const lang_t &mine = mine_.langs[place], was = before_of(place);
-        lang_t *const now = was.language.empty() ? find(now_, mine.language) : find_now(was, place);
+        lang_t *const now = was.language.empty() ? find_lang(now_, mine.language) : find_now(was, place);
         if (now && !was.language.empty()) {
             if (mine.language != was.language)
                 misc_rename_lang(now_, *now, mine.language);
@@ -108,7 +105,7 @@ private:
         for (lang_t &lang : now_.langs)
             lang.edit = false;
         for (size_t i = 0; i < names_.size(); ++i)
-            if (lang_t *now = find(now_, names_[i].now))
+            if (lang_t *now = find_lang(now_, names_[i].now))
                 now->edit = mine_.langs[i].edit;
     }
 
