@@ -2,7 +2,6 @@
 
 #include "clv_tab_edit.h"
 #include "compile.h"
-#include "config/kvn_cfg_whole.h"
 #include "define.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
@@ -12,7 +11,6 @@
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/app_signal.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -26,6 +24,7 @@
 #include "merge.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
+#include "unsaved.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -52,6 +51,7 @@ struct lang_edit {
 
     bool load(const std::string &file);
     void keep_unsaved();
+    void forget_unsaved();
     void show_info();
     bool may_discard();
     bool nothing_to_do();
@@ -85,6 +85,7 @@ struct lang_edit {
     std::string def_file;
     std::string def_text;               // of the file when it was loaded or saved
     std::unique_ptr<group_t> def_group; // null: no table is loaded
+    std::vector<std::string> unsaved;   // files whose changes are in the table
     std::string news;                   // of what others have done to the file, until it is told
     bool changed = false, is_switching = false;
     GtkWidget *tab_edit, *status, *create_date, *modification_date, *file_label, *export_path;
@@ -94,15 +95,6 @@ struct lang_edit {
 std::vector<file_filter> source_filter()
 {
     return {{lang_get_string("common", "Language Source file (*.lang-src)"), "*.lang-src"}};
-}
-
-// What the end of the session finds unsaved, beside the source that it was made of.
-constexpr char UNSAVED_SOURCE[] = "Unsaved.Source", UNSAVED_EDITED[] = "Unsaved.Edited";
-
-std::string unsaved_file(const std::string &source)
-{
-    g_autofree char *name = g_compute_checksum_for_string(G_CHECKSUM_SHA1, source.c_str(), -1);
-    return gen_path({LANG_GLOBAL.unsaved_dir, name + std::string(".kvn-cfg")});
 }
 
 std::string canonical(const std::string &file)
@@ -351,7 +343,7 @@ bool lang_edit::may_discard()
         return true;
     if (!clv_yes_no(window, lang_get_string("common", "Discard changes ?"), false))
         return false;
-    clv_unlink(unsaved_file(def_file).c_str());
+    forget_unsaved();
     return true;
 }
 
@@ -391,16 +383,21 @@ void lang_edit::keep_unsaved()
 {
     clv_tab_edit_update(tab_edit);
     if (changed && def_group) {
-        const auto kept = kvn_cfg_from_mem("");
-        kvn_cfg_id_set_str(kept->root, UNSAVED_SOURCE, def_text.c_str());
-        kvn_cfg_id_set_str(kept->root, UNSAVED_EDITED, lang_text(def_file, *def_group).c_str());
-        cre_dir(nullptr, LANG_GLOBAL.unsaved_dir.c_str());
-        if (kvn_cfg_write_whole(*kept, unsaved_file(def_file)) == 0)
+        if (const std::string file = unsaved_write(def_file, def_text, *def_group); !file.empty()) {
+            forget_unsaved(); // this one has it all
+            unsaved = {file};
             ini.unsaved = def_file;
-        else
+        } else {
             LogPrint(LOG_TIME, "lang: ERROR the changes of >%s< are lost\n", def_file.c_str());
+        }
     }
     ini.write();
+}
+
+void lang_edit::forget_unsaved()
+{
+    for (const std::string &file : std::exchange(unsaved, {}))
+        clv_unlink(file.c_str());
 }
 
 // The table before stays when the new one cannot be read.
@@ -411,19 +408,14 @@ bool lang_edit::load(const std::string &file)
     auto table = text ? lang_read_text(*text, source.c_str()) : nullptr;
     if (table)
         clear_marks(*table);
-    bool has_unsaved = false;
-    news.clear();
-    if (const auto kept = kvn_cfg_read(unsaved_file(source).c_str())) {
-        const std::string before_text = kvn_cfg_id_get_str(kept->root, UNSAVED_SOURCE, "");
-        const auto mine = lang_read_text(kvn_cfg_id_get_str(kept->root, UNSAVED_EDITED, ""), source.c_str());
-        const auto before = lang_read_text(before_text, source.c_str());
-        if (!table && before) { // it has gone since, or has an error
-            text = before_text;
-            table = std::make_unique<group_t>(*before);
+    std::vector<std::string> taken, by_both;
+    for (const unsaved_work &work : unsaved_read(source)) {
+        if (!table) { // it has gone since, or has an error
+            text = work.source_text;
+            table = std::make_unique<group_t>(*work.before);
         }
-        has_unsaved = table && before && mine;
-        if (has_unsaved)
-            news = written_by_both(lang_merge(*before, *mine, *table));
+        std::ranges::move(lang_merge(*work.before, *work.mine, *table), std::back_inserter(by_both));
+        taken.push_back(work.file);
     }
     if (!table)
         return false;
@@ -435,7 +427,7 @@ bool lang_edit::load(const std::string &file)
             lang.edit = is_shown(lang);
     clv_tab_edit_set(tab_edit, table.get());
     clv_tab_edit_focus(tab_edit);
-    if (has_unsaved)
+    if (!taken.empty())
         tell(LINE_INFO,
              lang_get_string("common", "The changes that were not saved last time are here again"));
     else if (misc_select_edit_lang(*table).first.empty())
@@ -446,7 +438,9 @@ bool lang_edit::load(const std::string &file)
     if (ini.unsaved == source) // that of another one still waits
         ini.unsaved.clear();
     ini.lang_src_path = clv_split_path_file(def_file).directory;
-    changed = has_unsaved;
+    unsaved = std::move(taken);
+    changed = !unsaved.empty();
+    news = written_by_both(by_both);
     show_info();
     return true;
 }
@@ -505,7 +499,7 @@ void lang_edit::save_to(const std::string &path)
         return tell_error(lang_get_string("status", "Error write file"));
     if (is_same)
         def_text = std::move(text);
-    clv_unlink(unsaved_file(def_file).c_str());
+    forget_unsaved();
     changed = false;
     show_info();
     tell_done(lang_get_string("status", "Write file successfull"));

@@ -151,6 +151,26 @@ TEST_F(editor, the_end_of_the_session_leaves_the_work_for_the_next_one)
     EXPECT_TRUE(std::filesystem::is_empty(LANG_GLOBAL.unsaved_dir));
 }
 
+TEST_F(editor, two_windows_leave_their_work_for_one)
+{
+    LANG_GLOBAL.unsaved_dir = folder / "unsaved";
+    type("Fenster zu");
+    GtkWidget *const first = std::exchange(window, edit_window_new());
+    open();
+    press(GDK_KEY_Down, GDK_MOD1_MASK);
+    type(" hier");
+    for (GtkWidget *one : {first, window}) {
+        edit_window_keep_unsaved(one);
+        gtk_widget_destroy(one);
+    }
+    window = edit_window_new();
+    open();
+    save();
+    EXPECT_EQ(saved("Close window"), "Fenster zu");
+    EXPECT_EQ(saved("Open window"), "Fenster auf hier");
+    EXPECT_TRUE(std::filesystem::is_empty(LANG_GLOBAL.unsaved_dir));
+}
+
 // What a colleague saves while the window has the file: a new name for a language, another English text, a
 // mark taken off, and a text of his own.
 TEST_F(editor, work_goes_into_a_source_that_others_have_saved_meanwhile)
