@@ -22,6 +22,7 @@
 #include "lang_ini.h"
 #include "lang_src.h"
 #include "merge.h"
+#include "platform/file_turn.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
 #include "unsaved.h"
@@ -76,6 +77,7 @@ struct lang_edit {
     void cb_exit();
 
     bool take_in_others();
+    const char *write(const std::string &path);
     void save_to(const std::string &path);
 
     GtkWidget *const window;
@@ -487,18 +489,29 @@ bool lang_edit::take_in_others()
     return true;
 }
 
-void lang_edit::save_to(const std::string &path)
+// Null, or what went wrong.
+const char *lang_edit::write(const std::string &path)
 {
-    const bool is_same = canonical(path) == def_file;
-    if (is_same && !take_in_others())
-        return tell_error(lang_get_string(
-            "status", "The file has an error since others have changed it. \"Save as\" keeps your work."));
+    const std::string file = canonical(path);
+    const file_turn turn(file); // what others save between reading and writing would be gone
+    if (!turn.is_ours())
+        return lang_get_string("status", "Error write file");
+    if (file == def_file && !take_in_others())
+        return lang_get_string(
+            "status", "The file has an error since others have changed it. \"Save as\" keeps your work.");
     def_group->mtime = time(nullptr);
     std::string text = lang_text(path, *def_group);
     if (lang_write_text(path.c_str(), text) != 0)
-        return tell_error(lang_get_string("status", "Error write file"));
-    if (is_same)
+        return lang_get_string("status", "Error write file");
+    if (file == def_file)
         def_text = std::move(text);
+    return nullptr;
+}
+
+void lang_edit::save_to(const std::string &path)
+{
+    if (const char *error = write(path))
+        return tell_error(error);
     forget_unsaved();
     changed = false;
     show_info();

@@ -10,6 +10,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "foundation/sprintf_date.h"
+#include "platform/file_turn.h"
 
 #include <ctime>
 
@@ -168,7 +169,8 @@ int check(arg_cursor &words)
         if (!checker.check(source))
             return 1;
     }
-    if (clv_read_file(path.c_str()) != text) { // translators may be at work
+    const file_turn turn(path);
+    if (!turn.is_ours() || clv_read_file(path.c_str()) != text) { // translators may be at work
         puts("ERROR: somebody has saved the file meanwhile: please check again");
         return 1;
     }
