@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
+#include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
