@@ -24,7 +24,7 @@ clv_popup::clv_popup(GtkWidget *self)
 {
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
-    gtk_window_set_title(window, g_get_application_name()); // such as "Korvane"
+    gtk_window_set_title(window, g_get_application_name());
     gtk_window_set_resizable(window, FALSE);
 
     GtkWidget *column = gtk_vbox_new(FALSE, 0);
