@@ -11,6 +11,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_update.h"
 #include "quickscan/clv_quick_scan_members.h"
+#include "quickscan/pad_record.h"
 #include "script/clv_script.h"
 #include "script/clv_status_signal.h"
 #include "script/script_module.h"
@@ -21,7 +22,19 @@ clv_quick_scan::clv_quick_scan(GtkWidget *its_self) : self(its_self), engine(drx
 {
 }
 
-clv_quick_scan::~clv_quick_scan() { g_object_unref(keys); }
+clv_quick_scan::~clv_quick_scan()
+{
+    g_object_unref(keys);
+    // What is still not saved comes up in the next window: its user has not been asked, or a disk was away.
+    std::erase_if(pages, &pad_list_entry::is_saved);
+    if (folder)
+        left.push_back(std::move(*folder));
+    for (working_folder &each : left) {
+        pad_record_tidy(each.path(), pages);
+        if (!pages.empty())
+            each.leave();
+    }
+}
 
 GType clv_quick_scan_get_type()
 {
@@ -76,6 +89,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     for (GtkWidget *const each : {scan_ctrl, page_frame, kvn_ctrl})
         gtk_widget_show(each);
 
+    take_left();
     build_views(1, 1);
     follow_engine();
     for (auto commands : {&clv_quick_scan::scan_commands, &clv_quick_scan::other_commands})
@@ -124,7 +138,7 @@ int clv_quick_scan::tell_error(const std::string &text) const
 void clv_quick_scan::tell_ready() const
 {
     const size_t waiting = pad_list_unsaved(pages);
-    if (waiting > views.size())
+    if (waiting > views.size() || (waiting > 0 && !left.empty()))
         tell(clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are not saved yet"), waiting)
                  .c_str(),
              CLV_STATUS_INFO);
@@ -165,7 +179,9 @@ bool clv_quick_scan::exit(bool asks)
     }
     if (is_gone)
         return true;
-    if (!asks)
+    if (asks)
+        drop_pages(pages.size());
+    else
         keep_pages();
     save_session();
     gtk_widget_destroy(GTK_WIDGET(top));
@@ -230,4 +246,10 @@ GtkWidget *clv_quick_scan_get_status_win(GtkWidget *quick_scan) { return quick_s
 bool clv_quick_scan_may_lose_pages(GtkWidget *quick_scan)
 {
     return quick_scan_of(quick_scan).may_lose_pages();
+}
+
+void clv_quick_scan_lose_pages(GtkWidget *quick_scan)
+{
+    clv_quick_scan &self = quick_scan_of(quick_scan);
+    self.drop_pages(self.pages.size());
 }

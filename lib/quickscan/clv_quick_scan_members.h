@@ -5,6 +5,7 @@
 #include "dialog/clv_status.h"
 #include "hotkeys/hotkey_table.h"
 #include "parameters/drx_par.h"
+#include "platform/worker.h"
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_save.h"
 #include "scan/drx_scan.h"
@@ -63,12 +64,15 @@ struct clv_quick_scan {
     void show_page(size_t view, size_t page);
     void show_numbers(); // of the pages that scans have brought last
     void set_focus(int view);
+    void take_left();             // pages of programs that were killed
+    void drop_pages(size_t most); // the first ones: in good hands, or nobody wants them
     int save_images();
     void save_all();
     bool choose_names(); // false: the user does not want to save now
     void have_saved(const std::vector<pad_save_file> &files);
     void save_one();
     void keep_pages(); // saves without a question, at the end of the session
+    void save_left();  // what an automatic saving would have done
     bool may_save(const std::vector<pad_save_file> &files) const;
     void tell_failures(const std::vector<pad_save_file> &files) const;
     int view_outside();
@@ -86,8 +90,10 @@ struct clv_quick_scan {
     std::string keys_file, own_keys_file; // in use; given by the program
 
     kvn_scanner_cfg scanner;
-    std::string capture_path, session_directory;
-    std::optional<working_folder> own_folder; // where pages arrive when nobody has said where
+    std::string capture_path, session_directory; // no capture path: pages arrive in its own folder
+    std::optional<working_folder> folder;        // with what the disk knows of them; from the first scan on
+    std::vector<working_folder> left;            // of programs that were killed, while their pages are here
+    worker disk;                                 // gets what has arrived
     pad_session session;
 
     std::unique_ptr<drx_scan_engine> engine;

@@ -69,6 +69,9 @@ void clv_quick_scan::set_up()
     if (is_rescan)
         set_rescan(false);
     load_hotkeys();
+    save_left();
+    if (is_gone)
+        return;
     show_pages(); // under the names that this session has
     tell_ready();
 }

@@ -7,6 +7,7 @@
 #include "image/img_type.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
+#include "quickscan/pad_record.h"
 
 #include <cerrno>
 #include <cstring>
@@ -71,6 +72,7 @@ std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_sessio
             files.emplace_back(naming.next(pages[page].view, clv_read_img_format(from.c_str())));
         file.page = page;
         file.from = from;
+        file.record = pages[page].record;
     }
     return files;
 }
@@ -150,16 +152,23 @@ void pad_save(std::vector<pad_save_file> &files, bool moves)
 {
     std::vector<std::string> moved;
     for (pad_save_file &file : files) {
+        if (!file.record.empty())
+            pad_record_save(file.record, file.to);
         if (const int error = save(file, moves)) {
             file.error = strerror(error);
             LogPrint(LOG_TIME, "pad_save: ERROR >%s< as >%s<: %s\n", file.from.c_str(), file.to.c_str(),
                      file.error.c_str());
         } else if (moves) {
             moved.push_back(file.to);
+        } else {
+            pad_record_end(file.record);
         }
     }
     if (!moved.empty() && !sync_files(moved))
         LogPrint(LOG_TIME, "pad_save: WARNING the disk has not confirmed the images: %s\n", strerror(errno));
+    for (const pad_save_file &file : files)
+        if (moves && file.error.empty())
+            pad_record_end(file.record);
 }
 
 void pad_list_saved(pad_list &pages, const std::vector<pad_save_file> &files, bool moves)
@@ -169,6 +178,7 @@ void pad_list_saved(pad_list &pages, const std::vector<pad_save_file> &files, bo
             continue;
         pad_list_entry &page = pages[file.page];
         page.is_saved = true;
+        page.record.clear();
         page.name = file.name;
         if (moves)
             (page.special.empty() ? page.image : page.special) = file.to;
