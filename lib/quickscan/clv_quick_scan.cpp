@@ -25,15 +25,7 @@ clv_quick_scan::clv_quick_scan(GtkWidget *its_self) : self(its_self), engine(drx
 clv_quick_scan::~clv_quick_scan()
 {
     g_object_unref(keys);
-    // What is still not saved comes up in the next window: its user has not been asked, or a disk was away.
-    std::erase_if(pages, &pad_list_entry::is_saved);
-    if (folder)
-        left.push_back(std::move(*folder));
-    for (working_folder &each : left) {
-        pad_record_tidy(each.path(), pages);
-        if (!pages.empty())
-            each.leave();
-    }
+    leave_pages();
 }
 
 GType clv_quick_scan_get_type()
@@ -111,6 +103,8 @@ void clv_quick_scan::destroy()
     if (const auto held = par())
         drx_par_clr_update_func(*held, this);
     engine = nullptr; // stops, and waits for its end
+    if (!is_saving)   // else they are on their way somewhere
+        leave_pages();
     if (hotkey_dialog)
         gtk_widget_destroy(hotkey_dialog);
     hotkeys = nullptr;

@@ -66,6 +66,7 @@ struct clv_quick_scan {
     void set_focus(int view);
     void take_left();             // pages of programs that were killed
     void drop_pages(size_t most); // the first ones: in good hands, or nobody wants them
+    void leave_pages();           // the others, at the end, for the next window
     int save_images();
     void save_all();
     bool choose_names(); // false: the user does not want to save now

@@ -159,6 +159,21 @@ void clv_quick_scan::drop_pages(size_t most)
     left.clear();
 }
 
+// Their user was not asked about them, or a disk was away.
+void clv_quick_scan::leave_pages()
+{
+    std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
+    if (folder)
+        left.push_back(std::move(*folder));
+    folder.reset();
+    for (working_folder &each : left) {
+        pad_record_tidy(each.path(), pages);
+        if (!pages.empty())
+            each.leave();
+    }
+    left.clear();
+}
+
 // ---- saving ----
 
 int clv_quick_scan::save_images()
