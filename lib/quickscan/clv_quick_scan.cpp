@@ -103,7 +103,9 @@ void clv_quick_scan::destroy()
     if (const auto held = par())
         drx_par_clr_update_func(*held, this);
     engine = nullptr; // stops, and waits for its end
-    if (!is_saving)   // else they are on their way somewhere
+    if (disk_timer)
+        g_source_remove(disk_timer);
+    if (!is_saving) // else they are on their way somewhere
         leave_pages();
     if (hotkey_dialog)
         gtk_widget_destroy(hotkey_dialog);

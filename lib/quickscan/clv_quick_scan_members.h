@@ -50,6 +50,7 @@ struct clv_quick_scan {
 
     // ---- scans ----
     void follow_engine();
+    void give_to_disk(const pad_list_entry &page);
     int scan(bool is_batch);
     void show_activity();
     void scan_ended(const std::vector<pad_save_file> &saved);
@@ -94,7 +95,9 @@ struct clv_quick_scan {
     std::string capture_path, session_directory; // no capture path: pages arrive in its own folder
     std::optional<working_folder> folder;        // with what the disk knows of them; from the first scan on
     std::vector<working_folder> left;            // of programs that were killed, while their pages are here
-    worker disk;                                 // gets what has arrived
+    std::vector<std::string> fresh;              // files that may not be on the disk yet
+    unsigned disk_timer = 0;                     // 0: there are none
+    worker disk;
     pad_session session;
 
     std::unique_ptr<drx_scan_engine> engine;

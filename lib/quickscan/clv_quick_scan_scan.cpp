@@ -67,9 +67,7 @@ void clv_quick_scan::follow_engine()
             pages.push_back(page);
             if (is_gone)
                 return;
-            std::vector<std::string> files = {page.image, page.preview, page.special, page.info, page.record};
-            std::erase(files, "");
-            disk.run([files = std::move(files)](const std::stop_token &) { sync_files(files); }, [] {});
+            give_to_disk(page);
             set_focus(static_cast<int>(page.view));
             show_numbers();
         });
@@ -148,6 +146,25 @@ void clv_quick_scan::follow_engine()
     };
     for (const auto &each : STEPS)
         drx_scan_set_callback(*engine, each.type, each.callback);
+}
+
+// The system may keep them to itself for half a minute, and a power failure takes what it has. One page after
+// the other would cost a batch its speed.
+void clv_quick_scan::give_to_disk(const pad_list_entry &page)
+{
+    constexpr unsigned PAUSE = 5000; // milliseconds
+    for (const std::string &file : {page.image, page.preview, page.special, page.info, page.record})
+        if (!file.empty())
+            fresh.push_back(file);
+    const auto sync = [](gpointer data) -> gboolean {
+        clv_quick_scan &its = *static_cast<clv_quick_scan *>(data);
+        its.disk_timer = 0;
+        its.disk.run([files = std::exchange(its.fresh, {})](const std::stop_token &) { sync_files(files); },
+                     [] {});
+        return FALSE;
+    };
+    if (!disk_timer)
+        disk_timer = g_timeout_add(PAUSE, sync, this);
 }
 
 // ---- a scan ----
