@@ -321,8 +321,10 @@ void clv_quick_scan::save_left()
     });
     is_saving = false;
     have_saved(files);
-    if (!is_gone)
-        tell_failures(files);
+    if (is_gone)
+        return;
+    show_pages();
+    tell_failures(files);
 }
 
 // ---- elsewhere ----

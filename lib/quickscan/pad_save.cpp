@@ -68,8 +68,9 @@ std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_sessio
         if (!all && pages[page].is_saved)
             continue;
         const std::string &from = pages[page].file();
-        pad_save_file &file =
-            files.emplace_back(naming.next(pages[page].view, clv_read_img_format(from.c_str())));
+        const int read = clv_read_img_format(from.c_str()); // none while its disk is away
+        pad_save_file &file = files.emplace_back(
+            naming.next(pages[page].view, read > IMG_TYPE_NONE ? read : pages[page].format));
         file.page = page;
         file.from = from;
         file.record = pages[page].record;

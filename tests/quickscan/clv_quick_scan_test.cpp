@@ -242,6 +242,12 @@ TEST_F(quick_scan, pages_that_the_end_of_the_session_cannot_save_wait_for_the_ne
     fs::remove(pictures);
     open();
     EXPECT_EQ(pages(), 1);
+    gtk_widget_destroy(top);
+    const auto file = kvn_cfg_new(pad_session_file(pad_session_directory("default")).c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_int(file->root, "pad.auto_save", 1);
+    kvn_cfg_write(*file);
+    open();
+    EXPECT_THAT(saved(), ElementsAre("Image01.jpg"));
 }
 
 TEST_F(quick_scan, goes_to_another_scanner_only_between_scans)
