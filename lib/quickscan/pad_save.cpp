@@ -74,6 +74,7 @@ std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_sessio
         file.page = page;
         file.from = from;
         file.record = pages[page].record;
+        file.is_proposed = !is_chosen;
     }
     return files;
 }
@@ -147,15 +148,27 @@ int save(const pad_save_file &file, bool moves)
     return 0;
 }
 
+int save_recorded(const pad_save_file &file, bool moves)
+{
+    if (!file.record.empty())
+        pad_record_save(file.record, file.to);
+    return save(file, moves);
+}
+
 } // namespace
 
 void pad_save(std::vector<pad_save_file> &files, bool moves)
 {
     std::vector<std::string> moved;
     for (pad_save_file &file : files) {
-        if (!file.record.empty())
-            pad_record_save(file.record, file.to);
-        if (const int error = save(file, moves)) {
+        int error = save_recorded(file, moves);
+        while (error == EEXIST && file.is_proposed && clv_exists(file.to.c_str())) {
+            const path_parts taken = clv_split_path_file(file.to);
+            file.name = name_after(file.name);
+            file.to = gen_path({taken.directory, file.name + "." + clv_split_ext(taken.file)});
+            error = save_recorded(file, moves);
+        }
+        if (error) {
             file.error = strerror(error);
             LogPrint(LOG_TIME, "pad_save: ERROR >%s< as >%s<: %s\n", file.from.c_str(), file.to.c_str(),
                      file.error.c_str());

@@ -100,6 +100,14 @@ TEST_F(pad, a_file_is_replaced_only_by_the_name_that_the_user_has_chosen)
     EXPECT_EQ(saved("Image01.pgm"), image(0));
     EXPECT_EQ(saved("Image03.pgm"), "of a colleague, a moment ago");
     EXPECT_NE(files[2].error, "");
+
+    files = pad_save_plan(pages, session, false); // nobody has chosen these names, and nobody can be asked
+    std::ofstream(files[0].to) << "of a colleague again";
+    const std::string taken = files[0].to;
+    pad_save(files, false);
+    EXPECT_EQ(read_text(taken), "of a colleague again");
+    for (const pad_save_file &file : files)
+        EXPECT_EQ(read_text(file.to), image(static_cast<int>(file.page))) << file.error;
 }
 
 TEST_F(pad, a_page_that_cannot_be_saved_still_counts_and_keeps_its_name)
