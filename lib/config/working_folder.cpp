@@ -22,8 +22,6 @@ namespace
 constexpr std::string_view UNIQUE = "-XXXXXX"; // at the end of each name
 constexpr char NOBODY[] = "0";                 // in place of the holder
 
-std::string parent() { return KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(); }
-
 // Of this machine: others see nothing of its programs.
 std::string prefix_of(const std::string &name) { return name + '-' + g_get_host_name() + '-'; }
 
@@ -62,7 +60,8 @@ bool is_ours(const std::string &path)
 
 std::string make_folder(const std::string &name)
 {
-    std::string path = gen_path({parent(), prefix_of(name) + holder(getpid()) + std::string(UNIQUE)});
+    std::string path =
+        gen_path({KVN_ENV.path_drx_tmp, prefix_of(name) + holder(getpid()) + std::string(UNIQUE)});
     if (mkdtemp(path.data()))
         return path;
     LogPrint(LOG_TIME, "working_folder: ERROR create >%s<: %s\n", path.c_str(), strerror(errno));
@@ -105,7 +104,7 @@ working_folder working_folder::keep(const std::string &name) { return of_path(ma
 
 std::vector<working_folder> working_folder::take_over(const std::string &name)
 {
-    const std::string directory = parent(), prefix = prefix_of(name);
+    const std::string directory = KVN_ENV.path_drx_tmp, prefix = prefix_of(name);
     std::vector<working_folder> taken;
     for (const std::string &each : dir_list(directory.c_str())) {
         const std::string left = gen_path({directory, each});

@@ -193,7 +193,7 @@ int clv_quick_scan::scan(bool is_batch)
         folder.reset();
         return tell_error(clv_strdup_printf(
                    lang_get_string_fmt("quick_scan", "The folder %s takes no images. Is the disk full?"),
-                   KVN_ENV ? KVN_ENV->path_drx_tmp.c_str() : g_get_tmp_dir())),
+                   KVN_ENV.path_drx_tmp.c_str())),
                1;
     }
     const std::string place = capture_path.empty() ? folder->path() : capture_path,

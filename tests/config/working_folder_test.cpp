@@ -14,7 +14,7 @@ namespace
 class working_folders : public Test, protected settings
 {
 protected:
-    working_folders() { KVN_ENV->path_drx_tmp = folder.path(); }
+    working_folders() { KVN_ENV.path_drx_tmp = folder.path(); }
     // By a program that was killed, or still runs.
     std::string make(bool is_killed) const
     {
