@@ -90,8 +90,8 @@ struct clv_kvn {
     int create_job(const std::string &template_id, bool direct);
     int save_as_template();
     int delete_job(bool with_browser);
-    int finalize(const finalize_order &row);
-    int end_finalize(const finalize_order &row, const std::string &file, int result);
+    int finalize(const finalize_order &row, bool chooses_next);
+    int end_finalize(const finalize_order &row, const std::string &file, int result, bool chooses_next);
     void choose_next_job();
 
     // ---- the scanner ----
