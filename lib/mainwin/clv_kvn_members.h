@@ -61,7 +61,8 @@ struct clv_kvn {
     void set_title();
     bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
-    void load_side_bar(const std::string &file, bool inside);
+    void load_view_settings(const std::string &file);
+    void load_side_bar(const std::string &file);
     void turn_to_scan() const;
     int tell(const char *text, uint32_t flags) const;
     void tell_ready() const;
@@ -166,6 +167,8 @@ struct clv_kvn {
     GtkWidget *quick_scan_top = nullptr;                           // the same
     bool is_gone = false, hotkey_runs = false;
     const uint32_t hidden = global_prop.disable_mask; // in each view: an option of the program
+    uint32_t hidden_by_view = HIDE_MENU | HIDE_SETTINGS | HIDE_CONTROL_BARS; // until one can be read
+    bool side_bar_inside = true;
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
