@@ -305,6 +305,10 @@ TEST_F(image_manager, pages_can_be_moved_to_the_front)
         return slots;
     };
     {
+        const user gives_up([](GtkWidget *question) { press(question, GDK_KEY_Escape); });
+        EXPECT_EQ(move({{1, 1}, {6, 6}, {4, 4}}), SIGNAL_GIVEN_UP);
+    }
+    {
         const user answers(
             [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Before"))); });
         EXPECT_EQ(move({{1, 1}, {6, 6}, {4, 4}}), 0);
