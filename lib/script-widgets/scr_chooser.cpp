@@ -73,7 +73,7 @@ protected:
     // To the longest name, but one of a whole sentence widens only the list that opens.
     void fit()
     {
-        constexpr int MORE = 120;
+        constexpr int MORE = 180;
         GtkRequisition whole;
         gtk_widget_set_size_request(combo, -1, -1);
         gtk_widget_size_request(combo, &whole);
