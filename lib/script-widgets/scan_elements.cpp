@@ -108,9 +108,8 @@ void scr_scan_thread::follow_engine()
     });
     on(DRX_STOP_FUNC, [](drx_scan_engine &now) {
         drx_scan_over(now);
-        gui_call([] {
-            if (script_signal_get_default_state() ==
-                STATE_NONE) // a layout by itself, which may have begun with none
+        gui_call([] { // a window has a state of its own, and a layout by itself may have begun with none
+            if (script_signal_get_default_state() == STATE_NONE)
                 kvn_script_change_state_by_id(nullptr, STATE_SCAN_READY);
         });
         return 0;
