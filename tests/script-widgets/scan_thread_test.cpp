@@ -15,7 +15,7 @@
 TEST(scan_thread, each_sheet_is_begun_delivered_and_committed)
 {
     const settings program;
-    KVN_ENV->path_drx_tmp = program.folder.path();
+    KVN_ENV.path_drx_tmp = program.folder.path();
     const scanner_sim scanner;
     layout window(R"(item scan_thread { var_kvn_job = "job"; signal_begin = "begin"; signal_new_image = "new";
                                         signal_data = "data"; signal_commit = "commit"; signal_abort = "abort";
@@ -86,7 +86,7 @@ TEST(scan_thread, each_sheet_is_begun_delivered_and_committed)
 TEST(scan_thread, leaves_the_buttons_of_its_window_as_they_were)
 {
     const settings program;
-    KVN_ENV->path_drx_tmp = program.folder.path();
+    KVN_ENV.path_drx_tmp = program.folder.path();
     for (const unsigned own : {STATE_NONE, STATE_VIEWER}) {
         script_signal_set_default_state(own);
         {
