@@ -1008,7 +1008,9 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
     const std::string id = clv_img_view_get_shown(page_of(7)).id;
     const auto shows = [this](const char *text) {
-        kvn_script_signal_send("signal-kvn-properties-changed");
+        store()->changed(7, 0, 0); // as a scan into the job says it
+        while (g_main_context_iteration(nullptr, FALSE))
+            ;
         for (GtkWidget *const each : find_all(manager, GTK_TYPE_TEXT_VIEW))
             if (clv_source_view_get_text(each).find(text) != std::string::npos)
                 return true;
