@@ -53,8 +53,8 @@ void use_own_pdf_writer(std::vector<std::string> &arguments)
                      arguments[1]};
 }
 
-// Our own programs for documents read nothing but the pages and files that they are told.
-bool reads_arguments_only(const finalize_call &call)
+// Our own programs for documents read and write nothing but what they are told.
+bool makes_outputs_only(const finalize_call &call)
 {
     const std::string name = clv_del_cmp_file_ext(call.arguments[0], "exe");
     return (name == "pdfassemble" || name == "tiffassemble") && call.delete_dst && call.source_copy.empty() &&
@@ -137,8 +137,8 @@ int run::call(finalize_command &command)
             return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
     }
     // While it runs, the copies of pages that were made before it get to the disk.
-    const bool runs_beside =
-        reads_arguments_only(call) && journal_.may_end_beside(call.arguments, call.outputs);
+    const bool is_own = makes_outputs_only(call);
+    const bool runs_beside = is_own && journal_.may_end_beside(call.arguments, call.outputs);
     if (int error = begin(finalize_journal::CREATE, call.outputs, runs_beside))
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)
@@ -193,7 +193,10 @@ int run::call(finalize_command &command)
     if (int unsettled = runs_beside ? begin(finalize_journal::CREATE) : 0)
         return unsettled;
     for (const std::string &output : call.outputs)
-        journal_.changed_around(output);
+        if (is_own)
+            journal_.changed(output);
+        else
+            journal_.changed_around(output);
     if (!in_place)
         return 0;
     journal_.done(command.at);
