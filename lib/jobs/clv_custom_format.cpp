@@ -163,7 +163,7 @@ void clv_custom_format::duplicate()
 {
     const std::string label = clv_parbox_get_par(parbox, "custom_format_label");
     const widget_hold held = hold_widget(self);
-    if (clv_status_yes_no(self, icon_get("info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
+    if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
                           label.c_str()) != ANSWER_YES)
         return;
     const std::string copy =

@@ -109,7 +109,7 @@ int clv_kvn::take_quick_scan()
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     const widget_hold its_status = hold_widget(clv_quick_scan_get_status_win(quick_scan));
     const auto refuse = [&its_status](const char *text) {
-        clv_status_put(its_status.get(), text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        clv_status_put(its_status.get(), text, CLV_STATUS_TELL_INFO);
         return 1;
     };
     if (clv_quick_scan_get_img_list(quick_scan).empty())

@@ -113,9 +113,7 @@ std::vector<signal_command> clv_scan_tool::commands()
                             .typ = MASK_TOOL,
                             .job = script_module_get_job_capture_path,
                             .page = page,
-                            .tell_error = [this](const char *text) {
-                                tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
-                            }}))
+                            .tell_error = [this](const char *text) { tell_error(text); }}))
         all.push_back(std::move(command));
     return all;
 }
