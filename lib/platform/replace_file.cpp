@@ -299,7 +299,7 @@ std::string replaced_text(const std::string &path) { return name_beside(path, ".
 
 replace_result replace_files(const std::map<std::string, std::string> &texts, mode_t mode)
 {
-    constexpr size_t TOGETHER = 512; // each is open until it has its name
+    constexpr size_t TOGETHER = 256; // each is open until it has its name
     std::vector<std::string> directories;
     for (auto next = texts.begin(); next != texts.end();) {
         std::deque<replacement> files;
