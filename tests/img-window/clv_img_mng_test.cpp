@@ -1010,9 +1010,6 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
     const std::string id = clv_img_view_get_shown(page_of(7)).id;
     const auto shows = [this](const char *text) {
-        store()->changed(7, 0, 0); // as a scan into the job says it
-        while (g_main_context_iteration(nullptr, FALSE))
-            ;
         for (GtkWidget *const each : find_all(manager, GTK_TYPE_TEXT_VIEW))
             if (clv_source_view_get_text(each).find(text) != std::string::npos)
                 return true;
@@ -1020,7 +1017,8 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
     };
     for (const char *const program : {"one", "other"})
         img_msg_create(store()->paths.capture, id, program, 3, "check", program);
-    EXPECT_TRUE(shows("one") && shows("other"));
+    store()->changed(7, 0, 0); // as a scan into the job says it
+    EXPECT_TRUE(wait_until([&shows] { return shows("one") && shows("other"); }));
     clv_img_view_set_tab(page_of(7), TAB_MESSAGE);
     GtkWidget *const notes = find_all(manager, clv_img_msg_get_type()).at(0);
     const auto text = [notes] { return find_all(notes, GTK_TYPE_TEXT_VIEW).back(); };
@@ -1028,7 +1026,8 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
     press(window, 'a');
     press(window, ' ');
     img_msg_delete(store()->paths.capture, id, "one");
-    EXPECT_FALSE(shows("one"));
+    store()->changed(7, 0, 0);
+    EXPECT_TRUE(wait_until([&shows] { return !shows("one"); }));
     EXPECT_TRUE(shows("other"));
     press(window, 'b');
     EXPECT_EQ(clv_source_view_get_text(text()), "a b");
