@@ -217,8 +217,6 @@ int run::delete_dir(finalize_command &command)
     }
     if (int error = begin(finalize_journal::REMOVE))
         return error;
-    if (removal_.valid())
-        removal_.wait(); // two that remove the same files would be in each other's way
     std::error_code error;
     std::filesystem::remove_all(directory, error);
     journal_.changed(clv_split_path_file(directory).directory);
