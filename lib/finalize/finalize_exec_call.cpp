@@ -108,7 +108,8 @@ std::optional<int> run::copy_page(const finalize_command &command)
         return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + page->destination);
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
-    if (journal_.copy(*page) != 0)
+    // The program tells what is wrong with a page that the job can do without.
+    if ((job_.error_collection ? journal_.copy_now(*page) : journal_.copy(*page)) != 0)
         return {};
     for (const std::string &argument : arguments)
         journal_.used(argument);

@@ -113,7 +113,7 @@ int run::copy_dir(finalize_command &command)
         return error;
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
-        if (create_directory_of(to, 1) || journal_.copy({gen_path({command.source, file}), to}))
+        if (create_directory_of(to, 1) || journal_.copy_now({gen_path({command.source, file}), to}))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;

@@ -249,8 +249,13 @@ int run::perform()
         error = unwritten;
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
-    if (!error && unsettled)
-        clv_log_print(log_, "ERROR(%d): the results could not be written: %s\n", unsettled, strerror(errno));
+    if (unsettled && (!error || error == unsettled)) {
+        const std::string what = std::string("the results could not be written: ") + strerror(errno) + ' ' +
+                                 journal_.failed_copy();
+        clv_log_print(log_, "ERROR(%d): %s\n", unsettled, what.c_str());
+        if (control_.explain)
+            control_.explain(what);
+    }
     if (error || unsettled || errors_)
         journal_.end();
     if (error || unsettled)
