@@ -7,7 +7,7 @@
 
 void finalize_copies::add(const kvn_copy &page, const std::string &file)
 {
-    constexpr int64_t MOST_AHEAD = 64 << 20, LEAST = 4096; // an empty file takes its time, too
+    constexpr int64_t MOST_AHEAD = 128 << 20, LEAST = 4096; // an empty file takes its time, too
     std::error_code unknown;
     const auto bytes = std::filesystem::file_size(page.source, unknown);
     const int64_t size = std::max(unknown ? 0 : static_cast<int64_t>(bytes), LEAST);
