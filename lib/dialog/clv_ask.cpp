@@ -81,7 +81,6 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const 
     clv_popup_add_button(popup, lang_get_string("common", "Ok"), ANSWER_OK, true);
     add_remote_ok(popup);
     show_once(popup, text);
-    const widget_hold held = hold_widget(popup);
     const std::stop_callback at_stop(options.stop, [popup] { destroy_from_thread(popup); });
     if (parent)
         clv_popup_run(popup, parent);

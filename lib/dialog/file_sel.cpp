@@ -153,10 +153,10 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
         choice taken{loop, wish};
         const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(take_response), &taken);
         gtk_widget_show(dialog);
-        loop.run();
+        if (loop.run())
+            files = std::move(taken.files);
         if (g_signal_handler_is_connected(dialog, handler))
             g_signal_handler_disconnect(dialog, handler);
-        files = std::move(taken.files);
     }
     destroy_later(dialog);
     for (const std::string &file : files)

@@ -180,6 +180,7 @@ void kvn_gtk_main()
     if (gtk_main_level() == 0) {
         app_end_for_certain();
         gui_call_end();
+        widgets_end();
     }
 }
 

@@ -21,6 +21,10 @@ modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
         gtk_window_set_destroy_with_parent(GTK_WINDOW(window_), TRUE);
         gtk_window_set_modal(GTK_WINDOW(window_), TRUE);
     }
+    asker_ = parent ? parent : GTK_WIDGET(gtk_window_get_transient_for(GTK_WINDOW(window_)));
+    has_asker_ = asker_ != nullptr;
+    if (asker_)
+        g_object_add_weak_pointer(G_OBJECT(asker_), reinterpret_cast<gpointer *>(&asker_));
     running.push_back(this);
 }
 
@@ -28,6 +32,8 @@ modal_loop::~modal_loop()
 {
     std::erase(running, this);
     g_main_loop_unref(loop_);
+    if (asker_)
+        g_object_remove_weak_pointer(G_OBJECT(asker_), reinterpret_cast<gpointer *>(&asker_));
     if (!window_)
         return;
     g_signal_handler_disconnect(window_, destroyed_);
@@ -35,10 +41,11 @@ modal_loop::~modal_loop()
     g_object_remove_weak_pointer(G_OBJECT(window_), reinterpret_cast<gpointer *>(&window_));
 }
 
-void modal_loop::run()
+bool modal_loop::run()
 {
     if (!done_) // while it was shown
         g_main_loop_run(loop_);
+    return asker_ || !has_asker_;
 }
 
 void modal_loop::quit()
@@ -54,6 +61,8 @@ std::vector<GtkWidget *> modal_loop_windows()
         windows.push_back(loop->window());
     return windows;
 }
+
+size_t modal_loops() { return running.size(); }
 
 void modal_loop_quit_all()
 {

@@ -314,10 +314,10 @@ int clv_img_mng::choose_grid()
     on_signal(dialog, "close", [&] { loop.quit(); }); // Escape
     gtk_widget_show_all(dialog);
     gtk_widget_hide(gtk_dialog_get_action_area(GTK_DIALOG(dialog)));
-    loop.run();
+    const bool counts = loop.run();
     if (!loop.window_gone())
         gtk_widget_destroy(dialog);
-    return chosen;
+    return counts ? chosen : 0;
 }
 
 // ---- how the user wants to have them ----

@@ -60,8 +60,9 @@ std::optional<std::string> settings_misc_load_settings_browse(GtkWidget *parent,
 
 // ---- in a file ----
 
-int settings_file_save_browse(GtkWidget *parent, const scan_set &set)
+int settings_file_save_browse(GtkWidget *widget, const scan_set &set)
 {
+    GtkWidget *const parent = gtk_widget_get_toplevel(widget); // the user's file is written, whatever goes in it
     const std::string path =
         file_sel_write(parent, lang_get_string("toolbar 1", "Save Settings As Template"),
                        kvn_env_get("KVN_PATH_SET_TEMPL").c_str(), nullptr, file_filters());

@@ -59,6 +59,7 @@ int main(int argc, char **argv)
         on_signal(quick_scan_top, "destroy", [] { misc_destroy(); });
         kvn_gtk_main();
     }
+    widgets_end();
     kvn_env_deinit();
     drx_de_init();
     kvn_env_free();
