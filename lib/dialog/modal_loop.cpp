@@ -21,10 +21,8 @@ modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
         gtk_window_set_destroy_with_parent(GTK_WINDOW(window_), TRUE);
         gtk_window_set_modal(GTK_WINDOW(window_), TRUE);
     }
-    asker_ = parent ? parent : GTK_WIDGET(gtk_window_get_transient_for(GTK_WINDOW(window_)));
-    has_asker_ = asker_ != nullptr;
-    if (asker_)
-        g_object_add_weak_pointer(G_OBJECT(asker_), reinterpret_cast<gpointer *>(&asker_));
+    if (GtkWindow *const below = gtk_window_get_transient_for(GTK_WINDOW(window_)); parent || below)
+        asker_ = widget_life_of(parent ? parent : GTK_WIDGET(below));
     running.push_back(this);
 }
 
@@ -32,8 +30,6 @@ modal_loop::~modal_loop()
 {
     std::erase(running, this);
     g_main_loop_unref(loop_);
-    if (asker_)
-        g_object_remove_weak_pointer(G_OBJECT(asker_), reinterpret_cast<gpointer *>(&asker_));
     if (!window_)
         return;
     g_signal_handler_disconnect(window_, destroyed_);
@@ -45,7 +41,7 @@ bool modal_loop::run()
 {
     if (!done_) // while it was shown
         g_main_loop_run(loop_);
-    return asker_ || !has_asker_;
+    return !asker_ || !is_over(*asker_);
 }
 
 void modal_loop::quit()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <gtk/gtk.h>
+#include "dialog/widget_class.h"
 
 #include <vector>
 
@@ -17,16 +17,17 @@ public:
     modal_loop(const modal_loop &) = delete;
     modal_loop &operator=(const modal_loop &) = delete;
 
-    // False: whoever asked, `parent` or the window that this one stands above, has gone. Then no answer counts.
+    // False: whoever asked, `parent` or the window that this one stands above, has gone. Then no answer
+    // counts.
     bool run();
     void quit();
     bool window_gone() const { return !window_; }
     GtkWidget *window() const { return window_; } // null: gone
 
 private:
-    GtkWidget *window_; // null: gone
-    GtkWidget *asker_;  // the same, or nobody known
-    bool has_asker_, was_modal_, done_ = false;
+    GtkWidget *window_;                        // null: gone
+    std::shared_ptr<const widget_life> asker_; // null: nobody known
+    bool was_modal_, done_ = false;
     GMainLoop *loop_;
     gulong destroyed_;
 };

@@ -23,11 +23,16 @@ GQuark life_key()
 
 const life_ptr &life_of(gpointer widget)
 {
-    static const life_ptr none = std::make_shared<widget_life>();
-    const auto *const life = static_cast<life_ptr *>(g_object_get_qdata(G_OBJECT(widget), life_key()));
-    if (!life)
-        g_critical("%s was not made by widget_class: nobody knows its end", G_OBJECT_TYPE_NAME(widget));
-    return life ? *life : none;
+    if (const gpointer known = g_object_get_qdata(G_OBJECT(widget), life_key()))
+        return *static_cast<life_ptr *>(known);
+    auto *const life = new life_ptr(std::make_shared<widget_life>(modal_loops()));
+    g_object_set_qdata_full(G_OBJECT(widget), life_key(), life,
+                            [](gpointer its) { delete static_cast<life_ptr *>(its); });
+    // GTK's own widgets tell it last; those of a widget_class have said so long before.
+    g_object_weak_ref(
+        G_OBJECT(widget), [](gpointer its, GObject *) { (*static_cast<life_ptr *>(its))->is_over = true; },
+        life);
+    return *life;
 }
 
 // Widgets that have ended, while functions of theirs may still be running: below a question that is open, or
@@ -90,13 +95,7 @@ GType widget_subclass(const char *name, GType parent)
                                          GTypeFlags(0));
 }
 
-void widget_begins(GTypeInstance *instance)
-{
-    if (!g_object_get_qdata(G_OBJECT(instance), life_key())) // its base class has come first
-        g_object_set_qdata_full(G_OBJECT(instance), life_key(),
-                                new life_ptr(std::make_shared<widget_life>(modal_loops())),
-                                [](gpointer life) { delete static_cast<life_ptr *>(life); });
-}
+void widget_begins(GTypeInstance *instance) { life_of(instance); }
 
 void widget_ends(GObject *object)
 {

@@ -58,7 +58,7 @@ void clv_quick_scan::follow_engine()
             gui_call([this, &page, view = next->view] {
                 pages.push_back(page);
                 pages.back().view = view;
-                if (is_gone)
+                if (is_gone(self))
                     return;
                 set_focus(static_cast<int>(view));
                 show_numbers();
@@ -124,7 +124,7 @@ void clv_quick_scan::follow_engine()
              std::optional<pad_list> all;
              pad_session its;
              gui_call([this, &all, &its] {
-                 if (!is_gone && is_standalone && session.auto_save)
+                 if (!is_gone(self) && is_standalone && session.auto_save)
                      all = pages, its = session;
              });
              std::vector<pad_save_file> files;
@@ -147,7 +147,6 @@ int clv_quick_scan::scan(bool is_batch)
     constexpr int ENDLESS = 100000;
     constexpr unsigned BESIDE_THE_IMAGE =
         DRX_SCAN_KIND_PREVIEW | DRX_SCAN_KIND_THUMBNAIL | DRX_SCAN_KIND_INFO;
-    const widget_hold held = hold_widget(self);
     if (!par())
         return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
     if (is_saving)
@@ -156,7 +155,7 @@ int clv_quick_scan::scan(bool is_batch)
         is_saving = true;
         const bool goes_on = may_lose_pages();
         is_saving = false;
-        if (!goes_on || is_gone)
+        if (!goes_on)
             return 1;
     }
 
@@ -189,7 +188,7 @@ int clv_quick_scan::scan(bool is_batch)
 void clv_quick_scan::show_activity()
 {
     const bool scans = activities() & ACTIVE_QUICK_SCAN;
-    if (is_gone || std::exchange(shows_scan, scans) == scans)
+    if (is_gone(self) || std::exchange(shows_scan, scans) == scans)
         return;
     gtk_widget_set_sensitive(settings, !scans);
     clv_scan_ctrl_set_scan_active(scan_ctrl, scans);
@@ -201,17 +200,14 @@ void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
 {
     if (!saved.empty())
         have_saved(saved);
-    if (is_gone)
+    if (is_gone(self))
         return;
     drx_scan_over(*engine);
     follow_settings(); // which may have changed meanwhile
     if (session.captures_there && !saved.empty())
         show_pages(); // their files have other names now
     tell_ready();
-    gui_post([this, held = hold_widget(self), saved] {
-        if (!is_gone)
-            tell_failures(saved);
-    });
+    gui_post(unless_gone(self, [this, saved] { tell_failures(saved); }));
 }
 
 void clv_quick_scan::stop()

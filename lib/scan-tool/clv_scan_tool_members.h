@@ -69,5 +69,4 @@ struct clv_scan_tool {
     bool is_outdated = false;                // what is on show: the scanner has another sheet
     std::string asked, shown;                // the settings of its last scan, and of the document on show
     unsigned shown_scans = 0;                // that run, of activity_kind
-    bool is_gone = false;
 };
