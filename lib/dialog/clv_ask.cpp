@@ -6,6 +6,7 @@
 #include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "start/log_collection.h"
 
@@ -53,6 +54,23 @@ void add_remote_ok(GtkWidget *popup)
     on_signal(popup, "destroy", [popup] { kvn_remote_ctrl_rem_obj_all(popup); });
 }
 
+GtkWidget *new_message(GtkWidget *icon, const char *text, const clv_msg_options &options = {})
+{
+    LogPrint(LOG_TIME, "Message >%s< %s\n", text, options.info ? options.info : "");
+    GtkWidget *popup = new_popup("ClvMsg", icon, text);
+    if (options.save_log && !LogGetFile().empty()) {
+        GtkWidget *save = gtk_button_new_with_label(lang_get_string("common", "Save log file"));
+        gtk_widget_set_tooltip_text(save, lang_get_string("status", "Save information for support request"));
+        on_signal(save, "clicked", [popup] { clv_save_log(popup); });
+        gtk_container_add(GTK_CONTAINER(clv_popup_get_button_box(popup)), save);
+        gtk_widget_show(save);
+    }
+    clv_popup_add_button(popup, lang_get_string("common", "Ok"), ANSWER_OK, true);
+    add_remote_ok(popup);
+    show_once(popup, text);
+    return popup;
+}
+
 } // namespace
 
 void clv_save_log(GtkWidget *parent)
@@ -69,23 +87,17 @@ void clv_save_log(GtkWidget *parent)
 
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const clv_msg_options &options)
 {
-    LogPrint(LOG_TIME, "Message >%s< %s\n", text, options.info ? options.info : "");
-    GtkWidget *popup = new_popup("ClvMsg", icon, text);
-    if (options.save_log && !LogGetFile().empty()) {
-        GtkWidget *save = gtk_button_new_with_label(lang_get_string("common", "Save log file"));
-        gtk_widget_set_tooltip_text(save, lang_get_string("status", "Save information for support request"));
-        on_signal(save, "clicked", [popup] { clv_save_log(popup); });
-        gtk_container_add(GTK_CONTAINER(clv_popup_get_button_box(popup)), save);
-        gtk_widget_show(save);
-    }
-    clv_popup_add_button(popup, lang_get_string("common", "Ok"), ANSWER_OK, true);
-    add_remote_ok(popup);
-    show_once(popup, text);
+    GtkWidget *popup = new_message(icon, text, options);
     const std::stop_callback at_stop(options.stop, [popup] { destroy_from_thread(popup); });
     if (parent)
         clv_popup_run(popup, parent);
     else
-        gtk_window_present(GTK_WINDOW(popup));
+        clv_popup_show(popup, nullptr);
+}
+
+void clv_msg_box(GtkWidget *parent, const char *text)
+{
+    clv_popup_show(new_message(icon_get("dlg_info"), text ? text : "Info"), parent);
 }
 
 bool clv_status_is_msg(GtkWidget *window) { return !strcmp(G_OBJECT_TYPE_NAME(window), "ClvMsg"); }
@@ -96,13 +108,15 @@ int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int 
     if (title)
         gtk_window_set_title(GTK_WINDOW(popup), title);
     clv_popup_add_yes_no(popup, text, ANSWER_YES, ANSWER_NO, otherwise == ANSWER_YES);
-    if (!parent) {
-        gtk_window_present(GTK_WINDOW(popup));
-        return otherwise;
-    }
     const int answer = clv_popup_run(popup, parent) == ANSWER_YES ? ANSWER_YES : ANSWER_NO;
     LogPrint(LOG_TIME, "Question >%s< %s\n", text, answer == ANSWER_YES ? "yes" : "no");
     return answer;
+}
+
+bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise)
+{
+    return clv_status_yes_no(parent, icon_get("dlg_question"), text ? text : "message",
+                             otherwise ? ANSWER_YES : ANSWER_NO) == ANSWER_YES;
 }
 
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
@@ -115,4 +129,17 @@ int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
     const auto chosen = std::ranges::find(answers, answer, &clv_answer::id);
     LogPrint(LOG_TIME, "Question >%s< %s\n", text, chosen == answers.end() ? "closed" : chosen->label);
     return answer;
+}
+
+// Code without windows mostly has bad news.
+void popup_tell(const char *text)
+{
+    gui_call([text] { clv_popup_run(new_message(icon_get("dlg_warning"), text), clv_active_window()); });
+}
+
+bool popup_ask(const char *text, bool otherwise)
+{
+    bool yes = false;
+    gui_call([&] { yes = clv_yes_no(clv_active_window(), text, otherwise); });
+    return yes;
 }

@@ -6,22 +6,27 @@
 #include <string>
 #include <vector>
 
-// Messages and questions in a small window above the parent's, which waits. GUI thread; workers use
+// All messages and questions in a window of their own, above the parent's, which waits. A window with a
+// status line speaks through that (status_teller), and it shows these. GUI thread; workers use
 // clv_status_put. `icon` comes from icon_get and may be null; so may `parent`.
+
+// The usual ones. The caller of the message goes on while it is read; `otherwise`: what Return answers.
+void clv_msg_box(GtkWidget *parent, const char *text);
+bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise = true);
 
 struct clv_msg_options {
     const char *info = nullptr; // goes into the saved log, not on the screen
     bool save_log = false;      // offers to save the log
     std::stop_token stop = {};  // closes it
 };
+// Returns when it has been read; without a parent at once.
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
                     const clv_msg_options &options = {});
 bool clv_status_is_msg(GtkWidget *window); // one of these, which asks nothing
 
 void clv_save_log(GtkWidget *parent); // of this program, and the one before it, for support
 
-// ANSWER_YES or ANSWER_NO. Return presses the button of `otherwise`. Without a parent it does not wait, and
-// gives `otherwise`.
+// ANSWER_YES or ANSWER_NO. Return presses the button of `otherwise`.
 int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO,
                       const char *title = nullptr);
 
@@ -32,3 +37,8 @@ struct clv_answer {
 // The id of the button pressed, of which Return presses the first; -1: the window was closed otherwise.
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
                    const std::vector<clv_answer> &answers);
+
+// What code without windows tells and asks, from any thread (config/user_talk.h): above the window that the
+// user works in. Each returns when he has read or answered it, or the program ends.
+void popup_tell(const char *text);
+bool popup_ask(const char *text, bool otherwise);

@@ -115,7 +115,7 @@ clv_dialog::clv_dialog(GtkWidget *self)
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_NORMAL);
     gtk_window_set_resizable(window, FALSE);
-    gtk_window_set_title(window, g_get_application_name()); // such as "Korvane"
+    gtk_window_set_title(window, g_get_application_name());
 
     g_signal_connect(self, "set-focus", G_CALLBACK(on_focus), nullptr);
     on_signal(self, "realize", [self] {

@@ -1,25 +1,17 @@
 #include "dialog/clv_popup.h"
 
-#include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/scrolled.h"
 #include "dialog/window_place.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
-#include "platform/gui_call.h"
 
 #include <gdk/gdkkeysyms.h>
 
 #include <algorithm>
 #include <cstring>
-#include <string>
 
 namespace
 {
-
-enum { NO, YES };
-
-GtkWidget *open_message, *open_question; // null: none
 
 struct clv_popup {
     explicit clv_popup(GtkWidget *self);
@@ -32,7 +24,7 @@ clv_popup::clv_popup(GtkWidget *self)
 {
     GtkWindow *window = GTK_WINDOW(self);
     gtk_window_set_type_hint(window, GDK_WINDOW_TYPE_HINT_DIALOG);
-    gtk_window_set_title(window, g_get_application_name()); // such as "Korvane"
+    gtk_window_set_title(window, g_get_application_name());
     gtk_window_set_resizable(window, FALSE);
 
     GtkWidget *column = gtk_vbox_new(FALSE, 0);
@@ -71,24 +63,6 @@ clv_popup::clv_popup(GtkWidget *self)
 void place(GtkWidget *popup, GtkWidget *parent)
 {
     gtk_window_set_position(GTK_WINDOW(popup), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
-}
-
-GtkWidget *message(const char *text, const char *icon)
-{
-    GtkWidget *box = clv_popup_new();
-    clv_popup_set_icon(box, icon_get(icon));
-    clv_popup_add_text(box, text ? text : "Info");
-    clv_popup_add_button(box, lang_get_string("common", "Ok"), YES, true);
-    return box;
-}
-
-GtkWidget *question(const char *text, bool otherwise)
-{
-    GtkWidget *box = clv_popup_new();
-    clv_popup_set_icon(box, icon_get("dlg_question"));
-    clv_popup_add_text(box, text ? text : "message");
-    clv_popup_add_yes_no(box, text, YES, NO, otherwise);
-    return box;
 }
 
 } // namespace
@@ -197,35 +171,15 @@ int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_user)
     return answer;
 }
 
-GtkWidget *clv_msg_box(GtkWidget *parent, const char *text)
+void clv_popup_show(GtkWidget *popup, GtkWidget *parent)
 {
-    LogPrint(LOG_TIME, "clv_msg_box: >%s<\n", text ? text : "Info");
-    if (!open_message) {
-        open_message = message(text, "dlg_info");
-        g_signal_connect(open_message, "destroy", G_CALLBACK(gtk_widget_destroyed), &open_message);
-        place(open_message, parent);
-        gtk_window_set_modal(GTK_WINDOW(open_message), TRUE);
-        if (parent) {
-            gtk_window_set_transient_for(GTK_WINDOW(open_message),
-                                         GTK_WINDOW(gtk_widget_get_toplevel(parent)));
-            gtk_window_set_destroy_with_parent(GTK_WINDOW(open_message), TRUE);
-        }
+    place(popup, parent);
+    gtk_window_set_modal(GTK_WINDOW(popup), TRUE);
+    if (parent) {
+        gtk_window_set_transient_for(GTK_WINDOW(popup), GTK_WINDOW(gtk_widget_get_toplevel(parent)));
+        gtk_window_set_destroy_with_parent(GTK_WINDOW(popup), TRUE);
     }
-    gtk_window_present(GTK_WINDOW(open_message));
-    return open_message;
-}
-
-bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise)
-{
-    if (open_question) {
-        gtk_window_present(GTK_WINDOW(open_question));
-        return false;
-    }
-    open_question = question(text, otherwise);
-    g_signal_connect(open_question, "destroy", G_CALLBACK(gtk_widget_destroyed), &open_question);
-    const bool yes = clv_popup_run(open_question, parent) == YES;
-    LogPrint(LOG_TIME, "clv_yes_no: >%s< %s\n", text ? text : "message", yes ? "yes" : "no");
-    return yes;
+    gtk_window_present(GTK_WINDOW(popup));
 }
 
 GtkWidget *clv_active_window()
@@ -237,19 +191,4 @@ GtkWidget *clv_active_window()
             active = GTK_WIDGET(one->data);
     g_list_free(windows);
     return active;
-}
-
-// Code without windows mostly has bad news.
-void popup_tell(const char *text)
-{
-    LogPrint(LOG_TIME, "Message >%s<\n", text);
-    gui_call([text] { clv_popup_run(message(text, "dlg_warning"), clv_active_window()); });
-}
-
-bool popup_ask(const char *text, bool otherwise)
-{
-    bool yes = false;
-    gui_call([&] { yes = clv_popup_run(question(text, otherwise), clv_active_window()) == YES; });
-    LogPrint(LOG_TIME, "Question >%s< %s\n", text, yes ? "yes" : "no");
-    return yes;
 }

@@ -22,15 +22,6 @@ void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, b
 // Shows it above the window of `parent` (null: in the middle of the screen) or at the user, waits, and
 // destroys it. -1: closed without an answer, also with its parent or at the end of the program.
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_user = false);
-
-// The one message box of the program, and the modal question. `parent` may be null. A second call brings the
-// open one to the front; the question then answers no. `otherwise`: the default button.
-GtkWidget *clv_msg_box(GtkWidget *parent, const char *text);
-bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise = true);
+void clv_popup_show(GtkWidget *popup, GtkWidget *parent); // the same, and the caller goes on
 
 GtkWidget *clv_active_window(); // the one of this program that the user works in; null: none
-
-// What code without windows tells and asks, from any thread (config/user_talk.h): each in a window of its
-// own, and each returns when the user has read or answered it, or the program ends.
-void popup_tell(const char *text);
-bool popup_ask(const char *text, bool otherwise);

@@ -3,7 +3,6 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
-#include "dialog/clv_popup.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
 #include "foundation/lang.h"
@@ -200,7 +199,25 @@ int clv_status_func_call(const clv_status_func &status, const char *text, uint32
     static const bool pedantic = kvn_env_cfg_get_int("DebugFlags.PedanticMode", 0);
     if (!pedantic)
         return clv_status_put(nullptr, text, flags);
-    clv_status_put(nullptr, "INTERNAL ERROR: clv_status_func_call, no status func",
-                   CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
+    clv_status_put(nullptr, "INTERNAL ERROR: clv_status_func_call, no status func", CLV_STATUS_TELL_ERROR);
     return 0;
 }
+
+int status_teller::tell(const char *text, uint32_t flags) const
+{
+    return status ? clv_status_put(status, text, flags) : clv_status_func_call(status_func, text, flags);
+}
+
+int status_teller::tell_info(const std::string &text) const
+{
+    return tell(text.c_str(), CLV_STATUS_TELL_INFO);
+}
+
+int status_teller::tell_error(const std::string &text) const
+{
+    return tell(text.c_str(), CLV_STATUS_TELL_ERROR);
+}
+
+void status_teller::tell_working(const std::string &text) const { tell(text.c_str(), CLV_STATUS_WORKING); }
+
+void status_teller::tell_ready() const { tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_READY); }

@@ -39,3 +39,16 @@ GtkWidget *clv_status_get_icon(uint32_t flags);
 // How the owner of a module hears its messages; an empty one stands for the status widget.
 using clv_status_func = std::function<int(const char *text, uint32_t flags)>;
 int clv_status_func_call(const clv_status_func &status, const char *text, uint32_t flags);
+
+// How a window speaks to its user. It inherits this, so that all of its functions can, and sets one of the
+// two members.
+struct status_teller {
+    int tell(const char *text, uint32_t flags) const; // as clv_status_put
+    int tell_info(const std::string &text) const;     // in a box, too, and returns when it has been read
+    int tell_error(const std::string &text) const;
+    void tell_working(const std::string &text) const; // until it is ready
+    void tell_ready() const;                          // a window that can say more has its own
+
+    GtkWidget *status = nullptr;      // its own status widget
+    clv_status_func status_func = {}; // that of its owner
+};

@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
+#include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
@@ -158,6 +159,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     if (!ready)
         return false;
     gui_call_begin();
+    g_set_application_name("Korvane"); // the title of boxes and dialogs without one of their own
     g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE,
                  "gtk-theme-name", "", nullptr);
     gtk_accelerator_set_default_mod_mask(
@@ -180,7 +182,6 @@ void kvn_gtk_main()
     if (gtk_main_level() == 0) {
         app_end_for_certain();
         gui_call_end();
-        widgets_end();
     }
 }
 

@@ -42,7 +42,7 @@ struct ended_widget {
     widget_hold widget;
     size_t loops;
 };
-std::vector<ended_widget> &ended = *new std::vector<ended_widget>; // no widget can end behind main()
+std::vector<ended_widget> &ended = *new std::vector<ended_widget>; // main() takes them away: widgets_end
 
 bool has_returned(const ended_widget &each) { return modal_loops() <= each.loops; }
 
@@ -102,11 +102,14 @@ void widget_ends(GObject *object)
     widget_life &life = *life_of(object);
     if (std::exchange(life.is_over, true))
         return;
-    if (g_main_depth() > 0) // else only main() can have ended it
-        keep_until_all_has_returned(GTK_WIDGET(object), life.loops);
+    keep_until_all_has_returned(GTK_WIDGET(object), life.loops);
 }
 
-void widgets_end() { const std::vector<ended_widget> over = std::exchange(ended, {}); }
+void widgets_end()
+{
+    while (!ended.empty()) // their members may end others
+        const std::vector<ended_widget> over = std::exchange(ended, {});
+}
 
 bool is_gone(GtkWidget *widget) { return life_of(widget)->is_over; }
 

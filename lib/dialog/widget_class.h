@@ -23,8 +23,8 @@
 // A base class has its own members; each class sees those of its own. `init` may add signals and key
 // bindings.
 //
-// The end of a window can come in the middle of any of its functions: whatever asks the user, waits or sends a
-// signal may bring it. Nothing has to be held for that. The members stay until all that was going on has
+// The end of a window can come in the middle of any of its functions: whatever asks the user, waits or sends
+// a signal may bring it. Nothing has to be held for that. The members stay until all that was going on has
 // returned; only the widgets inside are gone. So there are two things to do:
 //
 //     if (!clv_dialog_check_discard(self))     a question gives "no", a dialog "cancelled", when the window
@@ -33,8 +33,8 @@
 //     if (is_gone(self))
 //         return;
 //
-//     gui_post(unless_gone(self, [this] { show_pages(); }));     what comes later, or from something else that
-//     on_signal(other, "changed", unless_gone(self, [this] { show_pages(); }));       may live longer
+//     gui_post(unless_gone(self, [this] { show_pages(); }));     what comes later, or from something else
+//     that on_signal(other, "changed", unless_gone(self, [this] { show_pages(); }));       may live longer
 //
 // What must end with the window (timers, bus entries) ends on "destroy"; is_gone is true by then.
 
@@ -53,7 +53,8 @@ Members &members(gpointer widget)
 // What widget_class does for every widget at its beginning and its end.
 void widget_begins(GTypeInstance *instance);
 void widget_ends(GObject *object);
-void widgets_end(); // main() calls it, when no function of a window runs any more: what has ended goes now
+// main() calls it behind its last window, when no main loop comes any more: all that has ended goes now.
+void widgets_end();
 
 template <class Members>
 GType widget_class(const char *name, GType parent, void (*init)(GtkWidgetClass *klass) = nullptr)
@@ -110,7 +111,7 @@ bool is_over(const widget_life &life);
 template <class Work>
 auto unless_gone(GtkWidget *widget, Work work)
 {
-    return [life = widget_life_of(widget), work = std::move(work)](auto &&...arguments) mutable {
+    return [life = widget_life_of(widget), work = std::move(work)](auto &&...arguments) {
         if (!is_over(*life))
             work(std::forward<decltype(arguments)>(arguments)...);
     };

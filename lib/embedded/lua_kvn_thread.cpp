@@ -85,7 +85,7 @@ std::string program::run(const std::optional<std::string> &function)
 void tell(const std::string &error)
 {
     LogPrint(LOG_TIME | LOG_STDERR, "error running >%s<\n", error.c_str());
-    const std::string flags = std::to_string(CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    const std::string flags = std::to_string(CLV_STATUS_TELL_INFO);
     kvn_script_signal_send(
         {.name = "signal-kvn-status-line",
          .message = drx_encode_querry_fmt_strdup('&', {{"msg", error}, {"flags", flags}}).c_str(),

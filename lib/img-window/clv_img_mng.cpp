@@ -108,7 +108,7 @@ bool clv_img_mng_views_busy(GtkWidget *manager)
 
 void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
 {
-    manager_of(manager).status = std::move(status);
+    manager_of(manager).status_func = std::move(status);
 }
 
 int clv_img_mng_get_image_pos(GtkWidget *manager) { return manager_of(manager).current().position; }

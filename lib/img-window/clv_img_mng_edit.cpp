@@ -10,18 +10,6 @@
 #include "view/clv_view.h"
 #include "windows/clv_dlg_img_move.h"
 
-// ---- telling the user ----
-
-int clv_img_mng::tell_info(const char *text) const
-{
-    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
-}
-
-int clv_img_mng::tell_error(const char *text) const
-{
-    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
-}
-
 bool clv_img_mng::refuses(unsigned beside)
 {
     const unsigned hinders = (ACTIVE_WORK | unsigned{ACTIVE_LOADING}) & ~beside;
@@ -316,8 +304,7 @@ void clv_img_mng::move_pages(const std::vector<int> &slots, int beside, bool bef
               if (error && !work_stop.stop_requested())
                   tell_error(lang_get_string("img_mng", "The pages cannot be moved."));
           });
-    tell(lang_get_string("img-mng", "Move image files (Abort ESC)"),
-         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    tell_working(lang_get_string("img-mng", "Move image files (Abort ESC)"));
 }
 
 void clv_img_mng::open_move_dialog()

@@ -48,7 +48,7 @@ bool clv_img_mng::open_job(const std::string &capture)
     if (store) {
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
-        auto hear =
+        const auto hear =
             unless_gone(self, [this, job = std::weak_ptr(store)](int slot, int mode, int pages, bool moves) {
                 if (!store || job.lock() != store)
                     return;
@@ -71,7 +71,7 @@ bool clv_img_mng::open_job(const std::string &capture)
                 move_place(slot, mode, pages);
                 moves = false;
             }
-            gui_post([hear, slot, mode, pages, moves, at_work]() mutable { hear(slot, mode, pages, moves); });
+            gui_post([hear, slot, mode, pages, moves, at_work] { hear(slot, mode, pages, moves); });
         };
         store->new_page_mask = [job = std::weak_ptr(store)] {
             const auto its = job.lock();
@@ -118,8 +118,7 @@ bool clv_img_mng::finish_pages()
     const bool done = wait_for([&is_done](const std::stop_token &stop) { activity_wait(is_done, stop); });
     is_finishing = false;
     if (!is_gone(self))
-        tell(lang_get_string("scan_status", "Ready"),
-             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+        tell_ready();
     if (!done && !is_gone(self) && store)
         give_up_unread();
     return done && !is_gone(self);
@@ -219,10 +218,8 @@ void clv_img_mng::load_list()
                 next += 500ms;
                 worker_show(stop, [this, has_told, page, pages] {
                     *has_told = true;
-                    tell(clv_strdup_printf(lang_get_string_fmt("img_mng", "Index values: page %d of %d"),
-                                           page, pages)
-                             .c_str(),
-                         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+                    tell_working(clv_strdup_printf(
+                        lang_get_string_fmt("img_mng", "Index values: page %d of %d"), page, pages));
                 });
             }
             return stop.stop_requested() ? 0 : file_list_nth(*job->list, pages);
@@ -230,8 +227,7 @@ void clv_img_mng::load_list()
         [this, at_work, has_told](int) {
             *at_work = {};
             if (*has_told)
-                tell(lang_get_string("scan_status", "Ready"),
-                     CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+                tell_ready();
             is_loading = false;
             arrived = 0;
             go_to(img_position_near(count(), count()));
@@ -248,11 +244,9 @@ void clv_img_mng::show_checking(bool on)
     if (std::exchange(is_checking, on) == on || is_gone(self) || (!on && activity() & ACTIVE_WORK))
         return;
     if (on)
-        tell(lang_get_string("img-mng", "Check job files (Abort ESC)"),
-             CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+        tell_working(lang_get_string("img-mng", "Check job files (Abort ESC)"));
     else
-        tell(lang_get_string("scan_status", "Ready"),
-             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+        tell_ready();
 }
 
 void clv_img_mng::check_files()

@@ -35,7 +35,7 @@
 
 enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
 
-struct clv_img_mng {
+struct clv_img_mng : status_teller {
     explicit clv_img_mng(GtkWidget *its_self);
     ~clv_img_mng();
     void destroy();
@@ -100,9 +100,6 @@ struct clv_img_mng {
     unsigned activity() const { return store ? activities(store->paths.capture) : 0; } // on its pages
     bool refuses(unsigned beside = 0); // because they are being changed, and tells the user
     bool waits_for_turn();             // the same for who can wait a moment, in which the window may go
-    int tell(const char *text, uint32_t flags) const { return clv_status_func_call(status, text, flags); }
-    int tell_info(const char *text) const;
-    int tell_error(const char *text) const;
     // What takes longer than a blink. No other command runs meanwhile, and the window lives on.
     template <class Work, class Show>
     void start(Work work, Show show);
@@ -207,7 +204,6 @@ struct clv_img_mng {
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
     running producing;                         // as long as they do
-    clv_status_func status;
     guint key_snooper = 0;
     // When the last key went into a name, a text, a note or an index value; in a scan, also the last click.
     gint64 typed = 0;
@@ -233,15 +229,13 @@ void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
     missing = 0;
-    tell(lang_get_string("scan_status", "Working"),
-         CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+    tell_working(lang_get_string("scan_status", "Working"));
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);
     tasks.run([work = std::move(work), job = store, stop = work_stop.get_token(),
                at_work](const std::stop_token &) { return work(job, stop); },
               [this, show = std::move(show), at_work](const auto &result) {
                   *at_work = {}; // what it shows may be a question
-                  tell(lang_get_string("scan_status", "Ready"),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+                  tell_ready();
                   follow_job();
                   show(result);
               });

@@ -243,7 +243,7 @@ void clv_img_mng::tell_unread() const
                    left)
              : lang_get_string("img_mng", "Bar codes and texts are being read (Abort ESC)");
     if (is_finishing)
-        tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+        tell_working(text);
 }
 
 // They are read when the job is opened again. Until then their tools lie on them.

@@ -281,7 +281,7 @@ virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store
     else
         tell(std::string("ERROR: ") + text_of(result.error) + (script_error.empty() ? "" : "\n") +
                  script_error,
-             CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR | CLV_STATUS_ANIMATE_OFF,
+             CLV_STATUS_TELL_ERROR | CLV_STATUS_ANIMATE_OFF,
              SIGNAL_FROM_PROGRAM | SIGNAL_NO_WAIT); // the pages are free before anybody has read it
     return result;
 }

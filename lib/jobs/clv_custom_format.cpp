@@ -162,7 +162,7 @@ void clv_custom_format::save() const
 void clv_custom_format::duplicate()
 {
     const std::string label = clv_parbox_get_par(parbox, "custom_format_label");
-    if (clv_status_yes_no(self, icon_get("info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
+    if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
                           label.c_str()) != ANSWER_YES)
         return;
     const std::string copy =

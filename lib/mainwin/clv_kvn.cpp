@@ -170,23 +170,11 @@ void clv_kvn::destroy()
 
 // ---- telling the user ----
 
-int clv_kvn::tell(const char *text, uint32_t flags) const { return clv_status_put(status, text, flags); }
-
 void clv_kvn::tell_ready() const
 {
     tell(mode == KVN_MODE_VIEWER ? lang_get_string("scan_status", "Ready, viewer mode")
                                  : lang_get_string("scan_status", "Ready"),
          CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
-}
-
-int clv_kvn::tell_info(const char *text) const
-{
-    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
-}
-
-int clv_kvn::tell_error(const char *text) const
-{
-    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
 }
 
 void clv_kvn::say(const char *icon, const char *text) const { clv_status_msg(self, icon_get(icon), text); }
@@ -230,8 +218,7 @@ bool clv_kvn::exit(unsigned own)
     if (is_gone(self))
         return true;
     if (!global_prop.exit_requested &&
-        tell(lang_get_string("common", "Exit Y/N ?"),
-             CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) != ANSWER_YES) {
+        tell(lang_get_string("common", "Exit Y/N ?"), CLV_STATUS_ASK) != ANSWER_YES) {
         if (!is_gone(self))
             tell_ready();
         return false;

@@ -114,10 +114,7 @@ std::vector<signal_command> clv_kvn::other_commands()
         {"signal-open-url", BESIDE_ANYTHING,
          [](call now) { return open_url(now.message ? now.message : ""); }},
         {"signal-kvn-dont-push", BESIDE_ANYTHING,
-         [this] {
-             tell(lang_get_string("kvn", "Don't push this button anoymore"),
-                  CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
-         }},
+         [this] { tell(lang_get_string("kvn", "Don't push this button anoymore"), CLV_STATUS_TELL_INFO); }},
         {"signal-kvn-about", BESIDE_ANYTHING, [this] { clv_about(self); }},
         {"signal-kvn-save-log", BESIDE_ANYTHING,
          [this] {

@@ -119,8 +119,8 @@ bool clv_kvn::leave()
     if (!job)
         return !is_gone(self);
     // While the user is being asked, or pages get their last values, others may begin something.
-    if (!is_free() || !may_leave_hotkeys() || is_gone(self) || !may_leave_quick_scan() || is_gone(self) ||
-        !clv_img_mng_leave(img_mng) || is_gone(self) || !is_free())
+    if (!is_free() || !may_leave_hotkeys() || !may_leave_quick_scan() || !clv_img_mng_leave(img_mng) ||
+        !is_free())
         return false;
     close_job();
     return !is_gone(self);

@@ -2,6 +2,7 @@
 
 #include "config/activity.h"
 #include "config/global_prop.h"
+#include "dialog/clv_status.h"
 #include "hotkeys/hotkey_table.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/scan_to_job.h"
@@ -50,7 +51,7 @@ struct scan_order {
 
 struct finalize_order; // clv_kvn_finalize.cpp
 
-struct clv_kvn {
+struct clv_kvn : status_teller {
     explicit clv_kvn(GtkWidget *its_self);
     ~clv_kvn();
     void destroy();
@@ -63,10 +64,7 @@ struct clv_kvn {
     void load_user_view();
     void load_side_bar(const std::string &file, bool inside);
     void turn_to_scan() const;
-    int tell(const char *text, uint32_t flags) const;
     void tell_ready() const;
-    int tell_info(const char *text) const;
-    int tell_error(const char *text) const;
     void say(const char *icon, const char *text) const; // in a box above the window
     int run_dialog(GtkWidget *dialog) const;            // above the window, which waits; then it is gone
 
@@ -157,7 +155,7 @@ struct clv_kvn {
 
     GtkWidget *const self;
     GtkWindow *top = nullptr; // null: none, or gone
-    GtkWidget *side_box, *menu_row, *toolbar_row, *control_bars, *settings, *img_mng, *hotkey_row, *status;
+    GtkWidget *side_box, *menu_row, *toolbar_row, *control_bars, *settings, *img_mng, *hotkey_row;
     GtkWidget *side_bar = nullptr, *menu = nullptr, *toolbar = nullptr;
     kvn_script_ptr side_script; // of a side bar in a window of its own
     GtkAccelGroup *const keys = gtk_accel_group_new();

@@ -107,7 +107,7 @@ int clv_kvn::take_quick_scan()
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     GtkWidget *const its_status = clv_quick_scan_get_status_win(quick_scan);
     const auto refuse = [its_status](const char *text) {
-        clv_status_put(its_status, text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        clv_status_put(its_status, text, CLV_STATUS_TELL_INFO);
         return 1;
     };
     if (clv_quick_scan_get_img_list(quick_scan).empty())
@@ -119,8 +119,7 @@ int clv_kvn::take_quick_scan()
     const auto names = clv_img_mng_get_names(img_mng);
     const int most = names ? names->max_images() : 0;
     img_place where = clv_img_mng_get_place(img_mng);
-    if (!clv_img_mng_ask_place(img_mng, where) || is_gone(self) || !quick_scan_top ||
-        clv_img_mng_get_store(img_mng) != store)
+    if (!clv_img_mng_ask_place(img_mng, where) || !quick_scan_top || clv_img_mng_get_store(img_mng) != store)
         return 1;
     scan_to_job_end end = SCAN_TO_JOB_DONE;
     running active(ACTIVE_PAGES, job->capture);

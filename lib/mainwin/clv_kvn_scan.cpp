@@ -165,8 +165,7 @@ int clv_kvn::scan(const scan_order &order)
 
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
-        if (!clv_img_mng_ask_place(img_mng, where) || is_gone(self) ||
-            !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
+        if (!clv_img_mng_ask_place(img_mng, where) || !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
             return 0;
     }
 
@@ -299,13 +298,13 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
         return;
     if (end == SCAN_TO_JOB_FULL)
         clv_status_put(where, clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str(),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+                       CLV_STATUS_TELL_INFO);
     else if (end == SCAN_TO_JOB_GIVEN_UP)
         clv_status_put(where,
                        lang_get_string("kvn",
                                        "Another program has finalized and deleted this job. Its last sheet "
                                        "was not taken: scan it again into another job."),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
+                       CLV_STATUS_TELL_ERROR);
     else if (end == SCAN_TO_JOB_BROKEN_OFF)
         clv_status_put(
             where, lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again."),
@@ -313,7 +312,7 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
     else
         clv_status_put(where,
                        lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
+                       CLV_STATUS_TELL_ERROR);
 }
 
 // ---- what steers scans ----

@@ -107,7 +107,7 @@ bool accept(drx_req &req, int result, const std::function<void(const char *text,
     const bool is_warning = status.severity == SEVERITY_WARNING;
     if (tell)
         tell(is_warning ? drx_build_status_text(req, status.text.c_str()).c_str() : status.text.c_str(),
-             CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | (is_warning ? CLV_STATUS_WARNING : CLV_STATUS_ERROR));
+             is_warning ? CLV_STATUS_TELL_WARNING : CLV_STATUS_TELL_ERROR);
     return is_warning;
 }
 

@@ -104,21 +104,6 @@ void clv_quick_scan::destroy()
 
 // ---- telling the user ----
 
-int clv_quick_scan::tell(const char *text, uint32_t flags) const
-{
-    return clv_status_put(status, text, CLV_STATUS_DISPLAY | flags);
-}
-
-int clv_quick_scan::tell_info(const char *text) const
-{
-    return tell(text, CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
-}
-
-int clv_quick_scan::tell_error(const std::string &text) const
-{
-    return tell(text.c_str(), CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
-}
-
 void clv_quick_scan::tell_ready() const
 {
     const size_t waiting = pad_list_unsaved(pages);
@@ -134,7 +119,7 @@ void clv_quick_scan::tell_ready() const
 
 bool clv_quick_scan::ask(const std::string &question) const
 {
-    return clv_status_yes_no(self, icon_get("dlg_ask"), question.c_str(), ANSWER_NO) == ANSWER_YES;
+    return clv_yes_no(self, question.c_str(), false);
 }
 
 bool clv_quick_scan::may_lose_pages() const
@@ -150,8 +135,7 @@ bool clv_quick_scan::exit(bool asks)
     const auto agrees = [this] {
         return pad_list_unsaved(pages) > 0
                    ? may_lose_pages()
-                   : tell(lang_get_string("common", "Close Quick Scan Y/N ?"),
-                          CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) == ANSWER_YES;
+                   : tell(lang_get_string("common", "Close Quick Scan Y/N ?"), CLV_STATUS_ASK) == ANSWER_YES;
     };
     if (asks && activities() & ACTIVE_QUICK_SCAN)
         return tell_info(lang_get_string("scan_status", "Scan active")), is_gone(self);

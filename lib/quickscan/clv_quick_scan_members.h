@@ -18,7 +18,7 @@
 //     clv_quick_scan_pages.cpp     the views, and how pages are saved
 //     clv_quick_scan_commands.cpp  what its menu and others can ask for
 
-struct clv_quick_scan {
+struct clv_quick_scan : status_teller {
     explicit clv_quick_scan(GtkWidget *its_self);
     ~clv_quick_scan();
     void destroy();
@@ -26,9 +26,6 @@ struct clv_quick_scan {
     // ---- the window ----
     void build(GtkWindow *window, bool standalone);
     bool exit(bool asks);
-    int tell(const char *text, uint32_t flags) const;
-    int tell_info(const char *text) const;
-    int tell_error(const std::string &text) const;
     void tell_ready() const; // or how many pages wait to be saved
     bool ask(const std::string &question) const;
     bool may_lose_pages() const; // asks when there are some that are not saved
@@ -79,7 +76,7 @@ struct clv_quick_scan {
     GtkWindow *top = nullptr;
     bool is_standalone = true;
     GtkAccelGroup *const keys = gtk_accel_group_new();
-    GtkWidget *scan_ctrl, *settings, *view_frame, *hotkey_row, *status;
+    GtkWidget *scan_ctrl, *settings, *view_frame, *hotkey_row;
     std::unique_ptr<ctrl_bar> page_ctrl;
     GtkWidget *hotkey_box = nullptr, *hotkey_dialog = nullptr; // null: not open
     std::unique_ptr<hotkey_table> hotkeys;

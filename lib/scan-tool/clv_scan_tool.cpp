@@ -390,21 +390,11 @@ void clv_scan_tool::show_activity()
         return;
     gtk_widget_set_sensitive(settings, !scans);
     clv_tool_ctrl_set_scan_active(ctrl, scans != 0);
-    tell(scans & ACTIVE_SCAN ? lang_get_string("scan_status", "Save image/s")
-         : scans             ? lang_get_string("scan_status", "Working")
-                             : lang_get_string("scan_status", "Ready"),
-         CLV_STATUS_DISPLAY |
-             (scans ? CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON : CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF));
-}
-
-int clv_scan_tool::tell(const char *text, uint32_t flags) const
-{
-    return clv_status_put(status, text, flags);
-}
-
-int clv_scan_tool::tell_info(const char *text) const
-{
-    return tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    if (scans)
+        tell_working(scans & ACTIVE_SCAN ? lang_get_string("scan_status", "Save image/s")
+                                         : lang_get_string("scan_status", "Working"));
+    else
+        tell_ready();
 }
 
 // ---- for its window and the main window ----
@@ -439,8 +429,7 @@ GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool) { return tool_of(tool).se
 bool clv_scan_tool_exit(GtkWidget *tool)
 {
     const clv_scan_tool &self = tool_of(tool);
-    const int answer = self.tell(lang_get_string("common", "Close Scan Tool Y/N ?"),
-                                 CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION);
+    const int answer = self.tell(lang_get_string("common", "Close Scan Tool Y/N ?"), CLV_STATUS_ASK);
     if (answer != ANSWER_YES || !clv_hotkey_dialog_leave(GTK_WIDGET(self.top)) || is_gone(self.self))
         return is_gone(self.self);
     gtk_widget_destroy(self.top ? GTK_WIDGET(self.top) : tool);

@@ -108,14 +108,12 @@ std::vector<signal_command> clv_scan_tool::commands()
         };
         return mask_page{clv_view_get_save_str(active), set};
     };
-    for (signal_command &command : mask_commands(
-             "signal-tool", {.widget = self,
-                            .typ = MASK_TOOL,
-                            .job = script_module_get_job_capture_path,
-                            .page = page,
-                            .tell_error = [this](const char *text) {
-                                tell(text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR);
-                            }}))
+    for (signal_command &command :
+         mask_commands("signal-tool", {.widget = self,
+                                      .typ = MASK_TOOL,
+                                      .job = script_module_get_job_capture_path,
+                                      .page = page,
+                                      .tell_error = [this](const char *text) { tell_error(text); }}))
         all.push_back(std::move(command));
     return all;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/working_folder.h"
+#include "dialog/clv_status.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "settings/par_binding.h"
 #include "view/tool.h"
@@ -10,7 +11,7 @@
 //     clv_scan_tool.cpp           the window, its settings, its regions and its scans
 //     clv_scan_tool_commands.cpp  what buttons, keys and other programs ask of it
 
-struct clv_scan_tool {
+struct clv_scan_tool : status_teller {
     explicit clv_scan_tool(GtkWidget *its_self);
     ~clv_scan_tool();
     void build();
@@ -40,8 +41,6 @@ struct clv_scan_tool {
     void follow_engine();
     int scan(bool of_regions);
     void show_activity(); // nothing can be set while a scan runs
-    int tell(const char *text, uint32_t flags) const;
-    int tell_info(const char *text) const;
 
     // ---- commands ----
     std::vector<signal_command> commands();
@@ -52,7 +51,7 @@ struct clv_scan_tool {
     GtkWidget *const self;
     GtkWindow *top = nullptr;
     GtkAccelGroup *const keys = gtk_accel_group_new();
-    GtkWidget *ctrl, *settings, *front, *back, *active, *hotkey_row, *hotkey_box = nullptr, *status;
+    GtkWidget *ctrl, *settings, *front, *back, *active, *hotkey_row, *hotkey_box = nullptr;
     GtkWidget *page_size;                  // of the active view
     std::unique_ptr<hotkey_table> hotkeys; // with a window
     std::string hotkey_file, host, proxy;

@@ -22,10 +22,10 @@ scan_message failure(const drx_scan_engine &engine, bool is_warning)
     if ((is_warning || code == DRX_ERR_SCANNER) && !engine.status1.empty())
         text = drx_scan_build_status_text(engine, text.c_str());
     if (!is_warning)
-        return {text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR, scan_message::ENDS};
+        return {text, CLV_STATUS_TELL_ERROR, scan_message::ENDS};
     if (code == DRX_INFO_SCANNER)
         return {text, CLV_STATUS_DISPLAY | CLV_STATUS_WARNING};
-    return {text, CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_WARNING};
+    return {text, CLV_STATUS_TELL_WARNING};
 }
 } // namespace
 
@@ -48,8 +48,7 @@ int scan_message_follow(drx_scan_engine &engine, const std::function<void(const 
 scan_message scan_message_refused(int result)
 {
     if (result == DRX_SCAN_RUNNING)
-        return {lang_get_string("scan_status", "Scan active"),
-                CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO};
-    return {lang_get_string("scan_status", "Error starting scan thread"),
-            CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR, scan_message::ENDS};
+        return {lang_get_string("scan_status", "Scan active"), CLV_STATUS_TELL_INFO};
+    return {lang_get_string("scan_status", "Error starting scan thread"), CLV_STATUS_TELL_ERROR,
+            scan_message::ENDS};
 }

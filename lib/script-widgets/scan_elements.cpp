@@ -63,7 +63,7 @@ void scr_scan_thread::follow_engine()
             // Nobody keeps this page, nor would the next ones be kept.
             tell({has_job ? lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?")
                           : lang_get_string("kvn", "INFO: no job loaded"),
-                  CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_ERROR});
+                  CLV_STATUS_TELL_ERROR});
             return now.error_code = DRX_API_ERR_INTERUPTED;
         });
     };

@@ -210,7 +210,7 @@ gboolean tell_refusal(GtkWidget *widget, guint, gpointer)
                                 ? ""
                                 : kvn_script_signal_refusal(scr_binding_get(widget).signal.c_str());
     if (!why.empty() && std::exchange(told, gtk_get_current_event_time()) != gtk_get_current_event_time())
-        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_TELL_INFO);
     return gtk_widget_is_sensitive(widget);
 }
 

@@ -184,7 +184,7 @@ struct scr_scanner_combo : chooser {
     {
         if (const std::string why = kvn_script_signal_refusal(SCANNER_CHANGED); !why.empty()) {
             show(kvn_scanner_cfg_get_chosen()); // which the next page comes from
-            clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+            clv_status_put(nullptr, why.c_str(), CLV_STATUS_TELL_INFO);
             return;
         }
         kvn_scanner_cfg_choose(id);

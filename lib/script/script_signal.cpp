@@ -293,7 +293,7 @@ bool refuses(const std::string &name, const entry &listener, unsigned own)
     else if (moment.refuse)
         moment.refuse(why.c_str());
     else
-        clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        clv_status_put(nullptr, why.c_str(), CLV_STATUS_TELL_INFO);
     return true;
 }
 

@@ -29,7 +29,7 @@ constexpr struct {
     const char *name, *value;
 } WHOLE[] = {{"docsize", "maxl"}, {"user_unit", "mil"}, {"dpi", "300"}, {"rotation", "0"}};
 
-struct clv_user_format {
+struct clv_user_format : status_teller {
     explicit clv_user_format(GtkWidget *its_self);
     GtkWidget *build_buttons();
     void listen();
@@ -47,7 +47,7 @@ struct clv_user_format {
     std::string choose_name(const named_texts &saved, bool is_new); // empty: none
 
     GtkWidget *const self;
-    GtkWidget *view, *entry, *status;
+    GtkWidget *view, *entry;
     GtkWidget *save_button, *load_button, *set_button, *scan_button, *close_button;
     std::shared_ptr<drx_par> par; // null: there is no scanner
     int slot = SLOT_MAIN;         // where that is
@@ -61,9 +61,9 @@ clv_user_format::clv_user_format(GtkWidget *its_self)
     : self(its_self),
       view(clv_view_new("ClvUserFormatView", SELECT_USER_FORMAT)),
       entry(gtk_entry_new()),
-      status(clv_status_new()),
       engine(drx_scan_new(nullptr, nullptr))
 {
+    status = clv_status_new();
     gtk_window_set_title(GTK_WINDOW(self), lang_get_string("user-format", "User Format"));
     gtk_widget_set_name(self, "ClvUserFormatTop");
     clv_top_set_size(self, 900, 800);
@@ -121,8 +121,7 @@ void clv_user_format::listen()
     const auto go_on = unless_gone(self, [this] {
         drx_scan_wait(*engine); // a moment: only then it takes another one
         is_scanning = false;
-        clv_status_put(status, lang_get_string("scan_status", "Ready"),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+        tell_ready();
         show_state();
         if (std::exchange(is_outdated, false))
             scan();
@@ -152,12 +151,10 @@ void clv_user_format::show_state()
 bool clv_user_format::may_close()
 {
     if (is_scanning) {
-        clv_status_put(status, lang_get_string("common", "Scan active"),
-                       CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        tell_info(lang_get_string("common", "Scan active"));
         return false;
     }
-    return clv_status_put(status, lang_get_string("common", "Exit Y/N ?"),
-                          CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) == ANSWER_YES;
+    return tell(lang_get_string("common", "Exit Y/N ?"), CLV_STATUS_ASK) == ANSWER_YES;
 }
 
 // ---- the settings ----
@@ -205,7 +202,7 @@ void clv_user_format::scan()
     if (!par || is_scanning)
         return;
     if (const std::string why = activity_refusal(0); !why.empty()) { // the scanner serves one at a time
-        clv_status_put(status, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+        tell_info(why);
         return;
     }
     borrow();
@@ -230,11 +227,11 @@ void clv_user_format::scan()
                              .activity = ACTIVE_SCAN_TOOL});
     if (result != DRX_SCAN_OK) {
         const scan_message refused = scan_message_refused(result);
-        clv_status_put(status, refused.text.c_str(), refused.flags);
+        tell(refused.text.c_str(), refused.flags);
         return;
     }
     is_scanning = true;
-    clv_status_put(status, nullptr, CLV_STATUS_ANIMATE_ON);
+    tell(nullptr, CLV_STATUS_ANIMATE_ON);
     show_state();
 }
 

@@ -182,11 +182,9 @@ void clv_view::set_busy(bool on)
     if (classic || !tell_status || activities()) // a scan has more to say
         return;
     if (on)
-        clv_status_func_call(tell_status, lang_get_string("scan_status", "Working"),
-                             CLV_STATUS_DISPLAY | CLV_STATUS_WORK | CLV_STATUS_ANIMATE_ON);
+        clv_status_func_call(tell_status, lang_get_string("scan_status", "Working"), CLV_STATUS_WORKING);
     else
-        clv_status_func_call(tell_status, lang_get_string("scan_status", "Ready"),
-                             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
+        clv_status_func_call(tell_status, lang_get_string("scan_status", "Ready"), CLV_STATUS_READY);
 }
 
 // On the button that changes it.

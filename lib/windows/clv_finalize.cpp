@@ -485,6 +485,5 @@ void clv_finalize_set_policy(GtkWidget *widget, int bits)
 
 bool clv_finalize_ask(GtkWidget *widget, const char *question)
 {
-    return clv_status_put(self_of(widget).status, question,
-                          CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_YES_NO | CLV_STATUS_QUESTION) == ANSWER_YES;
+    return clv_status_put(self_of(widget).status, question, CLV_STATUS_ASK) == ANSWER_YES;
 }

@@ -132,7 +132,7 @@ bool classic_scan::make_folders()
     for (const auto &[path, failure] : folders)
         if (!path.empty() && cre_dir(nullptr, path.c_str()) != CRE_DIR_OK) {
             LogPrint(LOG_TIME, "classic_scan: ERROR cannot create >%s<\n", path.c_str());
-            tell(failure, CLV_STATUS_ERROR | CLV_STATUS_POPUP_OK);
+            tell(failure, CLV_STATUS_TELL_ERROR);
             return false;
         }
     return true;
@@ -288,7 +288,7 @@ int classic_scan::page_begins()
         if (is_stopped)
             return 1;
         if (!has_page)
-            return tell(TOO_MANY_PAGES, CLV_STATUS_ERROR | CLV_STATUS_POPUP_OK), 1;
+            return tell(TOO_MANY_PAGES, CLV_STATUS_TELL_ERROR), 1;
         if (!is_asked)
             return 0;
         if (!was_told)

@@ -10,7 +10,7 @@
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
 #include "dialog/app_running_widget.h"
-#include "dialog/clv_popup.h"
+#include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
@@ -484,4 +484,5 @@ void window_scan(const classic_options &options)
     gui_post([&window] { window.begin(); }, G_PRIORITY_DEFAULT_IDLE); // once the main loop runs
     kvn_gtk_main();
     window.end();
+    widgets_end();
 }

@@ -1,6 +1,6 @@
 #include "dlg_job.h"
 
-#include "dialog/clv_popup.h"
+#include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/entry_file_char.h"

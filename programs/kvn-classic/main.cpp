@@ -4,7 +4,7 @@
 #include "config/app_running.h"
 #include "config/global_prop.h"
 #include "config/kvn_version.h"
-#include "dialog/clv_popup.h"
+#include "dialog/clv_ask.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"

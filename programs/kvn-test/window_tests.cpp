@@ -130,8 +130,7 @@ int main_status_put(int, char **)
     GtkWidget *window = window_new(line_below);
     gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
     gtk_widget_show_all(window);
-    clv_status_put(nullptr, lang_get_string("scan_status", "Scan active"),
-                   CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO);
+    clv_status_put(nullptr, lang_get_string("scan_status", "Scan active"), CLV_STATUS_TELL_INFO);
     gtk_widget_destroy(window);
     return 0;
 }

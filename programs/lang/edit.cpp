@@ -4,7 +4,6 @@
 #include "compile.h"
 #include "define.h"
 #include "dialog/clv_ask.h"
-#include "dialog/clv_popup.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
@@ -646,5 +645,6 @@ int edit(const std::string &file, const edit_langs &shown)
         puts("Error in language file");
     }
     gtk_widget_destroy(window);
+    widgets_end();
     return !loaded;
 }

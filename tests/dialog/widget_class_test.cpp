@@ -2,7 +2,6 @@
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_dialog.h"
-#include "dialog/clv_popup.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "platform/gui_call.h"
@@ -111,7 +110,8 @@ TEST(widget_class, members_of_a_class_and_of_its_parent_live_with_the_widget)
     EXPECT_EQ(alive, 1);
     EXPECT_EQ(members<child_members>(widget).text.size(), 54u);
     g_object_unref(widget);
-    EXPECT_EQ(alive, 0);
+    EXPECT_EQ(alive, 1) << "whoever has ended it may still be in one of its functions";
+    EXPECT_TRUE(wait_until([] { return alive == 0; }));
 }
 
 TEST(widget_class, a_handler_may_end_its_own_widget)
@@ -125,7 +125,7 @@ TEST(widget_class, a_handler_may_end_its_own_widget)
     });
     g_signal_emit_by_name(widget, "wave");
     EXPECT_EQ(heard, "waved");
-    EXPECT_EQ(alive, 0);
+    EXPECT_TRUE(wait_until([] { return alive == 0; }));
 }
 
 // The window may close with the question, or build the part anew that has asked: then the user still answers.

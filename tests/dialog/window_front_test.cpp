@@ -1,7 +1,7 @@
 #include "dialog/window_front.h"
 
 #include "../window_manager.h"
-#include "dialog/clv_popup.h"
+#include "dialog/clv_ask.h"
 
 #include <gtest/gtest.h>
 

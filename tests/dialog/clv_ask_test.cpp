@@ -1,4 +1,4 @@
-#include "dialog/clv_popup.h"
+#include "dialog/clv_ask.h"
 
 #include "config/user_talk.h"
 #include "dialog/check_tesseract.h"
@@ -83,24 +83,58 @@ TEST(clv_yes_no, is_answered_with_no_when_the_parent_goes)
     EXPECT_TRUE(clv_yes_no(nullptr, "The next one starts anew")) << "nothing is left of the first";
 }
 
-TEST(clv_yes_no, asks_one_question_at_a_time)
+TEST(clv_yes_no, is_asked_above_another_question)
 {
-    user acts([](GtkWidget *question) {
-        EXPECT_FALSE(clv_yes_no(nullptr, "Another"));
-        press(question, GDK_KEY_Return);
+    user acts([](GtkWidget *first) {
+        user acts_too([](GtkWidget *second) { press(second, GDK_KEY_Return); });
+        EXPECT_TRUE(clv_yes_no(first, "Another"));
+        press(first, GDK_KEY_Escape);
     });
-    EXPECT_TRUE(clv_yes_no(nullptr, "The first"));
+    EXPECT_FALSE(clv_yes_no(nullptr, "The first"));
 }
 
-TEST(clv_msg_box, one_box_until_it_is_closed)
+// Commands may go on while the user reads it, and the scanner's panel can close it.
+TEST(clv_status_is_msg, whoever_tells)
 {
-    GtkWidget *box = clv_msg_box(nullptr, "The first");
-    EXPECT_EQ(clv_msg_box(nullptr, "The second"), box);
-    EXPECT_TRUE(find_label(box, "The first"));
-    gtk_button_clicked(GTK_BUTTON(find_button(box, "Ok")));
-    box = clv_msg_box(nullptr, nullptr);
-    EXPECT_TRUE(find_label(box, "Info"));
-    gtk_widget_destroy(box);
+    void (*const tellers[])() = {
+        [] { clv_msg_box(nullptr, "The disk is full"); },
+        [] { clv_status_msg(nullptr, nullptr, "The disk is full"); },
+        [] { popup_tell("The disk is full"); },
+        [] { clv_status_put(nullptr, "The disk is full", CLV_STATUS_TELL_ERROR); },
+    };
+    for (const auto tell : tellers)
+        for (const guint key : {GDK_KEY_Return, GDK_KEY_Escape}) {
+            bool is_read = false;
+            user acts([&](GtkWidget *message) {
+                EXPECT_TRUE(clv_status_is_msg(message));
+                EXPECT_TRUE(find_label(message, "The disk is full"));
+                press(message, key);
+                is_read = true;
+            });
+            tell();
+            while (!is_read)
+                g_main_context_iteration(nullptr, TRUE);
+        }
+}
+
+TEST(clv_msg_box, loses_no_message)
+{
+    const auto open = [] {
+        std::vector<GtkWidget *> windows;
+        GList *const all = gtk_window_list_toplevels();
+        for (GList *one = all; one; one = one->next)
+            if (clv_status_is_msg(GTK_WIDGET(one->data)))
+                windows.push_back(GTK_WIDGET(one->data));
+        g_list_free(all);
+        return windows;
+    };
+    for (const char *text : {"Scan in progress", "The page cannot be deleted", "Scan in progress"})
+        clv_msg_box(nullptr, text);
+    const std::vector<GtkWidget *> boxes = open();
+    EXPECT_EQ(boxes.size(), 2) << "the one that is told again takes its own place";
+    for (GtkWidget *const box : boxes)
+        gtk_button_clicked(GTK_BUTTON(find_button(box, "Ok")));
+    EXPECT_EQ(open().size(), 0);
 }
 
 // A worker that asks waits for the user, and for nobody once the program ends.
