@@ -4,20 +4,18 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
-#include "platform/file_lock.h"
+#include "platform/file_turn.h"
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
 #include <cerrno>
-#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <set>
 #include <sys/stat.h>
-#include <thread>
 #include <unistd.h>
 
 namespace
@@ -67,27 +65,6 @@ bool read_tree(const std::string &directory, file_texts &texts)
             return is_complete;
     }
 }
-
-// Whoever puts files in a folder's place waits for the one who is at it.
-class folder_turn
-{
-public:
-    explicit folder_turn(const std::string &directory)
-    {
-        constexpr std::chrono::milliseconds PAUSE{5}, LONGEST{10000};
-        const std::string path = name_beside(directory, ".", ".lock");
-        file_lock::result result;
-        for (auto waited = PAUSE;
-             (result = lock_.take(path)) == file_lock::HELD_BY_ANOTHER && waited < LONGEST; waited += PAUSE)
-            std::this_thread::sleep_for(PAUSE);
-        is_ours_ = result != file_lock::HELD_BY_ANOTHER; // some disks know no locks
-    }
-    bool is_ours() const { return is_ours_; }
-
-private:
-    file_lock lock_;
-    bool is_ours_;
-};
 
 const std::string *find(const file_texts &texts, const std::string &name)
 {
@@ -176,7 +153,7 @@ std::map<std::string, std::string> job_files::read() const
 
 bool job_files::store(const std::string &directory) const
 {
-    const folder_turn turn(directory);
+    const file_turn turn(directory);
     file_texts ours, theirs;
     if (!turn.is_ours() || path().empty() || !read_tree(path(), ours) ||
         (directory == source_ && !read_tree(directory, theirs))) {
@@ -214,6 +191,6 @@ bool job_files_write_new(const std::map<std::string, std::string> &texts, std::v
 
 bool job_files_replace(const std::string &directory, const std::map<std::string, std::string> &texts)
 {
-    const folder_turn turn(directory);
+    const file_turn turn(directory);
     return turn.is_ours() && replace_folder(directory, texts);
 }

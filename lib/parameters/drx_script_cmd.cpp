@@ -138,8 +138,8 @@ int fetch(drx_script &script, const std::string &name, const char *kind, int &co
         clv_unlink(part.c_str());
         return result;
     }
-    const char *extension = clv_get_img_ext(script.req->image_type);
-    std::string file = clv_add_file_ext(base, extension);
+    const std::string ending = std::string(".") + clv_get_img_ext(script.req->image_type);
+    std::string file = name.empty() ? base + ending : name;
     const auto give_name = [&] {
         return name.empty() ? rename_new(part.c_str(), file.c_str()) == 0
                             : !write_protected(file.c_str()) && rename(part.c_str(), file.c_str()) == 0;
@@ -147,10 +147,10 @@ int fetch(drx_script &script, const std::string &name, const char *kind, int &co
     bool named;
     while (!(named = give_name()) && name.empty() && errno == EEXIST) {
         ++count;
-        file = numbered() + "." + extension;
+        file = numbered() + ending;
     }
     ++count;
-    show("file", named ? file : part); // its ending is that of the image, whatever was asked for
+    show("file", named ? file : part);
     return named ? result : int(DRX_API_ERR_WRITE_FILE);
 }
 

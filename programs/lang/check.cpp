@@ -1,6 +1,5 @@
 #include "check.h"
 
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -8,9 +7,11 @@
 #include "foundation/log.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <ctime>
+#include <filesystem>
 #include <map>
-#include <unistd.h>
 #include <utility>
 
 namespace
@@ -303,20 +304,19 @@ private:
     }
 };
 
-bool has_texts(const std::string &path)
+bool has_texts(const std::string &name)
 {
     constexpr const char *ENDINGS[] = {".c", ".h", ".scr", ".kvn-scr", ".kvn-signals"};
     constexpr const char *NAMES[] = {"kvn-hotkeys",       "pad-hotkeys",      "tool-hotkeys",
                                      "page-index-script", "job-index-script", "modes-list"};
-    const std::string name = path.substr(path.rfind('/') + 1);
     return std::ranges::any_of(ENDINGS, [&](const char *ending) { return name.ends_with(ending); }) ||
            std::ranges::find(NAMES, name) != std::end(NAMES);
 }
 
-bool not_read(const std::string &path)
+bool not_read(const std::string &path, const std::string &why)
 {
-    printf("ERROR: unable to open %s\n", path.c_str());
-    LogPrint(LOG_TIME, "check: ERROR open >%s<\n", path.c_str());
+    printf("ERROR: unable to open %s: %s\n", path.c_str(), why.c_str());
+    LogPrint(LOG_TIME, "check: ERROR open >%s< %s\n", path.c_str(), why.c_str());
     return false;
 }
 
@@ -335,21 +335,27 @@ bool source_checker::check(const std::string &path)
 {
     if (!clv_is_dir(path.c_str()))
         return check_c_file(path);
-    if (access(path.c_str(), R_OK | X_OK) != 0)
-        return not_read(path);
-    std::vector<std::string> files = dir_list_rec(path.c_str());
-    std::erase_if(files, [](const std::string &file) { return !has_texts(file); });
+    // Texts of a folder that is passed over would count as no longer used, and lose their translations.
+    std::vector<std::string> files;
+    std::string at = path;
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator entry(path, error), end;
+    for (; !error && entry != end; entry.increment(error)) {
+        at = entry->path();
+        if (std::error_code gone; !entry->is_directory(gone) && has_texts(entry->path().filename()))
+            files.push_back(at);
+    }
+    if (error)
+        return not_read(at, error.message());
     std::ranges::sort(files); // the same texts in the same order on every computer
-    return std::ranges::all_of(files, [&](const std::string &file) {
-        return check_c_file(path + (path.ends_with('/') ? "" : "/") + file);
-    });
+    return std::ranges::all_of(files, [this](const std::string &file) { return check_c_file(file); });
 }
 
 bool source_checker::check_c_file(const std::string &path)
 {
     const auto text = clv_read_file(path.c_str());
     if (!text)
-        return not_read(path);
+        return not_read(path, strerror(errno));
     source_text source{*text, {{0, 1, true}}};
     source_parser(index_, table_, clv_path_to_unix(path)).check_parse(source);
     return true;

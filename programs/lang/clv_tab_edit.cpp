@@ -168,7 +168,9 @@ void clv_tab_edit::connect_window(GtkAccelGroup *accelerators)
 
 void clv_tab_edit::set(group_t *its)
 {
-    const int position = shown && its == table ? shown->pos : 1;
+    const tab_row *const row = shown && its == table ? list->selected() : nullptr;
+    const std::string group_before = row ? row->group->name : "", name_before = row ? row->item->name : "";
+    int position = 1;
     table = its;
     shown = nullptr;
     chosen = table ? misc_select_edit_lang(*table) : edit_langs();
@@ -184,6 +186,8 @@ void clv_tab_edit::set(group_t *its)
                 if (item.used) {
                     rows_of_table.push_back({&group, &item});
                     item.pos = static_cast<int>(rows_of_table.size());
+                    if (item.name == name_before && group.name == group_before)
+                        position = item.pos;
                     texts.emplace_back();
                     read_texts(item);
                 }

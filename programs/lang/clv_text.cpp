@@ -30,7 +30,7 @@ struct clv_text {
     void update();
     void take(text_field &field);
 
-    GtkWidget *description, *key, *key_copy = nullptr, *refs;
+    GtkWidget *description, *key, *key_copy = nullptr, *refs = nullptr; // null: not in this mode
     GtkWidget *frames[2];
     text_field fields[4]; // comment and translation of the first language, then of the second
     std::function<void()> on_changed;
@@ -89,7 +89,8 @@ clv_text::clv_text(GtkWidget *self)
         frames[i] = language_frame_new(fields[2 * i], fields[2 * i + 1]);
         gtk_box_pack_start(GTK_BOX(column), frames[i], TRUE, TRUE, 2);
     }
-    gtk_box_pack_start(GTK_BOX(row), refs_frame_new(), FALSE, TRUE, 2);
+    if (LANG_GLOBAL.mode)
+        gtk_box_pack_start(GTK_BOX(row), refs_frame_new(), FALSE, TRUE, 2);
     gtk_widget_show_all(row);
     for (GtkWidget *of_an_item : {description, frames[0], frames[1]}) {
         gtk_widget_set_no_show_all(of_an_item, TRUE);
@@ -161,7 +162,8 @@ void clv_text::show()
     set_text(key, title);
     if (key_copy)
         gtk_entry_set_text(GTK_ENTRY(key_copy), item ? clv_str_valid(item->name).c_str() : "");
-    set_text(refs, places);
+    if (refs)
+        set_text(refs, places);
 }
 
 void clv_text::update()
@@ -172,32 +174,12 @@ void clv_text::update()
                 take(field);
 }
 
-// A text without anything in it is none: the default language stands in again.
 void clv_text::take(text_field &field)
 {
     field.changed = false;
     item->changed = true;
-    std::vector<std::string> lines;
-    const std::string text = clv_source_view_get_text(field.view);
-    for (size_t at = 0; at < text.size();) {
-        const size_t end = std::min(text.find('\n', at), text.size() - 1) + 1;
-        lines.push_back(text.substr(at, end - at));
-        at = end;
-    }
-    lines = misc_end_as(std::move(lines), field.is_comment ? "" : item->name);
-    while (!lines.empty() && lines.back().empty())
-        lines.pop_back();
-
-    auto &entries = field.is_comment ? item->comments : item->langs;
-    auto entry = std::ranges::find(entries, field.language, &lang_entry_t::language);
-    if (lines.empty()) {
-        if (entry != entries.end())
-            entries.erase(entry);
-        return;
-    }
-    if (entry == entries.end())
-        entry = entries.insert(entry, {field.language, {}});
-    entry->lines = std::move(lines);
+    misc_set_lang_text(field.is_comment ? item->comments : item->langs, field.language,
+                       clv_source_view_get_text(field.view), field.is_comment ? "" : item->name);
 }
 
 clv_text &self_of(GtkWidget *text) { return members<clv_text>(text); }

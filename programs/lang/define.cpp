@@ -150,21 +150,17 @@ private:
                       [](const lang_t &lang) { return lang.language.empty() && lang.file.empty(); });
     }
 
-    // A language keeps its name where another has the new one, or there is none: its texts go by it.
+    // A language keeps its name where another has the new one, or there is none.
     void take_name(size_t number)
     {
         lang_t &lang = table_.langs[number];
         const std::string name = gtk_entry_get_text(GTK_ENTRY(rows_[number].language)),
                           file = gtk_entry_get_text(GTK_ENTRY(rows_[number].file));
-        const bool is_new = name != clv_str_valid(lang.language) && !name.empty();
-        if (is_new && std::ranges::find(table_.langs, name, &lang_t::language) != table_.langs.end()) {
-            refused_ = name;
-        } else if (is_new) {
-            if (lang.language.empty())
-                lang.language = name;
+        if (name != clv_str_valid(lang.language) && !name.empty()) {
+            if (misc_rename_lang(table_, lang, name))
+                calls_.changed();
             else
-                misc_rename_lang(table_, lang.language, name);
-            calls_.changed();
+                refused_ = name;
         }
         if (file != clv_str_valid(lang.file)) {
             lang.file = file;

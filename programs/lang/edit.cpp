@@ -10,7 +10,6 @@
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/app_signal.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -21,15 +20,21 @@
 #include "lang_global.h"
 #include "lang_ini.h"
 #include "lang_src.h"
+#include "merge.h"
+#include "platform/file_turn.h"
+#include "platform/gui_call.h"
 #include "platform/process.h"
+#include "unsaved.h"
 
 #include <gdk/gdkkeysyms.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -46,11 +51,14 @@ struct lang_edit {
 
     bool load(const std::string &file);
     void keep_unsaved();
+    void forget_unsaved();
     void show_info();
     bool may_discard();
     bool nothing_to_do();
     void tell(int type, const char *text);
+    void tell_done(const char *text);
     void tell_error(const char *text);
+    void tell_news();
 
     void cb_open();
     void cb_save();
@@ -67,7 +75,8 @@ struct lang_edit {
     void cb_help();
     void cb_exit();
 
-    bool write(const std::string &path, const lang_write_options &options = {});
+    bool take_in_others();
+    const char *write(const std::string &path);
     void save_to(const std::string &path);
 
     GtkWidget *const window;
@@ -75,7 +84,10 @@ struct lang_edit {
     lang_ini ini;
     edit_langs shown; // in place of those that the files name
     std::string def_file;
+    std::string def_text;               // of the file when it was loaded or saved
     std::unique_ptr<group_t> def_group; // null: no table is loaded
+    std::vector<std::string> unsaved;   // files whose changes are in the table
+    std::string news;                   // of what others have done to the file, until it is told
     bool changed = false, is_switching = false;
     GtkWidget *tab_edit, *status, *create_date, *modification_date, *file_label, *export_path;
     GtkWidget *empty_menu, *empty_tool;
@@ -86,34 +98,22 @@ std::vector<file_filter> source_filter()
     return {{lang_get_string("common", "Language Source file (*.lang-src)"), "*.lang-src"}};
 }
 
-// What the end of the session found unsaved of a source.
-std::string unsaved_file(const std::string &source)
+std::string canonical(const std::string &file)
 {
-    g_autofree char *name = g_compute_checksum_for_string(G_CHECKSUM_SHA1, source.c_str(), -1);
-    return gen_path({LANG_GLOBAL.unsaved_dir, name + std::string(".lang-src")});
+    std::error_code missing;
+    return std::filesystem::weakly_canonical(file, missing);
 }
 
-// What this user has changed, into a source that others have renewed since.
-void take_over(const group_t &unsaved, group_t &table)
+std::string written_by_both(const std::vector<std::string> &texts)
 {
-    for (const lang_t &lang : unsaved.langs) {
-        const auto known = std::ranges::find(table.langs, lang.language, &lang_t::language);
-        if (known == table.langs.end())
-            table.langs.push_back(lang);
-        else
-            known->edit = lang.edit;
-    }
-    const item_index items(table);
-    for (const edit_t &group : unsaved.groups)
-        for (const item_t &item : group.items)
-            if (item_t *const now = items.get_item_ptr(group.name, item.name)) {
-                now->ready |= item.ready;
-                if (!item.used || !item.changed)
-                    continue;
-                now->langs = item.langs;
-                now->comments = item.comments;
-                now->changed = true;
-            }
+    constexpr size_t MOST_NAMED = 10;
+    if (texts.empty())
+        return "";
+    std::string all = lang_get_string(
+        "common", "Others have written these texts, too. Yours stand, and theirs are in the comments:");
+    for (size_t i = 0; i < std::min(texts.size(), MOST_NAMED); ++i)
+        all += "\n" + clv_str_valid(texts[i].substr(0, texts[i].find('\n')));
+    return texts.size() > MOST_NAMED ? all + "\n..." : all;
 }
 
 // The marks tell what this session changes.
@@ -344,7 +344,7 @@ bool lang_edit::may_discard()
         return true;
     if (!clv_yes_no(window, lang_get_string("common", "Discard changes ?"), false))
         return false;
-    clv_unlink(unsaved_file(def_file).c_str());
+    forget_unsaved();
     return true;
 }
 
@@ -356,11 +356,26 @@ void lang_edit::tell_error(const char *text)
     clv_status_msg(window, icon_get("dlg_error"), text);
 }
 
+void lang_edit::tell_done(const char *text)
+{
+    tell(LINE_READY, text);
+    news.insert(0, news.empty() ? text : text + std::string("\n\n"));
+    tell_news();
+}
+
+void lang_edit::tell_news()
+{
+    if (const std::string text = std::exchange(news, ""); !text.empty())
+        clv_status_msg(window, icon_get("dlg_info"), text.c_str());
+}
+
 bool lang_edit::nothing_to_do()
 {
-    if (!def_group)
-        tell(LINE_INFO, lang_get_string("common", "Nothing to do"));
-    return !def_group;
+    if (def_group)
+        return false;
+    tell(LINE_INFO, lang_get_string("common", "Nothing to do"));
+    clv_status_msg(window, icon_get("dlg_info"), lang_get_string("status", "Nothing to do"));
+    return true;
 }
 
 // ---- files ----
@@ -369,33 +384,41 @@ void lang_edit::keep_unsaved()
 {
     clv_tab_edit_update(tab_edit);
     if (changed && def_group) {
-        const std::string kept = unsaved_file(def_file);
-        cre_dir(nullptr, LANG_GLOBAL.unsaved_dir.c_str());
-        clv_unlink(kept.c_str()); // it needs no backups
-        if (write(kept))
+        if (const std::string file = unsaved_write(def_file, def_text, *def_group); !file.empty()) {
+            forget_unsaved(); // this one has it all
+            unsaved = {file};
             ini.unsaved = def_file;
-        else
+        } else {
             LogPrint(LOG_TIME, "lang: ERROR the changes of >%s< are lost\n", def_file.c_str());
+        }
     }
     ini.write();
+}
+
+void lang_edit::forget_unsaved()
+{
+    for (const std::string &file : std::exchange(unsaved, {}))
+        clv_unlink(file.c_str());
 }
 
 // The table before stays when the new one cannot be read.
 bool lang_edit::load(const std::string &file)
 {
-    std::error_code missing; // which is older than any
-    const std::string source = std::filesystem::weakly_canonical(file, missing), kept = unsaved_file(source);
-    auto unsaved = clv_exists(kept.c_str()) ? lang_read_file(kept.c_str()) : nullptr;
-    const bool has_unsaved = unsaved != nullptr;
-    std::unique_ptr<group_t> table;
-    using std::filesystem::last_write_time;
-    if (!has_unsaved || last_write_time(source, missing) > last_write_time(kept, missing)) {
-        if ((table = lang_read_file(source.c_str())))
-            clear_marks(*table);
-        if (table && has_unsaved)
-            take_over(*unsaved, *table);
+    const std::string source = canonical(file);
+    auto text = clv_read_file(source.c_str());
+    auto table = text ? lang_read_text(*text, source.c_str()) : nullptr;
+    if (table)
+        clear_marks(*table);
+    std::vector<std::string> taken, by_both;
+    for (const unsaved_work &work : unsaved_read(source)) {
+        if (!table) { // it has gone since, or has an error
+            text = work.source_text;
+            table = std::make_unique<group_t>(*work.before);
+        }
+        std::ranges::move(lang_merge(*work.before, *work.mine, *table), std::back_inserter(by_both));
+        taken.push_back(work.file);
     }
-    if (!table && !(table = std::move(unsaved)))
+    if (!table)
         return false;
     const auto is_shown = [this](const lang_t &lang) {
         return !lang.language.empty() && (lang.language == shown.first || lang.language == shown.second);
@@ -405,17 +428,20 @@ bool lang_edit::load(const std::string &file)
             lang.edit = is_shown(lang);
     clv_tab_edit_set(tab_edit, table.get());
     clv_tab_edit_focus(tab_edit);
-    if (has_unsaved)
+    if (!taken.empty())
         tell(LINE_INFO,
              lang_get_string("common", "The changes that were not saved last time are here again"));
     else if (misc_select_edit_lang(*table).first.empty())
         tell(LINE_INFO, lang_get_string("common", "Please select first language"));
     def_group = std::move(table);
-    def_file = source;         // choosers begin in its folder
+    def_file = source; // choosers begin in its folder
+    def_text = std::move(*text);
     if (ini.unsaved == source) // that of another one still waits
         ini.unsaved.clear();
     ini.lang_src_path = clv_split_path_file(def_file).directory;
-    changed = has_unsaved;
+    unsaved = std::move(taken);
+    changed = !unsaved.empty();
+    news = written_by_both(by_both);
     show_info();
     return true;
 }
@@ -428,11 +454,7 @@ void lang_edit::cb_open()
                                            ini.lang_src_path.c_str(), nullptr, source_filter());
     if (!file.empty() && !load(file))
         tell_error(lang_get_string("common", "Error in language file"));
-}
-
-bool lang_edit::write(const std::string &path, const lang_write_options &options)
-{
-    return lang_write_file(path.c_str(), *def_group, options) == 0;
+    tell_news();
 }
 
 void lang_edit::cb_save()
@@ -443,14 +465,56 @@ void lang_edit::cb_save()
     save_to(def_file);
 }
 
+// What others have saved since this user has the file. False: it cannot be read any more.
+bool lang_edit::take_in_others()
+{
+    const auto text = clv_read_file(def_file.c_str());
+    if (!text)
+        return errno == ENOENT; // it comes back
+    if (*text == def_text)
+        return true;
+    const auto before = lang_read_text(def_text, def_file.c_str()),
+               now = lang_read_text(*text, def_file.c_str());
+    if (!before || !now)
+        return false;
+    for (lang_t &lang : before->langs)
+        lang.edit = false; // so that the languages on show stay
+    const std::string both = written_by_both(lang_merge(*before, *def_group, *now));
+    news = lang_get_string("common", "What others have saved meanwhile is in it, too.") +
+           (both.empty() ? "" : "\n\n" + both);
+    std::swap(*def_group, *now);
+    def_text = *text;
+    clv_tab_edit_refresh(tab_edit); // as long as the items before are there
+    return true;
+}
+
+// Null, or what went wrong.
+const char *lang_edit::write(const std::string &path)
+{
+    const std::string file = canonical(path);
+    const file_turn turn(file); // what others save between reading and writing would be gone
+    if (!turn.is_ours())
+        return lang_get_string("status", "Error write file");
+    if (file == def_file && !take_in_others())
+        return lang_get_string(
+            "status", "The file has an error since others have changed it. \"Save as\" keeps your work.");
+    def_group->mtime = time(nullptr);
+    std::string text = lang_text(path, *def_group);
+    if (lang_write_text(path.c_str(), text) != 0)
+        return lang_get_string("status", "Error write file");
+    if (file == def_file)
+        def_text = std::move(text);
+    return nullptr;
+}
+
 void lang_edit::save_to(const std::string &path)
 {
-    if (!write(path))
-        return tell_error(lang_get_string("status", "Error write file"));
-    clv_unlink(unsaved_file(def_file).c_str());
+    if (const char *error = write(path))
+        return tell_error(error);
+    forget_unsaved();
     changed = false;
     show_info();
-    tell(LINE_READY, lang_get_string("status", "Write file successfull"));
+    tell_done(lang_get_string("status", "Write file successfull"));
 }
 
 void lang_edit::cb_save_as()
@@ -485,10 +549,11 @@ void lang_edit::cb_save_selected_lang()
         if (lang.language == first || lang.language.empty())
             continue;
         const std::string name = date + '-' + first + '-' + lang.language + "-out.lang-src";
-        written &= misc_is_lang_name(name) && write(folder + '/' + name, {.only = {first, lang.language}});
+        written &= misc_is_lang_name(name) && lang_write_file((folder + '/' + name).c_str(), *def_group,
+                                                              {.only = {first, lang.language}}) == 0;
     }
     if (written)
-        tell(LINE_READY, lang_get_string("status", "Write file/s successfull"));
+        tell_done(lang_get_string("status", "Write file/s successfull"));
     else
         tell_error(lang_get_string("status", "Error write file/s"));
 }
@@ -640,6 +705,7 @@ int edit(const std::string &file, const edit_langs &shown)
         edit_window_load(window, unsaved);
     if (loaded) {
         gtk_widget_show(window);
+        gui_post([held = hold_widget(window)] { members<lang_edit>(held.get()).tell_news(); });
         kvn_gtk_main();
     } else {
         puts("Error in language file");

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <glib.h>
+#include <utility>
 
 namespace
 {
@@ -20,10 +21,11 @@ std::string key_of(std::string_view group, std::string_view text)
 
 item_index::item_index(group_t &table) : table_(table)
 {
-    for (edit_t &group : table.groups)
-        if (groups_.emplace(group.name, &group).second)
-            for (item_t &item : group.items)
-                items_.emplace(key_of(group.name, item.name), &item);
+    for (edit_t &group : table.groups) {
+        groups_.emplace(group.name, &group);
+        for (item_t &item : group.items)
+            items_.emplace(key_of(group.name, item.name), &item);
+    }
 }
 
 item_t *item_index::get_item_ptr(std::string_view group, std::string_view text) const
@@ -85,6 +87,29 @@ std::vector<std::string> misc_end_as(std::vector<std::string> lines, std::string
     return lines;
 }
 
+void misc_set_lang_text(std::vector<lang_entry_t> &entries, const std::string &language,
+                        std::string_view text, std::string_view english)
+{
+    std::vector<std::string> lines;
+    for (size_t at = 0, end; at < text.size(); at = end) {
+        end = std::min(text.find('\n', at), text.size() - 1) + 1;
+        lines.emplace_back(text.substr(at, end - at));
+    }
+    lines = misc_end_as(std::move(lines), english);
+    while (!lines.empty() && lines.back().empty())
+        lines.pop_back();
+
+    auto entry = std::ranges::find(entries, language, &lang_entry_t::language);
+    if (lines.empty()) {
+        if (entry != entries.end())
+            entries.erase(entry);
+        return;
+    }
+    if (entry == entries.end())
+        entry = entries.insert(entry, {language, {}});
+    entry->lines = std::move(lines);
+}
+
 bool misc_is_utf8(const std::string &line)
 {
     return g_utf8_validate(line.data(), static_cast<gssize>(line.size()), nullptr);
@@ -111,19 +136,20 @@ bool misc_stays_in_folder(const std::string &file)
     return !path.is_absolute() && std::ranges::find(path, "..") == path.end() && file.find('\0') == file.npos;
 }
 
-void misc_rename_lang(group_t &table, std::string_view from, const std::string &to)
+bool misc_rename_lang(group_t &table, lang_t &lang, const std::string &to)
 {
-    const std::string old(from); // may be part of what is renamed
-    const auto rename = [&](std::string &name) {
-        if (name == old)
-            name = to;
-    };
-    rename(table.default_lang);
-    for (lang_t &lang : table.langs)
-        rename(lang.language);
+    if (to.empty() || std::ranges::find(table.langs, to, &lang_t::language) != table.langs.end())
+        return false;
+    const std::string old = std::exchange(lang.language, to);
+    if (old.empty()) // has only just been added
+        return true;
+    if (table.default_lang == old)
+        table.default_lang = to;
     for (edit_t &group : table.groups)
         for (item_t &item : group.items)
             for (auto *entries : {&item.langs, &item.comments})
                 for (lang_entry_t &entry : *entries)
-                    rename(entry.language);
+                    if (entry.language == old)
+                        entry.language = to;
+    return true;
 }

@@ -15,6 +15,7 @@
 struct lang_entry_t {
     std::string language;
     std::vector<std::string> lines;
+    bool operator==(const lang_entry_t &) const = default;
 };
 
 struct item_t {
@@ -60,7 +61,8 @@ struct group_t {
     std::deque<edit_t> groups;
 };
 
-// Finds items by group and English text. Of two groups with one name, the first has them all.
+// Finds items by group and English text: the first of two. A group may stand in the table twice, as after two
+// files were joined by hand.
 class item_index
 {
 public:
@@ -91,6 +93,10 @@ void misc_remove_empty_lines(std::vector<std::string> &lines);
 // behind it would run into it, or stand on another line.
 std::vector<std::string> misc_end_as(std::vector<std::string> lines, std::string_view english);
 
+// Ends as the English text does. One without anything in it is none: the default language stands in.
+void misc_set_lang_text(std::vector<lang_entry_t> &entries, const std::string &language,
+                        std::string_view text, std::string_view english);
+
 // Lines that are no UTF-8 stay in the file, but are neither shown nor compiled.
 bool misc_is_utf8(const std::string &line);
 // The text as a user sees it.
@@ -100,5 +106,6 @@ std::string misc_text_of(const lang_entry_t *entry);
 bool misc_is_lang_name(const std::string &language); // also no part of a path
 bool misc_stays_in_folder(const std::string &file);
 
-// In the table and in all its texts.
-void misc_rename_lang(group_t &table, std::string_view from, const std::string &to);
+// A language of the table, and all its texts. False: there is no new name, or another language has it; texts
+// go by it.
+bool misc_rename_lang(group_t &table, lang_t &lang, const std::string &to);

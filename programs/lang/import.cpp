@@ -1,5 +1,6 @@
 #include "import.h"
 
+#include "foundation/clv_str.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -28,11 +29,15 @@ void write_str(std::string &out, std::string_view text)
 
 bool lang_import(group_t &table, const lang_table &imported)
 {
-    const std::string &language = imported.language;
+    std::string language = imported.language;
     if (!misc_is_lang_name(language))
         return false;
-    if (std::ranges::find(table.langs, language, &lang_t::language) == table.langs.end())
+    const auto known = std::ranges::find_if(
+        table.langs, [&](const lang_t &lang) { return clv_str_same(lang.language, language); });
+    if (known == table.langs.end())
         table.langs.push_back({.language = language, .file = language + ".lang"});
+    else
+        language = known->language; // the file may write "German" where the table has "german"
     for (edit_t &group : table.groups)
         for (item_t &item : group.items) {
             const char *text = lang_get_str(imported, group.name.c_str(), item.name.c_str());

@@ -235,7 +235,8 @@ private:
             read_number(edit); // older files have no third number, and show all their languages
             lang.edit = edit != 0;
         }
-        table_.langs.push_back(std::move(lang));
+        if (!lang.language.empty() || !lang.file.empty()) // added once, and never named
+            table_.langs.push_back(std::move(lang));
     }
 
     void read_colwidth()
@@ -395,7 +396,52 @@ void write_item(std::string &out, const edit_t &group, const item_t &item, const
     out += "  }\n";
 }
 
-std::string text_of(const std::string &path, const group_t &table, const lang_write_options &options)
+// Under a name that no other backup has: two saves may come within one second.
+bool write_backup(const char *path)
+{
+    const auto old = clv_read_file(path);
+    struct stat status;
+    if (!old || stat(path, &status) != 0)
+        return !clv_exists(path);
+    const std::string date = sprintf_date("%Y-%m-%d-%H-%M-%S", time(nullptr));
+    std::string name;
+    for (int number = 1; number < 1000; ++number) {
+        name = name_beside(path, "", "-" + date + (number > 1 ? "-" + std::to_string(number) : "") + ".bak");
+        if (replace_file(name.c_str(), *old, status.st_mode & 0777, REPLACE_NONE) == REPLACE_OK)
+            return true;
+        if (errno != EEXIST)
+            break;
+    }
+    printf("lang_write_file(1): error(%d) copy %s to %s\n", errno, path, name.c_str());
+    return false;
+}
+
+} // namespace
+
+std::unique_ptr<group_t> lang_read_file(const char *path)
+{
+    LogPrint(LOG_TIME, "lang_read_file: entry\n");
+    if (const auto text = clv_read_file(path))
+        return lang_read_text(*text, path);
+    printf("ERROR open ->%s<-\n", path);
+    return nullptr;
+}
+
+std::unique_ptr<group_t> lang_read_text(const std::string &text, const char *path)
+{
+    auto table = std::make_unique<group_t>();
+    try {
+        source_reader(*table, clv_lex_buf_mem_new(text, path)).read();
+    } catch (const std::exception &error) {
+        printf("\nERROR: %s %s\n", path, error.what());
+        LogPrint(LOG_TIME, "lang_read_file: ERROR(exit) %s %s\n", path, error.what());
+        return nullptr;
+    }
+    LogPrint(LOG_TIME, "lang_read_file: exit\n");
+    return table;
+}
+
+std::string lang_text(const std::string &path, const group_t &table, const lang_write_options &options)
 {
     const bool selected = !options.only.first.empty() && !options.only.second.empty();
     const auto has_lang = [&](const std::string &language) {
@@ -429,58 +475,20 @@ std::string text_of(const std::string &path, const group_t &table, const lang_wr
     return out;
 }
 
-// Under a name that no other backup has: two saves may come within one second.
-bool write_backup(const char *path, int64_t now)
+int lang_write_text(const char *path, const std::string &text)
 {
-    const auto old = clv_read_file(path);
-    struct stat status;
-    if (!old || stat(path, &status) != 0)
-        return !clv_exists(path);
-    const std::string date = sprintf_date("%Y-%m-%d-%H-%M-%S", now);
-    std::string name;
-    for (int number = 1; number < 1000; ++number) {
-        name = name_beside(path, "", "-" + date + (number > 1 ? "-" + std::to_string(number) : "") + ".bak");
-        if (replace_file(name.c_str(), *old, status.st_mode & 0777, REPLACE_NONE) == REPLACE_OK)
-            return true;
-        if (errno != EEXIST)
-            break;
-    }
-    printf("lang_write_file(1): error(%d) copy %s to %s\n", errno, path, name.c_str());
-    return false;
-}
-
-} // namespace
-
-std::unique_ptr<group_t> lang_read_file(const char *path)
-{
-    LogPrint(LOG_TIME, "lang_read_file: entry\n");
-    const auto text = clv_read_file(path);
-    if (!text) {
-        printf("ERROR open ->%s<-\n", path);
-        return nullptr;
-    }
-    auto table = std::make_unique<group_t>();
-    try {
-        source_reader(*table, clv_lex_buf_mem_new(*text, path)).read();
-    } catch (const std::exception &error) {
-        printf("\nERROR: %s %s\n", path, error.what());
-        LogPrint(LOG_TIME, "lang_read_file: ERROR(exit) %s %s\n", path, error.what());
-        return nullptr;
-    }
-    LogPrint(LOG_TIME, "lang_read_file: exit\n");
-    return table;
+    if (!write_backup(path))
+        return 1;
+    if (replace_file(path, text) == REPLACE_OK)
+        return 0;
+    printf("ERROR write %s: %s\n", path, strerror(errno));
+    return 1;
 }
 
 int lang_write_file(const char *path, group_t &table, const lang_write_options &options)
 {
-    const int64_t now = time(nullptr);
-    if (!write_backup(path, now))
-        return 1;
-    table.mtime = now;
-    if (replace_file(path, text_of(path, table, options)) == REPLACE_OK)
-        return 0;
-    printf("ERROR write %s: %s\n", path, strerror(errno));
-    return 1;
+    table.mtime = time(nullptr);
+    return lang_write_text(path, lang_text(path, table, options));
 }
 
 void misc_write_lang_string(std::string &out, int indent, std::string_view text)

@@ -10,6 +10,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "foundation/sprintf_date.h"
+#include "platform/file_turn.h"
 
 #include <ctime>
 
@@ -151,6 +152,7 @@ int check(arg_cursor &words)
     if (argv_get_str(words, path) != ARGV_OK || !words.left())
         return usage(CHECK_USAGE);
     printf("check: read file >%s<\n", path.c_str());
+    const auto text = clv_read_file(path.c_str());
     std::unique_ptr<group_t> table;
     if (clv_exists(path.c_str())) {
         if (!(table = lang_read_file(path.c_str())))
@@ -166,6 +168,11 @@ int check(arg_cursor &words)
         printf("check: check directory >%s<\n", source.c_str());
         if (!checker.check(source))
             return 1;
+    }
+    const file_turn turn(path);
+    if (!turn.is_ours() || clv_read_file(path.c_str()) != text) { // translators may be at work
+        puts("ERROR: somebody has saved the file meanwhile: please check again");
+        return 1;
     }
     return lang_write_file(path.c_str(), *table);
 }

@@ -1,4 +1,5 @@
 #include "check.h"
+#include "other_user.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -84,6 +85,20 @@ TEST(source_checker, what_is_no_longer_used_keeps_its_translation)
     EXPECT_TRUE(table.groups[0].items[0].refs.empty());
 }
 
+TEST(source_checker, a_group_that_stands_there_twice_keeps_its_translations)
+{
+    const temp_folder folder;
+    group_t table;
+    for (const char *text : {"One", "Two"}) {
+        edit_t &group = table.groups.emplace_back();
+        group.name = "g";
+        group.items.emplace_back().name = text;
+    }
+    ASSERT_TRUE(source_checker(table).check(folder.file("a.c", "lang_get_string(\"g\", \"Two\")")));
+    EXPECT_TRUE(table.groups[1].items[0].used);
+    EXPECT_EQ(table.groups[0].items.size(), 1u);
+}
+
 TEST(source_checker, a_folder_gives_the_files_that_hold_texts_in_name_order)
 {
     const temp_folder folder;
@@ -94,6 +109,13 @@ TEST(source_checker, a_folder_gives_the_files_that_hold_texts_in_name_order)
     ASSERT_TRUE(source_checker(table).check(folder.path()));
     EXPECT_THAT(texts_of(table), ElementsAre("g:a.h", "g:b.kvn-scr", "g:sub/modes-list"));
     EXPECT_FALSE(source_checker(table).check(folder / "missing"));
+
+    // What cannot be looked at would count as no longer used.
+    std::filesystem::permissions(folder.path(), std::filesystem::perms::all);
+    std::filesystem::permissions(folder / "sub", std::filesystem::perms::none);
+    const auto check = [&] { return source_checker(table).check(folder.path()) ? 1 : 0; };
+    EXPECT_EQ(geteuid() == 0 ? as_other_user(check) : check(), 0);
+    std::filesystem::permissions(folder / "sub", std::filesystem::perms::owner_all);
 }
 
 } // namespace

@@ -16,7 +16,7 @@ constexpr char SOURCE[] =
     R"(define file "english" lang "english" 1 1 0 define file "german" lang "german" 1 1 1
 group "b" {
   item "Close window" { used yes lang "english" { "Close window" } }
-  item "Open window" { used yes lang "english" { "Open window" } lang "german" { "Fenster auf" } }
+  item "Open window" { used yes ready 1 lang "english" { "Open window" } lang "german" { "Fenster auf" } }
 }
 group "a" { item "Close" { used yes lang "english" { "Close" } } item "Old" { used no } }
 )";
@@ -61,6 +61,12 @@ protected:
         ::press(window, key, modifier);
         idle();
     }
+    static void read(GtkWidget *box) { gtk_button_clicked(GTK_BUTTON(find_button(box, "Ok"))); }
+    void save() const
+    {
+        const user is_told(read);
+        press(GDK_KEY_s, GDK_CONTROL_MASK);
+    }
     void type(const char *text) const
     {
         gtk_text_buffer_insert_at_cursor(gtk_text_view_get_buffer(GTK_TEXT_VIEW(translation())), text, -1);
@@ -89,7 +95,7 @@ TEST_F(editor, type_go_on_type_and_save)
     press(GDK_KEY_Down, GDK_MOD1_MASK);
     EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), translation());
     type("Zu\n \n");
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    save();
     EXPECT_EQ(saved("Close window"), "Fenster zu");
     EXPECT_EQ(saved("Open window"), "Fenster auf");
     EXPECT_EQ(saved("Close"), "Zu");
@@ -99,7 +105,7 @@ TEST_F(editor, looking_adds_nothing)
 {
     for (int i = 0; i < 3; ++i)
         press(GDK_KEY_Down, GDK_MOD1_MASK);
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    save();
     const auto table = lang_read_file(path.c_str());
     EXPECT_EQ(table->groups[0].items[0].langs.size(), 1u);
     EXPECT_TRUE(table->groups[0].items[0].comments.empty());
@@ -119,7 +125,7 @@ TEST_F(editor, a_sorted_and_searched_list_leads_to_its_texts)
     EXPECT_EQ(rows(), 1);
     search("window close");
     EXPECT_EQ(rows(), 1);
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    save();
     EXPECT_EQ(saved("Close"), "Zu");
     EXPECT_EQ(saved("Close window"), "");
     const auto table = lang_read_file(path.c_str());
@@ -140,24 +146,63 @@ TEST_F(editor, the_end_of_the_session_leaves_the_work_for_the_next_one)
         type("!");
         edit_window_keep_unsaved(window);
     }
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    save();
     EXPECT_EQ(saved("Close window"), "Fenster zu!!");
     EXPECT_TRUE(std::filesystem::is_empty(LANG_GLOBAL.unsaved_dir));
 }
 
-TEST_F(editor, unsaved_work_goes_into_a_source_that_others_have_renewed)
+TEST_F(editor, two_windows_leave_their_work_for_one)
 {
     LANG_GLOBAL.unsaved_dir = folder / "unsaved";
     type("Fenster zu");
-    edit_window_keep_unsaved(window);
-    std::ofstream(path, std::ios::app) << "group \"new\" { item \"New\" { used yes } }";
-    std::filesystem::last_write_time(path,
-                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
-    gtk_widget_destroy(std::exchange(window, edit_window_new()));
+    GtkWidget *const first = std::exchange(window, edit_window_new());
     open();
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    press(GDK_KEY_Down, GDK_MOD1_MASK);
+    type(" hier");
+    for (GtkWidget *one : {first, window}) {
+        edit_window_keep_unsaved(one);
+        gtk_widget_destroy(one);
+    }
+    window = edit_window_new();
+    open();
+    save();
     EXPECT_EQ(saved("Close window"), "Fenster zu");
-    EXPECT_NE(read_text(path).find("\"New\""), std::string::npos);
+    EXPECT_EQ(saved("Open window"), "Fenster auf hier");
+    EXPECT_TRUE(std::filesystem::is_empty(LANG_GLOBAL.unsaved_dir));
+}
+
+// What a colleague saves while the window has the file: a new name for a language, another English text, a
+// mark taken off, and a text of his own.
+TEST_F(editor, work_goes_into_a_source_that_others_have_saved_meanwhile)
+{
+    LANG_GLOBAL.unsaved_dir = folder / "unsaved";
+    for (const bool is_ended : {false, true}) {
+        std::ofstream(path) << SOURCE;
+        open();
+        type("Fenster zu");
+        if (is_ended) {
+            edit_window_keep_unsaved(window);
+            gtk_widget_destroy(std::exchange(window, edit_window_new()));
+        }
+        std::string theirs = SOURCE;
+        for (const auto &[from, to] : {std::pair("lang \"german\"", "lang \"Deutsch\""),
+                                       {"{ \"Close window\" }", "{ \"Close the window\" }"},
+                                       {"ready 1", "ready 0"},
+                                       {"{ used no }", "{ used yes lang \"Deutsch\" { \"Alt\" } }"}})
+            for (size_t at = 0; (at = theirs.find(from, at)) != theirs.npos; at += strlen(to))
+                theirs.replace(at, strlen(from), to);
+        std::ofstream(path) << theirs;
+        if (is_ended)
+            open();
+        save();
+        EXPECT_EQ(saved("Close window", "Deutsch"), "Fenster zu");
+        EXPECT_EQ(saved("Close window", "english"), "Close the window");
+        EXPECT_EQ(saved("Old", "Deutsch"), "Alt");
+        const auto table = lang_read_file(path.c_str());
+        EXPECT_EQ(table->langs.size(), 2u);
+        EXPECT_FALSE(table->groups[0].items[1].ready);
+        EXPECT_EQ(clv_source_view_get_text(translation()), "Fenster zu"); // the window stays where it was
+    }
 }
 
 TEST_F(editor, a_new_translator_begins_in_the_list)
@@ -173,6 +218,7 @@ TEST_F(editor, save_as_has_its_key_and_begins_beside_the_file)
 {
     ASSERT_TRUE(edit_window_load(window, "a.lang-src")); // as "lang edit a.lang-src" does
     const std::string copy = std::filesystem::canonical(folder.path()) / "b.lang-src";
+    std::optional<user> is_told;
     const user saves([&](GtkWidget *chooser) {
         g_autofree char *begins = nullptr;
         wait_until([&] {
@@ -180,6 +226,7 @@ TEST_F(editor, save_as_has_its_key_and_begins_beside_the_file)
             return (begins = gtk_file_chooser_get_current_folder(GTK_FILE_CHOOSER(chooser))) != nullptr;
         });
         EXPECT_STREQ(begins, std::filesystem::path(copy).parent_path().c_str());
+        is_told.emplace(read);
         choose_file(chooser, copy);
     });
     press(GDK_KEY_s, GDK_MOD1_MASK);
@@ -236,7 +283,7 @@ TEST_F(editor, a_language_is_added_and_translated_and_another_renamed)
     };
     g_signal_emit_by_name(find_widget(window, is_settings), "clicked");
     type("Zamknij");
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    save();
     EXPECT_EQ(saved("Close window", "polish"), "Zamknij");
     EXPECT_EQ(saved("Open window", "Deutsch"), "Fenster auf");
 }
@@ -251,7 +298,7 @@ TEST_F(editor, unsaved_work_is_not_closed_by_escape)
     });
     press(GDK_KEY_x, GDK_MOD1_MASK);
     EXPECT_TRUE(asked);
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    save();
     EXPECT_EQ(saved("Close window"), "Zu");
 }
 
@@ -259,7 +306,7 @@ TEST_F(editor, a_file_with_an_error_leaves_the_one_before)
 {
     EXPECT_FALSE(edit_window_load(window, folder.file("bad.lang-src", "group")));
     type("Zu");
-    press(GDK_KEY_s, GDK_CONTROL_MASK);
+    save();
     EXPECT_EQ(saved("Close window"), "Zu");
 }
 

@@ -28,6 +28,9 @@ TEST(lang_import, takes_only_what_is_translated)
     EXPECT_EQ(misc_text_of(&items[0].langs[0]), "Auf");
     EXPECT_TRUE(items[1].langs.empty());
     EXPECT_EQ(misc_text_of(&items[2].langs[0]), "Bleibt");
+    imported->language = "German";
+    ASSERT_TRUE(lang_import(*table, *imported));
+    EXPECT_EQ(table->langs.size(), 1u);
     imported->language = "../german";
     EXPECT_FALSE(lang_import(*table, *imported));
 }

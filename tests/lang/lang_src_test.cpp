@@ -128,8 +128,9 @@ TEST(lang_src, a_language_takes_its_texts_to_its_new_name)
 {
     const temp_folder folder;
     const auto table = lang_read_file(folder.file("a.lang-src", SOURCE).c_str());
-    misc_rename_lang(*table, "english", "English");
-    misc_rename_lang(*table, "german", "Deutsch");
+    EXPECT_TRUE(misc_rename_lang(*table, table->langs[0], "English"));
+    EXPECT_TRUE(misc_rename_lang(*table, table->langs[1], "Deutsch"));
+    EXPECT_FALSE(misc_rename_lang(*table, table->langs[2], "Deutsch"));
     EXPECT_EQ(table->default_lang, "English");
     const item_t &item = table->groups[0].items[0];
     EXPECT_TRUE(misc_select_lang_entry(item.langs, "English"));

@@ -172,15 +172,16 @@ TEST_F(drx_script_program, a_text_needs_no_quotes)
     EXPECT_EQ(run("drx-script", {"-drx-script", "script"}), 0) << said;
     EXPECT_THAT(said, Not(HasSubstr("unknown command")));
     EXPECT_TRUE(std::filesystem::exists("a-b/1/image-00000.jpg"));
-    EXPECT_TRUE(std::filesystem::exists("page.1.jpg"));
+    EXPECT_TRUE(std::filesystem::exists("page.1"));
     EXPECT_THAT(sim.requests(), testing::Contains(testing::EndsWith("+dpi:75+colormode:grayscale")));
 }
 
 TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
 {
     scanner_sim sim;
-    EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page\" image \"a/page.jpg\""), 0) << said;
-    EXPECT_THAT(said, HasSubstr(">a/page.jpg<"));
+    EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page.tif\" image \"a/page.jpg\""), 0) << said;
+    EXPECT_THAT(read_text("a/page.tif"), StartsWith("\xff\xd8")) << "where the script will look for it";
+    EXPECT_THAT(said, HasSubstr(">a/page.tif<"));
     std::string page = read_text("a/page.jpg");
     EXPECT_THAT(page, StartsWith("\xff\xd8"));
     sim.press("fault:cut");
@@ -227,7 +228,7 @@ TEST_F(drx_script_program, the_shell_runs_lines_until_a_key_stops_them)
                                                {"scan; image \"page\"\n", "cmd > "},
                                                {"\x04", "Exit shell"}});
     EXPECT_THAT(answers, HasSubstr("Stopped by kbhit"));
-    EXPECT_THAT(read_text("page.jpg"), StartsWith("\xff\xd8"));
+    EXPECT_THAT(read_text("page"), StartsWith("\xff\xd8"));
     EXPECT_THAT(sim.requests().back(), StartsWith("GET /cgi/drxclose?"));
 }
 
@@ -265,5 +266,5 @@ TEST_F(drx_script_program, the_shell_runs_all_lines_of_a_pipe_and_ends_with_it)
     EXPECT_EQ(
         process_run({"sh", "-c", bin_path("drx-script") + " -ip " + sim.address() + " -shell <lines"}).status,
         0);
-    EXPECT_THAT(read_text("page.jpg"), StartsWith("\xff\xd8"));
+    EXPECT_THAT(read_text("page"), StartsWith("\xff\xd8"));
 }
