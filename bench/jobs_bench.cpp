@@ -3,7 +3,6 @@
 
 #include "config/kvn_env.h"
 #include "config/kvn_home.h"
-#include "config/kvn_sym.h"
 #include "job/job_store.h"
 #include "temp_folder.h"
 
@@ -16,14 +15,13 @@ namespace
 struct jobs {
     explicit jobs(int count)
     {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->sym = std::make_shared<kvn_sym>();
+        KVN_ENV = {};
         const std::pair<std::string kvn_env::*, const char *> directories[] = {
             {&kvn_env::path_drx_jobs, "jobs"},
             {&kvn_env::path_drx_tmp, "tmp"},
             {&kvn_env::path_drx_finalize, "finalize"}};
         for (const auto &[path, name] : directories)
-            std::filesystem::create_directory(KVN_ENV.get()->*path = home / name);
+            std::filesystem::create_directory(KVN_ENV.*path = home / name);
         setenv("KVN_HOME", home.path().c_str(), 1);
         std::filesystem::create_directories(kvn_get_home());
         const job_files files;
@@ -38,7 +36,6 @@ struct jobs {
                 << "version 1\nstring JOB_VERSION = \"600\"\npath JOB_PATH = \"" << capture << "\"\n";
         }
     }
-    ~jobs() { KVN_ENV = nullptr; }
 
     const temp_folder home;
     job_place first;

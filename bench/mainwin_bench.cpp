@@ -21,7 +21,7 @@ class day : public jobs_home
 public:
     explicit day(int pages)
     {
-        kvn_env &env = *KVN_ENV;
+        kvn_env &env = KVN_ENV;
         std::filesystem::create_directory(env.path_cfg_scanner = home / "scanner");
         env.path_tmp = env.path_drx_tmp;
         env.cfg = kvn_cfg_new((home / "settings").c_str(), LOCK_MODE_WRITE);
@@ -36,8 +36,7 @@ public:
         work->commit();
         gtk_container_add(GTK_CONTAINER(top), kvn);
         gtk_widget_show_all(top);
-        kvn_script_signal_send("signal-kvn-scanner-select",
-                               ("ScannerAddress=" + scanner.address()).c_str());
+        kvn_script_signal_send("signal-kvn-scanner-select", ("ScannerAddress=" + scanner.address()).c_str());
     }
     ~day() override
     {

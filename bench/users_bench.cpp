@@ -17,14 +17,13 @@ namespace
 struct installation {
     installation()
     {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->file_dst_user_list = folder / "user-list";
+        KVN_ENV = {};
+        KVN_ENV.file_dst_user_list = folder / "user-list";
         user_list list;
         for (int i = 0; i < 2000; ++i)
             list.users.push_back({.name = "anna.smith" + std::to_string(i), .enabled = true});
-        user_list_write(KVN_ENV->file_dst_user_list.c_str(), {}, list);
+        user_list_write(KVN_ENV.file_dst_user_list.c_str(), {}, list);
     }
-    ~installation() { KVN_ENV = nullptr; }
     const temp_folder folder;
 };
 
@@ -39,7 +38,7 @@ void user_management(benchmark::State &state)
     const installation own;
     for (auto _ : state) {
         GtkWidget *dialog = clv_user_list_dialog_new();
-        clv_user_list_dialog_set_user_files(dialog, nullptr, KVN_ENV->file_dst_user_list.c_str());
+        clv_user_list_dialog_set_user_files(dialog, nullptr, KVN_ENV.file_dst_user_list.c_str());
         gtk_widget_show(dialog);
         draw();
         state.PauseTiming();

@@ -25,7 +25,7 @@ public:
 private:
     static int open_file()
     {
-        const std::string path = KVN_ENV->path_cfg_job_counter + "/.lock";
+        const std::string path = KVN_ENV.path_cfg_job_counter + "/.lock";
         const int fd = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
         if (fd >= 0)
             share_with_group(fd, path);
@@ -39,8 +39,9 @@ private:
 // Names come from scripts and messages: none leads out of the folder.
 std::string file_of(const std::string &name)
 {
+    const std::string &folder = KVN_ENV.path_cfg_job_counter;
     const bool plain = !name.empty() && name.front() != '.' && name.find('/') == std::string::npos;
-    return KVN_ENV && plain ? KVN_ENV->path_cfg_job_counter + "/" + name : "";
+    return plain && !folder.empty() ? folder + "/" + name : "";
 }
 
 std::optional<int> last_number(kvn_cfg &counter, const std::string &name)

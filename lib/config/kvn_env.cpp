@@ -9,9 +9,12 @@
 #include "foundation/log.h"
 
 #include <cstdlib>
+#include <glib.h>
 #include <mutex>
 
-std::unique_ptr<kvn_env> KVN_ENV;
+kvn_env KVN_ENV;
+
+kvn_env::kvn_env() : path_drx_tmp(g_get_tmp_dir()), path_tmp(path_drx_tmp) {}
 
 namespace
 {
@@ -41,19 +44,19 @@ void kvn_env_fatal(const std::string &text)
 std::string kvn_env_get(const char *name)
 {
     std::lock_guard lock(mutex);
-    return KVN_ENV ? kvn_sym_get(*KVN_ENV->sym, name) : "";
+    return kvn_sym_get(*KVN_ENV.sym, name);
 }
 
 int kvn_env_set(clv_sym_type type, const char *name, const char *value)
 {
     std::lock_guard lock(mutex);
-    return KVN_ENV ? kvn_sym_set(*KVN_ENV->sym, type, name, value) : 1;
+    return kvn_sym_set(*KVN_ENV.sym, type, name, value);
 }
 
 int kvn_env_volatile_set(clv_sym_type type, const char *name, const char *value)
 {
     std::lock_guard lock(mutex);
-    return KVN_ENV ? kvn_sym_volatile_set(*KVN_ENV->sym, type, name, value) : 1;
+    return kvn_sym_volatile_set(*KVN_ENV.sym, type, name, value);
 }
 
 std::string kvn_read_env_var(const char *name, bool fatal)
@@ -74,14 +77,13 @@ std::string kvn_env_log_file(const char *variable)
 int kvn_write_env()
 {
     std::lock_guard lock(mutex);
-    return KVN_ENV ? kvn_sym_write(*KVN_ENV->sym) : 1;
+    return KVN_ENV.sym->file.empty() ? 1 : kvn_sym_write(*KVN_ENV.sym);
 }
 
 void kvn_env_log()
 {
     std::lock_guard lock(mutex);
-    if (KVN_ENV)
-        LogPrint(LOG_TIME, "kvn-env:\n%s\n", clv_sym_file_print(KVN_ENV->sym->table).c_str());
+    LogPrint(LOG_TIME, "kvn-env:\n%s\n", clv_sym_file_print(KVN_ENV.sym->table).c_str());
 }
 
 namespace
@@ -91,7 +93,7 @@ namespace
 void follow_home(kvn_cfg_item &settings)
 {
     constexpr char HOME[] = "KvnProperties.PortableHome";
-    const std::string &home = KVN_ENV->home;
+    const std::string &home = KVN_ENV.home;
     std::string before = kvn_cfg_id_get_str(settings, HOME, "");
     constexpr struct {
         const char *id, *leaf;
@@ -111,7 +113,7 @@ void follow_home(kvn_cfg_item &settings)
 
 void kvn_env_cfg_open(const char *variable, lock_mode mode)
 {
-    if (!KVN_ENV || KVN_ENV->cfg)
+    if (KVN_ENV.cfg)
         return;
     const std::string path = kvn_env_get(variable);
     if (path.empty())
@@ -127,7 +129,7 @@ void kvn_env_cfg_open(const char *variable, lock_mode mode)
     follow_home(cfg->root);
     {
         std::lock_guard lock(mutex);
-        KVN_ENV->cfg = std::move(cfg);
+        KVN_ENV.cfg = std::move(cfg);
     }
     kvn_env_read_properties();
 }
@@ -135,15 +137,14 @@ void kvn_env_cfg_open(const char *variable, lock_mode mode)
 int kvn_env_cfg_write()
 {
     std::lock_guard lock(mutex);
-    return KVN_ENV && KVN_ENV->cfg ? kvn_cfg_write(*KVN_ENV->cfg) : 1;
+    return KVN_ENV.cfg ? kvn_cfg_write(*KVN_ENV.cfg) : 1;
 }
 
 void kvn_env_cfg_close()
 {
     kvn_env_cfg_write();
     std::lock_guard lock(mutex);
-    if (KVN_ENV)
-        KVN_ENV->cfg.reset();
+    KVN_ENV.cfg.reset();
 }
 
 namespace
@@ -151,15 +152,15 @@ namespace
 
 auto cfg_get(auto get, const char *id, auto otherwise)
 {
-    using value = decltype(get(KVN_ENV->cfg->root, id, otherwise, nullptr));
+    using value = decltype(get(KVN_ENV.cfg->root, id, otherwise, nullptr));
     std::lock_guard lock(mutex);
-    return KVN_ENV && KVN_ENV->cfg ? get(KVN_ENV->cfg->root, id, otherwise, nullptr) : value(otherwise);
+    return KVN_ENV.cfg ? get(KVN_ENV.cfg->root, id, otherwise, nullptr) : value(otherwise);
 }
 
 int cfg_set(auto set, const char *id, auto value)
 {
     std::lock_guard lock(mutex);
-    return KVN_ENV && KVN_ENV->cfg ? set(KVN_ENV->cfg->root, id, value) : 1;
+    return KVN_ENV.cfg ? set(KVN_ENV.cfg->root, id, value) : 1;
 }
 
 } // namespace
@@ -195,8 +196,8 @@ std::string chosen_path(const char *id, const char *variable)
 
 std::string kvn_env_get_global_capture_path()
 {
-    return global_prop.portable && KVN_ENV ? KVN_ENV->home + "/Dravex/capture"
-                                           : chosen_path("KvnProperties.CapturePath", "DEFAULT_IMAGE_PATH");
+    return global_prop.portable ? KVN_ENV.home + "/Dravex/capture"
+                                : chosen_path("KvnProperties.CapturePath", "DEFAULT_IMAGE_PATH");
 }
 
 std::string kvn_env_get_global_finalize_path()

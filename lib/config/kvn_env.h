@@ -8,18 +8,21 @@
 #include <string>
 
 // The environment of a program: where everything lies, which outside tools there are, and how the windows
-// look. One for each process, built at its start. From then on its paths stay as they are, and the look
-// belongs to the GUI thread. What users change while threads work, the tools, the variables and the settings,
-// is behind functions for any thread.
+// look. One for each process, and always there: programs that have a home build it at their start, in others
+// it stays empty, but for the system's folder for temporary files. Once it is built its paths stay as they
+// are, and the look belongs to the GUI thread. What users change while threads work, the tools, the variables
+// and the settings, is behind functions for any thread.
 //
 // Below it stand named variables such as "KVN_LOG_FILE" = "$(KVN_PATH_LOG)/scan.log". Some are kept in the
 // environment file "kvn.cfg", where users may change them.
 
 struct kvn_color {
     uint16_t red = 0, green = 0, blue = 0;
+    bool operator==(const kvn_color &) const = default;
 };
-struct kvn_color_pair {
+struct kvn_color_pair { // both black: none, and the theme's are shown
     kvn_color foreground, background;
+    bool operator==(const kvn_color_pair &) const = default;
 };
 enum kvn_status_color {
     COLOR_WORK,
@@ -40,7 +43,8 @@ struct kvn_share_path {
 };
 
 struct kvn_env {
-    std::shared_ptr<kvn_sym> sym; // the variables
+    kvn_env();
+    std::shared_ptr<kvn_sym> sym = std::make_shared<kvn_sym>(); // the variables
     std::shared_ptr<kvn_cfg> cfg; // the program's settings; null until kvn_env_cfg_open
     std::string vendor_name = "Calvora";
 
@@ -90,8 +94,7 @@ struct kvn_tools {
     uint32_t tool_present = 0; // kvn_tool bits
 };
 
-// Null before the start and in programs that need none; then every function below gives its empty result.
-extern std::unique_ptr<kvn_env> KVN_ENV;
+extern kvn_env KVN_ENV;
 
 // ---- building it; kvn_read_env in start/kvn_start.h does all of this in its order ----
 
@@ -113,8 +116,8 @@ int kvn_env_set(clv_sym_type type, const char *name, const char *value);        
 int kvn_env_volatile_set(clv_sym_type type, const char *name, const char *value); // an existing one stays
 // A variable the program cannot do without: an unset one is told to the user, and ends the program if fatal.
 std::string kvn_read_env_var(const char *name, bool fatal);
-int kvn_write_env();
-void kvn_env_log(); // writes them to the log
+int kvn_write_env(); // 1: there is no file for them
+void kvn_env_log();  // writes them to the log
 
 // ---- the program's settings file: ids such as "KvnProperties.ScannerAddress" ----
 

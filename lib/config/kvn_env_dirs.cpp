@@ -33,8 +33,8 @@ void take_over(const std::string &from, const std::string &to)
 void keep_variables()
 {
     clv_sym_file kept;
-    clv_sym_file_read(kept, KVN_ENV->sym->file.c_str());
-    for (const clv_sym &symbol : KVN_ENV->sym->table.entries)
+    clv_sym_file_read(kept, KVN_ENV.sym->file.c_str());
+    for (const clv_sym &symbol : KVN_ENV.sym->table.entries)
         if (const clv_sym *old = clv_sym_file_select(kept, symbol.name);
             symbol.persistent && (!old || old->value != symbol.value)) {
             kvn_write_env();
@@ -57,9 +57,7 @@ void kvn_env_cre_dir(const std::string &path)
 
 void kvn_env_cre_dirs()
 {
-    if (!KVN_ENV)
-        return;
-    const kvn_env &env = *KVN_ENV;
+    const kvn_env &env = KVN_ENV;
     // Settings of an older release are taken over once: what the user deletes here must not come back.
     const bool new_settings = !clv_is_dir(env.path_all_user_cfg.c_str());
     const bool new_scanners = !clv_is_dir(env.path_cfg_scanner.c_str());

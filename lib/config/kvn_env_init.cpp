@@ -220,7 +220,7 @@ void set_volatile(const char *name, const char *value)
 
 void set_if_absent(clv_sym_type type, const char *name, const char *value)
 {
-    if (!clv_sym_file_select(KVN_ENV->sym->table, name))
+    if (!clv_sym_file_select(KVN_ENV.sym->table, name))
         kvn_env_set(type, name, value);
 }
 
@@ -251,19 +251,19 @@ std::string tessdata_directory(const std::string &shipped)
 }
 
 // Where the scanners, users and rights are that this user had last.
-void set_all_users_variables(const kvn_env &env)
+void set_all_users_variables()
 {
-    set("KVN_PATH_ALLHOME", env.path_allhome);
-    set("KVN_PATH_ALL_USER_CFG", env.path_all_user_cfg);
+    set("KVN_PATH_ALLHOME", KVN_ENV.path_allhome);
+    set("KVN_PATH_ALL_USER_CFG", KVN_ENV.path_all_user_cfg);
 }
 
-void set_variables(const kvn_env &env)
+void set_variables()
 {
-    set("KVN_HOME", env.home);
-    set("KVN_HOME_USER", env.home_user);
-    set("KVN_PATH_USER_CFG", env.path_user_cfg);
-    set_all_users_variables(env);
-    set("KVN_PATH_SETUP", env.home);
+    set("KVN_HOME", KVN_ENV.home);
+    set("KVN_HOME_USER", KVN_ENV.home_user);
+    set("KVN_PATH_USER_CFG", KVN_ENV.path_user_cfg);
+    set_all_users_variables();
+    set("KVN_PATH_SETUP", KVN_ENV.home);
     set_if_absent(SYM_IP, "DEFAULT_SCANNER_NAME", "default");
     set_if_absent(SYM_IP, "DEFAULT_SCANNER", "127.0.0.1:8080");
     set_if_absent(SYM_IP, "DEFAULT_PROXY", "");
@@ -332,19 +332,19 @@ void kvn_env_set_paths(kvn_env &env)
     kvn_env_set_tools({.path_tesseract_tessdata = tessdata_directory(env.path_share + "/tessdata")});
 }
 
-void kvn_env_set_machine_variables(kvn_env &env)
+void kvn_env_set_machine_variables()
 {
     set_volatile("EXE_FILE", program_path().c_str());
-    set_volatile("EXE_DIR", env.path_kvn_root.c_str());
-    set_volatile("DOC_DIR", env.path_docu.c_str());
+    set_volatile("EXE_DIR", KVN_ENV.path_kvn_root.c_str());
+    set_volatile("DOC_DIR", KVN_ENV.path_docu.c_str());
     const char *pictures = g_get_user_special_dir(G_USER_DIRECTORY_PICTURES);
-    env.path_my_pictures = pictures ? pictures : g_get_home_dir();
+    KVN_ENV.path_my_pictures = pictures ? pictures : g_get_home_dir();
     const char *profile = getenv("USERPROFILE");
     set_volatile("USER_PROFILE", profile ? profile : g_get_home_dir());
     set_volatile("USER_NAME", g_get_user_name());
     set_volatile("DESKTOP", g_get_user_special_dir(G_USER_DIRECTORY_DESKTOP));
     set_volatile("PERSONAL", g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS));
-    set_volatile("MY_PICTURES_PATH", env.path_my_pictures.c_str());
+    set_volatile("MY_PICTURES_PATH", KVN_ENV.path_my_pictures.c_str());
     const char *host = g_get_host_name();
     kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", host && *host ? host : "workstation unknown");
     if (!global_prop.script_name.empty())
@@ -361,50 +361,47 @@ std::shared_ptr<kvn_sym> kvn_env_open_variables(const std::string &file)
 
 bool kvn_env_init_def(bool &first_start)
 {
-    auto env = std::make_unique<kvn_env>();
-    env->home = env->home_start = kvn_get_home();
-    env->home_560 = kvn_get_home_560();
-    env->home_510 = kvn_get_home_510();
-    env->home_500 = kvn_get_home_500();
-    env->path_allusersprofile = kvn_get_cfg_path();
-    env->path_userprofile = kvn_get_user_cfg_path();
-    if (env->home.empty()) {
+    kvn_env env;
+    env.home = env.home_start = kvn_get_home();
+    env.home_560 = kvn_get_home_560();
+    env.home_510 = kvn_get_home_510();
+    env.home_500 = kvn_get_home_500();
+    env.path_allusersprofile = kvn_get_cfg_path();
+    env.path_userprofile = kvn_get_user_cfg_path();
+    if (env.home.empty()) {
         user_message("ERROR: there is no home directory");
         return false;
     }
-    kvn_env_set_paths(*env);
-    const std::string file = env->path_user_cfg + "/kvn.cfg";
+    kvn_env_set_paths(env);
+    const std::string file = env.path_user_cfg + "/kvn.cfg";
     first_start = !clv_exists(file.c_str());
-    env->sym = kvn_env_open_variables(file);
+    env.sym = kvn_env_open_variables(file);
     // What the user's file holds wins over what was worked out, unless all of it moves with a removable
     // drive.
     clv_sym_file kept;
     if (!kvn_env_check_home_file().root) {
-        kept = env->sym->table;
-        follow_homes(kept, *env);
-        stay_with_all_users(kept, *env);
+        kept = env.sym->table;
+        follow_homes(kept, env);
+        stay_with_all_users(kept, env);
     }
 
     KVN_ENV = std::move(env);
-    kvn_env &record = *KVN_ENV;
-    kvn_env_set_machine_variables(record);
-    set_variables(record);
+    kvn_env_set_machine_variables();
+    set_variables();
     for (const clv_sym &symbol : kept.entries)
         kvn_env_set(symbol.type, symbol.name.c_str(), symbol.value.c_str());
-    set_all_users_variables(record);
-    put_first_on_path(record.path_bin);
+    set_all_users_variables();
+    put_first_on_path(KVN_ENV.path_bin);
     kvn_env_find_look();
-    record.path_log = kvn_read_env_var("KVN_PATH_LOG", false);
+    KVN_ENV.path_log = kvn_read_env_var("KVN_PATH_LOG", false);
     const std::string additional = kvn_env_get("ADDITIONAL_LANGUAGE");
-    record.additional_language = additional.empty() ? "none" : additional;
+    KVN_ENV.additional_language = additional.empty() ? "none" : additional;
     return true;
 }
 
 void kvn_env_log_paths()
 {
-    if (!KVN_ENV)
-        return;
-    const kvn_env &env = *KVN_ENV;
+    const kvn_env &env = KVN_ENV;
     const auto log = [](const char *name, const std::string &path) {
         LogPrint(LOG_TIME, "kvn-env: %-28s >%s<\n", name, path.c_str());
     };

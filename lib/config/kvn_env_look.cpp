@@ -78,9 +78,7 @@ void read_colors(kvn_env &env)
 
 void kvn_env_find_look()
 {
-    if (!KVN_ENV)
-        return;
-    kvn_env &env = *KVN_ENV;
+    kvn_env &env = KVN_ENV;
     env.view.active = active(env.view, global_prop.user_view, "USER_VIEW", "default");
     env.icon.active = active(env.icon, global_prop.user_icon_set, "USER_ICON_SET", "2023");
     env.theme.active = active(env.theme, global_prop.user_theme, "USER_THEME", "default", {"/gtk-2.0/gtkrc"});
@@ -91,10 +89,7 @@ void kvn_env_find_look()
     user_look_changed();
 }
 
-std::string kvn_env_get_view()
-{
-    return KVN_ENV ? KVN_ENV->view.active.substr(KVN_ENV->view.active.rfind('/') + 1) : "";
-}
+std::string kvn_env_get_view() { return KVN_ENV.view.active.substr(KVN_ENV.view.active.rfind('/') + 1); }
 
 int kvn_env_set_view(const char *name)
 {
@@ -106,9 +101,9 @@ int kvn_env_set_view(const char *name)
 
 int kvn_env_read_properties()
 {
-    if (!KVN_ENV || !KVN_ENV->cfg)
+    if (!KVN_ENV.cfg)
         return 1;
-    kvn_env &env = *KVN_ENV;
+    kvn_env &env = KVN_ENV;
     kvn_env_find_look();
 
     constexpr struct {
@@ -133,9 +128,7 @@ int kvn_env_read_properties()
 
 int kvn_env_read_global_symbols()
 {
-    if (!KVN_ENV)
-        return 1;
-    const std::string &file = KVN_ENV->file_global_symbols;
+    const std::string &file = KVN_ENV.file_global_symbols;
     if (!clv_exists(file.c_str()))
         cfg_create(file.c_str());
     const auto [cfg, whole] = global_symbols_read(file);
@@ -188,10 +181,10 @@ void kvn_env_check_tesseract()
 
 std::string kvn_env_check_view_file(const char *directory, const char *file)
 {
-    if (!KVN_ENV || !directory || !file)
+    const kvn_share_path &view = KVN_ENV.view;
+    if (view.active.empty() || !directory || !file)
         return "";
     // The user's own view may hold no more than what he has changed of the one that came with the programs.
-    const kvn_share_path &view = KVN_ENV->view;
     for (const std::string &folder : {view.active, view.system + "/" + kvn_env_get_view()}) {
         const std::string path = folder + "/" + directory + "/" + file;
         if (clv_exists(path.c_str()))

@@ -39,7 +39,7 @@ moved_folder::moved_folder(const std::string &before, const std::string &now)
             break;
         before_ = was.directory;
         now_ = is.directory;
-        if (KVN_ENV && now_ == KVN_ENV->home) {
+        if (now_ == KVN_ENV.home) {
             home_before_ = before_;
             home_now_ = now_;
         }

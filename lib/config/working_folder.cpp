@@ -28,7 +28,7 @@ void remove_leftovers(const std::string &directory, const std::string &prefix)
 
 working_folder::working_folder(const std::string &name)
 {
-    const std::string directory = KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir();
+    const std::string &directory = KVN_ENV.path_drx_tmp;
     // Of this machine: others see nothing of its programs.
     const std::string prefix = name + '-' + g_get_host_name() + '-';
     remove_leftovers(directory, prefix);

@@ -95,11 +95,11 @@ void clv_path_combo::choose(const std::string &path)
 
 void clv_path_combo::read_history()
 {
-    if (!KVN_ENV || file.empty())
+    if (KVN_ENV.path_user_cfg.empty() || file.empty())
         return;
     // Older programs kept one for all users, with folders that are nobody else's business.
-    const std::string own = gen_path({KVN_ENV->path_user_cfg, file}),
-                      shared = gen_path({KVN_ENV->path_all_user_cfg, file});
+    const std::string own = gen_path({KVN_ENV.path_user_cfg, file}),
+                      shared = gen_path({KVN_ENV.path_all_user_cfg, file});
     const bool is_own = clv_exists(own.c_str());
     const auto cfg =
         is_own || clv_exists(shared.c_str()) ? kvn_cfg_read((is_own ? own : shared).c_str()) : nullptr;
@@ -119,9 +119,9 @@ void clv_path_combo::read_history()
 
 void clv_path_combo::write_history()
 {
-    if (!KVN_ENV || file.empty())
+    if (KVN_ENV.path_user_cfg.empty() || file.empty())
         return;
-    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_user_cfg, file}).c_str(), LOCK_MODE_NONE);
+    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV.path_user_cfg, file}).c_str(), LOCK_MODE_NONE);
     for (size_t i = 0; i < history.size(); ++i) {
         const std::string group = clv_strdup_printf("path%02zu.", i);
         kvn_cfg_id_set_str(cfg->root, group + "path", history[i].path.c_str());

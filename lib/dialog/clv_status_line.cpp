@@ -20,15 +20,15 @@ struct clv_status_line {
     GtkWidget *background, *label;
 };
 
-void set_colors(const clv_status_line &line, const kvn_color_pair *colors)
+void set_colors(const clv_status_line &line, const kvn_color_pair &colors)
 {
-    if (!colors) {
+    if (colors == kvn_color_pair()) {
         gtk_widget_modify_bg(line.background, GTK_STATE_NORMAL, nullptr);
         gtk_widget_modify_fg(line.label, GTK_STATE_NORMAL, nullptr);
         return;
     }
     const auto gdk = [](const kvn_color &color) { return GdkColor{0, color.red, color.green, color.blue}; };
-    const GdkColor background = gdk(colors->background), foreground = gdk(colors->foreground);
+    const GdkColor background = gdk(colors.background), foreground = gdk(colors.foreground);
     gtk_widget_modify_bg(line.background, GTK_STATE_NORMAL, &background);
     gtk_widget_modify_fg(line.label, GTK_STATE_NORMAL, &foreground);
 }
@@ -48,8 +48,8 @@ void clv_status_line_set_text(GtkWidget *widget, int type, const char *text)
     static constexpr kvn_status_color colors[] = {COLOR_COUNT,    COLOR_READY,   COLOR_WORK,  COLOR_INFO,
                                                   COLOR_QUESTION, COLOR_WARNING, COLOR_ERROR, COLOR_ERROR};
     const clv_status_line &line = members<clv_status_line>(widget);
-    if (KVN_ENV && type >= LINE_DEFAULT && type <= LINE_FATAL)
-        set_colors(line, type == LINE_DEFAULT ? nullptr : &KVN_ENV->color[colors[type]]);
+    if (type >= LINE_DEFAULT && type <= LINE_FATAL)
+        set_colors(line, type == LINE_DEFAULT ? kvn_color_pair() : KVN_ENV.color[colors[type]]);
     const std::string all = text ? text : "";
     gtk_label_set_text(GTK_LABEL(line.label), all.substr(0, all.find_first_of("\r\n")).c_str());
 }

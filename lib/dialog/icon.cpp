@@ -155,8 +155,8 @@ std::vector<std::string> picture_files(const std::string &name, int size)
     const std::string built_in = icon_dir_built_in();
     std::vector<std::string> files;
     std::error_code error;
-    if (KVN_ENV && !std::filesystem::equivalent(KVN_ENV->icon.active, built_in, error))
-        files.push_back(icon_file(KVN_ENV->icon.active, name.c_str()));
+    if (!KVN_ENV.icon.active.empty() && !std::filesystem::equivalent(KVN_ENV.icon.active, built_in, error))
+        files.push_back(icon_file(KVN_ENV.icon.active, name.c_str()));
     files.push_back(data_path("pixmaps/" + std::to_string(size) + "/" + name + ".png"));
     files.push_back(built_in + "/" + name + ".svg");
     return files;

@@ -28,7 +28,7 @@ namespace
 
 constexpr char KHMER_FONT[] = "Khmer UI 10";
 
-bool khmer() { return KVN_ENV && clv_str_same(KVN_ENV->additional_language, "khm"); }
+bool khmer() { return clv_str_same(KVN_ENV.additional_language, "khm"); }
 
 // Ours alone: the desktop's own theme was made for other programs, and would show through.
 void use_theme(std::string file)
@@ -41,12 +41,12 @@ void follow_environment()
 {
     static std::string look;
     const std::string wanted =
-        KVN_ENV->theme.active + "\n" + KVN_ENV->icon.active + "\n" + KVN_ENV->additional_language;
+        KVN_ENV.theme.active + "\n" + KVN_ENV.icon.active + "\n" + KVN_ENV.additional_language;
     if (wanted == look)
         return;
     look = wanted;
     kvn_gtk_use_icons();
-    use_theme(KVN_ENV->theme.active);
+    use_theme(KVN_ENV.theme.active);
     gtk_rc_reparse_all_for_settings(gtk_settings_get_default(), TRUE);
     if (khmer())
         gtk_rc_parse_string(("style \"custom-font\" { font_name = \"" + std::string(KHMER_FONT) +

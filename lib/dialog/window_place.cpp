@@ -29,7 +29,7 @@ void window_place_restore(GtkWidget *window, const char *position, GtkRequisitio
               y = get(std::string(position) + "_y", (most_y - first.height) / 2),
               width = get("width", first.width), height = get("height", first.height);
     GtkWindow *top = GTK_WINDOW(window);
-    if (!KVN_ENV || !KVN_ENV->cfg || width < 1 || height < 1) {
+    if (!KVN_ENV.cfg || width < 1 || height < 1) {
         gtk_window_set_position(top, GTK_WIN_POS_CENTER);
         gtk_window_resize(top, otherwise.width, otherwise.height);
         return;

@@ -274,9 +274,8 @@ void clv_function::clear()
 void clv_function::import_file()
 {
     const std::string path = file_sel_read(
-        self, lang_get_string("function", "Select KVN Function File"),
-        KVN_ENV ? KVN_ENV->path_custom_functions.c_str() : nullptr, nullptr,
-        {file_filter_of(lang_get_string("function", "Korvane function file (*.kvn-function)"))});
+        self, lang_get_string("function", "Select KVN Function File"), KVN_ENV.path_custom_functions.c_str(),
+        nullptr, {file_filter_of(lang_get_string("function", "Korvane function file (*.kvn-function)"))});
     if (path.empty())
         return;
     clv_index_list imported;
@@ -295,8 +294,8 @@ void clv_function::export_file()
     clv_index_list exported = {functions[row->place]};
     const std::string &name = row->name;
     const bool is_file_name = !name.empty() && name.front() != '.' && name.find('/') == name.npos;
-    if (!KVN_ENV || !is_file_name ||
-        clv_index_list_write_file(exported, gen_path({KVN_ENV->path_custom_functions, name + EXTENSION}),
+    if (!is_file_name ||
+        clv_index_list_write_file(exported, gen_path({KVN_ENV.path_custom_functions, name + EXTENSION}),
                                   FUNCTION_LIST))
         return tell("dlg_error", lang_get_string("function", "ERROR: Export function"));
     tell("dlg_info", lang_get_string("function", "Export succesfull"));

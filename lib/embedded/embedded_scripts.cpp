@@ -43,8 +43,7 @@ struct script_folders {
 script_folders folders()
 {
     const std::string job = script_module_get_job_capture_path();
-    return {KVN_ENV ? gen_path({KVN_ENV->path_share, "embedded"}) : "",
-            KVN_ENV ? gen_path({KVN_ENV->path_drx_share, "embedded"}) : "",
+    return {gen_path({KVN_ENV.path_share, "embedded"}), gen_path({KVN_ENV.path_drx_share, "embedded"}),
             job.empty() ? "" : kvn_cfg_gen_job_files_path(job.c_str(), "embedded")};
 }
 

@@ -108,8 +108,6 @@ void lua_functions_add(lua_State *state)
 {
     for (const auto &row : FUNCTIONS)
         lua_register(state, row.name, row.call);
-    if (KVN_ENV) {
-        lua_pushstring(state, KVN_ENV->path_lua_kvn_lib.c_str());
-        lua_setglobal(state, "kvn_lib");
-    }
+    lua_pushstring(state, KVN_ENV.path_lua_kvn_lib.c_str());
+    lua_setglobal(state, "kvn_lib");
 }

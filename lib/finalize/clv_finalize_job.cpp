@@ -132,7 +132,7 @@ private:
 
     void run_script(bool no_checks, bool merge)
     {
-        const std::string global_vars = KVN_ENV->file_global_vars;
+        const std::string global_vars = KVN_ENV.file_global_vars;
         if (clv_exists(global_vars.c_str()) &&
             clv_copy_file(global_vars.c_str(),
                           gen_path({request_.capture_path, "job", "global-vars"}).c_str()))

@@ -100,7 +100,7 @@ private:
         // A disk that is not there; its job can still be deleted.
         if (request_.mode != DELETE_ONLY && !clv_is_dir(request_.capture_path.c_str()))
             fail(FINALIZE_ERR_INVALID_CAPTURE_PATH, "No capture path >%s<", request_.capture_path.c_str());
-        work_dir_ = gen_path({KVN_ENV->path_drx_tmp, job_id_});
+        work_dir_ = gen_path({KVN_ENV.path_drx_tmp, job_id_});
         cre_dir(nullptr, work_dir_.c_str());
         cre_dir(nullptr, capture("log").c_str());
         log_ = clv_log_open(capture("log/create.log").c_str(), KVN_VERSION, CLV_LOG_TIME | CLV_LOG_HEADER);
@@ -160,7 +160,7 @@ private:
         finalize_head head;
         head.delete_only = true;
         head.capture_path = head.image_path = request_.capture_path;
-        head.kvn_tmp_dir = KVN_ENV->path_drx_tmp;
+        head.kvn_tmp_dir = KVN_ENV.path_drx_tmp;
         put(finalize_write_head(head));
         write_deletion();
     }
@@ -314,7 +314,7 @@ private:
 
         head.tmp_dir = capture("tmp");
         head.multi_page_status_file = capture("tmp/multi-page.stat");
-        head.kvn_tmp_dir = KVN_ENV->path_drx_tmp;
+        head.kvn_tmp_dir = KVN_ENV.path_drx_tmp;
         std::shared_ptr<kvn_cfg> settings;
         const std::string path = gen_path({job_files_, "kvn-finalize"});
         if (kvn_cfg_read_whole(path, settings) > 1)
@@ -540,7 +540,7 @@ private:
             return;
         const std::string directory = kvn_cfg_id_get_str(add_ons->root, "TestAddOnsList.AddOnDir", "");
         if (!directory.empty() && name_path_valid(directory))
-            put(CMD_COPY_DIR, {gen_path({KVN_ENV->path_drx_add_ons, directory}), trace_path_});
+            put(CMD_COPY_DIR, {gen_path({KVN_ENV.path_drx_add_ons, directory}), trace_path_});
     }
 
     // Another job may have written it while this one waited, and have deleted its pages since.

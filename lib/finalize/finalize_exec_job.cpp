@@ -8,7 +8,7 @@ namespace
 
 std::string request_of(const char *job_id)
 {
-    return gen_path({KVN_ENV ? KVN_ENV->path_drx_finalize : "", std::string(job_id) + ".finalize-job"});
+    return gen_path({KVN_ENV.path_drx_finalize, std::string(job_id) + ".finalize-job"});
 }
 
 } // namespace

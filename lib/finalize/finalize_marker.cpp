@@ -31,8 +31,6 @@ constexpr struct {
     {".finalize-deleted2", FINALIZE_STATUS_FINALIZED_DELETED},
 };
 
-std::string directory() { return KVN_ENV ? KVN_ENV->path_drx_finalize : ""; }
-
 void remove_others(const std::string &job_id, finalize_marker kept)
 {
     for (int marker = MARKER_JOB; marker < MARKERS; ++marker)
@@ -44,18 +42,19 @@ void remove_others(const std::string &job_id, finalize_marker kept)
 
 std::string finalize_marker_file(const std::string &job_id, finalize_marker marker)
 {
-    return gen_path({directory(), job_id + MARKER[marker].extension});
+    return gen_path({KVN_ENV.path_drx_finalize, job_id + MARKER[marker].extension});
 }
 
 std::vector<std::string> finalize_marker_jobs(finalize_marker marker)
 {
     std::vector<std::pair<std::filesystem::file_time_type, std::string>> found;
-    for (const std::string &name : dir_list(directory().c_str(), MARKER[marker].extension)) {
+    for (const std::string &name : dir_list(KVN_ENV.path_drx_finalize.c_str(), MARKER[marker].extension)) {
         std::string id = name.substr(0, name.size() - strlen(MARKER[marker].extension));
         std::error_code gone;
         if (finalize_job_id_valid(id))
-            found.emplace_back(std::filesystem::last_write_time(gen_path({directory(), name}), gone),
-                               std::move(id));
+            found.emplace_back(
+                std::filesystem::last_write_time(gen_path({KVN_ENV.path_drx_finalize, name}), gone),
+                std::move(id));
     }
     std::ranges::sort(found);
     std::vector<std::string> ids;
@@ -102,13 +101,14 @@ finalize_status finalize_file_get_status(const std::string &path_without_marker)
 
 finalize_status finalize_get_status(const std::string &job_id)
 {
-    return job_id.empty() ? FINALIZE_STATUS_NONE : finalize_file_get_status(gen_path({directory(), job_id}));
+    return job_id.empty() ? FINALIZE_STATUS_NONE
+                          : finalize_file_get_status(gen_path({KVN_ENV.path_drx_finalize, job_id}));
 }
 
 std::map<std::string, finalize_status> finalize_get_all_status()
 {
     std::map<std::string, size_t> first; // the marker that is looked for first counts
-    for (const std::string &name : dir_list(directory().c_str()))
+    for (const std::string &name : dir_list(KVN_ENV.path_drx_finalize.c_str()))
         for (size_t marker = 0; marker < std::size(MARKER); ++marker)
             if (name.ends_with(MARKER[marker].extension)) {
                 const std::string id = name.substr(0, name.size() - strlen(MARKER[marker].extension));

@@ -49,7 +49,7 @@ finalize_status real_status(const finalize_row &row)
 }
 
 // Copies and logs; the job's own files lie elsewhere.
-std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV->path_drx_tmp, job_id}); }
+std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV.path_drx_tmp, job_id}); }
 
 } // namespace
 
@@ -76,9 +76,9 @@ std::shared_ptr<kvn_cfg> finalize_properties()
 {
     constexpr char NAME[] = "finalize.kvn-cfg";
     // To kvn-finalize it is the program's settings, which are written once more at its end.
-    if (KVN_ENV->cfg && kvn_cfg_get_file(*KVN_ENV->cfg) == NAME)
-        return KVN_ENV->cfg;
-    auto properties = kvn_cfg_new(gen_path({KVN_ENV->path_user_cfg, NAME}).c_str(), LOCK_MODE_NONE);
+    if (KVN_ENV.cfg && kvn_cfg_get_file(*KVN_ENV.cfg) == NAME)
+        return KVN_ENV.cfg;
+    auto properties = kvn_cfg_new(gen_path({KVN_ENV.path_user_cfg, NAME}).c_str(), LOCK_MODE_NONE);
     return properties->read_error ? nullptr : properties;
 }
 
@@ -93,7 +93,7 @@ finalize_queue::finalize_queue(finalize_queue_events events)
     : events_(std::move(events)),
       start_auto_(global_prop.start_finalize_auto),
       mailbox_(std::make_shared<mailbox>()),
-      requests_(KVN_ENV->path_drx_finalize, [this] { update(); })
+      requests_(KVN_ENV.path_drx_finalize, [this] { update(); })
 {
     mailbox_->queue = this;
     read_properties();
@@ -127,7 +127,7 @@ bool finalize_queue::open()
 {
     if (lock_.held())
         return true;
-    if (lock_.take(gen_path({KVN_ENV->path_drx_finalize, "queue-lock"})) != file_lock::LOCKED)
+    if (lock_.take(gen_path({KVN_ENV.path_drx_finalize, "queue-lock"})) != file_lock::LOCKED)
         return false;
     removal_.start();
     rows_.clear();

@@ -32,7 +32,7 @@ constexpr struct {
     {"create_time", &finalize_row::create_time},
 };
 
-std::string queue_file() { return gen_path({KVN_ENV->path_drx_finalize, "job-list"}); }
+std::string queue_file() { return gen_path({KVN_ENV.path_drx_finalize, "job-list"}); }
 
 // A job whose program ended while it ran waits again.
 finalize_status kept_status(int status)
@@ -78,7 +78,7 @@ int finalize_queue_write(const std::vector<finalize_row> &rows)
     }
     const std::string file = queue_file();
     if (clv_exists(file.c_str()))
-        clv_copy_file(file.c_str(), gen_path({KVN_ENV->path_drx_tmp, "job-list-undo"}).c_str());
+        clv_copy_file(file.c_str(), gen_path({KVN_ENV.path_drx_tmp, "job-list-undo"}).c_str());
     return replace_file(file.c_str(), kvn_cfg_write_text(*cfg), 0666, REPLACE_PROTECTED) == REPLACE_OK
                ? 0
                : errno;

@@ -22,7 +22,7 @@ void finalize_removal::start()
 {
     try {
         thread_ = std::jthread(
-            [this, parent = KVN_ENV->path_drx_tmp](const std::stop_token &stop) { run(parent, stop); });
+            [this, parent = KVN_ENV.path_drx_tmp](const std::stop_token &stop) { run(parent, stop); });
     } catch (const std::system_error &error) {
         LogPrint(LOG_TIME, "finalize_removal: ERROR no thread: %s\n", error.what());
     }
@@ -32,8 +32,8 @@ void finalize_removal::remove(const std::string &job_id)
 {
     // No job's own name begins with a dot; and one that is removed again may find its last directory there.
     const std::string now = std::to_string(g_get_real_time());
-    const std::string removed = gen_path({KVN_ENV->path_drx_tmp, "." + job_id + "-" + now + REMOVED});
-    if (rename(gen_path({KVN_ENV->path_drx_tmp, job_id}).c_str(), removed.c_str()) != 0) {
+    const std::string removed = gen_path({KVN_ENV.path_drx_tmp, "." + job_id + "-" + now + REMOVED});
+    if (rename(gen_path({KVN_ENV.path_drx_tmp, job_id}).c_str(), removed.c_str()) != 0) {
         if (errno != ENOENT)
             LogPrint(LOG_TIME, "finalize_removal: ERROR >%s< %s\n", removed.c_str(), strerror(errno));
         return;

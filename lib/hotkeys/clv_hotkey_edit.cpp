@@ -20,8 +20,7 @@ clv_hotkey_edit::clv_hotkey_edit(GtkWidget *self) : composer(self)
     gtk_window_set_default_size(GTK_WINDOW(self), 900, 640);
     clv_dialog_set_policy(self, DIALOG_ASK_ON_DELETE);
     clv_hotkey_list_show_commands_only(composer.list);
-    if (KVN_ENV)
-        composer.load_signals((KVN_ENV->path_scripte + "/kvn.kvn-signals").c_str());
+    composer.load_signals((KVN_ENV.path_scripte + "/kvn.kvn-signals").c_str());
 
     clv_dialog_add_button(self, nullptr, lang_get_string("list_sel", "_Select"),
                           lang_get_string("list_sel", "Select current list"),

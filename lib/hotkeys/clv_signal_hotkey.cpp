@@ -81,7 +81,7 @@ clv_signal_hotkey::clv_signal_hotkey(GtkWidget *widget) : self(widget), composer
     });
     on_signal(self, "show", [this] {
         if (signals_path.empty()) {
-            signals_path = KVN_ENV->path_scripte + "/kvn.kvn-signals";
+            signals_path = KVN_ENV.path_scripte + "/kvn.kvn-signals";
             load_signals();
             reload_view();
         }
@@ -219,7 +219,7 @@ void clv_signal_hotkey::fill_views()
 
 void clv_signal_hotkey::reload_view()
 {
-    view = clv_split_path_file(KVN_ENV->view.active).file;
+    view = clv_split_path_file(KVN_ENV.view.active).file;
     copy_of.clear();
     fill_views();
     load();
@@ -284,7 +284,7 @@ bool clv_signal_hotkey::save()
 
 void clv_signal_hotkey::activate_view()
 {
-    if (!standalone && KVN_ENV->view.active != KVN_ENV->view.custom + "/" + view)
+    if (!standalone && KVN_ENV.view.active != KVN_ENV.view.custom + "/" + view)
         kvn_env_set_view(view.c_str());
 }
 
@@ -330,7 +330,7 @@ void clv_signal_hotkey::choose_set()
 
 void clv_signal_hotkey::duplicate()
 {
-    const std::string name = clv_view_name(self, KVN_ENV->view.custom.c_str());
+    const std::string name = clv_view_name(self, KVN_ENV.view.custom.c_str());
     if (name.empty())
         return;
     copy_of = shown();

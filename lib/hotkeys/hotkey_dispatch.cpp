@@ -64,7 +64,7 @@ bool is_busy()
 bool may_interrupt()
 {
     const int said = signal_hotkey_get_interuptable();
-    return said == 1 || (said == -1 && !(KVN_ENV && KVN_ENV->check_hotkey_busy));
+    return said == 1 || (said == -1 && !KVN_ENV.check_hotkey_busy);
 }
 
 void tell_busy(GtkWidget *window)

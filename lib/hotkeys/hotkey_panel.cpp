@@ -73,7 +73,7 @@ int hotkey_gen_send_edip_user_script(const hotkey_file &file, const char *path, 
 {
     if (const int result = hotkey_gen_edip_script(file, path); result != REPLACE_OK)
         return result;
-    const std::string upload = (KVN_ENV ? KVN_ENV->path_drx_tmp : ".") + "/pad-edip-user_script",
+    const std::string upload = KVN_ENV.path_drx_tmp + "/pad-edip-user_script",
                       header = "/*edip-user*/\nremote_ip = \"" + clv_inet_get_local_ip() +
                                "\";\nremote_port = " + std::to_string(port) + ";\n";
     if (const int result = replace_file(upload.c_str(), header + clv_read_file(path).value_or(""));

@@ -23,13 +23,13 @@ constexpr hotkey_page_set SETS[] = {
     {lang_dummy("", "hotkey-editor", "Image Manager sidebar"), "img-mng-sidebar", "script-img-mng-sidebar"},
 };
 
-std::string own_folder(const std::string &view) { return KVN_ENV->view.custom + "/" + view; }
+std::string own_folder(const std::string &view) { return KVN_ENV.view.custom + "/" + view; }
 
 std::string source_of(const std::string &view, const hotkey_page_set &set)
 {
     const std::string file = std::string("/scripte-src/") + set.name + ".hotkey-src",
                       own = own_folder(view) + file;
-    return clv_exists(own.c_str()) ? own : KVN_ENV->view.system + "/" + view + file;
+    return clv_exists(own.c_str()) ? own : KVN_ENV.view.system + "/" + view + file;
 }
 
 } // namespace
@@ -70,7 +70,7 @@ int hotkey_view_copy(const std::string &from, const std::string &to)
     const std::string copy = own_folder(to);
     std::error_code failed;
     fs::create_directories(copy, failed);
-    for (const std::string &folder : {own_folder(from), KVN_ENV->view.system + "/" + from})
+    for (const std::string &folder : {own_folder(from), KVN_ENV.view.system + "/" + from})
         if (clv_is_dir(folder.c_str()) && !failed)
             fs::copy(folder, copy, fs::copy_options::recursive | fs::copy_options::skip_existing, failed);
     for (const char *const its_name : {"/info.kvn-cfg", "/job"})
@@ -91,7 +91,7 @@ std::string hotkey_view_write_html(const std::string &view, const hotkey_page_se
 std::vector<hotkey_view_name> hotkey_view_list()
 {
     std::vector<hotkey_view_name> views;
-    for (const std::string &folder : {KVN_ENV->view.custom, KVN_ENV->view.system})
+    for (const std::string &folder : {KVN_ENV.view.custom, KVN_ENV.view.system})
         for (const std::string &name : dir_list(folder.c_str())) {
             const std::string path = folder + "/" + name;
             if (name.starts_with("CVS") || name.starts_with(".") || !clv_is_dir(path.c_str()) ||

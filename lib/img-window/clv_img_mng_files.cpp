@@ -99,11 +99,10 @@ int clv_img_mng::choose_import()
             tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
         return 1;
     }
-    std::vector<std::string> files =
-        file_sel_multiple(self, lang_get_string("import-images", "Import Images"),
-                          KVN_ENV ? KVN_ENV->path_my_pictures.c_str() : nullptr,
-                          {{lang_get_string("view", "All image files"),
-                            "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
+    std::vector<std::string> files = file_sel_multiple(
+        self, lang_get_string("import-images", "Import Images"), KVN_ENV.path_my_pictures.c_str(),
+        {{lang_get_string("view", "All image files"),
+          "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
     if (files.empty() || store != job || refuses())
         return 0;
     return import_files(std::move(files), place());
@@ -137,8 +136,8 @@ int clv_img_mng::view_outside()
     if (file.empty() || !clv_exists(file.c_str()))
         return tell_info(lang_get_string("img_mng", "No image available"));
     const std::string ending = ending_of(file),
-                      copy = gen_path({KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(),
-                                       "external-viewer" + (ending.empty() ? "" : '.' + ending)});
+                      copy = gen_path(
+                          {KVN_ENV.path_drx_tmp, "external-viewer" + (ending.empty() ? "" : '.' + ending)});
     clv_unlink(copy.c_str());
     if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
         return tell_error(lang_get_string("img_mng", "Error copy image file"));

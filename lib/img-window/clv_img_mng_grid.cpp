@@ -192,10 +192,8 @@ void clv_img_mng::show_chosen_grid()
 
 void clv_img_mng::build_pages()
 {
-    if (KVN_ENV) {
-        direction = KVN_ENV->display_direction;
-        gravity = KVN_ENV->scrollbar_gravity;
-    }
+    direction = KVN_ENV.display_direction;
+    gravity = KVN_ENV.scrollbar_gravity;
     grid = gtk_vbox_new(FALSE, 0);
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const table =
                                                        gtk_table_new(static_cast<guint>(rows),
@@ -206,7 +204,7 @@ void clv_img_mng::build_pages()
     gtk_box_pack_start(GTK_BOX(grid), row, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), table, TRUE, TRUE, 0);
 
-    const std::string logo_file = KVN_ENV ? gen_path({KVN_ENV->path_scripte, "logo.jpg"}) : "";
+    const std::string logo_file = gen_path({KVN_ENV.path_scripte, "logo.jpg"});
     const view_picture_ptr logo = store || !clv_exists(logo_file.c_str())
                                       ? nullptr
                                       : view_picture_new(clv_load_image(logo_file.c_str()).image);
@@ -334,8 +332,7 @@ void clv_img_mng::read_properties()
         rows = rows < 1 ? 1 : rows;
     }
     show_index_box();
-    const bool is_laid_out =
-        !KVN_ENV || (direction == KVN_ENV->display_direction && gravity == KVN_ENV->scrollbar_gravity);
+    const bool is_laid_out = direction == KVN_ENV.display_direction && gravity == KVN_ENV.scrollbar_gravity;
     if (grid && (is_laid_out || activity())) // who is busy gets the new layout with the next grid
         refresh();
     else

@@ -233,7 +233,7 @@ void clv_img_mng::load_list()
             go_to(img_position_near(count(), count()));
             tell_list();
             find_unread();
-            if (KVN_ENV && KVN_ENV->check_file_list)
+            if (KVN_ENV.check_file_list)
                 check_files();
         });
 }

@@ -236,11 +236,9 @@ std::string tab_id(const std::string &name)
     return kvn_cfg_build_name({"workspace-" + global_prop.workspace, name + "Page"});
 }
 
-bool keeps_tabs() { return KVN_ENV && KVN_ENV->save_workspace_img_view_tabs; }
-
 void clv_img_view::save_workspace() const
 {
-    if (!keeps_tabs())
+    if (!KVN_ENV.save_workspace_img_view_tabs)
         return;
     kvn_env_cfg_set_int(tab_id(name).c_str(), tab());
     kvn_env_cfg_write();
@@ -248,7 +246,7 @@ void clv_img_view::save_workspace() const
 
 void clv_img_view::load_workspace()
 {
-    if (keeps_tabs())
+    if (KVN_ENV.save_workspace_img_view_tabs)
         clv_img_view_set_tab(self, kvn_env_cfg_get_int(tab_id(name).c_str(), TAB_VIEWER));
 }
 
@@ -385,8 +383,7 @@ unsigned clv_img_view_get_changed_mask(GtkWidget *page)
 void clv_img_view_set_active(GtkWidget *page, bool active)
 {
     const clv_img_view &self = self_of(page);
-    const kvn_color highlight =
-        KVN_ENV ? KVN_ENV->color[COLOR_HIGHLIGHT].background : kvn_color{0x4343, 0x6969, 0x8383};
+    const kvn_color &highlight = KVN_ENV.color[COLOR_HIGHLIGHT].background;
     const GdkColor color = {0, highlight.red, highlight.green, highlight.blue};
     gtk_widget_modify_bg(self.frame, GTK_STATE_NORMAL, active ? &color : nullptr);
     clv_view_set_active(self.view, active);

@@ -210,13 +210,12 @@ std::string ImgMngGetImageFile(const std::stop_token &stop)
 std::string ImgMngGetImageTmpFile(const std::stop_token &stop)
 {
     return with_img_mng(stop, std::string(), [](const clv_img_mng &) {
-        const std::string folder = KVN_ENV ? KVN_ENV->path_tmp : g_get_tmp_dir();
         std::string path;
         do {
             std::string name = "IMG-MNG-";
             for (int i = 0; i < 6; ++i)
                 name += "abcdefghijklmnopqrstuvwxyz0123456789"[g_random_int_range(0, 36)];
-            path = gen_path({folder, name});
+            path = gen_path({KVN_ENV.path_tmp, name});
         } while (clv_exists(path.c_str()));
         return path;
     });

@@ -47,7 +47,7 @@ std::string print_page(GtkWidget *parent, const std::string &file, const std::st
     const clv_img_load_result loaded = clv_load_image(file.c_str());
     if (!loaded.image)
         return lang_get_string("img_mng", "The image cannot be read.");
-    const std::string settings_file = KVN_ENV ? gen_path({KVN_ENV->path_user_cfg, "printer-settings"}) : "";
+    const std::string settings_file = gen_path({KVN_ENV.path_user_cfg, "printer-settings"});
     GtkPrintOperation *const operation = gtk_print_operation_new();
     if (GtkPrintSettings *const settings = gtk_print_settings_new_from_file(settings_file.c_str(), nullptr)) {
         gtk_print_operation_set_print_settings(operation, settings);

@@ -44,7 +44,7 @@ img_names::~img_names()
 std::string img_names::compile(const std::shared_ptr<img_store> &store)
 {
     const std::string &capture = store->paths.capture;
-    if (const std::string vars = KVN_ENV ? KVN_ENV->file_global_vars : ""; clv_exists(vars.c_str()))
+    if (const std::string &vars = KVN_ENV.file_global_vars; clv_exists(vars.c_str()))
         if (clv_copy_file(vars.c_str(), gen_path({capture, "job", "global-vars"}).c_str()) != 0)
             return lang_get_string("common", "Error copy global varibles.");
 
@@ -70,7 +70,7 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
     has_page_index_ = script.has_page_indexe ||
                       (settings && kvn_cfg_id_get_int(settings->root, "Job.PageIndexePresent", 0) != 0);
     user_name_copy_ = number_of(script, "user_name_copy", user_name_copy_);
-    const std::string tmp = KVN_ENV ? gen_path({KVN_ENV->path_drx_tmp, store->job_name}) : "";
+    const std::string tmp = gen_path({KVN_ENV.path_drx_tmp, store->job_name});
     for (const auto &[name, value] : {std::pair("capture_path", &capture),
                                       {"capture_path_tmp", &tmp},
                                       {"job_files_path", &store->job_files}})

@@ -303,7 +303,7 @@ void convert_template(const std::string &path, const convert_job_options &option
         kvn_cfg_id_set_int(root, "Job.CreateTime", static_cast<int>(time(nullptr)));
         set_names(root, name, name);
     });
-    if (!job_files_replace(gen_path({KVN_ENV->path_drx_job_templates, name}), old.files))
+    if (!job_files_replace(gen_path({KVN_ENV.path_drx_job_templates, name}), old.files))
         throw not_converted("ERROR: write template >" + name + '<');
     old.mark_ready("JOB_TEMPLATE_VERSION", "1");
 }
@@ -415,14 +415,14 @@ int convert_all_jobs(const convert_job_options &options)
 {
     printf("convert jobs and templates entry\n");
     const std::string templates = kvn_env_get("KVN_PATH_JOB_TEMPL");
-    if (templates.empty() || !KVN_ENV) {
+    if (templates.empty()) {
         printf("convert: ERROR get KVN_PATH_JOB_TEMPL\n");
         return 1;
     }
     for (const std::string &name : dir_list(templates.c_str(), OLD_TEMPLATE))
         if (tell([&] { convert_template(gen_path({templates, name}), options); }) != 0)
             printf("convert templates: STATUS: ERROR\n");
-    const std::string &jobs = KVN_ENV->path_jobs_510;
+    const std::string &jobs = KVN_ENV.path_jobs_510;
     for (const std::string &name : dir_list(jobs.c_str(), OLD_JOB))
         if (convert_job(gen_path({jobs, name}), options) != 0)
             printf("convert jobs: STATUS: ERROR\n");
@@ -430,7 +430,7 @@ int convert_all_jobs(const convert_job_options &options)
     if (const std::string chosen = kvn_env_cfg_get_str("ClvJob.JobTemplFile", ""); !chosen.empty())
         kvn_env_cfg_set_str(
             "ClvJob.JobTemplFile",
-            gen_path({KVN_ENV->path_drx_job_templates,
+            gen_path({KVN_ENV.path_drx_job_templates,
                       clv_del_cmp_file_ext(clv_split_path_file(chosen).file, OLD_TEMPLATE + 1)})
                 .c_str());
     for (const auto &[id, name] : {std::pair{"KvnProperties.ScannerAddress", "DEFAULT_SCANNER"},
@@ -438,8 +438,8 @@ int convert_all_jobs(const convert_job_options &options)
                                    {"KvnProperties.CapturePath", "DEFAULT_IMAGE_PATH"},
                                    {"KvnProperties.FinalizePath", "DEFAULT_FINALIZED_IMAGES_PATH"}})
         kvn_env_cfg_set_str(id, kvn_env_get(name).c_str());
-    const std::string scanners = gen_path({KVN_ENV->home_500, "templates/scanner"});
-    const std::string target = gen_path({KVN_ENV->home_510, "cfg/scanner"});
+    const std::string scanners = gen_path({KVN_ENV.home_500, "templates/scanner"});
+    const std::string target = gen_path({KVN_ENV.home_510, "cfg/scanner"});
     if (clv_is_dir(scanners.c_str())) {
         printf("convert scanner definitions >%s<\nto    >%s<\n", scanners.c_str(), target.c_str());
         copy_dir(scanners.c_str(), target.c_str());

@@ -62,8 +62,7 @@ clv_index_list list_of_variables(const job_index_fields &fields)
 {
     clv_index_list list;
     clv_index_get_builtin_list(list);
-    if (KVN_ENV)
-        clv_index_get_predefined_list(list, KVN_ENV->path_scripte);
+    clv_index_get_predefined_list(list, KVN_ENV.path_scripte);
     for (const clv_index_list *own : {&fields.job, &fields.page})
         for (const clv_index_entry &field : *own) { // in place of one that the program offers
             std::erase_if(list, [&](const clv_index_entry &other) { return other.func == field.func; });
@@ -76,10 +75,8 @@ image_files load_formats(const std::string &directory, const clv_index_list &lis
 {
     image_files files;
     files.job_path = directory;
-    if (KVN_ENV) {
-        files.custom_formats_path = KVN_ENV->path_custom_image_formats;
-        files.job_templates_path = KVN_ENV->path_drx_job_templates;
-    }
+    files.custom_formats_path = KVN_ENV.path_custom_image_formats;
+    files.job_templates_path = KVN_ENV.path_drx_job_templates;
     files.index_list = list;
     files.finalize = read_settings(directory, "kvn-finalize");
     clv_image_files_load(files, directory);

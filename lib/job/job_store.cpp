@@ -70,15 +70,15 @@ void set_record(kvn_cfg_item &root, const job_record &record)
 
 std::string template_folder(const std::string &id) { return id.empty() ? "default" : id; }
 
-std::string pointer_of(const std::string &id) { return gen_path({KVN_ENV->path_drx_jobs, id + EXTENSION}); }
+std::string pointer_of(const std::string &id) { return gen_path({KVN_ENV.path_drx_jobs, id + EXTENSION}); }
 
 // Where jobs are made known, with the release that did it.
 std::vector<std::pair<std::string, int>> pointer_directories()
 {
-    return {{KVN_ENV->path_drx_jobs, KVN_RELEASE},
-            {KVN_ENV->path_jobs_560, 560},
-            {KVN_ENV->path_jobs_510, 510},
-            {KVN_ENV->path_jobs_500, 500}};
+    return {{KVN_ENV.path_drx_jobs, KVN_RELEASE},
+            {KVN_ENV.path_jobs_560, 560},
+            {KVN_ENV.path_jobs_510, 510},
+            {KVN_ENV.path_jobs_500, 500}};
 }
 
 bool is_known(const std::string &id)
@@ -167,7 +167,7 @@ bool copy_job(const std::string &source, const std::string &target, const job_co
 // A job that was deleted stays so: one of its id would never be listed.
 bool finalize_knows(const std::string &id)
 {
-    return std::ranges::any_of(dir_list(KVN_ENV->path_drx_finalize.c_str()),
+    return std::ranges::any_of(dir_list(KVN_ENV.path_drx_finalize.c_str()),
                                [&](const std::string &name) { return name.starts_with(id + '.'); });
 }
 
@@ -219,7 +219,7 @@ bool lies_in(const std::string &path, const std::string &directory)
 // soon delete. Those of a job that was worked on there since are the right ones.
 bool is_copied_home(const job_place &job, const std::string &here)
 {
-    const std::string &home = KVN_ENV->home;
+    const std::string &home = KVN_ENV.home;
     const std::string in_home = here.starts_with(home + '/') ? here.substr(home.size()) : "";
     if (in_home.empty() || !job.capture.ends_with(in_home))
         return false;
@@ -265,9 +265,9 @@ std::string kvn_job_split_job_id(const std::string &pointer)
 
 std::string clv_job_get_template_path(const std::string &template_id)
 {
-    const std::string shipped = gen_path({KVN_ENV->path_share, "job-templates/default"});
+    const std::string shipped = gen_path({KVN_ENV.path_share, "job-templates/default"});
     for (const std::string &id : {template_folder(template_id), std::string("default")})
-        if (std::string path = gen_path({KVN_ENV->path_drx_job_templates, id}); clv_is_dir(path.c_str()))
+        if (std::string path = gen_path({KVN_ENV.path_drx_job_templates, id}); clv_is_dir(path.c_str()))
             return path;
     return shipped; // somebody has removed the user's own
 }
@@ -408,14 +408,14 @@ std::string job_store_save_template(const job_files &files, const job_record &re
         kvn_cfg_unlink_item_by_id(root, "Job.JobId");
     });
     name_template(texts, name);
-    if (!job_files_replace(gen_path({KVN_ENV->path_drx_job_templates, name}), texts))
+    if (!job_files_replace(gen_path({KVN_ENV.path_drx_job_templates, name}), texts))
         return lang_get_string("job", "ERROR: copy job template");
     return "";
 }
 
 std::string job_store_rename_template(const std::string &name)
 {
-    const auto place = [](const std::string &id) { return gen_path({KVN_ENV->path_drx_job_templates, id}); };
+    const auto place = [](const std::string &id) { return gen_path({KVN_ENV.path_drx_job_templates, id}); };
     std::string kept = name + " (own)";
     for (int number = 2; clv_exists(place(kept).c_str()); ++number)
         kept = name + " (own " + std::to_string(number) + ')';
@@ -652,11 +652,11 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
         std::ranges::for_each(rows, found);
     }
     // Jobs of version 4 are listed until they have been converted.
-    if (KVN_ENV->path_jobs_500.empty())
+    if (KVN_ENV.path_jobs_500.empty())
         return;
-    for (const std::string &name : dir_list(KVN_ENV->path_jobs_500.c_str(), ".drx-kvn-job")) {
+    for (const std::string &name : dir_list(KVN_ENV.path_jobs_500.c_str(), ".drx-kvn-job")) {
         job_row row;
-        row.place = job_place_of(gen_path({KVN_ENV->path_jobs_500, name}));
+        row.place = job_place_of(gen_path({KVN_ENV.path_jobs_500, name}));
         clv_sym_file table;
         if (stop.stop_requested() || !clv_sym_file_read(table, row.place.pointer.c_str()) ||
             clv_sym_file_select(table, "JOB_CONVERTED") || is_known(row.place.id))

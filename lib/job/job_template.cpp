@@ -16,7 +16,7 @@ namespace
 
 constexpr char QUICK_SELECT[] = "JobLocal.QuickSelectCombo";
 
-std::string place_of(const std::string &name) { return gen_path({KVN_ENV->path_drx_job_templates, name}); }
+std::string place_of(const std::string &name) { return gen_path({KVN_ENV.path_drx_job_templates, name}); }
 std::string removed_place(const job_template &which) { return place_of(".removed-" + which.id); }
 
 job_template read_template(const std::string &id)
@@ -45,9 +45,7 @@ std::string job_template::path() const { return place_of(id); }
 std::vector<job_template> job_template_list()
 {
     std::vector<job_template> all;
-    if (!KVN_ENV)
-        return all;
-    for (const std::string &name : dir_list(KVN_ENV->path_drx_job_templates.c_str()))
+    for (const std::string &name : dir_list(KVN_ENV.path_drx_job_templates.c_str()))
         if (!name.starts_with(".") && clv_is_dir(place_of(name).c_str()))
             all.push_back(read_template(name));
     std::ranges::sort(all, {}, &job_template::name);

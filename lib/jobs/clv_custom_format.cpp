@@ -79,12 +79,12 @@ clv_custom_format::clv_custom_format(GtkWidget *its_self)
         import(lang_get_string("custom-format", "Import Watermark"),
                {lang_get_string("custom-format", "All image files"),
                 "*.jpg;*.png;*.tif;*.bmp;*.jp2;*.pbm;*.pgm;*.ppm"},
-               KVN_ENV ? KVN_ENV->path_custom_watermarks : "");
+               KVN_ENV.path_custom_watermarks);
     });
     add(lang_get_string("common", "_Profile"), lang_get_string("common", "Import Profile"), [this] {
         import(lang_get_string("custom-format", "Import Profile"),
                {lang_get_string("custom-format", "ICC Profile (*.icc)"), "*.icc"},
-               KVN_ENV ? KVN_ENV->path_custom_profiles : "");
+               KVN_ENV.path_custom_profiles);
     });
     add(lang_get_string("common", "_Duplicate"), lang_get_string("common", "Duplicate Custom Format"),
         [this] { duplicate(); });
@@ -94,7 +94,7 @@ clv_custom_format::clv_custom_format(GtkWidget *its_self)
 
 std::string clv_custom_format::path_of(const std::string &file) const
 {
-    return create_custom_format_file(format.job_path, KVN_ENV ? KVN_ENV->path_custom_image_formats : "", file,
+    return create_custom_format_file(format.job_path, KVN_ENV.path_custom_image_formats, file,
                                      format.location);
 }
 
@@ -165,8 +165,7 @@ void clv_custom_format::duplicate()
     if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
                           label.c_str()) != ANSWER_YES)
         return;
-    const std::string copy =
-        clv_custom_format_new_prefix(format.job_path, KVN_ENV ? KVN_ENV->path_custom_image_formats : "");
+    const std::string copy = clv_custom_format_new_prefix(format.job_path, KVN_ENV.path_custom_image_formats);
     const std::string file = copy + ".image-format";
     clv_parbox_set_par(parbox, "custom_format_label",
                        (lang_get_string("label;", "Copy of") + (" " + label)).c_str());

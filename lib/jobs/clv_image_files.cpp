@@ -85,10 +85,8 @@ struct clv_image_files {
 
 clv_image_files::clv_image_files(GtkWidget *its_self) : self(its_self)
 {
-    if (KVN_ENV) {
-        files.custom_formats_path = KVN_ENV->path_custom_image_formats;
-        files.job_templates_path = KVN_ENV->path_drx_job_templates;
-    }
+    files.custom_formats_path = KVN_ENV.path_custom_image_formats;
+    files.job_templates_path = KVN_ENV.path_drx_job_templates;
     GtkWidget *const scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(scrolled), content);

@@ -343,8 +343,7 @@ void clv_index::edit()
 void clv_index::add()
 {
     const auto offered = std::make_shared<clv_index_list>();
-    if (KVN_ENV)
-        clv_index_get_predefined_index_list(*offered, KVN_ENV->path_scripte);
+    clv_index_get_predefined_index_list(*offered, KVN_ENV.path_scripte);
     clv_index_get_builtin_list(*offered);
     for (const auto &field : fields().children) // of two with one name, one would be dropped
         std::erase_if(*offered, [name = kvn_script_get_str(*field, "var", "")](const clv_index_entry &entry) {

@@ -206,8 +206,7 @@ void clv_index_edit::begin(int its_typ, std::shared_ptr<const clv_index_list> va
     if (group)
         gtk_entry_set_text(GTK_ENTRY(group), language_group.c_str());
     clv_function_name_set_index_list(variable, std::move(variables));
-    if (KVN_ENV)
-        clv_function_name_set_counter_list(variable, dir_list(KVN_ENV->path_cfg_job_counter.c_str()));
+    clv_function_name_set_counter_list(variable, dir_list(KVN_ENV.path_cfg_job_counter.c_str()));
     for (const index_element &element : index_element_get_all())
         if (element.flags & (of_pages() ? FIELD_OF_PAGE : FIELD_OF_JOB))
             offer(element);

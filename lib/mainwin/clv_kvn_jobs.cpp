@@ -144,7 +144,7 @@ int clv_kvn::create_job(const std::string &template_id, bool direct)
 
 int clv_kvn::save_as_template()
 {
-    if (!job || mode != KVN_MODE_SCAN || !KVN_ENV)
+    if (!job || mode != KVN_MODE_SCAN)
         return 0;
     const kvn_job of = *job;
     job_files copy;

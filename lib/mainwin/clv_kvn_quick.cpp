@@ -47,7 +47,7 @@ int clv_kvn::open_quick_scan()
     quick_scan_top = clv_quick_scan_top_new(false);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     clv_quick_scan_set_scanner(
-        quick_scan, kvn_scanner_cfg_read_file(KVN_ENV->path_cfg_scanner.c_str(), scanner_id.c_str()));
+        quick_scan, kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), scanner_id.c_str()));
     clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
     kvn_script_signal_listen(quick_scan_top,
                              {{"signal-pad-save-images-to-kvn", [this] { return take_quick_scan(); }}});

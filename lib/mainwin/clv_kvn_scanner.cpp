@@ -33,8 +33,6 @@ namespace
 constexpr int REMOTE_PORT = 8117;
 constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING; // which need no scanner
 
-std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
-
 void merge(drx_par &par, const std::string &settings, const char *who, bool is_fixed)
 {
     if (!settings.empty())
@@ -67,7 +65,7 @@ std::string ask_scanner(const std::string &address, const std::string &proxy, in
 void clv_kvn::set_up_scanner(bool connect)
 {
     scanner_id = kvn_scanner_cfg_get_chosen();
-    const std::string directory = scanner_directory();
+    const std::string &directory = KVN_ENV.path_cfg_scanner;
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
         GtkWidget *const editor = clv_scanner_edit_new();
         clv_scanner_edit_set_mode(editor, SCANNER_EDIT_FILE);
@@ -143,8 +141,8 @@ int clv_kvn::select_scanner(const script_signal_call &call)
         kvn_scanner_cfg scanner;
         scanner.id = id;
         scanner.name = scanner.host = address;
-        if (!kvn_scanner_cfg_exist(scanner_directory().c_str(), id.c_str()) &&
-            kvn_scanner_cfg_write_file(scanner, scanner_directory().c_str()) != SCANNER_CFG_OK)
+        if (!kvn_scanner_cfg_exist(KVN_ENV.path_cfg_scanner.c_str(), id.c_str()) &&
+            kvn_scanner_cfg_write_file(scanner, KVN_ENV.path_cfg_scanner.c_str()) != SCANNER_CFG_OK)
             return tell_error(lang_get_string("kvn", "The scanner cannot be saved.")), 1;
     }
     kvn_scanner_cfg_choose(id);
@@ -156,7 +154,7 @@ int clv_kvn::select_scanner(const script_signal_call &call)
 int clv_kvn::shut_scanner_down()
 {
     const std::string id = kvn_scanner_cfg_get_chosen();
-    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(scanner_directory().c_str(), id.c_str());
+    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
         return 0;
     if (!leave())
@@ -204,7 +202,7 @@ void clv_kvn::hear_scanner(bool on)
         gui_call(scan, stop);
     });
     const kvn_scanner_cfg scanner =
-        kvn_scanner_cfg_read_file(scanner_directory().c_str(), scanner_id.c_str());
+        kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), scanner_id.c_str());
     clv_events_start(*KVN_EVENTS, scanner.host.c_str(), scanner.proxy.c_str());
 }
 
@@ -311,7 +309,7 @@ std::vector<signal_command> clv_kvn::scanner_commands()
         {"signal-script-scanner-changed", OF_THE_PAGES,
          [this](call now) {
              const std::string how = now.message ? now.message : "";
-             if (!how.empty() && kvn_scanner_cfg_exist(scanner_directory().c_str(), how.c_str())) {
+             if (!how.empty() && kvn_scanner_cfg_exist(KVN_ENV.path_cfg_scanner.c_str(), how.c_str())) {
                  kvn_scanner_cfg_choose(how); // recordings name the scanner that was chosen
                  kvn_script_signal_send("signal-script-scanner-changed", "connect=yes");
                  return;

@@ -64,8 +64,8 @@ void clv_kvn::load_user_view()
     load_side_bar(view_file("kvn-sidebar.kvn-scr"), side_bar_inside);
 
     std::string menu_file = view_file("kvn-menu.kvn-scr");
-    if (menu_file.empty() && KVN_ENV)
-        menu_file = gen_path({KVN_ENV->path_scripte, "kvn-menu.kvn-scr"});
+    if (menu_file.empty())
+        menu_file = gen_path({KVN_ENV.path_scripte, "kvn-menu.kvn-scr"});
     if (global_prop.disable_mask & HIDE_MENU)
         menu_file.clear();
     clv_script_replace(menu, menu_file, "kvn-menu", keys);

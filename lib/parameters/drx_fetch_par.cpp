@@ -82,8 +82,8 @@ void restrict_values(drx_par &par)
 // For whoever adapts the suite to a new model: what it says of itself, once the folder for it is there.
 void keep_description(const drx_req &req)
 {
-    const std::string folder = KVN_ENV ? gen_path({KVN_ENV->path_tmp, "ScannerSettings"}) : "";
-    if (folder.empty() || access(folder.c_str(), R_OK | W_OK) != 0)
+    const std::string folder = gen_path({KVN_ENV.path_tmp, "ScannerSettings"});
+    if (access(folder.c_str(), R_OK | W_OK) != 0)
         return;
     std::string firmware = req.info.firmware_version.empty() ? "0" : req.info.firmware_version;
     std::ranges::replace_if(
@@ -114,7 +114,7 @@ bool accept(drx_req &req, int result, const std::function<void(const char *text,
 std::string check_file_of(const drx_req &req)
 {
     const drx_scanner_info &info = req.info;
-    return gen_check_cfg_file_name(KVN_ENV->path_config.c_str(), "Dravex",
+    return gen_check_cfg_file_name(KVN_ENV.path_config.c_str(), "Dravex",
                                    {info.firmware_major, info.firmware_minor},
                                    {info.device_type, info.device_class, info.sub_device_type}, "par-check");
 }
@@ -139,14 +139,12 @@ std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
                                        const std::function<void(const char *text, uint32_t flags)> &tell,
                                        std::chrono::seconds patience)
 {
-    if (KVN_ENV)
-        req->home_path = KVN_ENV->path_drx;
+    req->home_path = KVN_ENV.path_drx;
     if (drx_info(*req) == DRX_OK) {
         keep_description(*req);
         drx_print_info(LogGetFd() ? LogGetFd() : stdout, req->info, "scanner-info:");
     }
-    if (KVN_ENV)
-        req->par_check_file = global_prop.par_check ? check_file_of(*req) : "";
+    req->par_check_file = global_prop.par_check ? check_file_of(*req) : "";
     std::shared_ptr<drx_par> par;
     if (!accept(*req, open_session(*req, tell, patience), tell) ||
         !accept(*req, drx_par_get_all_ext(req, par, true), tell) || !par)

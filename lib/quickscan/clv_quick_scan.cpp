@@ -36,11 +36,10 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     gtk_window_add_accel_group(top, keys);
     hotkeys = std::make_unique<hotkey_table>(GTK_WIDGET(top));
 
-    GtkWidget *const menu =
-        clv_script_from_file(gen_path({KVN_ENV ? KVN_ENV->path_scripte : "",
-                                       is_standalone ? "pad-standalone-menu.kvn-scr" : "pad-menu.kvn-scr"})
-                                 .c_str(),
-                             nullptr, "pad-menu", keys);
+    GtkWidget *const menu = clv_script_from_file(
+        gen_path({KVN_ENV.path_scripte, is_standalone ? "pad-standalone-menu.kvn-scr" : "pad-menu.kvn-scr"})
+            .c_str(),
+        nullptr, "pad-menu", keys);
     GtkWidget *const row = gtk_hbox_new(FALSE, 2), *const page_frame = gtk_frame_new(nullptr);
     scan_ctrl = clv_scan_ctrl_new(SCAN_CTRL_SINGLE | SCAN_CTRL_MODE | SCAN_CTRL_STOP | SCAN_CTRL_RESCAN |
                                   (is_standalone ? 0u : unsigned{SCAN_CTRL_SHOW_KVN}));

@@ -19,7 +19,7 @@ std::string settings_file(const std::string &directory) { return gen_path({direc
 
 std::string pad_session_directory(const std::string &name)
 {
-    return gen_path({KVN_ENV ? KVN_ENV->path_drx_pad_sessions : ".", name});
+    return gen_path({KVN_ENV.path_drx_pad_sessions, name});
 }
 
 std::string pad_session_file(const std::string &directory) { return gen_path({directory, "pad-session"}); }

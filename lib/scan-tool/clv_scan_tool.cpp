@@ -62,7 +62,7 @@ GtkWidget *clv_scan_tool_new(GtkWindow *top)
 
 void clv_scan_tool::build()
 {
-    const std::string menu_file = KVN_ENV ? gen_path({KVN_ENV->path_scripte, "tool-menu.kvn-scr"}) : "";
+    const std::string menu_file = gen_path({KVN_ENV.path_scripte, "tool-menu.kvn-scr"});
     GtkWidget *const menu = clv_script_from_file(menu_file.c_str(), nullptr, "tool-menu", keys),
                      *const views = gtk_hbox_new(TRUE, 2);
     ctrl = clv_tool_ctrl_new(~0u);
@@ -356,7 +356,7 @@ int clv_scan_tool::scan(bool of_regions)
     scan_request request = {.host = host,
                             .proxy = proxy,
                             .settings = clv_settings_get_par_str(settings),
-                            .directory = of_regions && KVN_ENV ? KVN_ENV->path_drx_tmp : files.path(),
+                            .directory = of_regions ? KVN_ENV.path_drx_tmp : files.path(),
                             .prefix = of_regions ? "scan-tool-region-" : "scan-tool-",
                             .first_number = of_regions ? -1 : 0,
                             .application = "Korvane",

@@ -81,11 +81,9 @@ void set_checks(drx_scan_engine &engine, const scan_request &request)
 {
     drx_scan_set_check_settings(engine, request.check_settings);
     drx_scan_set_pedantic(engine, global_prop.pedantic);
-    if (KVN_ENV) {
-        drx_scan_set_check_w_h(engine, KVN_ENV->check_image_sizes && global_prop.check_image_sizes);
-        engine.drx->customer_flags = 0; // the user may have changed his mind
-        drx_scan_set_customer_flags(engine, KVN_ENV->warnings_off);
-    }
+    drx_scan_set_check_w_h(engine, KVN_ENV.check_image_sizes && global_prop.check_image_sizes);
+    engine.drx->customer_flags = 0; // the user may have changed his mind
+    drx_scan_set_customer_flags(engine, KVN_ENV.warnings_off);
     bool refresh = request.refresh_viewer && model_cfg_refresh_scanner_viewer;
     (refresh ? drx_scan_set_flags : drx_scan_clr_flags)(engine, DRX_SCAN_REFRESH_VIEWER);
 }

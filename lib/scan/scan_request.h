@@ -7,7 +7,7 @@
 //
 //     int result = scan_start(*engine, {.host = host,
 //                                       .settings = drx_par_gen_str(*par),
-//                                       .directory = KVN_ENV->path_drx_tmp,
+//                                       .directory = KVN_ENV.path_drx_tmp,
 //                                       .prefix = "kvn-",
 //                                       .activity = ACTIVE_SCAN});
 //     if (result != DRX_SCAN_OK)

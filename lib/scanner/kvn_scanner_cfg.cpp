@@ -75,7 +75,7 @@ constexpr struct {
 
 std::string directory_of(const char *directory) // empty: none is known
 {
-    return directory ? directory : KVN_ENV ? KVN_ENV->path_cfg_scanner : "";
+    return directory ? directory : KVN_ENV.path_cfg_scanner;
 }
 
 // Empty without a directory or a valid id.

@@ -27,8 +27,8 @@ GtkWidget *build(kvn_script &script, kvn_script_item &item, GtkWidget *parent, c
                  const cfg_share *share)
 {
     GtkWidget *row = cfg_choice_new(type_name, item);
-    if (share && KVN_ENV)
-        for (const share_entry &choice : share_list((*KVN_ENV).*share->path))
+    if (share)
+        for (const share_entry &choice : share_list(KVN_ENV.*share->path))
             cfg_choice_add(row, {choice.name, choice.id, kvn_script_get_str(item, "data", ""),
                                  kvn_script_get_str(item, "code", "")});
     on_signal(row, "map", [row] {

@@ -137,7 +137,7 @@ void scr_scan_thread::scan(int count)
                           par->scanner.host.c_str()); // the program's, unless its window names another one
         drx_scan_set_proxy(*engine, par->scanner.proxy.c_str());
     }
-    scan_request request{.count = count, .directory = KVN_ENV ? KVN_ENV->path_drx_tmp : ""};
+    scan_request request{.count = count, .directory = KVN_ENV.path_drx_tmp};
     const kvn_script_ptr alive = script.lock();
     if (alive && !var_par.empty())
         if (const auto par = kvn_script_var_as<drx_par>(*alive, "drx-par-t", var_par.c_str())) {

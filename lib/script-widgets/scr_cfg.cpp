@@ -96,8 +96,6 @@ cfg_keys keys_of(const scr_cfg &cfg)
 
 void load_from_environment(scr_cfg &cfg)
 {
-    if (!KVN_ENV)
-        return;
     if (!cfg.default_var.empty())
         cfg.value_default = kvn_env_get(cfg.default_var.c_str());
     if (const std::string stored = kvn_env_get(cfg.var.c_str()); !stored.empty())
@@ -124,9 +122,8 @@ std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
     case CFG_INT:
     case CFG_RANGE: return std::to_string(kvn_cfg_id_get_int(root, keys.value, default_number));
     case CFG_JOB_COUNTER:
-        return std::to_string(scr_cfg_box_edit_mode(cfg.box) || !KVN_ENV
-                                  ? kvn_cfg_id_get_int(root, keys.value, 0)
-                                  : job_counter_next(keys.value, default_number));
+        return std::to_string(scr_cfg_box_edit_mode(cfg.box) ? kvn_cfg_id_get_int(root, keys.value, 0)
+                                                             : job_counter_next(keys.value, default_number));
     default: return {};
     }
 }
@@ -136,7 +133,7 @@ std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
 // A new job gets its number when it is stored: the one shown, unless another program was faster.
 bool take_job_number(scr_cfg &cfg, const std::string &counter)
 {
-    if (!KVN_ENV || scr_cfg_box_edit_mode(cfg.box) || (cfg.number_taken && cfg.unchanged))
+    if (scr_cfg_box_edit_mode(cfg.box) || (cfg.number_taken && cfg.unchanged))
         return true;
     if (!cfg.unchanged) {
         if (!job_counter_set(counter, number(cfg.value)))
@@ -373,7 +370,7 @@ bool scr_cfg_cfg_set(GtkWidget *row, kvn_cfg *file)
     if (cfg.typ == CFG_SEPARATOR || cfg.typ == CFG_DISPLAY)
         return true;
     if (cfg.env_var)
-        return !KVN_ENV || kvn_env_set(SYM_PATH, cfg.var.c_str(), cfg.value.c_str()) == 0;
+        return kvn_env_set(SYM_PATH, cfg.var.c_str(), cfg.value.c_str()) == 0;
     return file && store_value(cfg, file->root);
 }
 

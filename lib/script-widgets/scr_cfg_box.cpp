@@ -259,7 +259,7 @@ bool scr_cfg_box_cfg_set(GtkWidget *box, kvn_cfg *cfg)
         }
         has_variables = has_variables || scr_cfg_get(row).env_var;
     }
-    if (has_variables && KVN_ENV)
+    if (has_variables)
         stored = kvn_write_env() == 0 && stored;
     if (cfg && cfg->file) // else they live in memory only
         stored = kvn_cfg_write(*cfg) == CFG_OK && stored;

@@ -202,9 +202,8 @@ struct scr_view_combo : chooser {
     {
         kvn_script_signal_follow(self, {{LOAD_VIEW, [this] { show(kvn_env_get_view()); }}});
         std::vector<choice> all;
-        if (KVN_ENV)
-            for (const share_entry &one : share_list(KVN_ENV->view))
-                all.push_back({one.id, one.name});
+        for (const share_entry &one : share_list(KVN_ENV.view))
+            all.push_back({one.id, one.name});
         fill(std::move(all));
         show(kvn_env_get_view());
         follow(LOAD_VIEW);

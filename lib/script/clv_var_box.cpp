@@ -44,8 +44,7 @@ void apply(GtkWidget *box)
     gtk_button_set_label(GTK_BUTTON(self.button),
                          self.is_open() != (self.position == VAR_BOX_BUTTON_FIRST) ? "<" : ">");
     gtk_widget_set_visible(self.content, self.is_open());
-    if (KVN_ENV)
-        gtk_widget_set_visible(self.button, !KVN_ENV->var_box_hide_open_close);
+    gtk_widget_set_visible(self.button, !KVN_ENV.var_box_hide_open_close);
 }
 
 clv_var_box::clv_var_box(GtkWidget *self)
@@ -62,7 +61,7 @@ clv_var_box::clv_var_box(GtkWidget *self)
         its.is_new = !its.is_open();
         its.opened = its.is_new ? ++last_opened : 0;
         clv_var_box_set_close(self, !its.is_new);
-        if (its.kept || (KVN_ENV && KVN_ENV->save_workspace_immediately))
+        if (its.kept || KVN_ENV.save_workspace_immediately)
             clv_var_box_workspace_save(self);
     });
     // Whoever shows a window with all that is in it does not mean what the user has closed.

@@ -187,8 +187,8 @@ GtkWidget *kvn_script_image_new_from_file(const kvn_script *script, const char *
     std::string path;
     if (script)
         path = find_picture(script->image_directory, name, {"", ".svg", ".png", ".gif"});
-    if (path.empty() && KVN_ENV)
-        path = find_picture(KVN_ENV->icon.active, name, {".svg", ".png", ".gif"});
+    if (path.empty())
+        path = find_picture(KVN_ENV.icon.active, name, {".svg", ".png", ".gif"});
     if (path.empty())
         return nullptr;
     if (width == 0 || width < -1) {

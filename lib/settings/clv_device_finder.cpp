@@ -88,10 +88,6 @@ struct clv_device_finder {
     worker background;
 };
 
-std::string scanner_directory() { return KVN_ENV ? KVN_ENV->path_cfg_scanner : ""; }
-
-std::string undo_file() { return KVN_ENV ? gen_path({KVN_ENV->path_drx_tmp, "scanner-dialog-undo"}) : ""; }
-
 std::string date_of(uint64_t seconds)
 {
     const time_t time = static_cast<time_t>(seconds);
@@ -111,7 +107,8 @@ std::string power_text(const found_device &device)
 
 clv_device_finder::clv_device_finder(GtkWidget *its)
     : self(its),
-      finder(scanner_directory(), undo_file(), [this] { show(); }),
+      finder(KVN_ENV.path_cfg_scanner, gen_path({KVN_ENV.path_drx_tmp, "scanner-dialog-undo"}),
+             [this] { show(); }),
       table(
           columns(), [](const found_device &each) { return each.scanner.id; },
           [](const found_device &each) {
@@ -413,7 +410,7 @@ void clv_device_finder::edit(const char *id)
     GtkWidget *editor = clv_scanner_edit_new();
     clv_scanner_edit_set_standalone(false);
     if (id)
-        clv_scanner_edit_set_file(editor, gen_path({scanner_directory(), id}).c_str());
+        clv_scanner_edit_set_file(editor, gen_path({KVN_ENV.path_cfg_scanner, id}).c_str());
     clv_scanner_edit_set_mode(editor, id ? SCANNER_EDIT_FILE : SCANNER_EDIT_NEW);
     if (clv_dialog_run_with_toplevel(editor, self, true) != 0)
         return;
@@ -461,7 +458,7 @@ void clv_device_finder::search(bool refresh)
 {
     if (finder.is_searching())
         return tell("dlg_info", lang_get_string("device-finder", "URL Info threads running"));
-    const std::string path = gen_path({scanner_directory(), "ip-range.kvn-cfg"});
+    const std::string path = gen_path({KVN_ENV.path_cfg_scanner, "ip-range.kvn-cfg"});
     GtkWidget *dialog = clv_ip_range_new();
     clv_ip_range_read_file(dialog, path.c_str());
     if (clv_dialog_run_with_toplevel(dialog, self, false) == 0) {
@@ -524,7 +521,7 @@ void clv_device_finder::show_settings()
 void clv_device_finder::show_info()
 {
     each_on([this](const kvn_scanner_cfg &scanner) {
-        const std::string path = gen_path({KVN_ENV->path_log, "settings-tmp-file"});
+        const std::string path = gen_path({KVN_ENV.path_log, "settings-tmp-file"});
         background.run(
             [scanner, path](const std::stop_token &stop) {
                 return drx_info_show(path.c_str(), scanner.host.c_str(),

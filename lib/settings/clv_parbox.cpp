@@ -223,11 +223,11 @@ void clv_parbox::shown()
 
 void clv_parbox::show_info()
 {
-    if (!KVN_ENV || !rows)
+    if (!rows)
         return;
     gtk_widget_set_sensitive(info, FALSE);
     const auto &scanner = rows->par->scanner;
-    scanner_info_show(asking, self, gen_path({KVN_ENV->path_tmp, "settings-tmp-file"}), scanner.host,
+    scanner_info_show(asking, self, gen_path({KVN_ENV.path_tmp, "settings-tmp-file"}), scanner.host,
                       scanner.proxy, [this] { gtk_widget_set_sensitive(info, TRUE); });
 }
 

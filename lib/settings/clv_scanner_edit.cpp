@@ -77,8 +77,8 @@ void clv_scanner_edit::name_changed()
     if (mode != SCANNER_EDIT_NEW)
         return;
     const std::string text = text_of(name);
-    const bool exists = !text.empty() && KVN_ENV &&
-                        clv_exists(gen_path({KVN_ENV->path_cfg_scanner, text + ".drx-scanner"}).c_str());
+    const bool exists =
+        !text.empty() && clv_exists(gen_path({KVN_ENV.path_cfg_scanner, text + ".drx-scanner"}).c_str());
     clv_dialog_set_status_line(self, exists ? LINE_ERROR : LINE_DEFAULT,
                                exists ? lang_get_string("scanner-edit", "Scanner exist") : nullptr);
     gtk_widget_set_sensitive(save_button, !text.empty() && !exists);
@@ -101,9 +101,7 @@ void clv_scanner_edit::save()
     const std::string id = connected.mac.empty() ? typed_mac : connected.mac;
 
     const path_parts given = clv_split_path_file(path);
-    const std::string folder = mode == SCANNER_EDIT_FILE ? given.directory
-                               : KVN_ENV                 ? KVN_ENV->path_cfg_scanner
-                                                         : "";
+    const std::string folder = mode == SCANNER_EDIT_FILE ? given.directory : KVN_ENV.path_cfg_scanner;
     const std::string file =
         mode == SCANNER_EDIT_FILE ? given.file : kvn_scanner_cfg_id_for(folder.c_str(), id);
     kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(folder.c_str(), file.c_str());

@@ -8,11 +8,9 @@
 void scanner_model_use(const drx_scanner_info &info)
 {
     const auto file = [&info](const char *kind) {
-        return KVN_ENV ? gen_check_cfg_file_name(KVN_ENV->path_config.c_str(), "Dravex",
-                                                 {info.firmware_major, info.firmware_minor},
-                                                 {info.device_type, info.device_class, info.sub_device_type},
-                                                 kind)
-                       : "";
+        return gen_check_cfg_file_name(KVN_ENV.path_config.c_str(), "Dravex",
+                                       {info.firmware_major, info.firmware_minor},
+                                       {info.device_type, info.device_class, info.sub_device_type}, kind);
     };
     const std::string signals = file("signal-cfg"), model = file("model-cfg");
     kvn_script_signal_check_config_file(signals.empty() ? nullptr : signals.c_str());

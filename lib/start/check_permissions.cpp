@@ -17,9 +17,8 @@ std::vector<dir_check_entry> check_permissions_neg(unsigned flags, bool recurse)
         {&kvn_env::path_all_user_cfg, true},      {&kvn_env::path_log, true},
     };
     std::vector<dir_check_entry> list;
-    if (KVN_ENV)
-        for (const auto &row : DIRECTORIES)
-            dir_check_neg(list, ((*KVN_ENV).*row.directory).c_str(), CLV_READ | CLV_WRITE,
-                          recurse && row.recurse, flags);
+    for (const auto &row : DIRECTORIES)
+        dir_check_neg(list, (KVN_ENV.*row.directory).c_str(), CLV_READ | CLV_WRITE, recurse && row.recurse,
+                      flags);
     return list;
 }

@@ -36,8 +36,6 @@ constexpr uint16_t REMOTE_CTRL_PORT = 8117;
 // This program may be worked by the scanners that it knows, whose panels do that, and by listed machines.
 std::vector<std::string> known_hosts(const char *own_scanner)
 {
-    if (!KVN_ENV)
-        return {};
     std::istringstream listed(kvn_env_cfg_get_str("RemoteCtrl.AllowedHosts", ""));
     std::vector<std::string> hosts(std::istream_iterator<std::string>(listed), {});
     std::vector<kvn_scanner_cfg> scanners = kvn_scanner_cfg_read_all(nullptr);
@@ -56,7 +54,7 @@ std::vector<std::string> known_hosts(const char *own_scanner)
 
 void load_language()
 {
-    std::string path = KVN_ENV->language.active;
+    std::string path = KVN_ENV.language.active;
     if (!clv_is_dir(path.c_str()))
         path += ".lang";
     // None, or an empty folder: English, as the texts stand in the programs.
@@ -104,7 +102,7 @@ bool keep_own_templates(const kvn_start_options &options)
 {
     bool are_kept = true;
     for (const job_template &own : job_template_list()) {
-        const std::string shipped = KVN_ENV->path_share + "/job-templates/" + own.id;
+        const std::string shipped = KVN_ENV.path_share + "/job-templates/" + own.id;
         if (own.ships || !clv_is_dir(shipped.c_str()) || !clv_exists((own.path() + "/job").c_str()))
             continue;
         const std::string kept = job_store_rename_template(own.id);
@@ -120,7 +118,7 @@ bool keep_own_templates(const kvn_start_options &options)
 
 void copy_templates(const kvn_start_options &options)
 {
-    const kvn_env &env = *KVN_ENV;
+    const kvn_env &env = KVN_ENV;
     const unsigned flags = keep_own_templates(options) ? 0u : unsigned{CLV_COPY_KEEP_EXISTING};
     const struct {
         const char *name;
@@ -140,7 +138,7 @@ void copy_templates(const kvn_start_options &options)
 // password, would be back after every update.
 void update_user_lists()
 {
-    const kvn_env &env = *KVN_ENV;
+    const kvn_env &env = KVN_ENV;
     if (clv_exists(env.file_src_user_list.c_str()) && !clv_exists(env.file_dst_user_list.c_str()))
         clv_copy_file(env.file_src_user_list.c_str(), env.file_dst_user_list.c_str(), CLV_COPY_KEEP_EXISTING);
     modes_list_update(env.file_src_modes_list.c_str(), env.file_dst_modes_list.c_str());
@@ -157,7 +155,7 @@ void start_user_modes()
 void tell_naming_scripts()
 {
     name_get_host = [system = name_get_host] {
-        const kvn_env &env = *KVN_ENV;
+        const kvn_env &env = KVN_ENV;
         const kvn_tools tools = kvn_env_get_tools();
         name_host host = system();
         host.vendor_name = env.vendor_name;
@@ -234,6 +232,5 @@ void kvn_env_deinit()
 void kvn_env_free()
 {
     kvn_env_cfg_close();
-    KVN_ENV.reset();
     LogClose();
 }

@@ -32,5 +32,5 @@ void kvn_make_remote_ctrl(const char *own_scanner = nullptr);
 
 // Stops what the environment runs: remote control, scanner events, user rights.
 void kvn_env_deinit();
-// Writes the settings and ends KVN_ENV and the log.
+// Writes and closes the settings, and closes the log.
 void kvn_env_free();

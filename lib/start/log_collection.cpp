@@ -49,7 +49,7 @@ void append_job(FILE *out, const char *job_capture_path)
 
 void append_failed_jobs(FILE *out)
 {
-    const std::string directory = KVN_ENV ? KVN_ENV->path_drx_finalize : "";
+    const std::string &directory = KVN_ENV.path_drx_finalize;
     for (const std::string &name : dir_list(directory.c_str())) {
         if (name.find("finalize-error") == name.npos)
             continue;

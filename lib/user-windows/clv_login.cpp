@@ -68,7 +68,7 @@ void clv_login_dialog::build(int policy)
                                       ANSWER_YES)
                                       quit(LOGIN_EXIT);
                               });
-    if (const char *file = KVN_ENV->file_dst_user_list.c_str(); !clv_exists(file))
+    if (const char *file = KVN_ENV.file_dst_user_list.c_str(); !clv_exists(file))
         user_list_create(file);
     read_users();
     for (GtkWidget *widget : {name, password})
@@ -82,7 +82,7 @@ void clv_login_dialog::build(int policy)
 
 void clv_login_dialog::read_users()
 {
-    const char *file = KVN_ENV->file_dst_user_list.c_str();
+    const char *file = KVN_ENV.file_dst_user_list.c_str();
     // A user of whom the list says nothing may log in, but belongs to no group.
     const auto list = user_list_read(file, {.enabled = true, .mode = MODE_NOBODY});
     if (!list)
@@ -149,7 +149,7 @@ void clv_login_dialog::ok()
     read_users(); // as they are by now: the dialog may have waited all night
     const user_record *user = chosen();
     const user_record anybody{.name = "Supervisor", .mode = MODE_SUPERVISOR};
-    const bool is_off = user_login_is_off(KVN_ENV->file_dst_user_list.c_str());
+    const bool is_off = user_login_is_off(KVN_ENV.file_dst_user_list.c_str());
     if (!user && !is_off)
         return; // the dialog says why
     if (!user)

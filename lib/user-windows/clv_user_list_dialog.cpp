@@ -121,7 +121,7 @@ void clv_user_management(GtkWidget *window)
     if (modes_check_enabled() && !modes_is_supervisor())
         return clv_status_msg(window, icon_get("dlg_error"),
                               lang_get_string("common", "Please login as KVN Supervisor"));
-    const kvn_env &env = *KVN_ENV;
+    const kvn_env &env = KVN_ENV;
     GtkWidget *dialog = clv_user_list_dialog_new();
     if (!modes_check_enabled()) // here it can be enabled
         clv_dialog_set_status_line(dialog, LINE_INFO,

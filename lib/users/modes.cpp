@@ -49,9 +49,9 @@ void modes_enable_user_management(bool on) { modes.user_management = on; }
 
 void modes_reinit()
 {
-    if (!modes.user_management || !KVN_ENV)
+    if (!modes.user_management)
         return;
-    const std::string &file = KVN_ENV->file_dst_modes_list;
+    const std::string &file = KVN_ENV.file_dst_modes_list;
     modes.list = kvn_cfg_read(file.c_str()); // who may not change the rights has them all the same
     if (!modes.list)
         LogPrint(LOG_TIME, "modes_reinit: ERROR: can't read >%s<: nobody has any right\n", file.c_str());
@@ -62,7 +62,7 @@ void modes_init()
     if (modes.list)
         return;
     modes_reinit();
-    if (!modes.user_management || !KVN_ENV)
+    if (!modes.user_management)
         return;
     {
         std::lock_guard lock(modes.mutex);
@@ -74,9 +74,9 @@ void modes_init()
 
 void modes_init_user_check()
 {
-    if (!modes.user_management || !KVN_ENV)
+    if (!modes.user_management)
         return;
-    const std::string &file = KVN_ENV->file_dst_user_list;
+    const std::string &file = KVN_ENV.file_dst_user_list;
     if (const auto users = kvn_cfg_read(file.c_str()))
         modes.enable_modes = kvn_cfg_id_get_int(users->root, "UserList.enable", 0);
     else

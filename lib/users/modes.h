@@ -14,7 +14,7 @@ enum user_mode : uint32_t { MODE_NOBODY = 0, MODE_SUPERVISOR = 1, MODE_OFFICER =
 
 void modes_enable_user_management(bool on); // off: this program grants every right to everybody
 
-void modes_init();            // opens the modes list; needs KVN_ENV. Every question below does it, too
+void modes_init();            // opens the modes list. Every question below does it, too
 void modes_deinit();          // closes it: before somebody edits it, and at the program's end
 void modes_reinit();          // reads it again; who is logged in stays
 void modes_init_user_check(); // reads again whether users are managed

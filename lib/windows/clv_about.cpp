@@ -39,7 +39,7 @@ void clv_about(GtkWidget *parent)
 int clv_manual(GtkWidget *parent, bool choose)
 {
     constexpr char NAME[] = "Korvane Manual.pdf";
-    const std::string folder = KVN_ENV ? KVN_ENV->path_docu : "";
+    const std::string &folder = KVN_ENV.path_docu;
     std::string manual = gen_path({folder, NAME});
     if (!clv_exists(manual.c_str())) {
         clv_status_msg(parent, icon_get("dlg_info"),

@@ -47,7 +47,7 @@ void check_name(GtkWidget *dialog)
     const std::string name = clv_file_name_select_get_name(dialog);
     const bool plain = is_plain(name), taken = plain && !name.empty() && is_taken(self.directory, name);
     const bool shipped =
-        plain && !name.empty() && KVN_ENV && is_taken(KVN_ENV->path_share + "/job-templates", name);
+        plain && !name.empty() && is_taken(gen_path({KVN_ENV.path_share, "job-templates"}), name);
 
     gtk_button_set_label(GTK_BUTTON(self.save), taken ? lang_get_string("file-name-select", "_Overwrite")
                                                       : lang_get_string("file-name-select", "_Save"));

@@ -217,7 +217,7 @@ std::vector<record_column<finalize_row>> clv_finalize::columns() const
 void clv_finalize::arrange()
 {
     GtkBox *column = GTK_BOX(self);
-    const std::string menu = gen_path({KVN_ENV->path_scripte, "finalize-menu.kvn-scr"});
+    const std::string menu = gen_path({KVN_ENV.path_scripte, "finalize-menu.kvn-scr"});
     GtkAccelGroup *keys = gtk_accel_group_new();
     gtk_box_pack_start(column, clv_script_from_file(menu.c_str(), nullptr, "finalize-menu", keys), FALSE,
                        FALSE, 0);

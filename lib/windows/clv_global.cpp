@@ -203,12 +203,10 @@ std::vector<file_filter> filters()
     return {{lang_get_string("common", "KVN global variables (*.kvn-global-vars)"), "*.kvn-global-vars"}};
 }
 
-std::string folder() { return KVN_ENV ? KVN_ENV->path_custom_misc : ""; }
-
 void export_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
 {
-    const std::string path =
-        file_sel_write(dialog, lang_get_string("common", "Export"), folder().c_str(), nullptr, filters());
+    const std::string path = file_sel_write(dialog, lang_get_string("common", "Export"),
+                                            KVN_ENV.path_custom_misc.c_str(), nullptr, filters());
     if (path.empty())
         return;
     const bool changed = clv_dialog_get_changed(dialog);
@@ -220,8 +218,8 @@ void export_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
 
 void import_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
 {
-    const std::string path =
-        file_sel_read(dialog, lang_get_string("common", "Import"), folder().c_str(), nullptr, filters());
+    const std::string path = file_sel_read(dialog, lang_get_string("common", "Import"),
+                                           KVN_ENV.path_custom_misc.c_str(), nullptr, filters());
     if (path.empty())
         return;
     const auto imported = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
@@ -239,7 +237,7 @@ GtkWidget *clv_global_symbols_new()
     GtkWidget *dialog = clv_dialog_cfg_new(GLOBAL_SYMBOLS, "global-symbols");
     gtk_widget_set_name(dialog, "ClvGlobalSymbols");
     clv_dialog_set_title(dialog, lang_get_string("global-symbols", "Global Symbols"));
-    add_save_button(dialog, kvn_cfg_new(KVN_ENV ? KVN_ENV->file_global_symbols.c_str() : "", LOCK_MODE_NONE),
+    add_save_button(dialog, kvn_cfg_new(KVN_ENV.file_global_symbols.c_str(), LOCK_MODE_NONE),
                     lang_get_string("global-symbols", "_Save"), lang_get_string("global-symbols", "Save"),
                     [] { kvn_env_read_global_symbols(); });
     clv_dialog_add_button(dialog, nullptr, lang_get_string("global-symbols", "_Default"),
@@ -255,8 +253,7 @@ GtkWidget *clv_global_vars_new()
     GtkWidget *dialog = clv_dialog_cfg_new(GLOBAL_VARS, "global-vars");
     gtk_widget_set_name(dialog, "ClvGlobalVars");
     clv_dialog_set_title(dialog, lang_get_string("global-vars", "Global Variables"));
-    const std::shared_ptr<kvn_cfg> cfg =
-        kvn_cfg_new(KVN_ENV ? KVN_ENV->file_global_vars.c_str() : "", LOCK_MODE_NONE);
+    const std::shared_ptr<kvn_cfg> cfg = kvn_cfg_new(KVN_ENV.file_global_vars.c_str(), LOCK_MODE_NONE);
     add_save_button(dialog, cfg, lang_get_string("common", "_Save"), lang_get_string("common", "Save"));
     clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Export"), nullptr,
                           [dialog, cfg] { export_vars(dialog, cfg); });

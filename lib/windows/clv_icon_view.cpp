@@ -82,8 +82,7 @@ void clv_icon_view::refresh()
     gtk_widget_show_all(table);
 }
 
-clv_icon_view::clv_icon_view(GtkWidget *self)
-    : place(gtk_frame_new(nullptr)), directory(KVN_ENV ? KVN_ENV->icon.active : "")
+clv_icon_view::clv_icon_view(GtkWidget *self) : place(gtk_frame_new(nullptr)), directory(KVN_ENV.icon.active)
 {
     clv_dialog_set_title(self, lang_get_string("icon-view", "Icon View"));
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);

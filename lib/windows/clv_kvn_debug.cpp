@@ -49,7 +49,7 @@ clv_kvn_debug::clv_kvn_debug(GtkWidget *self)
         clv_box_add_button(page, row.label, nullptr, [&row] { kvn_script_signal_send(row.signal); });
 
     page = add_page(book, "Page 2");
-    const std::string script = KVN_ENV ? gen_path({KVN_ENV->path_scripte, "kvn-debug.kvn-scr"}) : "";
+    const std::string script = gen_path({KVN_ENV.path_scripte, "kvn-debug.kvn-scr"});
     if (clv_exists(script.c_str()))
         gtk_container_add(GTK_CONTAINER(page),
                           clv_script_from_file(script.c_str(), nullptr, "kvn-debug-script", nullptr));

@@ -199,8 +199,7 @@ GtkWidget *clv_kvn_prop_new()
     gtk_widget_set_name(dialog, "ClvKvnProp");
     make_scroll(dialog);
     clv_dialog_set_title(dialog, lang_get_string("kvn-prop", "KVN Properties"));
-    if (KVN_ENV)
-        clv_dialog_set_cfg_var(dialog, KVN_ENV->cfg);
+    clv_dialog_set_cfg_var(dialog, KVN_ENV.cfg);
     clv_dialog_set_default_button(clv_dialog_add_button(dialog, nullptr, lang_get_string("kvn-prop", "_Ok"),
                                                         lang_get_string("kvn-prop", "Ok"), [dialog] {
                                                             if (apply(dialog))

@@ -145,7 +145,7 @@ bool store_scanner(const wanted &chosen, const std::string &mac)
 // What the main program starts with.
 bool store_properties(const wanted &chosen)
 {
-    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV->path_user_cfg, "kvn.kvn-cfg"}).c_str(), LOCK_MODE_WRITE);
+    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV.path_user_cfg, "kvn.kvn-cfg"}).c_str(), LOCK_MODE_WRITE);
     if (!cfg || cfg->read_error)
         return false;
     kvn_cfg_id_set_str(cfg->root, "KvnProperties.ScannerId", NO_SCANNER);
@@ -171,16 +171,16 @@ void save(GtkWidget *dialog)
         clv_status_msg(dialog, icon_get("dlg_error"), (text + ("\n" + where)).c_str());
     };
 
-    for (const std::string &directory : {KVN_ENV->path_user_cfg, KVN_ENV->path_cfg_scanner})
+    for (const std::string &directory : {KVN_ENV.path_user_cfg, KVN_ENV.path_cfg_scanner})
         cre_dir(nullptr, directory.c_str());
     if (!store_variables(chosen))
-        fail(lang_get_string("setup", "ERROR: write environment file"), KVN_ENV->path_user_cfg);
+        fail(lang_get_string("setup", "ERROR: write environment file"), KVN_ENV.path_user_cfg);
     clv_dialog_set_changed(dialog, false); // Escape has nothing to discard from now on
     if (!store_scanner(chosen, ask_for_mac(dialog, chosen)))
         fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"),
-             KVN_ENV->path_cfg_scanner);
+             KVN_ENV.path_cfg_scanner);
     if (!store_properties(chosen))
-        fail(lang_get_string("setup", "ERROR: open kvn cfg"), KVN_ENV->path_user_cfg);
+        fail(lang_get_string("setup", "ERROR: open kvn cfg"), KVN_ENV.path_user_cfg);
     if (self_of(dialog).cancel && language != kvn_env_get("LANGUAGE_FILE"))
         clv_status_msg(dialog, icon_get("dlg_info"), lang_get_string("setup", "Please restart Korvane"));
     clv_dialog_quit(dialog, 0);

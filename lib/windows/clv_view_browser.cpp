@@ -49,8 +49,7 @@ clv_view_browser::clv_view_browser(GtkWidget *its_self) : self(its_self)
         gtk_menu_shell_append(menu, item);
     });
     on_signal(self, "show", [this] {
-        if (KVN_ENV)
-            table.set(share_list(KVN_ENV->view));
+        table.set(share_list(KVN_ENV.view));
         table.select(wanted.empty() ? kvn_env_get_view() : wanted);
         gtk_widget_grab_focus(GTK_WIDGET(table.view()));
     });

@@ -41,9 +41,7 @@ namespace
 // A report in the log directory. `write` fills it.
 void write_report(const char *name, void (*write)(FILE *file))
 {
-    if (!KVN_ENV)
-        return;
-    const std::string path = gen_path({KVN_ENV->path_log, name});
+    const std::string path = gen_path({KVN_ENV.path_log, name});
     const auto fill = [write](FILE *file) { return write(file), 0; };
     if (replace_file(path.c_str(), fill) != REPLACE_OK)
         user_message(clv_strdup_printf("ERROR open >%s<", path.c_str()).c_str());
@@ -91,10 +89,9 @@ void show_rights(GtkWidget *parent, const std::vector<dir_check_entry> &list, bo
 void path_list()
 {
     std::vector<dir_check_entry> list;
-    if (KVN_ENV)
-        for (const std::string *path :
-             {&KVN_ENV->home_start, &KVN_ENV->path_user_cfg, &KVN_ENV->path_log, &KVN_ENV->path_all_user_cfg})
-            dir_check_path(list, path->c_str(), CLV_READ | CLV_WRITE);
+    for (const std::string *path :
+         {&KVN_ENV.home_start, &KVN_ENV.path_user_cfg, &KVN_ENV.path_log, &KVN_ENV.path_all_user_cfg})
+        dir_check_path(list, path->c_str(), CLV_READ | CLV_WRITE);
     if (!list.empty())
         show_rights(clv_active_window(), list, false);
 }
@@ -118,8 +115,8 @@ std::unique_ptr<worker> background; // of the window that has the commands
 void scanner_info()
 {
     const auto scanner = script_module_get_drx_par(SLOT_MAIN);
-    if (KVN_ENV && background && scanner && !scanner->scanner.host.empty())
-        scanner_info_show(*background, nullptr, gen_path({KVN_ENV->path_log, "settings-tmp-file"}),
+    if (background && scanner && !scanner->scanner.host.empty())
+        scanner_info_show(*background, nullptr, gen_path({KVN_ENV.path_log, "settings-tmp-file"}),
                           scanner->scanner.host, scanner->scanner.proxy);
 }
 

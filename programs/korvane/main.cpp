@@ -61,7 +61,7 @@ int print(const korvane_options &options)
     case korvane_options::SIGNALS: kvn_script_print_signal_list(file); break;
     case korvane_options::ICONS: icon_list(file); break;
     case korvane_options::TESSERACT_LANGUAGES:
-        if (bool first_start; !KVN_ENV && !kvn_env_init_def(first_start))
+        if (bool first_start; !kvn_env_init_def(first_start))
             return 1;
         generate_tesseract_lang_list_file(file, kvn_env_get_tools().path_tesseract_tessdata.c_str());
         break;
@@ -114,7 +114,7 @@ GtkWidget *open_window()
                                         kvn_script_signal_send("signal-script-templ-list-changed");
                                     }},
                                    {"signal-kvn-midi-select", [top] {
-                                        clv_midi_select_run(top, KVN_ENV->path_kvn_midi_devices.c_str());
+                                        clv_midi_select_run(top, KVN_ENV.path_kvn_midi_devices.c_str());
                                     }}});
     gtk_widget_show(kvn);
     gtk_widget_show(top);
@@ -132,7 +132,7 @@ void run(const korvane_options &options)
     if (global_prop.start_remote_ctrl_server)
         kvn_remote_ctrl_start();
     midi_monitor_init(hotkey_db_midi_event);
-    midi_devices_load_file(KVN_ENV->path_kvn_midi_devices.c_str());
+    midi_devices_load_file(KVN_ENV.path_kvn_midi_devices.c_str());
     kvn_script_signal_send("signal-kvn-login", "0x00000001");
     const auto goes_on = [] { return !global_prop.exiting && !global_prop.exit_requested; };
     if (goes_on()) {

@@ -9,9 +9,9 @@
 void import_previous_templates(bool again)
 {
     constexpr char DONE[] = "COPY_JOB_TEMPLATES2";
-    if (!KVN_ENV || (!again && kvn_env_get(DONE) == "NO"))
+    if (!again && kvn_env_get(DONE) == "NO")
         return;
-    const kvn_env &env = *KVN_ENV;
+    const kvn_env &env = KVN_ENV;
     for (const std::string &home : {env.home_560, env.home_510, env.home_500}) {
         if (home.empty() || !clv_is_dir(gen_path({home, "job-templates"}).c_str()))
             continue;

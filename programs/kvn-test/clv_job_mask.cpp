@@ -12,8 +12,6 @@
 namespace
 {
 
-std::string usual_directory() { return KVN_ENV ? KVN_ENV->path_drx_tmp : g_get_tmp_dir(); }
-
 struct clv_job_mask {
     explicit clv_job_mask(GtkWidget *its_self);
     void build_view();
@@ -22,7 +20,7 @@ struct clv_job_mask {
 
     GtkWidget *const self;
     GtkWidget *view, *status;
-    std::string directory = usual_directory(), host, proxy;
+    std::string directory = KVN_ENV.path_drx_tmp, host, proxy;
     std::unique_ptr<drx_scan_engine> engine; // ends with the window
 };
 
@@ -99,7 +97,7 @@ GtkWidget *clv_job_mask_new() { return widget_new(clv_job_mask_get_type()); }
 
 void clv_job_mask_set_tmp(GtkWidget *mask, const char *directory)
 {
-    self_of(mask).directory = directory ? directory : usual_directory();
+    self_of(mask).directory = directory ? directory : KVN_ENV.path_drx_tmp;
 }
 
 void clv_job_mask_set_scanner(GtkWidget *mask, const char *host, const char *proxy)

@@ -243,7 +243,7 @@ GtkWidget *clv_script_view::new_buttons()
 
 kvn_script_ptr clv_script_view::parse(const char *file)
 {
-    const std::string shipped = KVN_ENV ? gen_path({KVN_ENV->path_scripte, "prototypes.scr-inc"}) : "";
+    const std::string shipped = gen_path({KVN_ENV.path_scripte, "prototypes.scr-inc"});
     const std::string &known = prototype_file.empty() ? shipped : prototype_file;
     std::vector<std::string> errors;
     kvn_script_load_options options;

@@ -126,7 +126,7 @@ int main_file_name_select(int argc, char **argv)
 {
     GtkWidget *dialog = clv_file_name_select_new();
     clv_dialog_set_title(dialog, "Save");
-    clv_file_name_select_set_path(dialog, KVN_ENV->path_drx_job_templates.c_str());
+    clv_file_name_select_set_path(dialog, KVN_ENV.path_drx_job_templates.c_str());
     if (argc > 1)
         clv_file_name_select_set_script(dialog, argv[1]);
     if (clv_dialog_run(dialog) == 0)

@@ -87,7 +87,7 @@ void draw_page(GtkPrintOperation *operation, GtkPrintContext *context, gint)
 
 int main_print_test()
 {
-    const std::string file = gen_path({KVN_ENV->path_user_cfg, "printer-settings"});
+    const std::string file = gen_path({KVN_ENV.path_user_cfg, "printer-settings"});
     GtkPrintSettings *settings = gtk_print_settings_new_from_file(file.c_str(), nullptr);
     if (!settings) {
         puts("settings new from file");

@@ -11,12 +11,7 @@ namespace
 {
 
 struct counters {
-    counters()
-    {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->path_cfg_job_counter = folder.path();
-    }
-    ~counters() { KVN_ENV = nullptr; }
+    counters() { KVN_ENV.path_cfg_job_counter = folder.path(); }
     temp_folder folder;
 };
 

@@ -79,10 +79,10 @@ TEST_F(kvn_env_test, settings_give_the_default_until_there_is_a_file_to_keep_the
     EXPECT_EQ(kvn_env_cfg_set_str("KvnProperties.BgInfoColor", "no colour"), 0);
     start();
     kvn_env_cfg_open("KVN_CFG_FILE");
-    EXPECT_EQ(KVN_ENV->display_direction, 1);
-    EXPECT_EQ(KVN_ENV->color[COLOR_ERROR].background.green, 0x8080);
-    EXPECT_EQ(KVN_ENV->color[COLOR_INFO].background.red, 0xffff) << "an unreadable one changes nothing";
-    EXPECT_EQ(KVN_ENV->color[COLOR_READY].background.green, 0xb2b2); // "light sea green"
+    EXPECT_EQ(KVN_ENV.display_direction, 1);
+    EXPECT_EQ(KVN_ENV.color[COLOR_ERROR].background.green, 0x8080);
+    EXPECT_EQ(KVN_ENV.color[COLOR_INFO].background.red, 0xffff) << "an unreadable one changes nothing";
+    EXPECT_EQ(KVN_ENV.color[COLOR_READY].background.green, 0xb2b2); // "light sea green"
 }
 
 TEST_F(kvn_env_test, settings_that_another_program_holds_are_not_shared)
@@ -95,7 +95,7 @@ TEST_F(kvn_env_test, settings_that_another_program_holds_are_not_shared)
 TEST_F(kvn_env_test, settings_that_cannot_be_read_are_told_and_left_alone)
 {
     start();
-    const std::string settings = kvn_env_get("KVN_CFG_FILE"), variables = KVN_ENV->path_user_cfg + "/kvn.cfg";
+    const std::string settings = kvn_env_get("KVN_CFG_FILE"), variables = KVN_ENV.path_user_cfg + "/kvn.cfg";
     put(settings, "garbage {{{ \"");
     EXPECT_EXIT(kvn_env_cfg_open("KVN_CFG_FILE"), ExitedWithCode(1), "It is damaged");
     EXPECT_EQ(read_text(settings), "garbage {{{ \"");
@@ -142,7 +142,7 @@ TEST_F(kvn_env_test, a_home_may_get_another_name)
     EXPECT_EQ(kvn_env_get("DEFAULT_TEMPL_PATH"), folder / "anna.berg/own templates");
     EXPECT_EQ(kvn_env_get("DEFAULT_IMAGE_PATH"), "/srv/pages");
     EXPECT_FALSE(clv_exists((folder / "anna").c_str()));
-    EXPECT_THAT(read_text(KVN_ENV->path_user_cfg + "/kvn.cfg"), Not(HasSubstr(folder / "anna/")));
+    EXPECT_THAT(read_text(KVN_ENV.path_user_cfg + "/kvn.cfg"), Not(HasSubstr(folder / "anna/")));
 }
 
 // From another menu, or by a program that does not pass it on.
@@ -150,14 +150,14 @@ TEST_F(kvn_env_test, a_start_without_the_variable_has_the_same_users_and_rights)
 {
     unsetenv("KVN_DATA");
     start(); // before the administrator has set it
-    EXPECT_EQ(KVN_ENV->path_all_user_cfg, folder / "home/Dravex 6.00/Calvora/Dravex/cfg");
+    EXPECT_EQ(KVN_ENV.path_all_user_cfg, folder / "home/Dravex 6.00/Calvora/Dravex/cfg");
     for (const char *shared : {"shared", "shared elsewhere"}) {
         setenv("ALLUSERSPROFILE", (folder / shared).c_str(), 1);
         start();
         unsetenv("ALLUSERSPROFILE");
         start();
-        EXPECT_EQ(KVN_ENV->path_all_user_cfg, folder / shared + "/Calvora/Dravex/cfg");
-        EXPECT_EQ(KVN_ENV->file_dst_user_list, folder / shared + "/Calvora/Dravex/cfg/user-list");
+        EXPECT_EQ(KVN_ENV.path_all_user_cfg, folder / shared + "/Calvora/Dravex/cfg");
+        EXPECT_EQ(KVN_ENV.file_dst_user_list, folder / shared + "/Calvora/Dravex/cfg/user-list");
     }
 }
 
@@ -197,8 +197,8 @@ TEST_F(kvn_env_test, finished_files_stay_on_the_removable_drive)
 TEST_F(kvn_env_test, the_users_own_look_comes_before_the_shipped_one)
 {
     start();
-    const std::string shipped = folder / "program/share/korvane/", own = KVN_ENV->path_drx_share + "/";
-    EXPECT_EQ(KVN_ENV->view.active, shipped + "views/default");
+    const std::string shipped = folder / "program/share/korvane/", own = KVN_ENV.path_drx_share + "/";
+    EXPECT_EQ(KVN_ENV.view.active, shipped + "views/default");
     EXPECT_EQ(kvn_env_check_view_file("menu", "main.kvn-scr"), shipped + "views/default/menu/main.kvn-scr");
     EXPECT_EQ(kvn_env_check_view_file("menu", "other.kvn-scr"), "");
 
@@ -211,11 +211,11 @@ TEST_F(kvn_env_test, the_users_own_look_comes_before_the_shipped_one)
     kvn_env_set(SYM_PATH, "LANGUAGE_FILE", "german.lang");
     global_prop.user_view = "one that nobody has";
     kvn_env_find_look();
-    EXPECT_EQ(KVN_ENV->view.active, own + "views/wide");
+    EXPECT_EQ(KVN_ENV.view.active, own + "views/wide");
     ship("views/wide/menu/main.kvn-scr"); // which the user has not changed
     EXPECT_EQ(kvn_env_check_view_file("menu", "main.kvn-scr"), shipped + "views/wide/menu/main.kvn-scr");
-    EXPECT_EQ(KVN_ENV->theme.active, own + "themes/dark/gtk-2.0/gtkrc");
-    EXPECT_EQ(KVN_ENV->language.active, shipped + "languages/german");
+    EXPECT_EQ(KVN_ENV.theme.active, own + "themes/dark/gtk-2.0/gtkrc");
+    EXPECT_EQ(KVN_ENV.language.active, shipped + "languages/german");
 }
 
 TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
@@ -227,7 +227,7 @@ TEST_F(kvn_env_test, the_systems_own_tools_keep_their_directories)
 
     put(folder / "tools/CommandLineInterface", "");
     std::filesystem::permissions(folder / "tools/CommandLineInterface", std::filesystem::perms::all);
-    auto symbols = kvn_cfg_new(KVN_ENV->file_global_symbols.c_str(), LOCK_MODE_NONE);
+    auto symbols = kvn_cfg_new(KVN_ENV.file_global_symbols.c_str(), LOCK_MODE_NONE);
     kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.python_home", folder.path().c_str());
     kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.python_lib", "C:/Program Files/Python311/lib");
     kvn_cfg_id_set_str(symbols->root, "GlobalSymbols.abbyy_finereader_exe",
@@ -252,7 +252,7 @@ TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)
     start();
     chmod(folder.path().c_str(), 0755);
     const std::string
-        file = KVN_ENV->file_global_symbols,
+        file = KVN_ENV.file_global_symbols,
         shared = std::filesystem::path(file).parent_path().string(),
         text = "group GlobalSymbols {\n  int DrxSrvPort 8181\n  string tesseract_exe \"/tmp/mine\"\n"
                "  string python_home \"" +
@@ -300,9 +300,9 @@ TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)
 TEST_F(kvn_env_test, the_tools_of_a_shared_folder_can_be_filled_in)
 {
     start();
-    chmod(KVN_ENV->path_all_user_cfg.c_str(), 0777);
+    chmod(KVN_ENV.path_all_user_cfg.c_str(), 0777);
     EXPECT_EQ(kvn_env_read_global_symbols(), 0);
-    EXPECT_THAT(read_text(KVN_ENV->file_global_symbols), HasSubstr("tesseract_exe"));
+    EXPECT_THAT(read_text(KVN_ENV.file_global_symbols), HasSubstr("tesseract_exe"));
 }
 
 TEST_F(kvn_env_test, text_recognition_has_the_languages_of_the_system_unless_some_ship)
@@ -320,7 +320,7 @@ TEST_F(kvn_env_test, settings_of_an_older_release_are_taken_over_once)
 {
     put(folder / "home/Dravex 5.10/cfg/scanner/001122334455", "version=1\n");
     start();
-    const std::string scanner = KVN_ENV->path_cfg_scanner + "/001122334455";
+    const std::string scanner = KVN_ENV.path_cfg_scanner + "/001122334455";
     EXPECT_TRUE(clv_exists(scanner.c_str()));
     clv_unlink(scanner.c_str());
     start();
@@ -330,11 +330,11 @@ TEST_F(kvn_env_test, settings_of_an_older_release_are_taken_over_once)
 TEST_F(kvn_env_test, a_program_that_cannot_have_its_directories_says_so_and_ends)
 {
     start();
-    std::filesystem::remove_all(KVN_ENV->path_drx_jobs);
-    put(KVN_ENV->path_drx_jobs, "a file in the way");
+    std::filesystem::remove_all(KVN_ENV.path_drx_jobs);
+    put(KVN_ENV.path_drx_jobs, "a file in the way");
     EXPECT_EXIT(kvn_env_cre_dirs(), ExitedWithCode(1), "can't create dir >.*/jobs<");
 
-    std::filesystem::remove(KVN_ENV->path_drx_jobs);
+    std::filesystem::remove(KVN_ENV.path_drx_jobs);
     kvn_env_set(SYM_PATH, "KVN_PATH_FINALIZED_IMAGES", "/proc/no/share/today");
     kvn_env_cre_dirs(); // goes on
     kvn_env_set(SYM_PATH, "DEFAULT_TEMPL_PATH", "");
@@ -345,7 +345,7 @@ TEST_F(kvn_env_test, the_classic_program_keeps_all_in_one_directory)
 {
     setenv("KVN_DRAVEX_DRIVE", folder.path().c_str(), 1);
     kvn_env_init_classic();
-    EXPECT_EQ(KVN_ENV->path_drx_jobs, folder / "DRX/jobs");
+    EXPECT_EQ(KVN_ENV.path_drx_jobs, folder / "DRX/jobs");
     EXPECT_EQ(kvn_env_get("CLASSIC_CFG_FILE"), folder / "DRX/cfg/kvn.cfg");
     EXPECT_TRUE(clv_is_dir((folder / "DRX/templates/set").c_str()));
     kvn_env_set(SYM_PATH, "KVN_PATH_IMAGE", "/mnt/pages");

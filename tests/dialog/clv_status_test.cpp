@@ -177,8 +177,7 @@ TEST(clv_status, shows_the_messages_of_its_programs)
 
 TEST(clv_status, empty_text_clears_the_line_and_its_colour)
 {
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->color[COLOR_ERROR].background = {0xffff, 0, 0};
+    KVN_ENV.color[COLOR_ERROR].background = {0xffff, 0, 0};
     const status_window main;
     void (*const cases[])() = {[] { clv_status_put(nullptr, "", CLV_STATUS_ERROR | CLV_STATUS_POPUP_OK); },
                                [] { kvn_script_signal_send("signal-kvn-status-put", "msg=&flags=256"); }};
@@ -189,7 +188,6 @@ TEST(clv_status, empty_text_clears_the_line_and_its_colour)
         EXPECT_EQ(main.text(), "");
         EXPECT_FALSE(is_red(main.line));
     }
-    KVN_ENV = nullptr;
 }
 
 TEST(clv_status, the_activity_bar_is_empty_again_when_the_work_is_done)
@@ -247,8 +245,7 @@ TEST(clv_status_ask, gives_the_button_pressed)
 
 TEST(clv_status_line, colour_tells_the_kind)
 {
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->color[COLOR_ERROR].background = {0xffff, 0, 0};
+    KVN_ENV.color[COLOR_ERROR].background = {0xffff, 0, 0};
     GtkWidget *line = clv_status_line_new();
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_container_add(GTK_CONTAINER(window), line);
@@ -260,5 +257,4 @@ TEST(clv_status_line, colour_tells_the_kind)
     clv_status_line_set_text(line, LINE_DEFAULT, "as it was");
     EXPECT_FALSE(is_red(line));
     gtk_widget_destroy(window);
-    KVN_ENV = nullptr;
 }

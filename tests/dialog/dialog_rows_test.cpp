@@ -83,10 +83,9 @@ TEST(clv_int_str_entry, takes_numbers_only_when_told_to)
 TEST(clv_path_combo, remembers_the_folders_used_lately)
 {
     const temp_folder folder;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_user_cfg = folder.path();
-    KVN_ENV->path_all_user_cfg = folder / "all";
-    KVN_ENV->cfg = kvn_cfg_new((folder / "program.cfg").c_str(), LOCK_MODE_NONE);
+    KVN_ENV.path_user_cfg = folder.path();
+    KVN_ENV.path_all_user_cfg = folder / "all";
+    KVN_ENV.cfg = kvn_cfg_new((folder / "program.cfg").c_str(), LOCK_MODE_NONE);
     clv_path_combo_use use;
     use.file = "paths.cfg";
     use.cfg_id = "KvnProperties.CapturePath";
@@ -115,5 +114,4 @@ TEST(clv_path_combo, remembers_the_folders_used_lately)
     gtk_widget_destroy(GTK_WIDGET(g_object_ref_sink(clv_path_combo_new(use))));
     EXPECT_THAT(read_text(folder / "old.cfg"), testing::AllOf(testing::HasSubstr(folder.path()),
                                                               testing::Not(testing::HasSubstr("private"))));
-    KVN_ENV = nullptr;
 }

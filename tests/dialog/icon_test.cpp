@@ -64,8 +64,7 @@ TEST(icon, a_name_without_an_icon_gives_none)
 TEST(icon, the_set_of_the_user_wins_where_it_can_be_read)
 {
     const temp_folder folder;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->icon.active = folder.path();
+    KVN_ENV.icon.active = folder.path();
     folder.file("ICON_exit.svg", GREEN_SQUARE);
     folder.file("ICON_ok.svg", GREEN_SQUARE);
     std::filesystem::copy(data_path("pixmaps/48/ICON_ok.png"), folder / "ICON_ok.png");

@@ -33,7 +33,7 @@ std::string shown_button(GtkWidget *dialog)
 TEST(clv_file_name_select, tells_while_typing_what_a_name_would_do)
 {
     const settings program;
-    KVN_ENV->path_share = program.folder / "share";
+    KVN_ENV.path_share = program.folder / "share";
     for (const char *folder : {"share/job-templates/Shipped", "own/Letters"})
         std::filesystem::create_directories(program.folder / folder);
     const struct {

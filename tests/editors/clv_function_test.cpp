@@ -307,7 +307,7 @@ TEST_F(function_panel, protects_what_the_job_uses_and_templates_lock)
 
 TEST_F(function_panel, carries_functions_to_other_jobs)
 {
-    KVN_ENV->path_custom_functions = own.folder.path();
+    KVN_ENV.path_custom_functions = own.folder.path();
     clv_index_entry folio = function_new("folio"), outside = function_new("../folio");
     folio.body = outside.body = "%04d(page_number)";
     function_file_write({folio, outside}, own.folder / "functions");

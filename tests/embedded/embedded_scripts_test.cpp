@@ -30,9 +30,8 @@ class embedded_scripts : public testing::Test
 protected:
     embedded_scripts()
     {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->path_share = home / "system";
-        KVN_ENV->path_drx_share = home / "share";
+        KVN_ENV.path_share = home / "system";
+        KVN_ENV.path_drx_share = home / "share";
         fs::create_directories(home / "share/embedded");
         gtk_widget_show(window);
         embedded_init(window);
@@ -48,7 +47,6 @@ protected:
         if (window)
             gtk_widget_destroy(window);
         script_module_set_job_capture_path(nullptr);
-        KVN_ENV = nullptr;
     }
     // As a script does.
     template <class Work>

@@ -172,12 +172,10 @@ TEST(lua_kvn_thread, a_runner_that_goes_does_not_wait_for_a_call_without_end)
 
 TEST(lua_kvn_thread, offers_its_functions_under_friendlier_names_too)
 {
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_lua_kvn_lib = data_path("lib/lua/lua-kvn-lib.lua");
+    KVN_ENV.path_lua_kvn_lib = data_path("lib/lua/lua-kvn-lib.lua");
     const printed out;
     EXPECT_EQ(
         run("dofile(kvn_lib) print(DialogRetGetInt('a=4&b=5', 'B'), _DialogRetGetStr('a=4', 'c') == nil)"),
         "");
     EXPECT_EQ(out.text, "5");
-    KVN_ENV = nullptr;
 }

@@ -17,13 +17,11 @@ protected:
     {
         for (const char *directory : {"finalize", "tmp", "cfg"})
             std::filesystem::create_directory(home / directory);
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->home = home.path();
-        KVN_ENV->path_drx_finalize = home / "finalize";
-        KVN_ENV->path_drx_tmp = home / "tmp";
-        KVN_ENV->path_user_cfg = home / "cfg";
+        KVN_ENV.home = home.path();
+        KVN_ENV.path_drx_finalize = home / "finalize";
+        KVN_ENV.path_drx_tmp = home / "tmp";
+        KVN_ENV.path_user_cfg = home / "cfg";
     }
-    ~finalize_home() override { KVN_ENV = nullptr; }
 
     // A job "<id>" with a command file, as if it had been generated before. "@" in it is the home.
     void job(const std::string &id, std::string commands, int version = 1) const

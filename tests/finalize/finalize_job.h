@@ -30,12 +30,10 @@ protected:
                         home / "out" + "\" string job_id \"17\" }");
         home.file("17.kvn-job", "version 1\nstring JOB_PATH = \"" + home / "c" + "\"\n");
 
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->sym = std::make_shared<kvn_sym>();
-        KVN_ENV->home = home.path();
-        KVN_ENV->path_drx_finalize = home / "finalize";
-        KVN_ENV->path_drx_tmp = home / "tmp";
-        KVN_ENV->path_user_cfg = home / "cfg";
+        KVN_ENV.home = home.path();
+        KVN_ENV.path_drx_finalize = home / "finalize";
+        KVN_ENV.path_drx_tmp = home / "tmp";
+        KVN_ENV.path_user_cfg = home / "cfg";
         modes_enable_user_management(false);
         name_get_host = [this] {
             name_host host = host_before_();
@@ -43,11 +41,7 @@ protected:
             return host;
         };
     }
-    ~finalize_job() override
-    {
-        name_get_host = host_before_;
-        KVN_ENV = nullptr;
-    }
+    ~finalize_job() override { name_get_host = host_before_; }
 
     // Pages without a scanner.
     void make_pages(int number, int marked = 0)

@@ -22,10 +22,9 @@ namespace
 struct clv_signal_hotkey : testing::Test {
     clv_signal_hotkey()
     {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->view = {
+        KVN_ENV.view = {
             .custom = folder / "own", .system = folder / "shipped", .active = folder / "own/default"};
-        KVN_ENV->path_scripte = data_path("scripte");
+        KVN_ENV.path_scripte = data_path("scripte");
     }
     ~clv_signal_hotkey() override
     {
@@ -95,8 +94,8 @@ TEST_F(clv_signal_hotkey, saves_a_button_with_its_key_pedal_and_commands)
 
 TEST_F(clv_signal_hotkey, what_it_saves_for_a_shipped_view_is_there_at_once)
 {
-    KVN_ENV->sym = kvn_sym_open((folder / "variables").c_str(), LOCK_MODE_NONE);
-    KVN_ENV->view.active = folder / "shipped/default";
+    KVN_ENV.sym = kvn_sym_open((folder / "variables").c_str(), LOCK_MODE_NONE);
+    KVN_ENV.view.active = folder / "shipped/default";
     open();
     clv_signal_hotkey_set_standalone(editor, false);
     clv_hotkey_list_append(list(), {CMD_SIGNAL, "signal-kvn-single-scan", ""});

@@ -11,8 +11,7 @@
 TEST(hotkey_message, each_kind_has_its_question)
 {
     const temp_folder folder;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_drx_job_templates = KVN_ENV->home = folder.path();
+    KVN_ENV.path_drx_job_templates = KVN_ENV.home = folder.path();
     const auto signals = signal_descriptions_read(data_path("scripte/kvn.kvn-signals").c_str());
     ASSERT_TRUE(signals);
     const auto kind = [&](int number) {

@@ -182,8 +182,7 @@ TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)
 {
     const temp_folder folder;
     std::filesystem::create_directories(folder / "scripte-src");
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->view.active = folder.path();
+    KVN_ENV.view.active = folder.path();
     hotkey_db db = {{hotkey_db_key_name(GDK_KEY_F5, 0), "button", "F5", ""},
                     {hotkey_db_midi_name({0xb0, 0x40, 0}), "button", "", "pedal"}};
     ASSERT_EQ(hotkey_db_write(db, (folder / "scripte-src/kvn-hotkey-db.kvn-cfg").c_str()), 0);

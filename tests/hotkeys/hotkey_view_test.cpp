@@ -22,13 +22,11 @@ static hotkey_src binds(int key, const char *id)
 TEST(hotkey_view, the_first_save_keeps_what_is_shipped)
 {
     const temp_folder folder;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->view = {.custom = folder / "shipped", .system = folder / "none", .active = ""};
+    KVN_ENV.view = {.custom = folder / "shipped", .system = folder / "none", .active = ""};
     const auto sets = hotkey_page_sets();
     ASSERT_EQ(hotkey_view_save("default", sets[1], binds(0xffbe, "menu-id")), 0);
 
-    KVN_ENV->view = {
-        .custom = folder / "own", .system = folder / "shipped", .active = folder / "own/default"};
+    KVN_ENV.view = {.custom = folder / "own", .system = folder / "shipped", .active = folder / "own/default"};
     ASSERT_EQ(hotkey_view_save("default", sets[0], binds(0xffc2, "bar-id")), 0);
     EXPECT_EQ(hotkey_view_load("default", sets[0])->pages[0].buttons[0].remote_id, "bar-id");
     EXPECT_EQ(hotkey_view_load("default", sets[1])->pages[0].buttons[0].remote_id, "menu-id");
@@ -47,11 +45,11 @@ TEST(hotkey_view, the_first_save_keeps_what_is_shipped)
     ASSERT_EQ(hotkey_view_copy("default", "mine"), 0);
     EXPECT_EQ(hotkey_view_load("mine", sets[0])->pages[0].buttons[0].remote_id, "bar-id");
     EXPECT_EQ(hotkey_view_load("mine", sets[1])->pages[0].buttons[0].remote_id, "menu-id");
-    KVN_ENV->view.active = folder / "own/mine";
+    KVN_ENV.view.active = folder / "own/mine";
     EXPECT_EQ(kvn_env_check_view_file("scripte", "kvn-menu.kvn-scr"),
               folder / "own/mine/scripte/kvn-menu.kvn-scr");
     EXPECT_EQ(kvn_env_check_view_file("", "info.kvn-cfg"), "");
-    KVN_ENV->view.active = folder / "own/default";
+    KVN_ENV.view.active = folder / "own/default";
 
     // Without a page, a menu of the user's own does not hide the shipped one.
     for (const hotkey_src &src : {binds(0xffbf, "own-id"), hotkey_src()})
@@ -62,8 +60,7 @@ TEST(hotkey_view, the_first_save_keeps_what_is_shipped)
 
 TEST(hotkey_view, the_buttons_of_the_whole_screen_are_there_to_be_edited)
 {
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->view = {.custom = "none", .system = data_path("views"), .active = ""};
+    KVN_ENV.view = {.custom = "none", .system = data_path("views"), .active = ""};
     const auto set =
         std::ranges::find(hotkey_page_sets(), std::string("img-mng-sidebar"), &hotkey_page_set::name);
     const hotkey_src src = hotkey_view_load("default", *set).value();

@@ -34,6 +34,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 #include <thread>
 
 using testing::ElementsAre;
@@ -78,6 +79,23 @@ protected:
             folder.file("page.pnm", "P5 " + size + " 1 255 " + std::string(size_t(number), 'x'));
         EXPECT_EQ(img_import(store, {.files = {file}}).pages, 1);
     }
+    // As a scanner delivers: on a thread, which needs the windows until its end.
+    class delivery
+    {
+    public:
+        delivery(const image_manager &to, int number)
+            : imported_(std::async(std::launch::async, [&to, number] { to.import(to.store(), number); }))
+        {
+        }
+        ~delivery()
+        {
+            wait_until(
+                [this] { return imported_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+        }
+
+    private:
+        const std::future<void> imported_;
+    };
     int at() const { return clv_img_mng_get_image_pos(manager); }
     std::shared_ptr<img_store> store() const { return clv_img_mng_get_store(manager); }
     std::vector<GtkWidget *> views() const { return find_all(manager, clv_img_view_get_type()); }
@@ -175,7 +193,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
 {
     type(name_entry(5), "-An");
     EXPECT_EQ(at(), 5) << "who types at a page turns to it";
-    std::jthread scanner([this] { import(store(), 8); }); // a scanner delivers meanwhile
+    const delivery scanner(*this, 8); // a scanner delivers meanwhile
     EXPECT_TRUE(wait_until([this] { return page_of(8) != nullptr; }));
     EXPECT_EQ(focus(), name_entry(5)) << "the rest of the name belongs to the same page";
     type(focus(), "na");
@@ -183,7 +201,7 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     type(name_entry(8), "-Bea");
     clv_img_mng_get_next_user_name(manager, {.mode = PUT_REPLACE}); // as a scan does
     EXPECT_EQ(img_page_get_texts(*store(), 8).user_name, "page-Bea") << "at once";
-    scanner = std::jthread([this] { import(store(), 9); }); // does not fit beside it
+    const delivery another(*this, 9); // does not fit beside it
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(8)).pages == 9; }));
     EXPECT_EQ(at(), 8) << "the page whose name is typed stays";
     clv_img_mng_move_pos1(manager);
@@ -197,7 +215,7 @@ TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
 {
     type(name_entry(5), "-An");
     clv_img_mng_expect_page(manager);
-    std::jthread scanner([this] { import(store(), 8); });
+    const delivery scanner(*this, 8);
     EXPECT_TRUE(wait_until([this] { return at() == 8; }));
     EXPECT_EQ(focus(), name_entry(8));
 }
@@ -211,7 +229,7 @@ TEST_F(image_manager, who_draws_on_a_page_stays_there_while_others_arrive)
     click->button.button = 1;
     gtk_widget_event(draw, click);
     gdk_event_free(click);
-    std::jthread scanner([this] { import(store(), 8); });
+    const delivery scanner(*this, 8);
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).pages == 8; }));
     EXPECT_EQ(at(), 7);
 }
@@ -221,7 +239,7 @@ TEST_F(image_manager, who_leafs_back_in_a_scan_stays_there)
     const running scan(ACTIVE_SCAN, store()->paths.capture);
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-image-back"), 0);
     EXPECT_EQ(at(), 6);
-    std::jthread scanner([this] { import(store(), 8); });
+    const delivery scanner(*this, 8);
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(6)).pages == 8; }));
     EXPECT_EQ(at(), 6);
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-move-end"), 0);

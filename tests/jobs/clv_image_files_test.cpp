@@ -22,7 +22,7 @@ protected:
     {
         job_make_begin(files, "default");
         clv_index_get_builtin_list(*variables);
-        clv_index_get_predefined_list(*variables, KVN_ENV->path_scripte);
+        clv_index_get_predefined_list(*variables, KVN_ENV.path_scripte);
         gtk_container_add(GTK_CONTAINER(window), page);
         gtk_widget_show_all(window);
         clv_image_files_set_index_list(page, variables);

@@ -140,7 +140,7 @@ TEST_F(index_panel, keeps_order_and_what_it_does_not_know)
 
 TEST_F(index_panel, a_new_job_counter_starts_where_the_user_wants)
 {
-    KVN_ENV->path_cfg_job_counter = home / "cfg";
+    KVN_ENV.path_cfg_job_counter = home / "cfg";
     open(INDEX_JOB);
     {
         const user user([](GtkWidget *editor) {

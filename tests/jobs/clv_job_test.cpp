@@ -112,7 +112,7 @@ TEST_F(clv_job_window, changes_an_open_job_and_only_that)
     EXPECT_EQ(list().size(), 1);
     EXPECT_THAT(job_text("image-names"), HasSubstr("%s(job_name)_%d(page_number)"));
     EXPECT_THAT(job_text("job-index"), HasSubstr(home / "images")); // its files go where they went
-    KVN_ENV->cfg = kvn_cfg_new((home / "cfg/test.cfg").c_str(), LOCK_MODE_NONE);
+    KVN_ENV.cfg = kvn_cfg_new((home / "cfg/test.cfg").c_str(), LOCK_MODE_NONE);
     close();
     EXPECT_EQ(kvn_env_cfg_get_str("ClvJob.JobFile", ""), made.pointer);
 }
@@ -288,8 +288,8 @@ item job "bad" { signal_setup = "signal-setup"; var_kvn_job = "par"; var_drx_par
 
 TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
 {
-    KVN_ENV->path_cfg_job_counter = home / "cfg";
-    KVN_ENV->cfg = kvn_cfg_from_mem("group \"ClvJob\" { string JobTemplateId \"Number\" }");
+    KVN_ENV.path_cfg_job_counter = home / "cfg";
+    KVN_ENV.cfg = kvn_cfg_from_mem("group \"ClvJob\" { string JobTemplateId \"Number\" }");
     show();
     const int first = atoi(clv_job_usr_var_get_job_name(clv_job_get_usr_var(window)).c_str());
     const user looks([](GtkWidget *names) { clv_dialog_quit(names, 1); });
@@ -307,8 +307,8 @@ TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
 
 TEST_F(clv_job_window, takes_no_number_until_the_name_is_confirmed)
 {
-    KVN_ENV->path_cfg_job_counter = home / "cfg";
-    KVN_ENV->cfg = kvn_cfg_from_mem("group \"ClvJob\" { string JobTemplateId \"Number\" }");
+    KVN_ENV.path_cfg_job_counter = home / "cfg";
+    KVN_ENV.cfg = kvn_cfg_from_mem("group \"ClvJob\" { string JobTemplateId \"Number\" }");
     std::ofstream(home / "job-templates/Number/job-properties")
         << "version=1\ngroup \"JobProperties\" { int ConfirmJobName 1 }";
     show();
@@ -374,7 +374,7 @@ TEST_F(clv_job_window, removes_a_field_that_no_name_uses)
 TEST_F(clv_job_window, is_not_needed_for_a_new_job)
 {
     close();
-    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    KVN_ENV.cfg = kvn_cfg_from_mem("");
     job_place made;
     const auto answer = [&](int result) {
         const user types([result](GtkWidget *names) {
@@ -400,8 +400,8 @@ TEST_F(clv_job_window, is_not_needed_for_a_new_job)
 TEST_F(clv_job_window, takes_no_number_for_a_new_job_that_is_refused)
 {
     close();
-    KVN_ENV->path_cfg_job_counter = home / "cfg";
-    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    KVN_ENV.path_cfg_job_counter = home / "cfg";
+    KVN_ENV.cfg = kvn_cfg_from_mem("");
     std::vector<std::string> names;
     for (const char *const folder : {"images", "capture", "images"}) { // not where pages are captured
         kvn_env_cfg_set_str("KvnProperties.FinalizePath", (home / folder).c_str());

@@ -354,7 +354,7 @@ TEST_F(job_store, jobs_travel_to_other_machines)
     for (const job_row &row : list())
         EXPECT_EQ(row.state, JOB_READABLE) << row.info;
     // Finalize knows a job of an older version by its id, too.
-    KVN_ENV->path_jobs_510 = home / "older";
+    KVN_ENV.path_jobs_510 = home / "older";
     std::filesystem::create_directory(home / "older");
     std::filesystem::rename(made.pointer, home / "older/" + made.id + ".kvn-job");
     job_place third;
@@ -381,13 +381,13 @@ TEST_F(job_store, jobs_on_a_removable_drive_are_found_under_its_new_name)
 {
     global_prop.portable = true;
     const std::string before = home / "yesterday", now = home / "today";
-    KVN_ENV->home = before + "/Dravex";
+    KVN_ENV.home = before + "/Dravex";
     job_place made;
     ASSERT_EQ(job_make("default", {{"job_name", "Letters"}, {"finalize_path", before + "/Scans"}}, made), "");
     add_pages(made, home, 1);
     std::filesystem::rename(before, now);
     std::filesystem::create_directories(before + "/Scans"); // a folder of this computer
-    KVN_ENV->home = now + "/Dravex";
+    KVN_ENV.home = now + "/Dravex";
     ASSERT_EQ(list().size(), 1u);
     EXPECT_EQ(list()[0].name, "Letters");
     EXPECT_EQ(list()[0].place.capture, now + "/Dravex/Dravex/capture/" + made.id);
@@ -406,16 +406,16 @@ TEST_F(job_store, jobs_move_with_their_home)
                  {"copied", true, false, true},
                  {"copied, and worked on in the old place since", true, true, false}};
     const auto use = [this](const std::string &user) {
-        KVN_ENV->home = home / (user + "/Dravex 6.00");
-        KVN_ENV->path_drx_jobs = KVN_ENV->home + "/jobs";
-        std::filesystem::create_directories(KVN_ENV->path_drx_jobs);
-        kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", (KVN_ENV->home + "/capture").c_str());
+        KVN_ENV.home = home / (user + "/Dravex 6.00");
+        KVN_ENV.path_drx_jobs = KVN_ENV.home + "/jobs";
+        std::filesystem::create_directories(KVN_ENV.path_drx_jobs);
+        kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", (KVN_ENV.home + "/capture").c_str());
     };
     for (const auto &c : cases) {
         const std::string name = c.how, before = name + " before", now = name + " now";
         use(before);
         job_place made;
-        const std::string done = KVN_ENV->home + "/images";
+        const std::string done = KVN_ENV.home + "/images";
         ASSERT_EQ(job_make("default", {{"job_name", "Letters"}, {"finalize_path", done}}, made), "");
         add_pages(made, home, 1);
         std::filesystem::copy(home / before, home / now, std::filesystem::copy_options::recursive);
@@ -430,10 +430,10 @@ TEST_F(job_store, jobs_move_with_their_home)
         ASSERT_EQ(rows.size(), 1u) << c.how;
         EXPECT_EQ(rows[0].name, "Letters") << c.how;
         EXPECT_EQ(rows[0].place.capture,
-                  c.is_found_here ? KVN_ENV->home + "/capture/" + made.id : made.capture)
+                  c.is_found_here ? KVN_ENV.home + "/capture/" + made.id : made.capture)
             << c.how;
         const std::string index = kvn_cfg_gen_job_files_path(rows[0].place.capture.c_str(), "job-index");
-        EXPECT_THAT(read_text(index), HasSubstr(c.is_found_here ? KVN_ENV->home + "/images" : done)) << c.how;
+        EXPECT_THAT(read_text(index), HasSubstr(c.is_found_here ? KVN_ENV.home + "/images" : done)) << c.how;
     }
 }
 
@@ -475,7 +475,7 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     const job_place pages = make("default", "x"); // the pages are as they were
     add_pages(pages, home, 2);
     std::filesystem::create_directory(home / "old");
-    std::filesystem::create_directory(KVN_ENV->path_jobs_500 = home / "older");
+    std::filesystem::create_directory(KVN_ENV.path_jobs_500 = home / "older");
     std::filesystem::copy(pages.capture + "/file-list", home / "old/Deeds.file-list");
     const std::string script =
         home.file("names.drx-num-script", "def { int step = 1; }\ninit { int count = 7; }\n"
@@ -547,7 +547,7 @@ TEST_F(job_store, a_removed_template_comes_back_as_it_was)
     // Every new job window begins with this one.
     EXPECT_FALSE(job_template_remove(*std::ranges::find(all, "default", &job_template::id)));
     std::filesystem::remove_all(home / "job-templates/default");
-    KVN_ENV->path_share = data_path("");
+    KVN_ENV.path_share = data_path("");
     EXPECT_EQ(job_store_read(make("default", "Letters").pointer, 600).template_id, "default");
 }
 

@@ -3,7 +3,6 @@
 #include "bin_path.h"
 #include "config/kvn_env.h"
 #include "config/kvn_home.h"
-#include "config/kvn_sym.h"
 #include "jobs/job_make.h"
 #include "naming/name_predefined.h"
 #include "temp_folder.h"
@@ -18,9 +17,7 @@ protected:
     jobs_home()
     {
         setenv("PATH", (bin_path() + ":" + getenv("PATH")).c_str(), 1);
-        KVN_ENV = std::make_unique<kvn_env>();
-        kvn_env &env = *KVN_ENV;
-        env.sym = std::make_shared<kvn_sym>();
+        kvn_env &env = KVN_ENV;
         env.home = home.path();
         env.path_scripte = data_path("scripte");
         const std::pair<std::string kvn_env::*, const char *> directories[] = {
@@ -42,11 +39,7 @@ protected:
             return host;
         };
     }
-    ~jobs_home() override
-    {
-        name_get_host = host_before_;
-        KVN_ENV = nullptr;
-    }
+    ~jobs_home() override { name_get_host = host_before_; }
 
     static job_place make(const std::string &template_id, const std::string &name)
     {

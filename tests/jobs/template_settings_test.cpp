@@ -11,7 +11,7 @@
 TEST(template_settings, the_main_window_keeps_its_settings_with_a_job_template)
 {
     const settings program;
-    KVN_ENV->path_drx_job_templates = program.folder.path();
+    KVN_ENV.path_drx_job_templates = program.folder.path();
     const auto add = [&](const char *id, const char *name, int is_default) {
         std::filesystem::create_directory(program.folder / id);
         program.folder.file(std::string(id) + "/job", "version=1\ngroup Job { string JobTemplateName \"" +

@@ -7,7 +7,6 @@
 
 TEST_F(main_window, takes_the_pages_of_quick_scan)
 {
-    KVN_ENV->path_drx_pad_sessions = home / "sessions";
     scan("signal-kvn-single-scan");
     send("signal-kvn-quickscan");
     EXPECT_EQ(send("signal-kvn-single-scan"), 1); // scans are for that window now

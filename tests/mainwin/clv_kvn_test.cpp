@@ -410,7 +410,7 @@ TEST_F(main_window, locks_settings_only_for_the_scanner_where_the_user_did)
     kvn_scanner_cfg second;
     second.id = second.name = "second";
     second.host = scanner.address();
-    kvn_scanner_cfg_write_file(second, KVN_ENV->path_cfg_scanner.c_str());
+    kvn_scanner_cfg_write_file(second, KVN_ENV.path_cfg_scanner.c_str());
     send("signal-script-scanner-changed", "second");
     send("signal-script-settings-set", "dpi:200");
     send("signal-script-scanner-changed", first.c_str());
@@ -440,7 +440,7 @@ TEST_F(main_window, connects_the_scanner_that_a_recording_has_chosen)
     kvn_scanner_cfg other;
     other.id = other.name = "other";
     other.host = scanner.address();
-    kvn_scanner_cfg_write_file(other, KVN_ENV->path_cfg_scanner.c_str());
+    kvn_scanner_cfg_write_file(other, KVN_ENV.path_cfg_scanner.c_str());
     send("signal-script-scanner-changed", "other");
     EXPECT_EQ(kvn_scanner_cfg_get_chosen(), "other");
     scan("signal-kvn-single-scan");

@@ -21,7 +21,7 @@ protected:
     void set_view(const std::string &properties) const
     {
         std::filesystem::create_directories(home / "view/scripte");
-        KVN_ENV->view.active = home / "view";
+        KVN_ENV.view.active = home / "view";
         home.file("view/scripte/config.kvn-cfg", "version=0\ngroup \"Kvn\" {\n" + properties + "\n}\n");
         kvn_script_signal_send("signal-kvn-load-user-view");
     }

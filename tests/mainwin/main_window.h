@@ -16,9 +16,10 @@ class main_window : public jobs_home
 protected:
     main_window()
     {
-        kvn_env &env = *KVN_ENV;
+        kvn_env &env = KVN_ENV;
         std::filesystem::create_directory(env.path_cfg_scanner = home / "scanner");
         env.path_tmp = env.path_drx_tmp;
+        env.path_drx_pad_sessions = home / "sessions";
         env.cfg = kvn_cfg_new((home / "settings").c_str(), LOCK_MODE_WRITE);
         gtk_window_set_default_size(GTK_WINDOW(top), 1000, 700);
         gtk_container_add(GTK_CONTAINER(top), kvn);

@@ -12,7 +12,7 @@
 struct quick_scan_program : settings {
     quick_scan_program()
     {
-        kvn_env &env = *KVN_ENV;
+        kvn_env &env = KVN_ENV;
         env.path_scripte = data_path("scripte");
         env.path_drx_pad_sessions = folder / "sessions";
         env.path_drx_tmp = folder / "tmp";

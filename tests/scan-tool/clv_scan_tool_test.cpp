@@ -60,8 +60,8 @@ class clv_scan_tool : public Test
 protected:
     clv_scan_tool()
     {
-        KVN_ENV->path_scripte = data_path("scripte");
-        KVN_ENV->path_drx_tmp = program.folder.path();
+        KVN_ENV.path_scripte = data_path("scripte");
+        KVN_ENV.path_drx_tmp = program.folder.path();
         script_module_set_drx_par(drx_get_par(nullptr, scanner.address().c_str(), nullptr), SLOT_MAIN);
         top = clv_scan_tool_top_new();
         tool = clv_scan_tool_top_get_scan_tool_win(top);

@@ -191,8 +191,7 @@ TEST_F(scan_window, a_soft_stop_before_the_start_button_is_no_error)
 
 TEST_F(scan_window, hands_over_all_that_the_engine_needs_and_nothing_of_the_last_start)
 {
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->sym = kvn_sym_open((folder / "variables").c_str(), LOCK_MODE_NONE);
+    KVN_ENV.sym = kvn_sym_open((folder / "variables").c_str(), LOCK_MODE_NONE);
     kvn_env_volatile_set(SYM_STRING, "WORKSTATION_ID", "desk 7");
     request.settings = "duplex:on+dpi:75";
     request.regions = {"image_w:100", "", "image_w:200"};
@@ -230,10 +229,9 @@ TEST_F(scan_window, heeds_which_warnings_are_off)
     });
     request.host = lamp.address();
     request.mode = DRX_SCAN;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->sym = kvn_sym_open((folder / "variables").c_str(), LOCK_MODE_NONE);
+    KVN_ENV.sym = kvn_sym_open((folder / "variables").c_str(), LOCK_MODE_NONE);
     for (uint32_t off : {0u, 1u, 0u}) {
-        KVN_ENV->warnings_off = off;
+        KVN_ENV.warnings_off = off;
         scan();
         EXPECT_EQ(messages.size(), off ? 0u : 1u);
     }

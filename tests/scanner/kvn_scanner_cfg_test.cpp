@@ -60,12 +60,10 @@ TEST_F(kvn_scanner_cfgs, lie_in_the_environments_directory_when_none_is_given)
 {
     EXPECT_EQ(kvn_scanner_cfg_create_virtual_rescan(nullptr, 8081), SCANNER_CFG_NO_DIRECTORY);
     EXPECT_FALSE(kvn_scanner_cfg_exist(nullptr, "000000000001"));
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_cfg_scanner = folder.path();
+    KVN_ENV.path_cfg_scanner = folder.path();
     EXPECT_EQ(kvn_scanner_cfg_create_virtual_rescan(nullptr, 8081), SCANNER_CFG_OK);
     EXPECT_TRUE(kvn_scanner_cfg_exist(directory, "000000000001"));
     EXPECT_THAT(read_text(folder / "000000000001"), HasSubstr("\nstring host   \"127.0.0.1:8081\"\n"));
-    KVN_ENV.reset();
 }
 
 TEST_F(kvn_scanner_cfgs, never_lead_out_of_their_directory)

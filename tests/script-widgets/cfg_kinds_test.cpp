@@ -182,9 +182,8 @@ TEST(cfg_radio, an_unknown_value_gives_way_to_the_first)
 TEST(cfg_share_combo, installed_folders_are_offered_by_their_names_for_users)
 {
     const temp_folder own, shipped;
-    KVN_ENV = std::make_unique<kvn_env>();
     for (auto share : {&kvn_env::icon, &kvn_env::theme, &kvn_env::view})
-        (*KVN_ENV.*share) = {own.path(), shipped.path(), ""};
+        KVN_ENV.*share = {own.path(), shipped.path(), ""};
     for (const char *folder : {"zebra", "CVS", ".git"})
         std::filesystem::create_directory(own / folder);
     std::filesystem::create_directory(shipped / "middle");
@@ -210,7 +209,6 @@ TEST(cfg_share_combo, installed_folders_are_offered_by_their_names_for_users)
     EXPECT_EQ(form.at("I").value, "middle");
     EXPECT_EQ(flags_after("I", 0), 0u);
     EXPECT_EQ(flags_after("T", 1), 1u);
-    KVN_ENV = nullptr;
 }
 
 // ---- rows that do more ----
@@ -264,8 +262,8 @@ TEST(cfg_counter, keeps_its_switch_and_its_start)
 
 TEST(cfg_job_counter, is_locked_until_the_user_wants_to_change_it)
 {
-    cfg_form form(R"(item cfg_job_counter "N" { var = "N"; typ = "job_counter"; })");
-    form.open("int \"N\" 12");
+    cfg_form form(R"(item cfg_job_counter "N" { var = "N"; typ = "job_counter"; default_value = "12"; })");
+    form.open("");
     form.show();
     const scr_cfg &counter = form.at("N");
     EXPECT_FALSE(gtk_editable_get_editable(GTK_EDITABLE(counter.entry)));

@@ -84,9 +84,8 @@ TEST(elements, one_in_a_wrong_place_is_told_and_the_rest_built)
 
 TEST(elements, a_notebook_remembers_its_page_for_each_workspace)
 {
-    KVN_ENV = std::make_unique<kvn_env>();
     const temp_folder folder;
-    KVN_ENV->cfg = kvn_cfg_new((folder / "settings").c_str(), LOCK_MODE_NONE);
+    KVN_ENV.cfg = kvn_cfg_new((folder / "settings").c_str(), LOCK_MODE_NONE);
     layout window(R"(
         item notebook "side" { item notebook_vbox { label = "Scan"; } item notebook_vbox { label = "View"; }
                                item notebook_vbox { label = "First"; position = 0; } }

@@ -15,7 +15,7 @@
 TEST(scan_thread, each_sheet_is_begun_delivered_and_committed)
 {
     const settings program;
-    KVN_ENV->path_drx_tmp = program.folder.path();
+    KVN_ENV.path_drx_tmp = program.folder.path();
     const scanner_sim scanner;
     layout window(R"(item scan_thread { var_kvn_job = "job"; signal_begin = "begin"; signal_new_image = "new";
                                         signal_data = "data"; signal_commit = "commit"; signal_abort = "abort";

@@ -216,10 +216,9 @@ TEST(scr_binding, what_a_widget_sends_may_close_its_window)
 TEST(scr_binding, menu_items_are_for_users_with_the_right)
 {
     const temp_folder folder;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->file_dst_modes_list =
+    KVN_ENV.file_dst_modes_list =
         folder.file("modes-list", "version=1 group \"UserMode\" { group \"kvn-delete\" { uint mask 1 } }");
-    KVN_ENV->file_dst_user_list = folder.file("user-list", "version=1 group \"UserList\" { int enable 1 }");
+    KVN_ENV.file_dst_user_list = folder.file("user-list", "version=1 group \"UserList\" { int enable 1 }");
     modes_init();
     modes_set_mode(MODE_OPERATOR);
     layout window(R"(item menu_bar { item menu_item "delete" { signal = "kvn-delete"; }

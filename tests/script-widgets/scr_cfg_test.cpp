@@ -10,11 +10,9 @@ void type(GtkWidget *entry, const char *text) { gtk_entry_set_text(GTK_ENTRY(ent
 struct environment {
     environment()
     {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->sym = kvn_sym_open((folder / "kvn.cfg").c_str(), LOCK_MODE_NONE);
-        KVN_ENV->path_cfg_job_counter = folder.path();
+        KVN_ENV.sym = kvn_sym_open((folder / "kvn.cfg").c_str(), LOCK_MODE_NONE);
+        KVN_ENV.path_cfg_job_counter = folder.path();
     }
-    ~environment() { KVN_ENV = nullptr; }
     temp_folder folder;
 };
 

@@ -38,12 +38,12 @@ int rows(GtkWidget *chooser)
 struct scr_chooser : testing::Test {
     scr_chooser()
     {
-        KVN_ENV->file_dst_modes_list = own.file(
+        KVN_ENV.file_dst_modes_list = own.file(
             "modes-list", "version=1 group \"UserMode\" { group \"ChangeTemplate\" { uint mask 1 } }");
-        KVN_ENV->file_dst_user_list = own.file("user-list", "version=1 group \"UserList\" { int enable 0 }");
-        KVN_ENV->path_drx_job_templates = folder.path();
-        KVN_ENV->path_cfg_scanner = scanners.path();
-        KVN_ENV->view = {own.path(), shipped.path(), shipped / "default"};
+        KVN_ENV.file_dst_user_list = own.file("user-list", "version=1 group \"UserList\" { int enable 0 }");
+        KVN_ENV.path_drx_job_templates = folder.path();
+        KVN_ENV.path_cfg_scanner = scanners.path();
+        KVN_ENV.view = {own.path(), shipped.path(), shipped / "default"};
         for (const auto &[id, name] : {std::pair("20270101-1", "Letters"), {"20270101-2", "Plans"}}) {
             std::filesystem::create_directory(folder / id);
             folder.file(std::string(id) + "/job", "version=1 group \"Job\" { string \"JobTemplateName\" \"" +
@@ -144,7 +144,7 @@ TEST_F(scr_chooser, a_view_is_listed_once_and_holds_from_now_on)
     gtk_combo_box_popdown(list_of(window.at("a")));
     gtk_combo_box_set_active(list_of(window.at("a")), 1);
     EXPECT_EQ(kvn_env_get("USER_VIEW"), "wide");
-    EXPECT_EQ(KVN_ENV->view.active, shipped / "wide");
+    EXPECT_EQ(KVN_ENV.view.active, shipped / "wide");
 }
 
 TEST_F(scr_chooser, a_size_of_the_job_is_set_and_shown_as_long_as_it_holds)

@@ -106,8 +106,7 @@ TEST(clv_script, a_script_may_hold_others_but_not_itself)
                 "item vbox \"outer\" { item script_container { script = \"inner\"; root = \"here\"; } }");
     folder.file("inner.kvn-scr", "item vbox \"here\" { item label { text = \"Inside\"; }"
                                  " item script_container { script = \"inner\"; root = \"here\"; } }");
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->view.active = folder.path();
+    KVN_ENV.view.active = folder.path();
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     GtkWidget *script = clv_script_from_file((folder / "outer.kvn-scr").c_str(), nullptr, "outer", nullptr);
     gtk_container_add(GTK_CONTAINER(window), script);

@@ -41,7 +41,7 @@ TEST(clv_var_box, remembers_for_each_workspace_what_is_open)
     gtk_widget_show_all(window);
     EXPECT_FALSE(is_open()) << "showing the window again does not open it";
 
-    KVN_ENV->save_workspace_immediately = 1;
+    KVN_ENV.save_workspace_immediately = 1;
     gtk_button_clicked(GTK_BUTTON(arrow(window)));
     EXPECT_EQ(kvn_env_cfg_get_int("workspace-02.SideBarClose", -1), 0);
     EXPECT_EQ(kvn_env_cfg_get_int("workspace-01.SideBarClose", -1), 0);

@@ -166,10 +166,9 @@ TEST(signal_command, is_not_held_up_by_an_old_message)
 TEST(signal_command, only_who_holds_the_right_can_give_a_command)
 {
     const temp_folder folder;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->file_dst_modes_list = data_path("scripte/modes-list"); // as new installations have it
-    KVN_ENV->file_dst_user_list = folder.file("user-list", "version=1 group \"UserList\" { int enable 1 }");
-    KVN_ENV->cfg = kvn_cfg_from_mem("");
+    KVN_ENV.file_dst_modes_list = data_path("scripte/modes-list"); // as new installations have it
+    KVN_ENV.file_dst_user_list = folder.file("user-list", "version=1 group \"UserList\" { int enable 1 }");
+    KVN_ENV.cfg = kvn_cfg_from_mem("");
     modes_init();
 
     std::vector<std::string> commands;
@@ -214,5 +213,4 @@ TEST(signal_command, only_who_holds_the_right_can_give_a_command)
     EXPECT_FALSE(runs("signal-turn-page"));
     EXPECT_TRUE(runs("signal-login"));
     gtk_widget_destroy(window);
-    KVN_ENV = nullptr;
 }

@@ -463,7 +463,7 @@ TEST_F(clv_parbox, only_a_box_with_a_slot_follows_the_scanner)
 TEST_F(clv_parbox, shows_what_the_scanner_says_of_itself)
 {
     const settings program;
-    KVN_ENV->path_tmp = program.folder.path();
+    KVN_ENV.path_tmp = program.folder.path();
     const scanner_sim scanner;
     par->scanner.host = scanner.address();
     clv_parbox_set_native(box, true);

@@ -20,9 +20,9 @@ namespace
 struct scanner_dialogs : Test {
     scanner_dialogs()
     {
-        KVN_ENV->path_cfg_scanner = program.folder / "scanner";
-        KVN_ENV->path_drx_tmp = program.folder.path();
-        std::filesystem::create_directory(KVN_ENV->path_cfg_scanner);
+        KVN_ENV.path_cfg_scanner = program.folder / "scanner";
+        KVN_ENV.path_drx_tmp = program.folder.path();
+        std::filesystem::create_directory(KVN_ENV.path_cfg_scanner);
     }
     static void add(const char *id, const char *name, const std::string &host)
     {
@@ -136,11 +136,11 @@ TEST_F(scanner_dialogs, define_one_by_the_id_that_it_tells)
         GtkWidget *editor = clv_scanner_edit_new();
         clv_scanner_edit_set_mode(editor, SCANNER_EDIT_NEW);
         EXPECT_FALSE(can_click(editor, "Save"));
-        std::ofstream(KVN_ENV->path_cfg_scanner + "/Keller.drx-scanner");
+        std::ofstream(KVN_ENV.path_cfg_scanner + "/Keller.drx-scanner");
         type(editor, "Name", "Keller");
         EXPECT_TRUE(find_label(editor, "Scanner exist"));
         EXPECT_FALSE(can_click(editor, "Save"));
-        std::filesystem::remove(KVN_ENV->path_cfg_scanner + "/Keller.drx-scanner");
+        std::filesystem::remove(KVN_ENV.path_cfg_scanner + "/Keller.drx-scanner");
         type(editor, "Name", "Lesesaal");
         type(editor, "Scanner address", " " + each->address() + "\t");
         const user saves([](GtkWidget *window) { click(window, "Save"); });
@@ -189,7 +189,7 @@ TEST_F(scanner_dialogs, never_show_what_another_scanner_has_said)
 {
     const scanner_sim scanner;
     add("a", "Lesesaal", scanner.address());
-    KVN_ENV->path_log = program.folder / "none"; // nothing can be written there
+    KVN_ENV.path_log = program.folder / "none"; // nothing can be written there
     clv_device_finder_set_standalone(true);
     GtkWidget *finder = clv_device_finder_new();
     clv_device_finder_set_standalone(false);
@@ -228,5 +228,5 @@ TEST_F(scanner_dialogs, can_close_while_scanners_are_asked)
         press(window, GDK_KEY_Escape);
     });
     EXPECT_EQ(clv_dialog_run_with_toplevel(finder, nullptr, true), 1);
-    EXPECT_TRUE(std::filesystem::exists(KVN_ENV->path_cfg_scanner + "/scanner-list.kvn-cfg"));
+    EXPECT_TRUE(std::filesystem::exists(KVN_ENV.path_cfg_scanner + "/scanner-list.kvn-cfg"));
 }

@@ -71,13 +71,13 @@ TEST_F(kvn_start, a_first_start_asks_nothing_and_makes_the_home)
 {
     start();
     const std::string log = LogGetFile();
-    EXPECT_EQ(KVN_ENV->home, folder / "home/Dravex 6.00");
-    EXPECT_EQ(read_text(KVN_ENV->path_drx_templates + "/letter"), "shipped");
-    EXPECT_THAT(read_text(KVN_ENV->path_cfg_scanner + "/000000000001"),
+    EXPECT_EQ(KVN_ENV.home, folder / "home/Dravex 6.00");
+    EXPECT_EQ(read_text(KVN_ENV.path_drx_templates + "/letter"), "shipped");
+    EXPECT_THAT(read_text(KVN_ENV.path_cfg_scanner + "/000000000001"),
                 HasSubstr("string host   \"127.0.0.1:8080\""));
     EXPECT_TRUE(modes_check("DeleteJob"));
-    EXPECT_EQ(name_get_host().dravex_dir, KVN_ENV->home);
-    EXPECT_EQ(name_get_host().global_symbols_file, KVN_ENV->file_global_symbols);
+    EXPECT_EQ(name_get_host().dravex_dir, KVN_ENV.home);
+    EXPECT_EQ(name_get_host().global_symbols_file, KVN_ENV.file_global_symbols);
     end();
     EXPECT_TRUE(read_text(log).ends_with("________EOF________"));
     EXPECT_THAT(said, testing::IsEmpty());
@@ -86,8 +86,8 @@ TEST_F(kvn_start, a_first_start_asks_nothing_and_makes_the_home)
 TEST_F(kvn_start, an_update_brings_new_templates_and_rights_and_keeps_the_users_own)
 {
     start();
-    const std::string templates = KVN_ENV->path_drx_templates, users = KVN_ENV->file_dst_user_list,
-                      rights = KVN_ENV->file_dst_modes_list;
+    const std::string templates = KVN_ENV.path_drx_templates, users = KVN_ENV.file_dst_user_list,
+                      rights = KVN_ENV.file_dst_modes_list;
     end();
     put(templates + "/letter", "changed");
     put(templates + "/mine", "mine");
@@ -109,7 +109,7 @@ TEST_F(kvn_start, an_update_brings_new_templates_and_rights_and_keeps_the_users_
 TEST_F(kvn_start, a_template_of_the_users_own_makes_room_for_a_shipped_one)
 {
     start();
-    const std::string templates = KVN_ENV->path_drx_job_templates;
+    const std::string templates = KVN_ENV.path_drx_job_templates;
     end();
     const char
         *own = "version=1\ngroup \"Job\" { string JobTemplateName \"Deeds\" string ShortInfo \"mine\" }\n",
@@ -204,8 +204,8 @@ void start_on_the_drive()
 {
     ASSERT_TRUE(kvn_read_env({}));
     EXPECT_TRUE(global_prop.portable);
-    printf("home >%s< cfg >%s< root >%s< share >%s<\n", KVN_ENV->home.c_str(),
-           KVN_ENV->path_all_user_cfg.c_str(), KVN_ENV->path_kvn_root.c_str(), KVN_ENV->path_share.c_str());
+    printf("home >%s< cfg >%s< root >%s< share >%s<\n", KVN_ENV.home.c_str(),
+           KVN_ENV.path_all_user_cfg.c_str(), KVN_ENV.path_kvn_root.c_str(), KVN_ENV.path_share.c_str());
 }
 
 TEST(kvn_portable, a_removable_drive_carries_program_and_data)

@@ -19,8 +19,7 @@ TEST(log_collection, holds_what_support_needs)
     std::filesystem::create_directory(folder / "finalize");
     folder.file("finalize/1-finalize-error",
                 "version=1\ngroup \"FinalizeJob\" { string JobCapturePath \"" + folder / "failed" + "\" }\n");
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_drx_finalize = folder / "finalize";
+    KVN_ENV.path_drx_finalize = folder / "finalize";
 
     const std::string bundle = folder / "bundle";
     ASSERT_EQ(log_collection_write(log.c_str(), bundle.c_str(), (folder / "capture").c_str(), nullptr), 0);

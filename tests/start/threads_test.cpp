@@ -24,7 +24,7 @@ TEST_F(finalize_job, tools_and_settings_are_saved_while_a_job_is_finalized)
     ASSERT_TRUE(worker.start());
     for (int round = 0; round < 20 || worker.busy(); ++round) {
         const std::string tool = "/opt/tools of this round/" + std::to_string(round);
-        replace_file(KVN_ENV->file_global_symbols.c_str(),
+        replace_file(KVN_ENV.file_global_symbols.c_str(),
                      "group GlobalSymbols { string tesseract_exe \"" + tool + "\" }");
         EXPECT_EQ(kvn_env_read_global_symbols(), 0);
         kvn_env_cfg_set_str("KvnProperties.CapturePath", tool.c_str());

@@ -71,7 +71,7 @@ TEST_F(clv_logins, go_by_the_users_as_they_are_when_ok_is_pressed)
         expect_refusal(login, "The users have changed. Choose your name again");
         EXPECT_EQ(modes_get_mode(), MODE_NOBODY) << "nobody becomes the next one in the list";
 
-        const std::string file = KVN_ENV->file_dst_user_list;
+        const std::string file = KVN_ENV.file_dst_user_list;
         std::filesystem::rename(file, file + "-away"); // the network has gone
         click(login, "Ok");
         EXPECT_TRUE(find_label(login, "The user list cannot be read"));
@@ -102,7 +102,7 @@ TEST_F(clv_logins, tell_when_nobody_may_log_in)
     });
     clv_login(window, LOGIN_MAY_EXIT);
 
-    std::filesystem::remove(KVN_ENV->file_dst_user_list); // as before the first start
+    std::filesystem::remove(KVN_ENV.file_dst_user_list); // as before the first start
     const user is_first([](GtkWidget *login) { press(login, GDK_KEY_Return); });
     EXPECT_EQ(clv_login(window, LOGIN_MAY_EXIT), LOGIN_DONE);
     EXPECT_EQ(modes_get_user(), "SuperVisor");

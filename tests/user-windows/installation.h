@@ -12,9 +12,8 @@
 struct installation : testing::Test {
     installation()
     {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->file_dst_user_list = folder / "user-list";
-        KVN_ENV->file_dst_modes_list = folder.file(
+        KVN_ENV.file_dst_user_list = folder / "user-list";
+        KVN_ENV.file_dst_modes_list = folder.file(
             "modes-list", "version=1 group UserMode { group Scan { uint mask 3 string label \"Scan\" } }");
         save({true,
               {{"Ann", true, true, 6, user_password_hash("secret12")},
@@ -25,17 +24,13 @@ struct installation : testing::Test {
         modes_set_user("root");
         gtk_widget_show(window);
     }
-    ~installation() override
-    {
-        gtk_widget_destroy(window);
-        KVN_ENV = nullptr;
-    }
+    ~installation() override { gtk_widget_destroy(window); }
     void save(const user_list &list) const
     {
-        std::filesystem::remove(KVN_ENV->file_dst_user_list);
-        user_list_write(KVN_ENV->file_dst_user_list.c_str(), {}, list);
+        std::filesystem::remove(KVN_ENV.file_dst_user_list);
+        user_list_write(KVN_ENV.file_dst_user_list.c_str(), {}, list);
     }
-    static user_list saved() { return user_list_read(KVN_ENV->file_dst_user_list.c_str()).value(); }
+    static user_list saved() { return user_list_read(KVN_ENV.file_dst_user_list.c_str()).value(); }
 
     const temp_folder folder;
     GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);

@@ -41,8 +41,8 @@ struct answer : user {
 struct user_management : installation {
     user_management()
     {
-        clv_user_list_dialog_set_user_files(dialog, nullptr, KVN_ENV->file_dst_user_list.c_str());
-        clv_user_list_dialog_set_modes_files(dialog, nullptr, KVN_ENV->file_dst_modes_list.c_str());
+        clv_user_list_dialog_set_user_files(dialog, nullptr, KVN_ENV.file_dst_user_list.c_str());
+        clv_user_list_dialog_set_modes_files(dialog, nullptr, KVN_ENV.file_dst_modes_list.c_str());
         gtk_widget_show(dialog);
     }
     ~user_management() override
@@ -112,8 +112,8 @@ TEST_F(user_management, tells_when_nothing_can_be_saved)
 {
     press_switch();
     for (const auto &[file, message] :
-         {std::pair{KVN_ENV->file_dst_user_list, "The users cannot be saved"},
-          std::pair{KVN_ENV->file_dst_modes_list, "The rights cannot be saved"}}) {
+         {std::pair{KVN_ENV.file_dst_user_list, "The users cannot be saved"},
+          std::pair{KVN_ENV.file_dst_modes_list, "The rights cannot be saved"}}) {
         std::filesystem::rename(file, file + "-away");
         std::filesystem::create_directory(file);
         const answer reads(message, "Ok");
@@ -128,10 +128,10 @@ TEST_F(user_management, tells_when_nothing_can_be_saved)
 TEST_F(user_management, shows_and_keeps_what_others_save_meanwhile)
 {
     GtkWidget *other = clv_user_list_dialog_new();
-    clv_user_list_dialog_set_user_files(other, nullptr, KVN_ENV->file_dst_user_list.c_str());
-    clv_user_list_dialog_set_modes_files(other, nullptr, KVN_ENV->file_dst_modes_list.c_str());
+    clv_user_list_dialog_set_user_files(other, nullptr, KVN_ENV.file_dst_user_list.c_str());
+    clv_user_list_dialog_set_modes_files(other, nullptr, KVN_ENV.file_dst_modes_list.c_str());
     const auto officers_may_scan = [] {
-        return kvn_cfg_id_get_uint(kvn_cfg_read(KVN_ENV->file_dst_modes_list.c_str())->root,
+        return kvn_cfg_id_get_uint(kvn_cfg_read(KVN_ENV.file_dst_modes_list.c_str())->root,
                                    "UserMode.Scan.mask", 0) &
                MODE_OFFICER;
     };
@@ -142,14 +142,14 @@ TEST_F(user_management, shows_and_keeps_what_others_save_meanwhile)
     toggle_officers(dialog);
     click(dialog, "Save");
     EXPECT_FALSE(officers_may_scan());
-    clv_user_list_dialog_set_modes_files(other, nullptr, KVN_ENV->file_dst_modes_list.c_str());
+    clv_user_list_dialog_set_modes_files(other, nullptr, KVN_ENV.file_dst_modes_list.c_str());
     toggle_officers(other);
     click(other, "Save");
     gtk_widget_destroy(other);
 
     user_list others = saved();
     others.users.push_back({.name = "Dora"});
-    user_list_write(KVN_ENV->file_dst_user_list.c_str(), saved(), others);
+    user_list_write(KVN_ENV.file_dst_user_list.c_str(), saved(), others);
     click(dialog, "Save");
     EXPECT_TRUE(officers_may_scan()) << "what is saved once is not saved again";
     EXPECT_THAT(table_column(table_of(dialog), 0), ElementsAre("Ann", "Bob", "Carl", "Chief", "Dora"));

@@ -16,17 +16,15 @@ class user_modes : public testing::Test
 protected:
     user_modes()
     {
-        KVN_ENV = std::make_unique<kvn_env>();
-        KVN_ENV->file_dst_modes_list = folder / "modes-list";
-        KVN_ENV->file_dst_user_list = folder / "user-list";
+        KVN_ENV.file_dst_modes_list = folder / "modes-list";
+        KVN_ENV.file_dst_user_list = folder / "user-list";
         folder.file("modes-list", "version=1 group \"UserMode\" {\n"
                                   "group \"Both\" { uint mask 6 uint flags 5 }\n"
                                   "group \"Plain\" { uint mask 6 uint flags 0 }\n"
                                   "group \"Nobody\" { uint mask 0 } }");
         manage_users(true);
-        KVN_ENV->cfg = kvn_cfg_from_mem("group \"KvnProperties\" { int ModesCheckLogin 1 }");
+        KVN_ENV.cfg = kvn_cfg_from_mem("group \"KvnProperties\" { int ModesCheckLogin 1 }");
     }
-    ~user_modes() override { KVN_ENV = nullptr; }
 
     void manage_users(bool on) const
     {
@@ -131,8 +129,8 @@ TEST_F(user_modes, a_command_that_asks_for_a_login_can_be_given_without_the_righ
 
 TEST_F(user_modes, the_shipped_lists_let_a_supervisor_do_everything)
 {
-    KVN_ENV->file_dst_modes_list = data_path("scripte/modes-list");
-    KVN_ENV->file_dst_user_list = data_path("scripte/user-list");
+    KVN_ENV.file_dst_modes_list = data_path("scripte/modes-list");
+    KVN_ENV.file_dst_user_list = data_path("scripte/user-list");
     modes_init();
     EXPECT_FALSE(modes_check_enabled());
     modes_set_enable_modes(true);

@@ -136,10 +136,8 @@ TEST(user_password, fits_whatever_salt_it_was_stored_with)
     EXPECT_TRUE(user_password_fits({.passwd = first}, "secret12"));
     EXPECT_TRUE(first != second || first != user_password_hash("secret12")) << "each has a salt of its own";
 
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->cfg = kvn_cfg_from_mem("group KvnProperties { string PasswordSalt \"KVN\" }");
+    KVN_ENV.cfg = kvn_cfg_from_mem("group KvnProperties { string PasswordSalt \"KVN\" }");
     EXPECT_EQ(user_password_hash("secret12"), "KVNF0JmpNy0yY");
-    KVN_ENV = nullptr;
 }
 
 TEST_F(user_lists, a_write_protected_list_is_read_and_nothing_else)

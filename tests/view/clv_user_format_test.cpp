@@ -24,7 +24,7 @@ namespace
 struct clv_user_format : testing::Test {
     clv_user_format()
     {
-        KVN_ENV->path_drx_tmp = program.folder.path();
+        KVN_ENV.path_drx_tmp = program.folder.path();
         script_module_set_job_capture_path(job.path);
         par = drx_get_par(nullptr, scanner.address().c_str(), nullptr, nullptr);
         gtk_container_add(GTK_CONTAINER(main), bar);

@@ -623,7 +623,7 @@ TEST(clv_view, users_have_buttons_of_their_own_around_pages)
     window.files.file(
         "scripte/view.kvn-scr",
         "item hbox \"script-view-hotkey\" { item button { label = \"Stamp\"; remote_id = \"stamp\"; } }");
-    KVN_ENV->view.active = window.files.path();
+    KVN_ENV.view.active = window.files.path();
     for (int i = 0; i < 2; ++i) // again when the user takes another view of the program
         kvn_script_signal_send("signal-kvn-load-user-view");
     GtkWidget *const button = find_button(window.view, "Stamp");
@@ -654,7 +654,7 @@ TEST(clv_view, on_the_whole_screen_the_users_side_bar_stays_open_from_page_to_pa
     std::filesystem::create_directory(window.files / "scripte");
     window.files.file("scripte/kvn-view-sidebar.kvn-scr",
                       "item hbox \"script-view-sidebar\" { item button { label = \"Stamp\"; } }");
-    KVN_ENV->view.active = window.files.path();
+    KVN_ENV.view.active = window.files.path();
     GtkWidget *const top = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const next = clv_view_new("next");
     gtk_container_add(GTK_CONTAINER(top), next);
     gtk_widget_show_all(top);

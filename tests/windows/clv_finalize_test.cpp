@@ -22,8 +22,8 @@ class finalize_windows : public finalize_home
 protected:
     finalize_windows()
     {
-        KVN_ENV->path_scripte = data_path("scripte");
-        KVN_ENV->sym = kvn_sym_open((home / "cfg/environment").c_str(), LOCK_MODE_NONE);
+        KVN_ENV.path_scripte = data_path("scripte");
+        KVN_ENV.sym = kvn_sym_open((home / "cfg/environment").c_str(), LOCK_MODE_NONE);
         setenv("XDG_RUNTIME_DIR", home.path().c_str(), 1);
     }
 
@@ -194,7 +194,7 @@ TEST_F(finalize_windows, the_menu_shows_what_follows_the_last_job)
 
 TEST_F(finalize_job, the_user_decides_about_directories_that_exist)
 {
-    KVN_ENV->path_scripte = data_path("scripte");
+    KVN_ENV.path_scripte = data_path("scripte");
     global_prop.finalize_enabled = false; // no queue here: the requests stay
     EXPECT_FALSE(finalize_init());
     make_pages(1);
@@ -226,7 +226,7 @@ TEST_F(finalize_job, the_user_decides_about_directories_that_exist)
 
 TEST_F(finalize_job, files_that_exist_can_be_overwritten_but_not_by_a_merge)
 {
-    KVN_ENV->path_scripte = data_path("scripte");
+    KVN_ENV.path_scripte = data_path("scripte");
     global_prop.finalize_enabled = false;
     finalize_init();
     make_pages(1);

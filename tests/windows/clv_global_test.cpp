@@ -30,7 +30,7 @@ void click(GtkWidget *dialog, const char *label)
 TEST(clv_global_symbols, a_saved_tool_is_used_at_once)
 {
     const settings program;
-    KVN_ENV->file_global_symbols = program.folder / "global-symbols";
+    KVN_ENV.file_global_symbols = program.folder / "global-symbols";
     kvn_env_read_global_symbols();
     const auto change = [](const char *button) {
         GtkWidget *dialog = clv_global_symbols_new();
@@ -53,15 +53,15 @@ TEST(clv_global_symbols, a_saved_tool_is_used_at_once)
     click(dialog, "Default");
     EXPECT_STREQ(gtk_entry_get_text(path), "tesseract");
     gtk_widget_destroy(dialog);
-    EXPECT_THAT(read_text(KVN_ENV->file_global_symbols), HasSubstr("/opt/ocr/tesseract"));
+    EXPECT_THAT(read_text(KVN_ENV.file_global_symbols), HasSubstr("/opt/ocr/tesseract"));
 }
 
 TEST(clv_global_symbols, of_root_are_changed_by_nobody_else)
 {
     const settings program;
     const std::string text = "version=1\nGlobalSymbols { string tesseract_exe \"/opt/ocr/tesseract\" }\n";
-    KVN_ENV->file_global_symbols = program.folder.file("global-symbols", text);
-    chmod(KVN_ENV->file_global_symbols.c_str(), 0444);
+    KVN_ENV.file_global_symbols = program.folder.file("global-symbols", text);
+    chmod(KVN_ENV.file_global_symbols.c_str(), 0444);
     chmod(program.folder.path().c_str(), 0777); // where others may put files in place of his
     const uid_t me = geteuid();
     ASSERT_TRUE(me != 0 || seteuid(65534) == 0);
@@ -74,20 +74,20 @@ TEST(clv_global_symbols, of_root_are_changed_by_nobody_else)
     click(dialog, "Save");
     gtk_widget_destroy(dialog);
     ASSERT_EQ(seteuid(me), 0);
-    EXPECT_EQ(read_text(KVN_ENV->file_global_symbols), text);
+    EXPECT_EQ(read_text(KVN_ENV.file_global_symbols), text);
 }
 
 TEST(clv_global_vars, reach_another_installation_by_a_file)
 {
     const settings program;
-    KVN_ENV->path_custom_misc = program.folder.path();
+    KVN_ENV.path_custom_misc = program.folder.path();
     const std::string exported = program.folder / "station.kvn-global-vars";
     const auto with_chooser = [&](GtkWidget *dialog, const char *button, const std::string &file) {
         const user chooses([&](GtkWidget *chooser) { choose_file(chooser, file); });
         click(dialog, button);
     };
 
-    KVN_ENV->file_global_vars = program.folder / "one";
+    KVN_ENV.file_global_vars = program.folder / "one";
     GtkWidget *one = clv_global_vars_new();
     gtk_widget_show(one);
     EXPECT_FALSE(clv_dialog_get_changed(one));
@@ -98,9 +98,9 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
     with_chooser(one, "Export", program.folder / "station");
     gtk_widget_destroy(one);
     EXPECT_THAT(read_text(exported), HasSubstr("Town Archive"));
-    EXPECT_THAT(read_text(KVN_ENV->file_global_vars), Not(HasSubstr("Town Archive"))) << "it was not saved";
+    EXPECT_THAT(read_text(KVN_ENV.file_global_vars), Not(HasSubstr("Town Archive"))) << "it was not saved";
 
-    KVN_ENV->file_global_vars = program.folder / "other";
+    KVN_ENV.file_global_vars = program.folder / "other";
     GtkWidget *other = clv_global_vars_new();
     const user saves([&](GtkWidget *window) {
         with_chooser(window, "Import", exported);
@@ -108,7 +108,7 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
     });
     EXPECT_EQ(clv_dialog_run(other), 0);
     gtk_widget_destroy(other);
-    const auto vars = kvn_cfg_read(KVN_ENV->file_global_vars.c_str());
+    const auto vars = kvn_cfg_read(KVN_ENV.file_global_vars.c_str());
     ASSERT_TRUE(vars);
     EXPECT_EQ(kvn_cfg_id_get_str(vars->root, "GlobalVars.global_company", ""), "Town Archive");
     EXPECT_EQ(kvn_cfg_id_get_int(vars->root, "GlobalVars.global_scan_station_number", 0), 12);
@@ -117,9 +117,9 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
 TEST(clv_global_vars, cannot_be_saved_into_a_file_that_was_not_understood)
 {
     const settings program;
-    KVN_ENV->file_global_vars = program.folder.file("global-vars", "group {{{");
+    KVN_ENV.file_global_vars = program.folder.file("global-vars", "group {{{");
     GtkWidget *dialog = clv_global_vars_new();
     EXPECT_FALSE(gtk_widget_get_sensitive(find_button(dialog, "Save")));
     gtk_widget_destroy(dialog);
-    EXPECT_EQ(read_text(KVN_ENV->file_global_vars), "group {{{");
+    EXPECT_EQ(read_text(KVN_ENV.file_global_vars), "group {{{");
 }

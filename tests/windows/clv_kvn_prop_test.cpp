@@ -29,7 +29,7 @@ TEST(clv_kvn_prop, ok_stores_and_tells_every_window)
     EXPECT_EQ(run("Cancel", false), 1);
     EXPECT_EQ(heard, "");
     EXPECT_EQ(run("Ok", true), 0);
-    EXPECT_EQ(KVN_ENV->display_direction, 1);
+    EXPECT_EQ(KVN_ENV.display_direction, 1);
     EXPECT_TRUE(heard.ends_with("signal-kvn-properties-changed signal-finalize-properties-changed "
                                 "signal-kvn-load-user-view signal-workspace-load "))
         << heard;

@@ -15,8 +15,8 @@ namespace
 struct new_installation : settings {
     new_installation()
     {
-        KVN_ENV->path_user_cfg = folder / "user";
-        KVN_ENV->path_cfg_scanner = folder / "scanner";
+        KVN_ENV.path_user_cfg = folder / "user";
+        KVN_ENV.path_cfg_scanner = folder / "scanner";
         kvn_env_set(SYM_PATH, "LANGUAGE_FILE", "english");
         kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/home/scan/capture");
         kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", "station-7");
@@ -75,8 +75,8 @@ TEST(clv_setup, learns_the_address_of_a_scanner_that_answers)
 TEST(clv_setup, keeps_a_language_that_is_a_single_file)
 {
     const new_installation program;
-    KVN_ENV->language.custom = program.folder / "languages";
-    std::filesystem::create_directory(KVN_ENV->language.custom);
+    KVN_ENV.language.custom = program.folder / "languages";
+    std::filesystem::create_directory(KVN_ENV.language.custom);
     program.folder.file("languages/german.lang", "");
     for (const char *stored : {"german", "german.lang"}) {
         kvn_env_set(SYM_PATH, "LANGUAGE_FILE", stored);

@@ -11,8 +11,8 @@ TEST(clv_view_browser, offers_the_views_of_the_user_and_of_the_programs)
 {
     const settings program;
     const temp_folder &folder = program.folder;
-    KVN_ENV->view.custom = folder / "own";
-    KVN_ENV->view.system = folder / "shipped";
+    KVN_ENV.view.custom = folder / "own";
+    KVN_ENV.view.system = folder / "shipped";
     for (const char *const view : {"own/plain", "own/CVS", "own/.hidden", "shipped/wide"})
         std::filesystem::create_directories(folder / view);
     folder.file("own/notes", "no view");

@@ -16,8 +16,7 @@ using testing::HasSubstr;
 TEST(signal_debug_cmd, writes_its_lists_into_the_log_directory)
 {
     const temp_folder folder;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_log = folder.path();
+    KVN_ENV.path_log = folder.path();
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     common_debug_init(window);
     kvn_script_remote_id_add("id-scan", window);
@@ -38,8 +37,7 @@ TEST(signal_debug_cmd, shows_what_the_scanner_says_of_itself)
 {
     const temp_folder folder;
     const scanner_sim scanner;
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_log = folder.path();
+    KVN_ENV.path_log = folder.path();
     const auto settings = drx_par_parse_mem("", true, DRX_PAR_SCAN);
     settings->scanner.host = scanner.address();
     script_module_set_drx_par(settings, SLOT_MAIN);
@@ -57,8 +55,7 @@ TEST(signal_check_permission, shows_files_and_rights)
 {
     const temp_folder folder;
     const std::string log = folder.file("scan.log", "");
-    KVN_ENV = std::make_unique<kvn_env>();
-    KVN_ENV->path_log = folder.path();
+    KVN_ENV.path_log = KVN_ENV.path_drx_tmp = folder.path();
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_widget_show(window);
     common_debug_init(window);
