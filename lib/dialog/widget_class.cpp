@@ -64,13 +64,12 @@ void keep_until_all_has_returned(GtkWidget *widget, size_t loops)
         nullptr,
         nullptr,
         nullptr};
-    static GSource *const source = [] {
+    [[maybe_unused]] static GSource *const source = [] {
         GSource *const made = g_source_new(&functions, sizeof(GSource));
         g_source_set_priority(made, G_PRIORITY_HIGH);
         g_source_attach(made, nullptr);
         return made;
     }();
-    (void)source;
     ended.push_back({hold_widget(widget), loops});
 }
 
