@@ -48,16 +48,13 @@ extern global_properties global_prop;
 enum global_debug_flag : uint32_t {
     DEBUG_NATIVE_SETTINGS = 0x1, // settings also as the scanner calls them
     DEBUG_NO_JOB_VERSION_CONTROL = 0x2,
-    DEBUG_NO_USER_MODE_CHECK = 0x4,
     DEBUG_SHIPPED_TEMPLATES = 0x8, // may be saved over
     DEBUG_SIGNAL_TEST = 0x10,
-    DEBUG_NO_TEMPLATE_SAVING = 0x20,
     DEBUG_FUNCTION_EDITOR = 0x40,
     DEBUG_JOB_EXPORT = 0x80,
     DEBUG_NO_LOGIN = 0x100,
     DEBUG_SHOW_VALUES = 0x400, // beside the labels of choices
     DEBUG_FINALIZE = 0x800,    // all output of the programs that finalize runs goes into its log
-    DEBUG_DELETE_ALL_FINALIZED = 0x1000,
     DEBUG_EXTENDED_FINDER = 0x10000,
     DEBUG_FINALIZE_ERRORS = 0x20000, // the finalize queue counts them
     DEBUG_LUA = 0x40000,

@@ -2,7 +2,6 @@
 
 #include "config/cfg.h"
 #include "foundation/clv_file.h"
-#include "foundation/lang.h"
 #include "foundation/log.h"
 
 std::shared_ptr<kvn_sym> kvn_sym_open(const char *file, lock_mode mode)

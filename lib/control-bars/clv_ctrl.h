@@ -46,7 +46,6 @@ enum clv_ctrl_app {
 
 // All three in a row; only the one for the program is visible at first.
 GType clv_ctrl_get_type();
-#define CLV_IS_CTRL(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_ctrl_get_type())
 GtkWidget *clv_ctrl_new();
 void clv_ctrl_set_flags(GtkWidget *ctrl, int bar, bool on, unsigned bits); // another bar: nothing
 void clv_ctrl_set_ctrl_visible(GtkWidget *ctrl, int bar, bool visible);

@@ -15,7 +15,6 @@ enum browser_policy {
    // a "<name>.info" beside it
 
 GType clv_browser_get_type();
-#define CLV_IS_BROWSER(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_browser_get_type())
 
 GtkWidget *clv_browser_new();
 // Each folder may be null. `pattern`: the endings wanted, separated by ';', or null for all.

@@ -10,7 +10,6 @@ enum clv_int_str_policy {
 };
 
 GType clv_int_str_entry_get_type();
-#define CLV_IS_INT_STR_ENTRY(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_int_str_entry_get_type())
 GtkWidget *clv_int_str_entry_new();
 void clv_int_str_entry_set_policy(GtkWidget *entry, int bits);
 void clv_int_str_entry_clr_policy(GtkWidget *entry, int bits);

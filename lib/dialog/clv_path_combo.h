@@ -18,7 +18,6 @@ struct clv_path_combo_use {
 };
 
 GType clv_path_combo_get_type();
-#define CLV_IS_PATH_COMBO(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_path_combo_get_type())
 GtkWidget *clv_path_combo_new(const clv_path_combo_use &use);
 std::string clv_path_combo_get_path(GtkWidget *combo); // empty: none is chosen
 // Shows another one than the program's settings have, such as that of an open job. They stay as they are.

@@ -15,7 +15,6 @@
 enum clv_status_answer { ANSWER_OK = 0, ANSWER_YES = 2, ANSWER_NO = 3 };
 
 GType clv_status_get_type();
-#define CLV_IS_STATUS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_status_get_type())
 
 GtkWidget *clv_status_new(); // from now on the one that null stands for
 // `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0. A stop frees a worker

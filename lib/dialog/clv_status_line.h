@@ -16,6 +16,5 @@ enum clv_status_line_type {
 };
 
 GType clv_status_line_get_type();
-#define CLV_IS_STATUS_LINE(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_status_line_get_type())
 GtkWidget *clv_status_line_new();
 void clv_status_line_set_text(GtkWidget *line, int type, const char *text);

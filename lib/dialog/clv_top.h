@@ -5,6 +5,5 @@
 // A main window: remembers its place and size in the program's settings, under the widget's name.
 
 GType clv_top_get_type();
-#define CLV_IS_TOP(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_top_get_type())
 GtkWidget *clv_top_new(int width, int height);                // the size of the first start
 void clv_top_set_size(GtkWidget *top, int width, int height); // the same, of a class made of this one

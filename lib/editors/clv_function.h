@@ -11,7 +11,6 @@
 // see what names they give.
 
 GType clv_function_get_type();
-#define CLV_IS_FUNCTION(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_function_get_type())
 
 GtkWidget *clv_function_new();
 void clv_function_set_dialog(GtkWidget *panel, GtkWidget *dialog); // marked changed with the panel

@@ -22,7 +22,6 @@ constexpr unsigned FUNCTION_NEW_WISE = INDEX_FOR_TRACE_ENTRY | INDEX_FOR_TRACE_P
                                        INDEX_FOR_META_DATA_SET | INDEX_FOR_IMAGE_TEXT;
 
 GType clv_function_edit_get_type();
-#define CLV_IS_FUNCTION_EDIT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_function_edit_get_type())
 
 GtkWidget *clv_function_edit_new();
 void clv_function_edit_set_mode(GtkWidget *editor, function_edit_mode mode);

@@ -19,7 +19,6 @@ enum function_name_error {
 };
 
 GType clv_function_name_get_type();
-#define CLV_IS_FUNCTION_NAME(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_function_name_get_type())
 
 GtkWidget *clv_function_name_new();
 void clv_function_name_set_index_list(GtkWidget *entry, std::shared_ptr<const clv_index_list> variables);

@@ -10,7 +10,6 @@
 // layout script that describes its field in the form of a job or page. The run gives 0 when one was picked.
 
 GType clv_index_browser_get_type();
-#define CLV_IS_INDEX_BROWSER(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_browser_get_type())
 
 GtkWidget *clv_index_browser_new();
 void clv_index_browser_set_wise(GtkWidget *browser, unsigned mask); // for the next list; at first all

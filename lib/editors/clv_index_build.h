@@ -14,7 +14,6 @@ enum index_build_mode {
 };
 
 GType clv_index_build_get_type();
-#define CLV_IS_INDEX_BUILD(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_build_get_type())
 
 GtkWidget *clv_index_build_new();
 void clv_index_build_set_index_entry(GtkWidget *builder, clv_index_entry entry, index_build_mode mode);

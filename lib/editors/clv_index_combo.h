@@ -7,7 +7,6 @@
 // field offers, and shows nothing itself: they are edited in a dialog of their own.
 
 GType clv_index_combo_get_type();
-#define CLV_IS_INDEX_COMBO(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_combo_get_type())
 
 GtkWidget *clv_index_combo_new();
 // INDEX_INT, else texts. Choices that have no number get their place in the list.

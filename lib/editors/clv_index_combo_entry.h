@@ -13,8 +13,6 @@ struct index_choice {
 };
 
 GType clv_index_combo_entry_get_type();
-#define CLV_IS_INDEX_COMBO_ENTRY(widget)                                                                     \
-    G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_combo_entry_get_type())
 
 GtkWidget *clv_index_combo_entry_new();
 // For the rows added from then on: INDEX_INT, else texts; and whether those are folders, chosen by "Browse".

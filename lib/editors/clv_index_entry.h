@@ -15,7 +15,6 @@ enum clv_index_entry_policy {
 };
 
 GType clv_index_entry_get_type();
-#define CLV_IS_INDEX_ENTRY(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_entry_get_type())
 
 GtkWidget *clv_index_entry_new();
 void clv_index_entry_set_policy(GtkWidget *entry, int bits);

@@ -10,7 +10,6 @@
 // is wrong with it while it is typed. The run gives 0 when the string is taken.
 
 GType clv_index_select_get_type();
-#define CLV_IS_INDEX_SELECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_select_get_type())
 
 GtkWidget *clv_index_select_new();
 void clv_index_select_set_policy(GtkWidget *dialog, int bits);        // clv_index_list_policy

@@ -8,7 +8,6 @@
 // would have the same.
 
 GType clv_index_test_get_type();
-#define CLV_IS_INDEX_TEST(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_test_get_type())
 
 GtkWidget *clv_index_test_new();
 void clv_index_test_set_path(GtkWidget *window, const std::string &directory); // with the job's "num-script"

@@ -28,7 +28,6 @@ enum argv_result {
     ARGV_OK = 0,
     ARGV_NO_STRING = 2,
     ARGV_NO_INTEGER = 3,
-    ARGV_NO_FLOAT = 4,
     ARGV_NO_DOUBLE = 5,
     ARGV_NO_WIDTH_HEIGHT = 6,
     ARGV_NO_FLAGS = 7,

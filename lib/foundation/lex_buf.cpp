@@ -1,6 +1,5 @@
 #include "foundation/lex_buf.h"
 
-#include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "platform/regular_file.h"
 

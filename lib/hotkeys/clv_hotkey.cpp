@@ -4,7 +4,6 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
-#include "dialog/scrolled.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "hotkeys/clv_hotkey_edit.h"

@@ -4,7 +4,6 @@
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
-#include "foundation/log.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include "hotkeys/hotkey_file.h"
 
-#include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_keys.h"
 #include "platform/replace_file.h"

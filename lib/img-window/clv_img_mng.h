@@ -15,7 +15,6 @@
 // (clv_img_mng_signals.cpp); the functions are for the window around it.
 
 GType clv_img_mng_get_type();
-#define CLV_IS_IMG_MNG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_mng_get_type())
 GtkWidget *clv_img_mng_new(int columns, int rows); // of the first start; the settings keep what is chosen
 
 // Opens the job of that capture directory, at its last page; null: none. False: it cannot be opened, which

@@ -2,7 +2,6 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "img-window/clv_img_view.h"
 #include "masks/clv_mask_browser.h"
 #include "masks/mask_commands.h"
 #include "view/clv_view.h"

@@ -10,7 +10,6 @@
 // for the position to go to. Further pages of a sheet are indented.
 
 GType clv_img_nav_get_type();
-#define CLV_IS_IMG_NAV(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_nav_get_type())
 GtkWidget *clv_img_nav_new(GtkWidget *manager);                        // of whose pages
 void clv_img_nav_set_adj(GtkWidget *strip, GtkAdjustment *adjustment); // the position that is on show
 

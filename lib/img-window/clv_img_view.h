@@ -11,7 +11,6 @@
 // of the form for index values; "usr-msg-todo-changed".
 
 GType clv_img_view_get_type();
-#define CLV_IS_IMG_VIEW(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_view_get_type())
 GtkWidget *clv_img_view_new(const char *name);     // under which it is known in the settings
 GtkWidget *clv_img_view_get_view(GtkWidget *page); // its ClvView
 

@@ -8,7 +8,6 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
-#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/meta_data.h"
 #include "foundation/sprintf_date.h"

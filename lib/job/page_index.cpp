@@ -2,7 +2,6 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
-#include "config/kvn_cfg_whole.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"

@@ -11,7 +11,6 @@
 // into the job, and copies of it. The run gives 0 when the format has been saved.
 
 GType clv_custom_format_get_type();
-#define CLV_IS_CUSTOM_FORMAT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_custom_format_get_type())
 
 struct edited_format {
     std::string job_path; // the job's files

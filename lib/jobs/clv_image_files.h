@@ -11,7 +11,6 @@
 // "image-files-check-error", after each change.
 
 GType clv_image_files_get_type();
-#define CLV_IS_IMAGE_FILES(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_image_files_get_type())
 
 GtkWidget *clv_image_files_new();
 // What the names may use. The page keeps the variables that its formats give in it, so that whoever shares

@@ -11,7 +11,6 @@
 // job's files change only when the owner has them written.
 
 GType clv_index_get_type();
-#define CLV_IS_INDEX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_get_type())
 
 GtkWidget *clv_index_new(int index_typ);                        // INDEX_JOB or INDEX_PAGE
 void clv_index_set_dialog(GtkWidget *panel, GtkWidget *dialog); // marked changed with the panel

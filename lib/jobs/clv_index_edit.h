@@ -10,7 +10,6 @@
 // value comes from. The run gives 0 when the field is taken.
 
 GType clv_index_edit_get_type();
-#define CLV_IS_INDEX_EDIT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_index_edit_get_type())
 
 // For a field of the job, INDEX_JOB, or of its pages, INDEX_PAGE. The names of the variables are taken.
 GtkWidget *clv_index_edit_new(int index_typ, std::shared_ptr<const clv_index_list> variables);

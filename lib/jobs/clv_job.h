@@ -45,7 +45,6 @@ enum clv_job_page {
 int clv_job_page_str_to_id(const char *name); // as signals name it, "image_names"; an unknown one: 1
 
 GType clv_job_get_type();
-#define CLV_IS_JOB(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_job_get_type())
 
 GtkWidget *clv_job_new();
 void clv_job_set_job_state(GtkWidget *window, clv_job_state state);

@@ -33,7 +33,6 @@ enum clv_job_browser_policy : unsigned {
 };
 
 GType clv_job_browser_get_type();
-#define CLV_IS_JOB_BROWSER(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_job_browser_get_type())
 
 GtkWidget *clv_job_browser_new();
 void clv_job_browser_set_policy(GtkWidget *browser, unsigned bits);

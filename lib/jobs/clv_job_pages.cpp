@@ -16,7 +16,6 @@
 #include "jobs/job_directories.h"
 #include "jobs/numbering_orders.h"
 #include "pages/clv_img_cmd.h"
-#include "platform/replace_file.h"
 #include "settings/clv_device_finder.h"
 
 namespace

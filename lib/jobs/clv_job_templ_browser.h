@@ -14,8 +14,6 @@ enum clv_job_templ_browser_mode {
 };
 
 GType clv_job_templ_browser_get_type();
-#define CLV_IS_JOB_TEMPL_BROWSER(widget)                                                                     \
-    G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_job_templ_browser_get_type())
 
 GtkWidget *clv_job_templ_browser_new();
 void clv_job_templ_browser_set_mode(GtkWidget *browser, clv_job_templ_browser_mode mode);

@@ -9,7 +9,6 @@
 // emits "usr-var-changed" when the user edits one.
 
 GType clv_job_usr_var_get_type();
-#define CLV_IS_JOB_USR_VAR(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_job_usr_var_get_type())
 GtkWidget *clv_job_usr_var_new();
 const char *clv_get_default_job_index_script(); // the form with the name alone
 

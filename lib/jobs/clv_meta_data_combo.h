@@ -9,7 +9,6 @@
 // finalize settings at once; the owner writes their file.
 
 GType clv_meta_data_combo_get_type();
-#define CLV_IS_META_DATA_COMBO(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_meta_data_combo_get_type())
 
 GtkWidget *clv_meta_data_combo_new(const meta_data_combo &use);
 // Fills it with the sets of the list. Null settings: nothing is kept. False: there is none of its kind.

@@ -9,7 +9,6 @@
 // give; "trace-log-check-error", after each change.
 
 GType clv_trace_log_get_type();
-#define CLV_IS_TRACE_LOG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_trace_log_get_type())
 
 GtkWidget *clv_trace_log_new();
 void clv_trace_log_set_index_list(GtkWidget *page, std::shared_ptr<const clv_index_list> variables);

@@ -8,7 +8,6 @@
 // that buttons, keys, scripts and other programs send as signals.
 
 GType clv_kvn_get_type();
-#define CLV_IS_KVN(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_kvn_get_type())
 
 // `top` is the window around it, whose title it writes. Null: a layout script shows it somewhere.
 GtkWidget *clv_kvn_new(GtkWindow *top);

@@ -7,7 +7,6 @@
 // A combo of the masks that the open job has stored (view/mask_file.h).
 
 GType clv_mask_combo_get_type();
-#define CLV_IS_MASK_COMBO(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_mask_combo_get_type())
 
 GtkWidget *clv_mask_combo_new();
 void clv_mask_combo_set_typ(GtkWidget *combo, int typ);           // mask_typ; from the next refresh on

@@ -1,4 +1,3 @@
-#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "naming/name_code.h"

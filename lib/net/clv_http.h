@@ -31,7 +31,6 @@ enum clv_http_err : int {
     HTTP_ERR_CONT_FILE_STAT = 15,
     HTTP_ERR_CONT_FILE_OPEN = 16,
     HTTP_ERR_CONT_FILE_READ = 17,
-    HTTP_ERR_WRITE_FILE = 19, // what was received could not be stored
     HTTP_ERR_PARSE_URL = 41,
     HTTP_ERR_INET_CLOSED = 60, // the scanner hung up without a reply
     HTTP_ERR_INVALID_LOCATION = 63,

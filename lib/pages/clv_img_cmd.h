@@ -9,7 +9,6 @@
 // and "img-cmd-refresh" when the form wants to be shown anew.
 
 GType clv_img_cmd_get_type();
-#define CLV_IS_IMG_CMD(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_cmd_get_type())
 GtkWidget *clv_img_cmd_new();
 
 // `group`: of the files, in which the values lie; the name of the job's active template. False: see

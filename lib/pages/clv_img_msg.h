@@ -8,7 +8,6 @@
 // done, which are written here. It emits "todo_changed" when there are others to do or done than before.
 
 GType clv_img_msg_get_type();
-#define CLV_IS_IMG_MSG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_msg_get_type())
 GtkWidget *clv_img_msg_new();
 
 // Goes to another page of a job, by its file id; empty: none. Edited notes are stored first, also the one

@@ -11,7 +11,6 @@
 // functions here set is no edit, and a text that is there already is left alone: whoever types in it goes on.
 
 GType clv_img_status_get_type();
-#define CLV_IS_IMG_STATUS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_status_get_type())
 GtkWidget *clv_img_status_new();
 
 void clv_img_status_set_narrow(GtkWidget *footer, bool on);              // has room for one name only

@@ -2,7 +2,6 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
-#include "foundation/log.h"
 #include "parameters/drx_par_check.h"
 #include "parameters/drx_par_entry.h"
 

@@ -1,6 +1,5 @@
 #include "parameters/drx_par_req.h"
 
-#include "foundation/log.h"
 #include "parameters/drx_par_check.h"
 #include "parameters/drx_par_entry.h"
 
@@ -19,17 +18,14 @@ constexpr list_row LISTS[] = {
 
 drx_call set_call(const std::string &text)
 {
-    return {.name = "drx_par_set",
-            .kind = DRX_FUNCTION_PAR_SET,
-            .target = "/cgi/set$BACK?$ID+",
-            .argument = text};
+    return {.name = "drx_par_set", .target = "/cgi/set$BACK?$ID+", .argument = text};
 }
 
 using take_line = std::function<int(const std::string &line)>;
 
-drx_call get_call(const char *name, drx_function_id kind, const char *what, const take_line &line)
+drx_call get_call(const char *name, const char *what, const take_line &line)
 {
-    return {.name = name, .kind = kind, .target = "/cgi/get$BACK?$ID+", .argument = what, .line = line};
+    return {.name = name, .target = "/cgi/get$BACK?$ID+", .argument = what, .line = line};
 }
 
 // Keeps the first line of a reply.
@@ -58,8 +54,7 @@ void describe(drx_par_entry &entry, const std::string &line, unsigned set_mask)
 int refresh_locked(drx_req &req, drx_par &par, const char *name, unsigned set_mask)
 {
     std::string line;
-    int result = drx_request_locked(
-        req, get_call("drx_par_refresh", DRX_FUNCTION_PAR_REFRESH, name, first_line(line)));
+    int result = drx_request_locked(req, get_call("drx_par_refresh", name, first_line(line)));
     if (drx_par_entry *entry = drx_par_get_entry(par, name); entry && !line.empty())
         describe(*entry, line, set_mask);
     else
@@ -119,8 +114,7 @@ int get_all_locked(drx_req &req, std::shared_ptr<drx_par> &par, const list_row &
         drx_par_add_entry_from_str(*read, line, row.list);
         return 0;
     };
-    int result =
-        drx_request_locked(req, get_call("drx_par_get_all_common", DRX_FUNCTION_GET_ALL, row.argument, add));
+    int result = drx_request_locked(req, get_call("drx_par_get_all_common", row.argument, add));
     bool is_warning = req.err_typ == DRX_IS_WARNING && result != DRX_API_ERR_STATUS_MISSING;
     if (result != DRX_OK && !is_warning)
         return result;
@@ -167,14 +161,13 @@ int drx_par_entry_emit(const drx_par_entry &entry)
     drx_par_str_add(setting, {entry.name, entry.value});
     drx_call call = set_call(setting);
     call.name = "drx_par_entry_emit";
-    call.kind = DRX_FUNCTION_PAR_ENTRY_EMIT;
     return drx_request(*entry.par->req, call);
 }
 
 int drx_par_get(drx_req &req, const char *name, std::string &description)
 {
     description.clear();
-    drx_call call = get_call("drx_par_get", DRX_FUNCTION_PAR_GET, name, first_line(description));
+    drx_call call = get_call("drx_par_get", name, first_line(description));
     call.record = std::string("get ") + name;
     return drx_request(req, call);
 }
@@ -190,7 +183,7 @@ int drx_par_get_str_all(drx_req &req, std::string &text, drx_par_set_mask list)
             drx_par_str_add(text, {setting->key, *setting->value});
         return 0;
     };
-    drx_call call = get_call("drx_par_get_str_all_common", DRX_FUNCTION_PAR_GET_STR_ALL, row.argument, add);
+    drx_call call = get_call("drx_par_get_str_all_common", row.argument, add);
     call.record = row.str_record;
     return drx_request_all(req, call.name, [&] {
         text.clear();
@@ -239,8 +232,7 @@ int drx_par_entry_refresh(drx_par_entry &entry)
         return DRX_API_ERR_NO_ADDR;
     std::string line;
     int result =
-        drx_request(*entry.par->req, get_call("drx_par_entry_refresh", DRX_FUNCTION_PAR_ENTRY_REFRESH,
-                                              entry.name.c_str(), first_line(line)));
+        drx_request(*entry.par->req, get_call("drx_par_entry_refresh", entry.name.c_str(), first_line(line)));
     if (!line.empty())
         describe(entry, line, entry.set_mask);
     return result;

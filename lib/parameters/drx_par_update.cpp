@@ -1,7 +1,6 @@
 #include "parameters/drx_par_update.h"
 
 #include "foundation/log.h"
-#include "parameters/drx_par_undo.h"
 
 #include <algorithm>
 #include <utility>

@@ -12,7 +12,6 @@
 // pages: the regions do.
 
 GType clv_scan_tool_get_type();
-#define CLV_IS_SCAN_TOOL(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_scan_tool_get_type())
 GtkWidget *clv_scan_tool_new(GtkWindow *top); // of which it writes the title
 
 void clv_scan_tool_set_host(GtkWidget *tool, const char *host, const char *proxy); // both may be empty

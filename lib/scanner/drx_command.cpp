@@ -14,10 +14,8 @@ int closes_session(drx_req &req, int result)
 
 int drx_check_scan(drx_req &req)
 {
-    return drx_request(req, {.name = "drx_check_scan",
-                             .kind = DRX_FUNCTION_CHECK_SCAN,
-                             .target = "/cgi/check?$ID+scan$BACK",
-                             .record = "check scan"});
+    return drx_request(
+        req, {.name = "drx_check_scan", .target = "/cgi/check?$ID+scan$BACK", .record = "check scan"});
 }
 
 int drx_check_image(drx_req &req)
@@ -25,10 +23,8 @@ int drx_check_image(drx_req &req)
     return drx_request_all(req, "drx_check_image", [&] {
         req.side_text.clear();
         req.image.width = req.image.height = 0;
-        return drx_request_locked(req, {.name = "drx_check_image",
-                                        .kind = DRX_FUNCTION_CHECK_IMAGE,
-                                        .target = "/cgi/check?$ID+image$BACK",
-                                        .record = "check image"});
+        return drx_request_locked(
+            req, {.name = "drx_check_image", .target = "/cgi/check?$ID+image$BACK", .record = "check image"});
     });
 }
 
@@ -38,9 +34,9 @@ int drx_check_preview(drx_req &req)
         req.side_text.clear();
         req.preview.width = req.preview.height = req.image.width = req.image.height = 0;
         int result = drx_request_locked(req, {.name = "drx_check_preview",
-                                              .kind = DRX_FUNCTION_CHECK_PREVIEW,
                                               .target = "/cgi/check?$ID+preview$BACK",
-                                              .record = "check preview"});
+                                              .record = "check preview",
+                                              .asks_preview = true});
         if (result == DRX_OK && req.preview.width == 0 && req.preview.height == 0) {
             req.preview.width = req.image.width;
             req.preview.height = req.image.height;
@@ -55,7 +51,6 @@ int drx_check_document(drx_req &req, bool &is_present)
     return drx_request_all(req, "drx_check_document", [&] {
         req.document = false;
         int result = drx_request_locked(req, {.name = "drx_check_document",
-                                              .kind = DRX_FUNCTION_CHECK_DOCUMENT,
                                               .target = "/cgi/check?$ID+document$BACK",
                                               .record = "check document"});
         is_present = req.document;
@@ -68,8 +63,7 @@ int drx_events(drx_req &req)
     return drx_request_all(req, "drx_events", [&] {
         req.event.clear();
         req.external_scan_request = req.foot_pedal = false;
-        return drx_request_locked(
-            req, {.name = "drx_events", .kind = DRX_FUNCTION_EVENTS, .target = "/cgi/events?$ID+poll$BACK"});
+        return drx_request_locked(req, {.name = "drx_events", .target = "/cgi/events?$ID+poll$BACK"});
     });
 }
 
@@ -79,7 +73,6 @@ int drx_move_doc(drx_req &req, bool eject)
         if (drx_get_host(req).session_id.empty())
             return DRX_ERR_SESSION_ID; // which opens one
         return drx_request_locked(req, {.name = "drx_move_doc",
-                                        .kind = DRX_FUNCTION_MOVE_DOC,
                                         .target = "/cgi/movedoc?$ID+",
                                         .argument = eject ? "eject" : "rewind",
                                         .record = eject ? "movedoc eject" : "movedoc rewind"});
@@ -97,7 +90,6 @@ int drx_sendcmd(drx_req &req, bool with_session, const std::string &command)
             req.event.clear();
             return drx_request_locked(
                 req, {.name = "drx_sendcmd",
-                      .kind = DRX_FUNCTION_SENDCMD,
                       .target = with_session ? "/cgi/sendcmd?$ID+" : "/cgi/sendcmd?0000000000+",
                       .argument = command,
                       .record = drx_script_line("sendcmd", {command})});
@@ -107,29 +99,23 @@ int drx_sendcmd(drx_req &req, bool with_session, const std::string &command)
 
 int drx_shutdown(drx_req &req)
 {
-    return closes_session(req, drx_request(req, {.name = "drx_shutdown",
-                                                 .kind = DRX_FUNCTION_SHUTDOWN,
-                                                 .target = "/cgi/shutdown?$ID"}));
+    return closes_session(req, drx_request(req, {.name = "drx_shutdown", .target = "/cgi/shutdown?$ID"}));
 }
 
 int drx_shutdown_reboot(drx_req &req)
 {
-    return closes_session(req, drx_request(req, {.name = "drx_shutdown",
-                                                 .kind = DRX_FUNCTION_SHUTDOWN,
-                                                 .target = "/cgi/shutdown?$ID+reboot"}));
+    return closes_session(req,
+                          drx_request(req, {.name = "drx_shutdown", .target = "/cgi/shutdown?$ID+reboot"}));
 }
 
 int drx_reboot(drx_req &req)
 {
-    return closes_session(
-        req,
-        drx_request(req, {.name = "drx_reboot", .kind = DRX_FUNCTION_REBOOT, .target = "/cgi/reboot.cgi"}));
+    return closes_session(req, drx_request(req, {.name = "drx_reboot", .target = "/cgi/reboot.cgi"}));
 }
 
 int drx_reset(drx_req &req, const std::string &argument)
 {
     return drx_request(req, {.name = "drx_reset",
-                             .kind = DRX_FUNCTION_RESET,
                              .target = "/cgi/reset.cgi?",
                              .argument = argument,
                              .record = drx_script_line("reset", {argument})});
@@ -138,7 +124,6 @@ int drx_reset(drx_req &req, const std::string &argument)
 int drx_chopt_raw(drx_req &req, const std::string &call, const std::string &value)
 {
     return drx_request(req, {.name = "drx_chopt_raw",
-                             .kind = DRX_FUNCTION_CHOPT_RAW,
                              .target = "",
                              .argument = call + value,
                              .record = drx_script_line("chopt_raw", {call, value})});
@@ -147,7 +132,6 @@ int drx_chopt_raw(drx_req &req, const std::string &call, const std::string &valu
 int drx_chopt(drx_req &req, const std::string &text)
 {
     return drx_request(req, {.name = "drx_chopt",
-                             .kind = DRX_FUNCTION_CHOPT,
                              .target = "/cgi/chopt.cgi?",
                              .argument = text,
                              .record = drx_script_line("chopt_raw", {"/cgi/chopt.cgi?", text})});
@@ -156,7 +140,6 @@ int drx_chopt(drx_req &req, const std::string &text)
 int drx_srv_chopt(drx_req &req, std::initializer_list<drx_query_pair> pairs)
 {
     return drx_request(req, {.name = "drx_srv_chopt",
-                             .kind = DRX_FUNCTION_SRV_CHOPT_RAW,
                              .target = "/cgi/srv-chopt?",
                              .argument = drx_encode_querry_fmt_strdup('&', pairs)});
 }

@@ -94,7 +94,6 @@ enum drx_error_code : int {
     DRX_WARN_SCANNER = 2001, // a warning or error with a number that is not listed above:
     DRX_ERR_SCANNER = 2002,  // drx_req::status_code has it
     DRX_ERR_NULL_POINTER = 2003,
-    DRX_ERR_NO_REQUEST = 2006,
     DRX_ERR_INTERNAL_ERROR = 9999,
 };
 

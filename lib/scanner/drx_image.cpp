@@ -93,16 +93,13 @@ int receive_image(drx_req &req, clv_http_response &reply, const char *path, drx_
 
 // What differs between image and preview.
 struct command {
-    drx_function_id to_file;
     const char *name;
     const char *target;
     const char *record;
     drx_image_values drx_req::*values;
 };
-constexpr command IMAGE = {DRX_FUNCTION_IMAGE_TO_FILE, "drx_image_to_file", "/cgi/image$BACK?$ID", "image",
-                           &drx_req::image};
-constexpr command PREVIEW = {DRX_FUNCTION_PREVIEW_TO_FILE, "drx_preview_to_file", "/cgi/preview$BACK?$ID",
-                             "preview", &drx_req::preview};
+constexpr command IMAGE = {"drx_image_to_file", "/cgi/image$BACK?$ID", "image", &drx_req::image};
+constexpr command PREVIEW = {"drx_preview_to_file", "/cgi/preview$BACK?$ID", "preview", &drx_req::preview};
 
 const char *watermark(const drx_req &req) { return req.policy & DRX_POLICY_NO_WATERMARK ? "+-nowm" : ""; }
 
@@ -111,7 +108,6 @@ int fetch_to_file(drx_req &req, const command &what, const char *path)
     if (!path)
         return DRX_API_ERR_NULL_POINTER;
     return drx_request(req, {.name = what.name,
-                             .kind = what.to_file,
                              .target = what.target,
                              .argument = watermark(req),
                              .record = what.record,
@@ -124,8 +120,7 @@ int fetch_to_file(drx_req &req, const command &what, const char *path)
 
 int drx_scan(drx_req &req)
 {
-    return drx_request(
-        req, {.name = "drx_scan", .kind = DRX_FUNCTION_SCAN, .target = "/cgi/scan?$ID", .record = "scan"});
+    return drx_request(req, {.name = "drx_scan", .target = "/cgi/scan?$ID", .record = "scan"});
 }
 
 int drx_image_to_file(drx_req &req, const char *path) { return fetch_to_file(req, IMAGE, path); }

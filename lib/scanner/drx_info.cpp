@@ -1,7 +1,6 @@
 #include "scanner/drx_info.h"
 
 #include "foundation/clv_str.h"
-#include "foundation/log.h"
 #include "scanner/drx_req.h"
 
 #include <algorithm>
@@ -21,7 +20,6 @@ int drx_info_locked(drx_req &req)
     req.info = {};
     int result = drx_request_locked(
         req, {.name = "drx_info",
-              .kind = DRX_FUNCTION_INFO,
               .target = "/cgi/drxinfo",
               .record = "info",
               .prepare = [](clv_http_req &request) { // looking for a scanner must not take long
@@ -55,10 +53,8 @@ int drx_info_document(drx_req &req, bool &is_present)
     if (!lock)
         return DRX_API_ERR_LOCK_FAILED;
     req.document = false;
-    int result = drx_request_locked(req, {.name = "drx_info_document",
-                                          .kind = DRX_FUNCTION_INFO_DOCUMENT,
-                                          .target = "/cgi/drxinfo?document",
-                                          .record = "info document"});
+    int result = drx_request_locked(
+        req, {.name = "drx_info_document", .target = "/cgi/drxinfo?document", .record = "info document"});
     is_present = req.document;
     return result;
 }

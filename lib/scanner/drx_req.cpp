@@ -236,9 +236,8 @@ int drx_request_locked(drx_req &req, const drx_call &call)
         drx_script_record(req, call.record);
 
     req.bytes_received = 0;
-    req.function = call.kind;
+    req.asks_preview = call.asks_preview;
     req.result = evaluate(req, call, *clv_http_do_req(request));
-    req.function = DRX_FUNCTION_NONE;
     log_speed_of(req, SPEED_EXIT, call.name);
     if (req.result != DRX_OK && !req.silent)
         LogPrint(LOG_TIME, "%s: %d %s >%s< >%s<\n", call.name, req.result, drx_err_str(req.result),
@@ -322,7 +321,6 @@ int open_in_turn(drx_req &req, const std::string &address)
     late_stop stop(stopped);
     const int result =
         drx_request_locked(req, {.name = "drx_open",
-                                 .kind = DRX_FUNCTION_OPEN,
                                  .target = "/cgi/drxopen",
                                  .record = "open",
                                  .prepare = [&](clv_http_req &request) {
@@ -358,10 +356,8 @@ int drx_close(drx_req &req)
         drx_host &host = current(req);
         if (!host.is_open)
             return DRX_OK;
-        int result = drx_request_locked(req, {.name = "drx_close",
-                                              .kind = DRX_FUNCTION_CLOSE,
-                                              .target = "/cgi/drxclose?$ID",
-                                              .record = "close"});
+        int result =
+            drx_request_locked(req, {.name = "drx_close", .target = "/cgi/drxclose?$ID", .record = "close"});
         if (result == DRX_ERR_SESSION_ID) // it is closed
             result = req.result = DRX_OK;
         if (result != DRX_API_ERR_INTERUPTED) { // then the scanner may still have it

@@ -18,48 +18,6 @@
 // A connection to one scanner: its address, the session it gave us, and what it said last. Threads may share
 // one: requests take turns under the request lock, and a stop ends the running one and those that wait.
 
-// What a connection is doing.
-enum drx_function_id : int {
-    DRX_FUNCTION_NONE = 0,
-    DRX_FUNCTION_CHECK_DOCUMENT = 1,
-    DRX_FUNCTION_CHECK_SCAN = 2,
-    DRX_FUNCTION_CHECK_IMAGE = 3,
-    DRX_FUNCTION_CHECK_PREVIEW = 4,
-    DRX_FUNCTION_CHOPT = 5,
-    DRX_FUNCTION_CHOPT_RAW = 6,
-    DRX_FUNCTION_SRV_CHOPT = 7,
-    DRX_FUNCTION_SRV_CHOPT_RAW = 8,
-    DRX_FUNCTION_CLOSE = 9,
-    DRX_FUNCTION_ERR_RESET = 10,
-    DRX_FUNCTION_IMAGE_TO_FILE = 11,
-    DRX_FUNCTION_PREVIEW_TO_FILE = 12,
-    DRX_FUNCTION_IMAGE_WITH_CB = 13,
-    DRX_FUNCTION_PREVIEW_WITH_CB = 14,
-    DRX_FUNCTION_INFO = 15,
-    DRX_FUNCTION_INFO_DOCUMENT = 16,
-    DRX_FUNCTION_MOVE_DOC = 17,
-    DRX_FUNCTION_OPEN = 18,
-    DRX_FUNCTION_PAR_SET = 19,
-    DRX_FUNCTION_PAR_GET = 20,
-    DRX_FUNCTION_PAR_REFRESH = 21,
-    DRX_FUNCTION_PAR_ENTRY_REFRESH = 22,
-    DRX_FUNCTION_PAR_ENTRY_EMIT = 23,
-    DRX_FUNCTION_PAR_GET_STR_ALL = 24,
-    DRX_FUNCTION_GET_ALL = 25,
-    DRX_FUNCTION_SCAN = 26,
-    DRX_FUNCTION_SHUTDOWN = 27,
-    DRX_FUNCTION_UPLOAD = 28,
-    DRX_FUNCTION_WAIT = 29,
-    DRX_FUNCTION_EVENTS = 30,
-    DRX_FUNCTION_IOSHOW = 31,
-    DRX_FUNCTION_GET_CONTENT = 33,
-    DRX_FUNCTION_SENDCMD = 34,
-    DRX_FUNCTION_REBOOT = 36,
-    DRX_FUNCTION_RESET = 37,
-    DRX_FUNCTION_DOWNLOAD_TO_FILE = 38,
-    DRX_FUNCTION_DOWNLOAD_WITH_CB = 39,
-};
-
 enum drx_side : int { DRX_FRONT = 0, DRX_BACK = 1 };
 enum drx_policy : unsigned { DRX_POLICY_NO_WATERMARK = 1 };
 enum drx_customer_flags : unsigned { DRX_CUSTOMER_IGNORE_148 = 1 }; // the scanner's warning 148
@@ -120,9 +78,9 @@ struct drx_req {
     int image_type = 0;                                             // img_type of the last download
     int transfer_seconds = 0;                                       // of the last download
     bool check_tiff_truncated = false, patch_bmp_file_size = false; // by firmware
+    bool asks_preview = false;                                      // the request that runs
 
     // ---- any thread may look at these ----
-    std::atomic<int> function = DRX_FUNCTION_NONE; // the request that runs
     std::atomic<int64_t> bytes_received = 0, bytes_sent = 0;
 
     drx_req();
@@ -193,13 +151,13 @@ void drx_briefly(drx_req &req, const std::function<void()> &request,
 
 // A command of the scanner's interface.
 struct drx_call {
-    const char *name;     // of the operation, for the logs
-    drx_function_id kind; // while it runs
+    const char *name; // of the operation, for the logs
     // "/cgi/get$BACK?$ID+": $ID stands for the session, which it then needs, and $BACK for "-back" on the
     // back side. The argument follows, with blanks and control characters encoded.
     const char *target;
     std::string argument = {};
-    std::string record = {}; // the words of the scanner script for it: "get dpi"
+    std::string record = {};   // the words of the scanner script for it: "get dpi"
+    bool asks_preview = false; // the size in the reply is that of the preview
 
     // Takes the reply's lines up to the status line. Else the connection reads them (drx_parse_status_line).
     // A result other than 0 ends the request with it.

@@ -1,7 +1,6 @@
 #include "scanner/drx_status.h"
 
 #include "foundation/clv_str.h"
-#include "foundation/log.h"
 #include "foundation/meta_data.h"
 #include "foundation/name_table.h"
 
@@ -143,10 +142,7 @@ void read_event(drx_req &req, const std::string &event)
     req.foot_pedal |= clv_str_same(event, "FootPedalSwitch1");
 }
 
-drx_image_values &resolution_of(drx_req &req)
-{
-    return req.function == DRX_FUNCTION_CHECK_PREVIEW ? req.preview : req.image;
-}
+drx_image_values &resolution_of(drx_req &req) { return req.asks_preview ? req.preview : req.image; }
 
 void read_pages(drx_req &req, reader &line)
 {

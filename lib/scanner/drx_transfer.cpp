@@ -52,7 +52,6 @@ int upload(drx_req &req, const char *target, const std::string &file)
     }
     req.bytes_sent = 0;
     return drx_request(req, {.name = "drx_upload",
-                             .kind = DRX_FUNCTION_UPLOAD,
                              .target = target,
                              .read = [&](clv_http_response &reply) -> int {
                                  if (is_answer(reply))
@@ -70,12 +69,11 @@ int upload(drx_req &req, const char *target, const std::string &file)
 
 // ---- downloads ----
 
-int download(drx_req &req, const char *name, drx_function_id kind, const std::string &scanner_file,
+int download(drx_req &req, const char *name, const std::string &scanner_file,
              const std::function<int(clv_http_response &reply)> &receive)
 {
     bool no_watermark = req.customer_flags & DRX_CUSTOMER_IGNORE_148;
     return drx_request(req, {.name = name,
-                             .kind = kind,
                              .target = "/cgi/download$BACK?",
                              .argument = scanner_file + (no_watermark ? "+-nowm" : ""),
                              .record = drx_script_line("download", {scanner_file}),
@@ -84,22 +82,6 @@ int download(drx_req &req, const char *name, drx_function_id kind, const std::st
                              }});
 }
 
-int get_content(drx_req &req, drx_function_id kind, const std::string &path, std::string &content,
-                std::string *content_type)
-{
-    content.clear();
-    if (content_type)
-        content_type->clear();
-    return drx_request(req, {.name = "drx_get_content",
-                             .kind = kind,
-                             .target = "",
-                             .argument = path,
-                             .read = [&](clv_http_response &reply) {
-                                 if (content_type)
-                                     *content_type = reply.content_type;
-                                 return drx_receive_text(req, reply, content);
-                             }});
-}
 } // namespace
 
 int drx_upload(drx_req &req, const std::string &file)
@@ -111,34 +93,42 @@ int drx_firmware_upload(drx_req &req, const std::string &file) { return upload(r
 
 int drx_download_to_file(drx_req &req, const std::string &path, const std::string &scanner_file)
 {
-    return download(req, "drx_download_to_file", DRX_FUNCTION_DOWNLOAD_TO_FILE, scanner_file,
-                    [&](clv_http_response &reply) -> int {
-                        std::optional<int> result; // none: the file cannot be written
-                        const replace_result written = replace_file(path.c_str(), [&](FILE *out) {
-                            result = drx_receive_blocks(req, reply, [&](std::string_view block) {
-                                return fwrite(block.data(), 1, block.size(), out) == block.size();
-                            });
-                            return *result;
-                        });
-                        if (result == DRX_OK && written != REPLACE_OK)
-                            return DRX_API_ERR_WRITE_FILE;
-                        return result.value_or(DRX_API_ERR_FILE_OPEN);
-                    });
+    return download(req, "drx_download_to_file", scanner_file, [&](clv_http_response &reply) -> int {
+        std::optional<int> result; // none: the file cannot be written
+        const replace_result written = replace_file(path.c_str(), [&](FILE *out) {
+            result = drx_receive_blocks(req, reply, [&](std::string_view block) {
+                return fwrite(block.data(), 1, block.size(), out) == block.size();
+            });
+            return *result;
+        });
+        if (result == DRX_OK && written != REPLACE_OK)
+            return DRX_API_ERR_WRITE_FILE;
+        return result.value_or(DRX_API_ERR_FILE_OPEN);
+    });
 }
 
 int drx_download_with_cb(drx_req &req, const std::string &scanner_file,
                          const std::function<int(clv_http_response &reply)> &receive)
 {
-    return download(req, "drx_download_with_cb", DRX_FUNCTION_DOWNLOAD_WITH_CB, scanner_file, receive);
+    return download(req, "drx_download_with_cb", scanner_file, receive);
 }
 
 int drx_get_content(drx_req &req, const std::string &path, std::string &content, std::string *content_type)
 {
-    return get_content(req, DRX_FUNCTION_GET_CONTENT, path, content, content_type);
+    content.clear();
+    if (content_type)
+        content_type->clear();
+    return drx_request(
+        req,
+        {.name = "drx_get_content", .target = "", .argument = path, .read = [&](clv_http_response &reply) {
+             if (content_type)
+                 *content_type = reply.content_type;
+             return drx_receive_text(req, reply, content);
+         }});
 }
 
 int drx_ioshow(drx_req &req, const char *action, std::string &content)
 {
     std::string path = std::string("/cgi/ioshow?") + (action ? action : "error_no_aktion");
-    return get_content(req, DRX_FUNCTION_IOSHOW, path, content, nullptr);
+    return drx_get_content(req, path, content, nullptr);
 }

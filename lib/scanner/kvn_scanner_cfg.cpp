@@ -94,33 +94,6 @@ int replace(const std::string &path, const std::string &text)
     return SCANNER_CFG_NOT_WRITTEN;
 }
 
-std::string listed_name(const kvn_scanner_cfg &scanner) { return scanner.name + " - " + scanner.mac; }
-
-int write_list(const char *directory, const std::vector<kvn_scanner_cfg> &scanners)
-{
-    std::string place = directory_of(directory);
-    if (place.empty())
-        return SCANNER_CFG_NO_DIRECTORY;
-    std::string text = "/* do not edit */\nversion=0\nint hidden 1\ngroup  \"ScannerIDList\" {\n";
-    int number = 0;
-    for (const kvn_scanner_cfg &scanner : scanners) {
-        if (scanner.hidden)
-            continue;
-        text += clv_strdup_printf("  group \"Scanner%03d\" {\n    string \"ScannerName\"", number++);
-        lex_write_strh(text, listed_name(scanner));
-        text += "\n    string \"ScannerId\"";
-        lex_write_strh(text, scanner.id);
-        text += "\n  }\n";
-    }
-    return replace(gen_path({place, NAME_LIST}), text + "}\n");
-}
-
-std::string fold_case(const std::string &text)
-{
-    std::unique_ptr<char, decltype(&g_free)> folded(g_utf8_casefold(clv_str_valid(text).c_str(), -1), g_free);
-    return folded.get();
-}
-
 } // namespace
 
 bool kvn_scanner_id_valid(const char *id)
@@ -291,31 +264,4 @@ std::vector<kvn_scanner_cfg> kvn_scanner_cfg_read_quick_list(const char *directo
     });
     std::ranges::sort(scanners, {}, &kvn_scanner_cfg::name);
     return scanners;
-}
-
-int kvn_scanner_cfg_create_scanner_list(const char *directory)
-{
-    return write_list(directory, kvn_scanner_cfg_read_all(directory));
-}
-
-std::string kvn_scanner_cfg_get_id(const char *directory, const char *name)
-{
-    std::string wanted = fold_case(name ? name : "");
-    auto scanners = kvn_scanner_cfg_read_all(directory);
-    write_list(directory, scanners);
-    std::vector<std::string> namesakes;
-    for (const kvn_scanner_cfg &scanner : scanners) {
-        if (scanner.hidden)
-            continue;
-        if (fold_case(listed_name(scanner)) == wanted)
-            return scanner.id;
-        if (!wanted.empty() && fold_case(scanner.name) == wanted)
-            namesakes.push_back(scanner.id);
-    }
-    return namesakes.size() == 1 ? namesakes[0] : "";
-}
-
-kvn_scanner_cfg kvn_scanner_cfg_get_scanner(const char *directory, const char *name)
-{
-    return kvn_scanner_cfg_read_file(directory, kvn_scanner_cfg_get_id(directory, name).c_str());
 }

@@ -65,11 +65,3 @@ void kvn_scanner_cfg_fprint(const kvn_scanner_cfg &scanner, FILE *file);
 // The scanners that the quick selection offers, by their ids, in "scanner-list.kvn-cfg".
 int kvn_scanner_cfg_save_quick_list(const char *directory, const std::vector<std::string> &ids);
 std::vector<kvn_scanner_cfg> kvn_scanner_cfg_read_quick_list(const char *directory); // by their names
-
-// ---- by name: "Reading room - 00:11:22:33:44:55" ----
-
-// Writes "scanner-name-list.kvn-cfg", where other programs find the id to a name.
-int kvn_scanner_cfg_create_scanner_list(const char *directory);
-// In any case of letters; the name alone will do where only one has it. Empty: no such scanner.
-std::string kvn_scanner_cfg_get_id(const char *directory, const char *name);
-kvn_scanner_cfg kvn_scanner_cfg_get_scanner(const char *directory, const char *name); // as ..._read_file

@@ -25,7 +25,7 @@ struct scr_cfg_box {
     std::string signal_get_cfg;                                   // on which it loads
     std::string cfg_var;                                          // the variable with its settings file
     int length_ok_last = -1;
-    bool vertical = false, locked = false, edit_mode = false;
+    bool vertical = false, edit_mode = false;
     scr_cfg_sizes sizes;
 };
 
@@ -168,9 +168,6 @@ void listen(GtkWidget *box, const kvn_script_item &item)
     const auto named = [&item](const char *attribute, const char *otherwise = "") {
         return kvn_script_get_str(item, attribute, otherwise);
     };
-    const auto unlocked = [box](const auto &) {
-        return self_of(box).locked ? std::optional(1) : std::nullopt;
-    };
     const auto load = [box](const auto &call) {
         const auto cfg = file_of(self_of(box));
         if (cfg && call.message && clv_str_same(call.message, "renew"))
@@ -180,16 +177,14 @@ void listen(GtkWidget *box, const kvn_script_item &item)
     };
     kvn_script_signal_follow(
         box,
-        {{named("signal_confirm"), unlocked, [box] { confirm_all(box); }},
-         {named("signal_set_cfg", "cfg-box-signal-set-cfg"), unlocked, [box] { return store(box); }},
-         {named("signal_get_cfg", "cfg-box-signal-get-cfg"), unlocked, load},
+        {{named("signal_confirm"), [box] { confirm_all(box); }},
+         {named("signal_set_cfg", "cfg-box-signal-set-cfg"), [box] { return store(box); }},
+         {named("signal_get_cfg", "cfg-box-signal-get-cfg"), load},
          {named("signal_set_value"), [box](const auto &call) { return set_value(box, call.message); }},
-         {named("signal_default"), unlocked, [box] { scr_cfg_box_default(box); }},
-         {named("signal_focus"), unlocked, [box] { place_focus(box); }},
-         {named("signal_visible"), unlocked,
-          [box](const auto &call) { return set_visible(box, call.message); }},
-         {named("signal_set_group0"), unlocked,
-          [box](const auto &call) { return set_group0(box, call.message); }}},
+         {named("signal_default"), [box] { scr_cfg_box_default(box); }},
+         {named("signal_focus"), [box] { place_focus(box); }},
+         {named("signal_visible"), [box](const auto &call) { return set_visible(box, call.message); }},
+         {named("signal_set_group0"), [box](const auto &call) { return set_group0(box, call.message); }}},
         {.owner = self_of(box).script.get()});
 }
 
@@ -322,8 +317,6 @@ bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
 }
 
 void scr_cfg_box_refresh(GtkWidget *box) { send(box, self_of(box).signal_refresh); }
-
-void scr_cfg_box_lock(GtkWidget *box, bool on) { self_of(box).locked = on; }
 
 GtkSizeGroup *scr_cfg_box_labels(GtkWidget *box) { return self_of(box).labels; }
 

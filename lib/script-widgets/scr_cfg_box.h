@@ -26,8 +26,7 @@ void scr_cfg_box_visible(GtkWidget *box, unsigned bits, bool on);
 bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed);
 bool scr_cfg_box_is_complete(GtkWidget *box); // the same, without anything else
 void scr_cfg_box_refresh(GtkWidget *box);
-void scr_cfg_box_lock(GtkWidget *box, bool on); // locked: its signals do nothing
-struct scr_cfg_sizes {                          // in pixels; -1: natural
+struct scr_cfg_sizes { // in pixels; -1: natural
     int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1;
 };
 const scr_cfg_sizes &scr_cfg_box_sizes(GtkWidget *box); // of rows that name none themselves

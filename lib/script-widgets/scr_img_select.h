@@ -8,7 +8,6 @@
 // The image manager shows them and moves them; the panel talks to it by signals only.
 
 GType scr_img_select_get_type();
-#define SCR_IS_IMG_SELECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_img_select_get_type())
 GtkWidget *scr_img_select_new();                   // given the focus, it is ready to collect
 bool scr_img_select_get_changed(GtkWidget *panel); // images were collected that have not been moved yet
 

@@ -6,7 +6,6 @@
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/replace_file.h"
 #include "script/hotkey_cmd_list.h"

@@ -12,7 +12,6 @@
 //     gtk_widget_destroy(finder);
 
 GType clv_device_finder_get_type();
-#define CLV_IS_DEVICE_FINDER(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_device_finder_get_type())
 
 GtkWidget *clv_device_finder_new();
 // For finders made from now on: extended, and there is nobody to choose a scanner for. Without it they are

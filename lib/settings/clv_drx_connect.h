@@ -25,7 +25,6 @@ drx_connect_result clv_try_drx_connect(GtkWidget *parent, const char *host, cons
                                        const char *mac, bool caller_tells = false);
 
 GType clv_drx_connect_get_type();
-#define CLV_IS_DRX_CONNECT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_drx_connect_get_type())
 
 // For all dialogs from now on.
 void clv_drx_connect_set_standalone(bool on);

@@ -13,7 +13,6 @@ enum clv_scanner_edit_mode {
 };
 
 GType clv_scanner_edit_get_type();
-#define CLV_IS_SCANNER_EDIT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_scanner_edit_get_type())
 
 GtkWidget *clv_scanner_edit_new();
 void clv_scanner_edit_set_mode(GtkWidget *editor, clv_scanner_edit_mode mode);

@@ -16,7 +16,6 @@
 // Signal: "parameter_changed", after the user has changed the value.
 
 GType clv_set_get_type();
-#define CLV_IS_SET(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_set_get_type())
 
 GtkWidget *clv_set_new();
 void clv_set_setting(GtkWidget *set, const char *name);             // null: none

@@ -12,7 +12,6 @@
 //     clv_setbox_set_drx_par(box, par);
 
 GType clv_setbox_get_type();
-#define CLV_IS_SETBOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_setbox_get_type())
 
 GtkWidget *clv_setbox_new();
 

@@ -5,7 +5,6 @@
 #include "dialog/clv_top.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "parameters/drx_par_update.h"
 #include "script/script_module.h"

@@ -13,7 +13,6 @@
 // While a scan runs it is made insensitive.
 
 GType clv_settings_get_type();
-#define CLV_IS_SETTINGS(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_settings_get_type())
 
 enum clv_settings_flags : unsigned { SETTINGS_NO_FILES = 0x1 }; // no buttons to load and save a file
 

@@ -10,7 +10,3 @@ GtkWidget *clv_modes_new(std::function<void()> changed);
 // is empty.
 bool clv_modes_set_files(GtkWidget *modes, const char *shipped, const char *file);
 bool clv_modes_write_modes(GtkWidget *modes); // false: they were not, and the user knows why
-
-// The table in a dialog of its own, which ends with 0 when it was saved.
-GtkWidget *clv_modes_dialog_new();
-bool clv_modes_dialog_set_modes_file(GtkWidget *dialog, const char *file);

@@ -2,7 +2,6 @@
 
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
-#include "foundation/lang.h"
 #include "image/img_type.h"
 #include "script/signal_command.h"
 

@@ -7,7 +7,6 @@
 // The page for the text that a user writes to an image.
 
 GType clv_img_text_get_type();
-#define CLV_IS_IMG_TEXT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_img_text_get_type())
 
 GtkWidget *clv_img_text_new();
 void clv_img_text_set_text(GtkWidget *page, const char *text); // null: empty

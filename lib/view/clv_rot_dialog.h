@@ -5,7 +5,6 @@
 // Turns the page of a view by quarters, or by any angle. Waits while a scan runs.
 
 GType clv_rot_dialog_get_type();
-#define CLV_IS_ROT_DIALOG(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_rot_dialog_get_type())
 
 GtkWidget *clv_rot_dialog_new();
 void clv_rot_dialog_set_view(GtkWidget *dialog, GtkWidget *view); // a ClvView

@@ -9,7 +9,6 @@
 // Signal: "activity", at every press in it.
 
 GType clv_tool_box_get_type();
-#define CLV_IS_TOOL_BOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_tool_box_get_type())
 
 GtkWidget *clv_tool_box_new();
 void clv_tool_box_set_tool_root(GtkWidget *box, tool_root *root);  // null: none

@@ -8,7 +8,6 @@
 // Signal: "activity", whenever it is used.
 
 GType scr_mask_combo_get_type();
-#define CLV_IS_SCR_MASK_COMBO(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), scr_mask_combo_get_type())
 
 GtkWidget *scr_mask_combo_new();
 void clv_scr_mask_combo_set_app(GtkWidget *combo, int app); // APP_TOOL has masks of its own

@@ -7,7 +7,6 @@
 // a parameter string, "dpi:300+duplex:on", or as a message, "dpi=300&duplex=on".
 
 GType clv_dialog_parbox_get_type();
-#define CLV_IS_DIALOG_PARBOX(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_dialog_parbox_get_type())
 
 GtkWidget *clv_dialog_parbox_new();
 // As clv_parbox_set, from texts or from files; all but the definition may be null.

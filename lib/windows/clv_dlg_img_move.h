@@ -6,6 +6,5 @@
 // "Close" ends a run with 2.
 
 GType clv_dlg_img_move_get_type();
-#define CLV_IS_DLG_IMG_MOVE(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_dlg_img_move_get_type())
 
 GtkWidget *clv_dlg_img_move_new();

@@ -7,7 +7,6 @@
 // with the chosen one. The queue works as long as the widget lives, whether or not anybody sees it.
 
 GType clv_finalize_get_type();
-#define CLV_IS_FINALIZE(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_finalize_get_type())
 
 GtkWidget *clv_finalize_new();
 finalize_queue &clv_finalize_get_queue(GtkWidget *widget); // until it is destroyed

@@ -8,7 +8,6 @@
 // it, and "signal-kvn-load-user-view" shows it.
 
 GType clv_view_browser_get_type();
-#define CLV_IS_VIEW_BROWSER(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_view_browser_get_type())
 
 GtkWidget *clv_view_browser_new();
 void clv_view_browser_set_view_name(GtkWidget *browser,

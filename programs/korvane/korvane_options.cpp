@@ -167,14 +167,11 @@ std::vector<option_row> rows(korvane_options &options)
         turns({"-enable-color-depth"}, &P::offer_color_depth),
 
         debugs({"-job-version-control-off"}, DEBUG_NO_JOB_VERSION_CONTROL),
-        debugs({"-mode-check-off"}, DEBUG_NO_USER_MODE_CHECK),
         debugs({"-file-name-select-name-changed-even-on"}, DEBUG_SHIPPED_TEMPLATES),
         debugs({"-script-signal-test-on"}, DEBUG_SIGNAL_TEST),
-        debugs({"-template-save-off"}, DEBUG_NO_TEMPLATE_SAVING),
         debugs({"-function-editor-on"}, DEBUG_FUNCTION_EDITOR),
         debugs({"-export-job-on"}, DEBUG_JOB_EXPORT),
         debugs({"-login-off"}, DEBUG_NO_LOGIN),
-        debugs({"-delete-all", "-delete-finalized-jobs-select-all"}, DEBUG_DELETE_ALL_FINALIZED),
         debugs({"-extended-device-finder"}, DEBUG_EXTENDED_FINDER),
         debugs({"-lua"}, DEBUG_LUA),
     };

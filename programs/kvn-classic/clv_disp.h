@@ -12,7 +12,6 @@
 // that has.
 
 GType clv_disp_get_type();
-#define CLV_IS_DISP(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_disp_get_type())
 
 struct disp_size {
     int columns, rows;

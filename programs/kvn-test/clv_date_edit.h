@@ -6,6 +6,5 @@
 // Nothing reads them yet.
 
 GType clv_date_edit_get_type();
-#define CLV_IS_DATE_EDIT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_date_edit_get_type())
 
 GtkWidget *clv_date_edit_new();

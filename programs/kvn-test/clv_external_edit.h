@@ -6,6 +6,5 @@
 // it gets. The run gives 0 for "Ok". Nothing reads the answers yet.
 
 GType clv_external_edit_get_type();
-#define CLV_IS_EXTERNAL_EDIT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_external_edit_get_type())
 
 GtkWidget *clv_external_edit_new();

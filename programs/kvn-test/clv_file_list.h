@@ -8,7 +8,6 @@
 // whether the page's files are there.
 
 GType clv_file_list_get_type();
-#define CLV_IS_FILE_LIST(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_file_list_get_type())
 GtkWidget *clv_file_list_new();
 
 // A "file-list"; or the "file-list-trace" beside one, from which the list is made anew as "file-list.tmp".

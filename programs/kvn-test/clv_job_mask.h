@@ -6,7 +6,6 @@
 // fetches the next one.
 
 GType clv_job_mask_get_type();
-#define CLV_IS_JOB_MASK(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_job_mask_get_type())
 
 GtkWidget *clv_job_mask_new();
 void clv_job_mask_set_tmp(GtkWidget *mask, const char *directory); // of the scans; null: the usual one

@@ -7,7 +7,6 @@
 // it by, and for each text.
 
 GType clv_meta_data_pdf_get_type();
-#define CLV_IS_META_DATA_PDF(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_meta_data_pdf_get_type())
 
 GtkWidget *clv_meta_data_pdf_new();
 // As with the set alone. 0, or 1: the user has been told.

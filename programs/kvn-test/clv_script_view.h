@@ -6,7 +6,6 @@
 // elements that can be added, each with its help. It tries the layout out on the spot.
 
 GType clv_script_view_get_type();
-#define CLV_IS_SCRIPT_VIEW(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_script_view_get_type())
 
 GtkWidget *clv_script_view_new();
 // The elements that there are; null: those that ship. For the next script.

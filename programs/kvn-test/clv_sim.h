@@ -6,7 +6,6 @@
 // back what is changed in it.
 
 GType clv_sim_get_type();
-#define CLV_IS_SIM(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_sim_get_type())
 
 GtkWidget *clv_sim_new();
 void clv_sim_set_host(GtkWidget *sim, const char *host, const char *proxy); // null: none

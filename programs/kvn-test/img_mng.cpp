@@ -1,7 +1,6 @@
 #include "test_row.h"
 
 #include "config/app_running.h"
-#include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/log.h"

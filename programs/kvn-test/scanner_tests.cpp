@@ -1,12 +1,13 @@
+#include "scanner_by_name.h"
 #include "test_row.h"
 
 #include "config/app_running.h"
+#include "config/kvn_env.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_image.h"
 #include "scanner/drx_req.h"
-#include "scanner/kvn_scanner_cfg.h"
 
 #include <curl/curl.h>
 #include <memory>
@@ -64,7 +65,7 @@ int main_scan_stop(int, char **)
 
 int main_scanner(int, char **)
 {
-    const kvn_scanner_cfg scanner = kvn_scanner_cfg_get_scanner(nullptr, "DrxSim");
+    const kvn_scanner_cfg scanner = kvn_scanner_cfg_get_scanner(KVN_ENV.path_cfg_scanner, "DrxSim");
     if (!scanner.id.empty())
         kvn_scanner_cfg_fprint(scanner, stdout);
     return 0;

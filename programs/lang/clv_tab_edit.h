@@ -6,7 +6,6 @@
 // The list of all texts that are in use, with a search, and beside it the selected one to be translated.
 
 GType clv_tab_edit_get_type();
-#define CLV_IS_TAB_EDIT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_tab_edit_get_type())
 
 // `changed` is called whenever the user changes anything. The accelerators are those of the window.
 GtkWidget *clv_tab_edit_new(GtkAccelGroup *accelerators, std::function<void()> changed);

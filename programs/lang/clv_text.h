@@ -7,7 +7,6 @@
 // it is used. Edits reach the item when another one is shown, and with clv_text_update.
 
 GType clv_text_get_type();
-#define CLV_IS_TEXT(widget) G_TYPE_CHECK_INSTANCE_TYPE((widget), clv_text_get_type())
 
 GtkWidget *clv_text_new(std::function<void()> changed); // called whenever the user types
 // The item must live as long as it is shown. Null: none.

@@ -2,6 +2,7 @@
 #include "platform/data_path.h"
 #include "script-widgets/scr_cfg_box.h"
 #include "script/script_signal.h"
+#include "temp_folder.h"
 
 #include <gmock/gmock.h>
 
@@ -18,6 +19,26 @@ constexpr unsigned FOR_USERS = 0x4;
 std::shared_ptr<kvn_cfg> shipped() { return kvn_cfg_read(data_path("scripte/kvn.kvn-signals").c_str()); }
 
 } // namespace
+
+// Users' layouts, hotkeys and signal lists rely on each signal and on what is known of it.
+TEST(kvn_signals, say_what_the_table_says)
+{
+    const temp_folder folder;
+    const std::string text = read_text(data_path("scripte/kvn.kvn-signals")),
+                      copy = folder.file("copy", text);
+    ASSERT_EQ(script_signal_cfg_write(copy.c_str()), 0);
+    EXPECT_TRUE(read_text(copy) == text)
+        << "where that is meant: build/bin/kvn-test signal-cfg-write data/scripte/kvn.kvn-signals";
+
+    std::set<std::string> known;
+    for (const signal_properties &row : script_signal_get_properties_table())
+        known.insert(row.name);
+    const auto cfg = shipped();
+    ASSERT_TRUE(cfg);
+    kvn_cfg_group_foreach(cfg->root, "", [&known](kvn_cfg_item &group) {
+        EXPECT_TRUE(known.contains(group.name())) << group.name() << " has left the table";
+    });
+}
 
 TEST(kvn_signals, name_all_that_users_may_choose)
 {

@@ -1,14 +1,11 @@
 #include "scanner/kvn_scanner_cfg.h"
 
-#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
-#include "parameters/drx_info_show.h"
-#include "scanner_sim.h"
+#include "temp_folder.h"
 
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
-using testing::StartsWith;
 
 namespace
 {
@@ -109,52 +106,4 @@ TEST_F(kvn_scanner_cfgs, forget_the_scanner_whose_place_another_one_takes)
     kvn_scanner_cfg_take_info(scanner, next);
     EXPECT_EQ(scanner.name + scanner.ip2 + scanner.mac2 + scanner.firmware_version, "Lesesaal");
     EXPECT_EQ(scanner.mac, next.mac);
-}
-
-TEST_F(kvn_scanner_cfgs, are_found_by_the_name_that_the_user_sees)
-{
-    add("a", "Lesesaal \"Süd\"", "01");
-    add("b", "Lesesaal \"Süd\"", "02");
-    add("c", "Virtual", "03", true);
-    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "lesesaal \"SÜD\" - 02"), "b");
-    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Virtual - 03"), "");
-    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Lesesaal"), "");
-    EXPECT_EQ(kvn_scanner_cfg_get_id(directory, "Lesesaal \"Süd\""), "") << "which of them?";
-    add("d", "New", ""); // after the list was written
-    EXPECT_EQ(kvn_scanner_cfg_get_scanner(directory, "new").id, "d");
-
-    std::string list = read_text(folder / "scanner-name-list.kvn-cfg");
-    EXPECT_THAT(list, StartsWith("/* do not edit */\nversion=0\nint hidden 1\ngroup  \"ScannerIDList\" {\n"
-                                 "  group \"Scanner000\" {\n    string \"ScannerName\" \""));
-    auto cfg = kvn_cfg_from_mem(list);
-    ASSERT_TRUE(cfg);
-    EXPECT_EQ(kvn_cfg_group_count(cfg->root, "ScannerIDList"), 3u);
-    kvn_cfg_group_foreach(cfg->root, "ScannerIDList", [](kvn_cfg_item &group) {
-        if (kvn_cfg_id_get_str(group, "ScannerId", "") == "a") {
-            EXPECT_EQ(kvn_cfg_id_get_str(group, "ScannerName", ""), "Lesesaal \"Süd\" - 01");
-        }
-    });
-}
-
-TEST(drx_info_show, writes_what_the_scanner_says_or_why_it_does_not)
-{
-    temp_folder folder;
-    std::string path = folder / "info", address;
-    {
-        scanner_sim sim;
-        address = sim.address();
-        EXPECT_EQ(drx_info_show(path.c_str(), address.c_str(), nullptr), 0);
-        EXPECT_THAT(sim.requests().back(), StartsWith("GET /cgi/drxclose"));
-    }
-    std::string text = read_text(path);
-    EXPECT_THAT(text, StartsWith("/*\n *\nHost  >" + address + "<\n"));
-    for (const char *part : {"\nDRX_SRV_SCAN_SETTINGS {\n", "\nDRX_SRV_IMAGE_SETTINGS {\n", "\ndpi: "})
-        EXPECT_THAT(text, HasSubstr(part));
-    EXPECT_THAT(text, testing::Not(HasSubstr("ERROR")));
-
-    EXPECT_EQ(drx_info_show(path.c_str(), address.c_str(), nullptr), 0); // switched off
-    text = read_text(path);
-    EXPECT_THAT(text, HasSubstr(">API Error 01012: Network connection failed<  */\n"));
-    EXPECT_THAT(text, HasSubstr("/* ERROR no drx_par struct */\n/* ERROR no drx_par struct */\n/* EOF */\n"));
-    EXPECT_EQ(drx_info_show((folder / "none/info").c_str(), address.c_str(), nullptr), 2);
 }

@@ -154,12 +154,10 @@ TEST(scr_cfg_box, a_wrong_length_is_told_once_and_a_right_one_each_time)
     kvn_script_signal_rem_obj(&told);
 }
 
-TEST(scr_cfg_box, a_locked_form_refuses_its_signals)
+TEST(scr_cfg_box, a_form_is_edited_or_filled_by_a_signal)
 {
     cfg_form form(R"(item cfg_entry "A" { var = "A"; })", "signal_set_value = \"value\";");
     form.open("string \"A\" \"1\"");
-    scr_cfg_box_lock(form.box, true);
-    EXPECT_EQ(form.store(), 1);
     EXPECT_EQ(form.send("value", "mode=edit"), 0);
     EXPECT_TRUE(scr_cfg_box_edit_mode(form.box));
     EXPECT_EQ(form.send("value", "other=1"), 0);

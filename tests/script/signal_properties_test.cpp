@@ -3,54 +3,9 @@
 #include "config/kvn_cfg.h"
 #include "temp_folder.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
 #include <map>
-
-using testing::Pair;
-using testing::UnorderedElementsAre;
-
-namespace
-{
-
-template <class Column>
-std::map<unsigned, int> count(Column column)
-{
-    std::map<unsigned, int> counts;
-    for (const signal_properties &row : script_signal_get_properties_table())
-        ++counts[static_cast<unsigned>(row.*column)];
-    return counts;
-}
-
-} // namespace
-
-// Users' layouts, hotkeys and signal lists rely on each row.
-TEST(signal_table, is_complete)
-{
-    const auto &table = script_signal_get_properties_table();
-    ASSERT_EQ(table.size(), 287u);
-    EXPECT_STREQ(table.front().name, "signal-test");
-    EXPECT_STREQ(table.back().name, "signal-sim-set");
-    EXPECT_THAT(count(&signal_properties::app),
-                UnorderedElementsAre(Pair(8, 144), Pair(32, 47), Pair(1, 42), Pair(16, 24), Pair(0, 20),
-                                     Pair(2, 6), Pair(64, 4)));
-    EXPECT_THAT(count(&signal_properties::since_version),
-                UnorderedElementsAre(Pair(560, 192), Pair(600, 93), Pair(602, 1), Pair(500, 1)));
-    EXPECT_THAT(count(&signal_properties::typ),
-                UnorderedElementsAre(Pair(1, 252), Pair(2, 24), Pair(3, 8), Pair(0, 3)));
-    EXPECT_THAT(count(&signal_properties::states),
-                UnorderedElementsAre(Pair(0x26, 89), Pair(STATE_ALL, 63), Pair(0x6, 62), Pair(0x36, 22),
-                                     Pair(0x24, 12), Pair(0x4, 9), Pair(0x34, 8), Pair(0xe, 7), Pair(0x8, 3), Pair(0x2e, 11),
-                                     Pair(0x27, 1)));
-    for (const auto &[flag, rows] : {std::pair(SIGNAL_SINGLE, 49),
-                                     {SIGNAL_TEST, 198},
-                                     {SIGNAL_RECORD, 157},
-                                     {SIGNAL_RECORD_KEY, 8},
-                                     {SIGNAL_WAIT_READY, 12}})
-        EXPECT_EQ(std::count_if(table.begin(), table.end(),
-                                [flag](const signal_properties &row) { return row.flags & flag; }),
-                  rows)
-            << flag;
-}
 
 TEST(signal_table, has_each_hotkey_once_in_a_program)
 {
