@@ -122,6 +122,18 @@ BENCHMARK_CAPTURE(show_a_page, KvnView, {bin_path("KvnView")})->Unit(benchmark::
 BENCHMARK_CAPTURE(show_a_page, KvnView_large, {bin_path("KvnView")}, true)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
+// What the large one is measured by: a picture of the same size, without a window.
+void thumbnail_of_a_page(benchmark::State &state)
+{
+    const temp_folder folder;
+    const std::string file = folder / "page.jpg", small = folder / "small.jpg";
+    if (!process_run({"convert", "-size", "7016x9933", "xc:#ff1010", file}).ok())
+        return state.SkipWithError("no page");
+    for (auto _ : state)
+        if (!process_run({"vipsthumbnail", "-s", "1920x1080", "-o", small, file}).ok())
+            return state.SkipWithError("no vipsthumbnail");
+}
+BENCHMARK(thumbnail_of_a_page)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(show_a_page, display, {"display", "-geometry", "+0+0"})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();

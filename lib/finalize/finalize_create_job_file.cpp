@@ -21,6 +21,7 @@
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_path.h"
+#include "platform/process.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
@@ -116,6 +117,9 @@ private:
             clv_log_puts(*log_, "finalize job file check FAILED\n");
         finalize_remove_pos(command_file_.c_str());
         temporary_ = capture("finalize-job.job-tmp");
+        if (clv_exists(temporary_.c_str()) &&
+            !process_end_owned(request_.capture_path)) // the last run was killed
+            fail(FINALIZE_ERR_PROCESS_STATE, "A program of the last run does not end");
         out_.reset(fopen(temporary_.c_str(), "we"));
         if (!out_)
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to open ->%s<-", temporary_.c_str());

@@ -124,7 +124,8 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
     if (!log)
         return failed(FINALIZE_ERR_OPEN_LOG);
 
-    if (!process_end_owned(job.capture_path)) { // what a run that was killed had started
+    const bool has_begun = finalize_read_pos(gen_path({job.capture_path, FINALIZE_JOB_FILE}).c_str()) >= 0;
+    if (has_begun && !process_end_owned(job.capture_path)) { // what a run that was killed had started
         clv_log_print(*log, "ERROR(%d): a program of the last run does not end\n",
                       FINALIZE_ERR_PROCESS_STATE);
         return failed(FINALIZE_ERR_PROCESS_STATE);

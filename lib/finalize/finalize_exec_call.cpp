@@ -53,6 +53,14 @@ void use_own_pdf_writer(std::vector<std::string> &arguments)
                      arguments[1]};
 }
 
+// Our own programs for documents read and write nothing but what they are told.
+bool makes_outputs_only(const finalize_call &call)
+{
+    const std::string name = clv_del_cmp_file_ext(call.arguments[0], "exe");
+    return (name == "pdfassemble" || name == "tiffassemble") && call.delete_dst && call.source_copy.empty() &&
+           call.parameter_file.empty();
+}
+
 } // namespace
 
 void run::log_parameters(const finalize_call &call)
@@ -128,7 +136,10 @@ int run::call(finalize_command &command)
         if (is_claimed || (!journal_.in_doubt() && is_anothers(output)))
             return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
     }
-    if (int error = begin(finalize_journal::CREATE, call.outputs))
+    // While it runs, the copies of pages that were made before it get to the disk.
+    const bool is_own = makes_outputs_only(call);
+    const bool runs_beside = is_own && journal_.may_end_beside(call.arguments, call.outputs);
+    if (int error = begin(finalize_journal::CREATE, call.outputs, runs_beside))
         return error;
     if (int error = in_place ? keep(call.outputs, command.at) : 0)
         return fail(error, command, "keep the file to be changed");
@@ -149,6 +160,8 @@ int run::call(finalize_command &command)
     }
     clv_log_print(log_, "exec call%s\n", hide_secrets().line(line).c_str());
 
+    const std::future<int> settled =
+        runs_beside ? std::async([this] { return journal_.settle(); }) : std::future<int>();
     int error = 0, stopped = 0;
     for (int retry = call.retry;; --retry) {
         error = run_program(call);
@@ -164,6 +177,8 @@ int run::call(finalize_command &command)
         if (is_last)
             break;
     }
+    if (settled.valid())
+        settled.wait();
     if (!call.source_copy.empty())
         clv_unlink(call.source_copy.c_str());
     if (stopped)
@@ -175,8 +190,13 @@ int run::call(finalize_command &command)
     errno = 0;
     if (error)
         return fail(error, command, "no >" + call.outputs.back() + '<');
+    if (int unsettled = runs_beside ? begin(finalize_journal::CREATE) : 0)
+        return unsettled;
     for (const std::string &output : call.outputs)
-        journal_.changed_around(output);
+        if (is_own)
+            journal_.changed(output);
+        else
+            journal_.changed_around(output);
     if (!in_place)
         return 0;
     journal_.done(command.at);

@@ -22,7 +22,7 @@
 
 using run = finalize_exec_run;
 
-int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs)
+int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs, bool ends_beside)
 {
     is_repeating_ = false;
     for (const std::string &output : outputs)
@@ -30,7 +30,7 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
             clv_log_print(log_, "ERROR(%d): write-protected >%s<\n", FINALIZE_ERR_OPEN_FILE, output.c_str());
             return FINALIZE_ERR_OPEN_FILE;
         }
-    const int error = journal_.begin(kind, outputs);
+    const int error = ends_beside ? 0 : journal_.begin(kind, outputs);
     if (error)
         clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
                       strerror(errno));

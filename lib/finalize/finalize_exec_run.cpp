@@ -537,9 +537,12 @@ void run::remove_old_infos()
     const std::string directory = gen_path({job_.capture_path, "info"});
     removal_ = std::async([directory] {
         const std::vector<std::string> names = dir_list_rec(directory.c_str());
-        at_once(names.size(), [&](size_t i) {
-            unlink(replaced_text(gen_path({directory, names[i]})).c_str());
-        });
+        const std::set<std::string> all(names.begin(), names.end());
+        std::vector<std::string> old;
+        for (const std::string &name : names)
+            if (const std::string text = replaced_text(name); all.contains(text))
+                old.push_back(gen_path({directory, text}));
+        at_once(old.size(), [&](size_t i) { unlink(old[i].c_str()); });
     });
 }
 

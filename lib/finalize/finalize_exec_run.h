@@ -116,7 +116,8 @@ private:
     int create_directory_of(const std::string &path, int error);
     int log_done(const char *what, const std::string &path); // 0
     int write_text(const finalize_command &command, const std::string &text, int error);
-    int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {});
+    int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
+              bool ends_beside = false); // true: the caller ends the group before
     bool is_shared(const std::string &file) const;
     bool is_anothers(const std::string &file) const;
     bool is_anothers(const kvn_copy &page) const;

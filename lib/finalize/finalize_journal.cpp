@@ -2,6 +2,7 @@
 
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -24,9 +25,7 @@ namespace
 
 using clock_type = std::chrono::steady_clock;
 
-// The disk gets a twentieth of the time, but a crash never costs more than this.
-constexpr int SHARE = 20;
-constexpr std::chrono::seconds LONGEST_GROUP{2};
+constexpr std::chrono::seconds LONGEST_GROUP{2}; // a crash never costs more
 
 bool on_one_disk(const std::string &a, const std::string &b)
 {
@@ -45,8 +44,11 @@ bool write_copy(const kvn_copy &page, const std::string &copy)
 {
     unlink(copy.c_str()); // from a run that was cut off
     std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(copy.c_str(), "wxe"), fclose);
-    if (out && page.write(out.get()) == 0 && fclose(out.release()) == 0)
-        return true;
+    if (out && page.write(out.get()) == 0 && fflush(out.get()) == 0) {
+        sync_file_range(fileno(out.get()), 0, 0, SYNC_FILE_RANGE_WRITE); // while the next one is written
+        if (fclose(out.release()) == 0)
+            return true;
+    }
     const int error = errno;
     unlink(copy.c_str());
     errno = error;
@@ -72,7 +74,9 @@ std::timespec file_time()
 } // namespace
 
 finalize_journal::finalize_journal(std::string command_file)
-    : command_file_(std::move(command_file)), temporary_end_(temporary_end(command_file_))
+    : command_file_(std::move(command_file)),
+      temporary_end_(temporary_end(command_file_)),
+      due_(clock_type::now() + LONGEST_GROUP)
 {
 }
 
@@ -137,15 +141,35 @@ void finalize_journal::end()
             open(finalize_settled_file(command_file_.c_str()).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
 }
 
-int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
+bool finalize_journal::writes_over(const std::vector<std::string> &outputs) const
 {
-    const bool writes_over = std::ranges::any_of(outputs, [this](const std::string &path) {
+    return std::ranges::any_of(outputs, [this](const std::string &path) {
         return used_.contains(path) && clv_exists(path.c_str());
     });
-    if (int error = (kind_ != NONE && kind_ != next) || !waiting_.empty() || writes_over ? settle() : 0)
+}
+
+int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
+{
+    const bool ends = failed_ || (kind_ != NONE && kind_ != next) || !waiting_.empty();
+    if (int error = ends || writes_over(outputs) ? settle() : 0)
         return error;
     kind_ = next;
     return 0;
+}
+
+bool finalize_journal::may_end_beside(const std::vector<std::string> &reads,
+                                      const std::vector<std::string> &writes) const
+{
+    std::set<std::string> directories;
+    for (const std::string &name : waiting_names_)
+        directories.insert(directory_of(name));
+    const auto holds_waiting = [&](const std::string &path) {
+        return awaits(path) || (path.starts_with('/') &&
+                                std::ranges::any_of(directories, [&path](const std::string &directory) {
+                                    return finalize_path_holds(path, directory);
+                                }));
+    };
+    return kind_ == CREATE && !writes_over(writes) && std::ranges::none_of(reads, holds_waiting);
 }
 
 void finalize_journal::changed(const std::string &path)
@@ -277,14 +301,15 @@ int finalize_journal::done(int position)
 
 int finalize_journal::settle()
 {
-    if (failed_)
+    if (failed_) {
+        errno = reason_;
         return failed_;
-    const auto begin = clock_type::now();
+    }
     failed_ = end_group();
+    reason_ = errno;
     if (failed_)
         drop_copies();
-    const auto end = clock_type::now();
-    due_ = end + std::min<clock_type::duration>(SHARE * (end - begin), LONGEST_GROUP);
+    due_ = clock_type::now() + LONGEST_GROUP;
     group_began_ = file_time();
     return failed_;
 }

@@ -65,6 +65,9 @@ public:
     bool has_used(const std::string &path) const { return used_.contains(path); }
     // The file gets this name only when the group ends.
     bool awaits(const std::string &path) const { return waiting_names_.contains(path); }
+    // A command that reads only these paths, or what lies below them, and writes these files may run while
+    // the group ends.
+    bool may_end_beside(const std::vector<std::string> &reads, const std::vector<std::string> &writes) const;
 
 private:
     struct waiting {
@@ -74,7 +77,8 @@ private:
         bool is_new;        // the name was free
         std::string remove; // a source on another disk; empty: none
     };
-    std::string temporary_of(const std::string &path) const; // holds it until it is whole
+    std::string temporary_of(const std::string &path) const;         // holds it until it is whole
+    bool writes_over(const std::vector<std::string> &outputs) const; // what the job has used
     int begin_file(kind next, const std::string &from, const std::string &to);
     int wait_with_copy(const kvn_copy &page, bool then_remove);
     void find_new_files(const std::string &directory);
@@ -87,6 +91,7 @@ private:
     bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
+    int reason_ = 0; // its errno
     kind kind_ = NONE;
     std::vector<std::string> changed_;
     std::set<std::string> around_;   // directories that programs have written into
@@ -97,7 +102,7 @@ private:
     std::string appended_;                 // the file that this group appends to
     std::string again_;                    // the same, while its texts may be there from the run before
     off_t again_at_ = 0;                   // where the next of them is
-    std::chrono::steady_clock::time_point due_ = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point due_;
 };
 
 // The hidden file beside `path` that programs which use replace_file leave behind when they are killed.

@@ -15,6 +15,7 @@
 #include "platform/power.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <glib.h>
 #include <mutex>
@@ -82,11 +83,15 @@ std::shared_ptr<kvn_cfg> finalize_properties()
     return properties->read_error ? nullptr : properties;
 }
 
+// A job makes thousands of reports a second, and each costs the window more than the worker its page. What is
+// left out is shown with the next update.
+constexpr std::chrono::milliseconds PROGRESS_STEP{100};
+
 struct finalize_queue::mailbox {
     std::mutex mutex;
     std::vector<finalize_report> reports;
-    bool is_called = false;
-    finalize_queue *queue = nullptr; // used on its own thread only
+    std::chrono::steady_clock::time_point due = {}; // of the next progress to be told
+    finalize_queue *queue = nullptr;                // used on its own thread only
 };
 
 finalize_queue::finalize_queue(finalize_queue_events events)
@@ -211,6 +216,7 @@ void finalize_queue::tell(const char *text, bool is_error) const
 
 void finalize_queue::update()
 {
+    apply_reports();
     if (!open()) {
         if (!std::exchange(has_told_to_wait_, true)) // or the empty list would look as if nothing were to do
             tell(lang_get_string("finalize", "INFO: Another program finalizes the jobs."), false);
@@ -271,8 +277,10 @@ void finalize_queue::start_worker(finalize_row &row)
             box->reports.back() = each;
         else
             box->reports.push_back(each);
-        if (std::exchange(box->is_called, true))
+        const auto now = std::chrono::steady_clock::now();
+        if (each.status == FINALIZE_STATUS_NONE && now < box->due)
             return;
+        box->due = now + PROGRESS_STEP;
         gui_post([box] {
             if (box->queue)
                 box->queue->apply_reports();
@@ -295,7 +303,6 @@ void finalize_queue::apply_reports()
     {
         std::lock_guard lock(mailbox_->mutex);
         reports.swap(mailbox_->reports);
-        mailbox_->is_called = false;
     }
     for (const finalize_report &report : reports)
         apply(report);

@@ -77,8 +77,10 @@ int finalize_queue_write(const std::vector<finalize_row> &rows)
         kvn_cfg_id_set_int(item, "action_id", row.phase);
     }
     const std::string file = queue_file();
-    if (clv_exists(file.c_str()))
+    if (clv_exists(file.c_str())) {
+        const replace_unsynced working_copy;
         clv_copy_file(file.c_str(), gen_path({KVN_ENV.path_drx_tmp, "job-list-undo"}).c_str());
+    }
     return replace_file(file.c_str(), kvn_cfg_write_text(*cfg), 0666, REPLACE_PROTECTED) == REPLACE_OK
                ? 0
                : errno;

@@ -102,12 +102,8 @@ tiffassemble_result pdf2tiff(img_file &file, TIFF *out)
     const pdf_page &page = image->page;
     TIFFSetField(out, TIFFTAG_ORIENTATION, TURNS[page.rotate / 90]);
     tiff_set_resolution(out, image->x_dpi, image->y_dpi);
-    if (page.filter == PDF_DCT && !page.white_is_zero)
-        return jpeg2tiff(image->data, path, out);
-    if (page.filter == PDF_DCT) {
-        LogPrint(0, "tiffassemble: ERROR: %s: inverted JPEG data\n", path);
-        return TIFFASSEMBLE_NO_SOURCE;
-    }
+    if (page.filter == PDF_DCT)
+        return jpeg2tiff(image->data, path, out, page.white_is_zero);
 
     const bool palette = page.colour == PDF_PALETTE, rgb = page.colour == PDF_RGB;
     tiff_begin_page(out, {.width = page.image_width,

@@ -18,8 +18,10 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out);
 tiffassemble_result pdf2tiff(img_file &file, TIFF *out);
 tiffassemble_result jpeg2tiff(img_file &file, TIFF *out); // its data goes in as it is coded
 tiffassemble_result inks2tiff(img_file &file, TIFF *out); // JPEG and TIFF files, as red, green and blue
-// `name` stands in messages. A resolution that is set already serves data without one.
-tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out);
+// `name` stands in messages. A resolution that is set already serves data without one. `white_is_zero` is of
+// grey data in which a whole picture is inverted.
+tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out,
+                              bool white_is_zero = false);
 
 // What the functions above share: the tags that every page needs.
 struct tiff_page_format {

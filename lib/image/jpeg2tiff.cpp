@@ -157,7 +157,7 @@ std::string recode(const std::string &jpeg)
 
 } // namespace
 
-tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out)
+tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out, bool white_is_zero)
 try {
     jpeg_file file = read_segments(jpeg);
     if (file.samples != 1 && file.samples != 3)
@@ -172,9 +172,9 @@ try {
     tiff_begin_page(out, {.width = file.width,
                           .length = file.height,
                           .samples = file.samples,
-                          .photometric = file.samples == 1 ? PHOTOMETRIC_MINISBLACK
-                                         : file.rgb        ? PHOTOMETRIC_RGB
-                                                           : PHOTOMETRIC_YCBCR,
+                          .photometric = file.samples == 3 ? (file.rgb ? PHOTOMETRIC_RGB : PHOTOMETRIC_YCBCR)
+                                         : white_is_zero   ? PHOTOMETRIC_MINISWHITE
+                                                           : PHOTOMETRIC_MINISBLACK,
                           .compression = COMPRESSION_JPEG,
                           .one_strip = true});
     if (file.samples == 3 && !file.rgb) {

@@ -3,12 +3,16 @@
 #include "image/pdf_image.h"
 
 #include "foundation/clv_str.h"
+#include "image/img_inks.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <functional>
 #include <qpdf/Pl_Count.hh>
 #include <qpdf/Pl_Discard.hh>
 #include <qpdf/Pl_Flate.hh>
+#include <qpdf/Pl_Function.hh>
 #include <qpdf/Pl_String.hh>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
@@ -70,19 +74,26 @@ std::string coded_data(QPDFObjectHandle stream, coding how)
     return data;
 }
 
+// Changes the next samples of an image, however many come at once.
+using sample_change = std::function<std::string(std::string_view samples)>;
+
 // Any other data, with all filters undone, as Flate data without a predictor. Of the pixels themselves, which
 // can be many, only a few are ever in memory.
-std::string flate_data(QPDFObjectHandle stream, const coding &how, uint64_t size)
+std::string flate_data(QPDFObjectHandle stream, const coding &how, uint64_t size, const sample_change &change)
 {
-    const bool as_it_is = how.filters == std::vector<std::string>{"/FlateDecode"} &&
+    const bool as_it_is = !change && how.filters == std::vector<std::string>{"/FlateDecode"} &&
                           number(parameter(how.parameters[0], "/Predictor"), 1) == 1;
     std::string data;
     Pl_String out("image", nullptr, data);
     Pl_Flate deflate("image", &out, Pl_Flate::a_deflate);
+    Pl_Function changed("image", nullptr, [&](const unsigned char *samples, size_t count) {
+        deflate.writeString(change({reinterpret_cast<const char *>(samples), count}));
+    });
     Pl_Discard nowhere;
-    Pl_Count pixels("image", as_it_is ? static_cast<Pipeline *>(&nowhere) : &deflate);
+    Pipeline *const next = as_it_is ? static_cast<Pipeline *>(&nowhere) : &deflate;
+    Pl_Count pixels("image", change ? &changed : next);
     bool decoded = true;
-    if (!stream.pipeStreamData(&pixels, &decoded, 0, qpdf_dl_specialized))
+    if (!stream.pipeStreamData(&pixels, &decoded, 0, change ? qpdf_dl_all : qpdf_dl_specialized))
         refuse("its image data cannot be read");
     if (!decoded && !how.filters.empty())
         refuse("its image is coded as " + how.filters.back().substr(1));
@@ -90,12 +101,14 @@ std::string flate_data(QPDFObjectHandle stream, const coding &how, uint64_t size
         refuse("its image data ends too early");
     if (as_it_is)
         stream.pipeStreamData(&out, nullptr, 0, qpdf_dl_none);
+    if (change)
+        deflate.finish();
     return data;
 }
 
 // ---- its colours ----
 
-// The samples of a pixel; 0: colours that are neither grey nor red, green and blue.
+// The samples of a pixel; 0: colours that are neither grey nor red, green and blue, nor inks.
 int channels_of(QPDFObjectHandle space)
 {
     const std::string name = space.isArray() && space.getArrayNItems() > 0 ? space.getArrayItem(0).getName()
@@ -103,16 +116,44 @@ int channels_of(QPDFObjectHandle space)
                                                                            : "";
     if (name == "/ICCBased" && space.getArrayNItems() > 1 && space.getArrayItem(1).isStream()) {
         const auto count = static_cast<int>(number(space.getArrayItem(1).getDict().getKey("/N"), 0));
-        return count == 1 || count == 3 ? count : 0;
+        return count == 1 || count == 3 || count == 4 ? count : 0;
     }
     return name == "/DeviceGray" || name == "/CalGray" ? 1
            : name == "/DeviceRGB" || name == "/CalRGB" ? 3
+           : name == "/DeviceCMYK"                     ? 4
                                                        : 0;
+}
+
+// What becomes of the inks of such a space.
+sample_change inks_to_rgb(QPDFObjectHandle space, bool inverted)
+{
+    std::string profile;
+    Pl_String out("profile", nullptr, profile);
+    if (space.isArray() && space.getArrayNItems() > 1 && space.getArrayItem(1).isStream())
+        space.getArrayItem(1).pipeStreamData(&out, nullptr, 0, qpdf_dl_specialized);
+    const auto inks = std::make_shared<img_inks>(profile, img_inks::pixels{.zero_is_all = inverted});
+    return [inks, rest = std::string()](std::string_view samples) mutable {
+        rest += samples;
+        const size_t count = rest.size() / 4;
+        std::string colours(count * 3, '\0');
+        inks->convert(reinterpret_cast<const uint8_t *>(rest.data()),
+                      reinterpret_cast<uint8_t *>(colours.data()), static_cast<int>(count));
+        rest.erase(0, count * 4);
+        return colours;
+    };
+}
+
+std::string invert(std::string_view samples)
+{
+    std::string inverted(samples);
+    for (char &each : inverted)
+        each = static_cast<char>(~each);
+    return inverted;
 }
 
 std::vector<pdf_palette_entry> palette_of(QPDFObjectHandle space, int bits)
 {
-    const int channels = space.getArrayNItems() == 4 ? channels_of(space.getArrayItem(1)) : 0;
+    int channels = space.getArrayNItems() == 4 ? channels_of(space.getArrayItem(1)) : 0;
     if (channels == 0)
         refuse("its image has colours of an unknown kind");
     QPDFObjectHandle table = space.getArrayItem(3);
@@ -126,6 +167,10 @@ std::vector<pdf_palette_entry> palette_of(QPDFObjectHandle space, int bits)
     const double last = number(space.getArrayItem(2), 0);
     const auto count = static_cast<size_t>(std::min<double>(std::max(last, 0.0), (1 << bits) - 1) + 1);
     bytes.resize(count * static_cast<size_t>(channels));
+    if (channels == 4) {
+        bytes = inks_to_rgb(space.getArrayItem(1), false)(bytes);
+        channels = 3;
+    }
     std::vector<pdf_palette_entry> palette;
     for (size_t i = 0; i < bytes.size(); i += static_cast<size_t>(channels)) {
         auto level = [&](int channel) {
@@ -141,8 +186,13 @@ bool is_gray(const pdf_palette_entry &color, uint8_t level)
     return color.red == level && color.green == level && color.blue == level;
 }
 
-// Sets colours, depth and what 0 stands for. Gives the samples of a pixel.
-int read_colours(QPDFObjectHandle dictionary, pdf_image &image)
+struct pixel_kind {
+    int samples = 1;
+    sample_change change = nullptr; // into what a page can hold
+};
+
+// Sets colours, depth and what 0 stands for.
+pixel_kind read_colours(QPDFObjectHandle dictionary, pdf_image &image)
 {
     pdf_page &page = image.page;
     QPDFObjectHandle space = dictionary.getKey("/ColorSpace"), decode = dictionary.getKey("/Decode");
@@ -153,30 +203,32 @@ int read_colours(QPDFObjectHandle dictionary, pdf_image &image)
     if (page.bits != 1 && page.bits != 2 && page.bits != 4 && page.bits != 8 && page.bits != 16)
         refuse("its image has " + std::to_string(page.bits) + " bits a sample");
 
-    page.white_is_zero = inverted;
     if (!mask && space.isArray() && space.getArrayNItems() > 0 &&
         space.getArrayItem(0).isNameAndEquals("/Indexed") && page.bits <= 8) {
         image.palette = palette_of(space, page.bits);
+        if (inverted) { // the last colour is number 0
+            image.palette.resize(size_t{1} << page.bits);
+            std::ranges::reverse(image.palette);
+        }
         const auto &colors = image.palette;
         const bool black_first = colors.size() == 2 && is_gray(colors[0], 0) && is_gray(colors[1], 255);
         const bool white_first = colors.size() == 2 && is_gray(colors[0], 255) && is_gray(colors[1], 0);
         if (page.bits == 1 && (black_first || white_first)) {
-            page.white_is_zero = inverted != white_first;
+            page.white_is_zero = white_first;
             image.palette.clear();
-        } else if (inverted) {
-            refuse("its image has inverted colours");
         }
         page.palette = image.palette;
         page.colour = image.palette.empty() ? PDF_BILEVEL : PDF_PALETTE;
-        return 1;
+        return {};
     }
     const int channels = mask ? 1 : channels_of(space);
-    if (channels == 0)
+    if (channels == 0 || (channels == 4 && page.bits != 8))
         refuse("its image has colours of an unknown kind");
-    if (channels == 3 && inverted)
-        refuse("its image has inverted colours");
-    page.colour = channels == 3 ? PDF_RGB : page.bits == 1 ? PDF_BILEVEL : PDF_GREY;
-    return channels;
+    page.colour = channels > 1 ? PDF_RGB : page.bits == 1 ? PDF_BILEVEL : PDF_GREY;
+    page.white_is_zero = inverted && channels == 1;
+    if (channels == 4)
+        return {4, inks_to_rgb(space, inverted)};
+    return {channels, inverted && channels == 3 ? invert : sample_change()};
 }
 
 // ---- the page ----
@@ -212,12 +264,12 @@ void read_size(QPDFPageObjectHelper from, pdf_image &image)
     image.y_dpi = page.image_height * 72 / (height * page.user_unit);
 }
 
-void read_data(QPDFObjectHandle stream, pdf_image &image, int channels)
+void read_data(QPDFObjectHandle stream, pdf_image &image, const pixel_kind &pixels)
 {
     pdf_page &page = image.page;
     const coding how = coding_of(stream.getDict());
     const std::string last = how.filters.empty() ? "" : how.filters.back();
-    if (last == "/DCTDecode") {
+    if (last == "/DCTDecode" && !pixels.change) {
         page.filter = PDF_DCT;
         image.data = coded_data(stream, how);
         if (image.data.rfind("\xff\xd9") == std::string::npos)
@@ -234,8 +286,8 @@ void read_data(QPDFObjectHandle stream, pdf_image &image, int channels)
     } else {
         page.filter = PDF_FLATE;
         const uint64_t row =
-            (uint64_t{page.image_width} * static_cast<unsigned>(channels * page.bits) + 7) / 8;
-        image.data = flate_data(stream, how, row * page.image_height);
+            (uint64_t{page.image_width} * static_cast<unsigned>(pixels.samples * page.bits) + 7) / 8;
+        image.data = flate_data(stream, how, row * page.image_height, pixels.change);
     }
 }
 

@@ -13,7 +13,11 @@ int clv_img_mng::begin()
 {
     constexpr unsigned OTHERS = ACTIVE_WORK | ACTIVE_LOADING;
     img_place wanted = place();
-    if (!store || activity() & OTHERS || !ask_place(wanted) || activity() & OTHERS)
+    if (!store || activity() & OTHERS)
+        return 1;
+    if (!ask_place(wanted))
+        return SIGNAL_GIVEN_UP;
+    if (activity() & OTHERS)
         return 1;
     store_edits();
     producer = img_transaction::begin(store, wanted.mode, wanted.slot);

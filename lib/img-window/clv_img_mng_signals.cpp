@@ -205,9 +205,12 @@ int move_list(clv_img_mng &self, const script_signal_call &call)
     const std::shared_ptr<img_store> job = self.store;
     const int beside = wanted->front().list_pos;
     bool before = false;
-    if (img_position_of(*job, beside, 0) == 1 &&
-        (!self.ask_side(before) || self.store != job || self.refuses()))
-        return 1;
+    if (img_position_of(*job, beside, 0) == 1) {
+        if (!self.ask_side(before))
+            return SIGNAL_GIVEN_UP;
+        if (self.store != job || self.refuses())
+            return 1;
+    }
     std::vector<int> slots;
     for (const img_select_entry &entry : std::exchange(*wanted, {}))
         slots.push_back(entry.list_pos);

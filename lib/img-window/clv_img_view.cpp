@@ -294,6 +294,8 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
     if (GtkWidget *const form = clv_img_view_cmd_get_form(page);
         form && (is_other || !clv_img_cmd_is_changed(form)))
         clv_img_cmd_set_index_file(form, shown.index, shown.slot);
+    if (self.messages && !is_other)
+        clv_img_msg_load(self.messages);
     if (shown == self.shown && clv_img_view_get_mark(page) == shown.is_marked)
         return;
     // What the disk has not taken yet stays until it does.
@@ -326,8 +328,6 @@ void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::strin
         clv_img_text_set_text(self.text, shown.texts.user_text.c_str());
     if (self.messages && is_other)
         clv_img_msg_set_file(self.messages, shown.capture, shown.id);
-    else if (self.messages && shown.sign != self.shown.sign)
-        clv_img_msg_load(self.messages);
     self.shown = shown;
     self.info_is_shown = false;
     self.load_tab();

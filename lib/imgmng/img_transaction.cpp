@@ -353,9 +353,10 @@ int img_transaction::commit()
     if (!work_)
         return 1;
     const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
-    if (!work->commit(slot_, has_picture_ ? mode_ : 0, images_))
-        return 1;
-    for (const std::string &id : renewed_) // what finalize had to say was about the old picture
-        img_msg_delete(work->paths.capture, id, "FinalizeExec");
-    return 0;
+    // What finalize had to say was about the old pictures. Who hears of the new ones looks at once.
+    for (const std::string &id : renewed_)
+        if (const std::string messages = img_msg_create_file(work->paths.capture, id);
+            clv_exists(messages.c_str()) && work->files.save({messages}))
+            img_msg_delete(work->paths.capture, id, "FinalizeExec");
+    return work->commit(slot_, has_picture_ ? mode_ : 0, images_) ? 0 : 1;
 }

@@ -203,13 +203,15 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
 }
 
 size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
-                       std::span<const scanned_page> pages)
+                       std::span<const scanned_page> pages, const std::function<void(size_t)> &stored)
 {
     size_t taken = 0;
     for (const scanned_page &page : pages) {
         const auto job = img_transaction::begin(store, place.mode, place.slot, std::stop_token());
         if (!job || !put_page(*job, page, std::exchange(place.before, false)) || job->commit() != 0)
             break;
+        if (stored)
+            stored(taken);
         place.slot = place.mode == PUT_REPLACE ? file_list_next(*store->list, job->slot()) : job->slot();
         ++taken;
     }

@@ -39,7 +39,7 @@ struct scan_to_job {
 int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target);
 
 // The same for pages that a window has scanned for itself. How many the job has taken: one that cannot be
-// stored ends it, and those before it stay.
+// stored ends it, and those before it stay. `stored` hears of each as soon as it is there, by its number.
 using scanned_page = std::vector<img_put>; // all its files
 size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
-                       std::span<const scanned_page> pages);
+                       std::span<const scanned_page> pages, const std::function<void(size_t)> &stored = {});

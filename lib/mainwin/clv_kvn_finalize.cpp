@@ -49,7 +49,7 @@ const finalize_order ROWS[] = {
 
 } // namespace
 
-int clv_kvn::finalize(const finalize_order &row)
+int clv_kvn::finalize(const finalize_order &row, bool chooses_next)
 {
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Please load a job")), 1;
@@ -59,10 +59,10 @@ int clv_kvn::finalize(const finalize_order &row)
                                  [this, &has_left] { return has_left = leave(); });
     if (is_gone(self))
         return 0;
-    return has_left ? end_finalize(row, file, result) : 1;
+    return has_left ? end_finalize(row, file, result, chooses_next) : 1;
 }
 
-int clv_kvn::end_finalize(const finalize_order &row, const std::string &file, int result)
+int clv_kvn::end_finalize(const finalize_order &row, const std::string &file, int result, bool chooses_next)
 {
     if (result == FINALIZE_JOB_EDIT)
         return run_job_window(file, row.page);
@@ -70,7 +70,7 @@ int clv_kvn::end_finalize(const finalize_order &row, const std::string &file, in
         return return_to(file);
     if (row.is_done || !row.signal) // else the rest of the job is still to do
         job_store_forget_last();
-    if (row.is_done)
+    if (row.is_done && chooses_next)
         choose_next_job();
     return 0;
 }
@@ -93,12 +93,12 @@ std::vector<signal_command> clv_kvn::finalize_commands()
         if (row.signal)
             all.push_back({row.signal, ACTIVE_LOADING, [this, &row](const script_signal_call &call) {
                                if (&row != ROWS || !call.message || !*call.message)
-                                   return finalize(row);
+                                   return finalize(row, true);
                                std::string command;
                                call.read({msg_request::str("cmd", command)});
                                for (const finalize_order &each : ROWS)
                                    if (each.command && command == each.command)
-                                       return finalize(each);
+                                       return finalize(each, &each == ROWS); // a script goes on by itself
                                return 0;
                            }});
     return all;

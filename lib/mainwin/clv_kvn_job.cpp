@@ -14,6 +14,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "job/job_store.h"
 #include "platform/gui_call.h"
+#include "quickscan/clv_quick_scan.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
@@ -122,6 +123,8 @@ bool clv_kvn::leave()
     if (!is_free() || !may_leave_hotkeys() || !may_leave_quick_scan() || !clv_img_mng_leave(img_mng) ||
         !is_free())
         return false;
+    if (quick_scan_top) // as its user has agreed to
+        clv_quick_scan_lose_pages(clv_quick_scan_top_get_quick_scan_win(quick_scan_top));
     close_job();
     return !is_gone(self);
 }

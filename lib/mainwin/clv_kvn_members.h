@@ -62,7 +62,8 @@ struct clv_kvn : status_teller {
     void set_title();
     bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
-    void load_side_bar(const std::string &file, bool inside);
+    void load_view_settings(const std::string &file);
+    void load_side_bar(const std::string &file);
     void turn_to_scan() const;
     void tell_ready() const;
     void say(const char *icon, const char *text) const; // in a box above the window
@@ -88,8 +89,8 @@ struct clv_kvn : status_teller {
     int create_job(const std::string &template_id, bool direct);
     int save_as_template();
     int delete_job(bool with_browser);
-    int finalize(const finalize_order &row);
-    int end_finalize(const finalize_order &row, const std::string &file, int result);
+    int finalize(const finalize_order &row, bool chooses_next);
+    int end_finalize(const finalize_order &row, const std::string &file, int result, bool chooses_next);
     void choose_next_job();
 
     // ---- the scanner ----
@@ -164,6 +165,8 @@ struct clv_kvn : status_teller {
     GtkWidget *quick_scan_top = nullptr;                           // the same
     bool hotkey_runs = false;
     const uint32_t hidden = global_prop.disable_mask; // in each view: an option of the program
+    uint32_t hidden_by_view = 0;                      // of the last one that could be read
+    bool side_bar_inside = true;
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;

@@ -9,6 +9,7 @@
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
+#include "quickscan/pad_record.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 
@@ -132,7 +133,8 @@ int clv_kvn::take_quick_scan()
             pages.resize(static_cast<size_t>(room));
             end = SCAN_TO_JOB_FULL;
         }
-        const size_t taken = scan_to_job_put(store, where, pages);
+        const size_t taken =
+            scan_to_job_put(store, where, pages, [&all](size_t page) { pad_record_end(all[page].record); });
         if (taken < pages.size())
             end = store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
         return taken;

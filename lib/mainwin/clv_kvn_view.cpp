@@ -3,9 +3,12 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "config/user_talk.h"
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
+#include "platform/gui_call.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 
@@ -41,27 +44,31 @@ void dress_toolbar(GtkWidget *toolbar)
 
 } // namespace
 
+// What a view leaves out is not there by chance: one that cannot be read shows no more than the view before.
+void clv_kvn::load_view_settings(const std::string &file)
+{
+    const auto view = file.empty() ? kvn_cfg_from_mem("") : kvn_cfg_read(file.c_str());
+    if (view) {
+        constexpr std::pair<const char *, hidden_part> PARTS[] = {{"Kvn.DisableMenu", HIDE_MENU},
+                                                                  {"Kvn.DisableSettings", HIDE_SETTINGS},
+                                                                  {"Kvn.DisableCtrl", HIDE_CONTROL_BARS}};
+        hidden_by_view = 0;
+        for (const auto &[id, part] : PARTS)
+            hidden_by_view |= kvn_cfg_id_get_int(view->root, id, 0) ? part : 0u;
+        side_bar_inside = kvn_cfg_id_get_int(view->root, "Kvn.SidebarInKvn", 1) != 0;
+    } else {
+        LogPrint(LOG_TIME, "ERROR: open >%s<\n", file.c_str());
+        const std::string why =
+            lang_get_string("kvn", "The settings of this view cannot be read") + (":\n" + file);
+        gui_post([why] { user_message(why.c_str()); }); // once the window is there
+    }
+    global_prop.disable_mask = hidden | hidden_by_view;
+}
+
 void clv_kvn::load_user_view()
 {
-    bool side_bar_inside = true;
-    global_prop.disable_mask = hidden;
-    if (const std::string file = view_file("config.kvn-cfg"); !file.empty()) {
-        if (const auto view = kvn_cfg_read(file.c_str())) {
-            const struct {
-                const char *id;
-                hidden_part part;
-            } PARTS[] = {{"Kvn.DisableMenu", HIDE_MENU},
-                         {"Kvn.DisableSettings", HIDE_SETTINGS},
-                         {"Kvn.DisableCtrl", HIDE_CONTROL_BARS}};
-            for (const auto &each : PARTS)
-                if (kvn_cfg_id_get_int(view->root, each.id, 0))
-                    global_prop.disable_mask |= each.part;
-            side_bar_inside = kvn_cfg_id_get_int(view->root, "Kvn.SidebarInKvn", 1) != 0;
-        } else {
-            LogPrint(LOG_TIME, "ERROR: open >%s<\n", file.c_str());
-        }
-    }
-    load_side_bar(view_file("kvn-sidebar.kvn-scr"), side_bar_inside);
+    load_view_settings(view_file("config.kvn-cfg"));
+    load_side_bar(view_file("kvn-sidebar.kvn-scr"));
 
     std::string menu_file = view_file("kvn-menu.kvn-scr");
     if (menu_file.empty())
@@ -94,12 +101,12 @@ void clv_kvn::turn_to_scan() const
 }
 
 // In the window, or as one of its own.
-void clv_kvn::load_side_bar(const std::string &file, bool inside)
+void clv_kvn::load_side_bar(const std::string &file)
 {
     if (side_bar)
         gtk_widget_destroy(side_bar);
     side_bar = nullptr;
-    if (inside && !file.empty()) {
+    if (side_bar_inside && !file.empty()) {
         side_bar = clv_script_from_file(file.c_str(), nullptr, "script-sidebar", keys);
         clv_var_box_pack_start(side_box, side_bar, true, true, 0);
     } else if (!file.empty()) {
@@ -114,6 +121,6 @@ void clv_kvn::load_side_bar(const std::string &file, bool inside)
         on_signal(side_bar, "destroy", [this] { side_bar = nullptr; });
         gtk_widget_show(side_bar);
     }
-    clv_var_box_set_hide(side_box, !inside || !side_bar);
-    gtk_widget_set_visible(side_box, inside && side_bar);
+    clv_var_box_set_hide(side_box, !side_bar_inside || !side_bar);
+    gtk_widget_set_visible(side_box, side_bar_inside && side_bar);
 }

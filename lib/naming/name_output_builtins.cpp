@@ -164,7 +164,7 @@ bool write_data_file(const std::string &path, const std::string &text, bool appe
 }
 
 // Prints the arguments from `format` on, which an append flag may precede, into the file. Without the
-// variables of a page there is no file, and only the text is made.
+// variables of a page there is no file, and only the text is made; so for a look at what comes of the script.
 std::string print_data_file(name_script &script, const char *function, int format, const std::string &path)
 {
     bool append = false;
@@ -177,7 +177,7 @@ std::string print_data_file(name_script &script, const char *function, int forma
         name_ret_set_int(script, -1);
     } else if (!name_print(script, format, text)) {
         name_ret_set_int(script, -1);
-    } else if (!path.empty() && !write_data_file(path, text, append)) {
+    } else if (script.writes && !path.empty() && !write_data_file(path, text, append)) {
         name_error_printf(script, "%s: ERROR write >%s<: %s\n", function, path.c_str(), strerror(errno));
         name_ret_set_int(script, -1);
     }
@@ -186,8 +186,7 @@ std::string print_data_file(name_script &script, const char *function, int forma
 
 bool has_page(const name_script &script)
 {
-    return script.writes && !text_of(script, "capture_path_tmp").empty() &&
-           !text_of(script, "file_id").empty();
+    return !text_of(script, "capture_path_tmp").empty() && !text_of(script, "file_id").empty();
 }
 
 std::string info_path(const name_script &script, const std::string &extension)
@@ -224,9 +223,13 @@ void print_named_data(name_script &script, const char *function, int format, con
 {
     if (!path.empty())
         name_symtab_add_put_val(script.symtab, clv_index_trim_var(extension + "_data_file"), path);
-    print_data_file(script, function, format, path);
-    if (auto text = path.empty() ? std::nullopt : clv_read_file(path.c_str()))
-        name_symtab_add_put_val(script.symtab, extension + "_data_file_content", *text);
+    const bool appends =
+        name_stack_get_datatyp(script, format) == NAME_INT && name_stack_get_int(script, format);
+    const std::string text = print_data_file(script, function, format, path);
+    if (path.empty() || (appends && !script.writes)) // a look keeps no text of thousands of pages
+        return;
+    if (const auto now = script.writes ? clv_read_file(path.c_str()) : std::optional(text))
+        name_symtab_add_put_val(script.symtab, extension + "_data_file_content", *now);
 }
 
 void do_printf_info_data_file(name_script &script)

@@ -10,6 +10,8 @@
 #include "scan/usr_msg.h"
 #include "users/modes.h"
 
+#include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -24,8 +26,16 @@ struct note {
     bool changed = false;
 };
 
+struct said_about_page {
+    img_msg_list by_programs;
+    std::optional<std::vector<usr_msg>> by_people = std::vector<usr_msg>(); // nothing: cannot be read
+
+    bool operator==(const said_about_page &) const = default;
+};
+
 struct clv_img_msg {
     explicit clv_img_msg(GtkWidget *self);
+    said_about_page read() const;
     void load();
     void show_messages();
     void add(const usr_msg &its);
@@ -41,6 +51,7 @@ struct clv_img_msg {
     GtkWidget *list = gtk_vbox_new(FALSE, 6);
     std::string capture_path, id; // of the page; empty: none
     std::string file;             // of its notes
+    said_about_page shown;        // as it was on the disk
     std::vector<std::unique_ptr<note>> notes;
     int filter = NOTE_TODO | NOTE_DONE;
     bool shows_end = false;  // as soon as the list has its new height
@@ -137,11 +148,18 @@ clv_img_msg::clv_img_msg(GtkWidget *widget) : self(widget)
     });
 }
 
+said_about_page clv_img_msg::read() const
+{
+    if (id.empty())
+        return {};
+    return {img_msg_check(capture_path, id), clv_usr_msg_read(file)};
+}
+
 // ---- what programs say ----
 
 void clv_img_msg::show_messages()
 {
-    const img_msg_list all = id.empty() ? img_msg_list() : img_msg_check(capture_path, id);
+    const img_msg_list &all = shown.by_programs;
     GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(messages));
     gtk_text_buffer_set_text(buffer, "", -1);
     GtkTextIter end;
@@ -274,6 +292,9 @@ bool clv_img_msg::save()
 {
     if (is_failing) // the message takes the focus away from the text, and that saves, too
         return false;
+    if (std::ranges::none_of(notes, [](const auto &each) { return each->changed; }))
+        return true;
+    const bool is_as_shown = read() == shown;
     for (const auto &each : notes) {
         if (!each->changed)
             continue;
@@ -287,6 +308,8 @@ bool clv_img_msg::save()
             return fail(), false;
         each->changed = false;
     }
+    if (is_as_shown) // else somebody else has changed it, too, which is still to be shown
+        shown = read();
     return true;
 }
 
@@ -300,19 +323,21 @@ void clv_img_msg::act(int result)
 
 void clv_img_msg::load()
 {
-    std::string written; // the note that somebody writes, and goes on with
+    std::string written, text; // the note that somebody writes, and goes on with
     int cursor = 0;
     for (const auto &each : notes)
         if (gtk_widget_is_focus(each->text) && gtk_text_view_get_editable(GTK_TEXT_VIEW(each->text))) {
             written = each->id;
+            text = clv_source_view_get_text(each->text);
             g_object_get(gtk_text_view_get_buffer(GTK_TEXT_VIEW(each->text)), "cursor-position", &cursor,
                          nullptr);
         }
     notes.clear();
     gtk_container_foreach(
         GTK_CONTAINER(list), [](GtkWidget *old, gpointer) { gtk_widget_destroy(old); }, nullptr);
+    shown = read();
     show_messages();
-    const auto all = id.empty() ? std::vector<usr_msg>() : clv_usr_msg_read(file);
+    const auto &all = shown.by_people;
     gtk_widget_set_sensitive(self, !id.empty() && all);
     if (id.empty())
         return;
@@ -332,6 +357,8 @@ void clv_img_msg::load()
     show_chosen();
     for (const auto &each : notes)
         if (each->id == written) {
+            if (clv_source_view_get_text(each->text) == clv_str_trim(text)) // stored without its last blank
+                clv_source_view_set_text(each->text, text.c_str());
             GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(each->text));
             GtkTextIter place;
             gtk_text_buffer_get_iter_at_offset(buffer, &place, cursor);
@@ -369,6 +396,7 @@ bool clv_img_msg_set_file(GtkWidget *page, const std::string &capture_path, cons
 
 void clv_img_msg_load(GtkWidget *page)
 {
-    if (self_of(page).save())
-        self_of(page).load();
+    clv_img_msg &self = self_of(page);
+    if (self.read() != self.shown && self.save())
+        self.load();
 }

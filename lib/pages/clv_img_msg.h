@@ -13,4 +13,5 @@ GtkWidget *clv_img_msg_new();
 // Goes to another page of a job, by its file id; empty: none. Edited notes are stored first, also the one
 // that nobody has added yet. False: they could not be, which was told; then they stay here with their page.
 bool clv_img_msg_set_file(GtkWidget *page, const std::string &capture_path, const std::string &id);
-void clv_img_msg_load(GtkWidget *page); // the same page again: a program may have said something
+// The same page again: somebody else may have said or deleted something. Who writes a note goes on with it.
+void clv_img_msg_load(GtkWidget *page);

@@ -1,11 +1,13 @@
 #include "platform/replace_file.h"
 
+#include "platform/at_once.h"
 #include "platform/descriptor.h"
 #include "platform/file_lock.h"
 #include "platform/name_beside.h"
 #include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 
+#include <atomic>
 #include <climits>
 #include <deque>
 #include <fcntl.h>
@@ -202,6 +204,17 @@ int write_text(FILE *out, std::string_view text)
     return fwrite(text.data(), 1, text.size(), out) == text.size() ? 0 : 1;
 }
 
+bool write_text(int fd, std::string_view text)
+{
+    while (!text.empty()) {
+        const ssize_t written = write(fd, text.data(), text.size());
+        if (written < 0 && errno != EINTR)
+            return false;
+        text.remove_prefix(static_cast<size_t>(std::max<ssize_t>(written, 0)));
+    }
+    return true;
+}
+
 // A file's new text on its way.
 class replacement
 {
@@ -234,10 +247,17 @@ public:
             result_ = REPLACE_NOT_WRITTEN;
         return result_;
     }
+    // Whoever calls syncs the file.
+    replace_result write(std::string_view text)
+    {
+        if (result_ == REPLACE_OK && !write_text(temporary_->fd(), text))
+            result_ = REPLACE_NOT_WRITTEN;
+        return result_;
+    }
     replace_result rename() { return temporary_->rename_to(target_, over_) ? REPLACE_OK : REPLACE_NO_RENAME; }
 
     const std::string &target() const { return target_; }
-    const std::string &temporary() const { return temporary_->path(); }
+    int fd() const { return temporary_->fd(); }
 
 private:
     const std::string target_;
@@ -283,17 +303,21 @@ replace_result replace_files(const std::map<std::string, std::string> &texts, mo
     std::vector<std::string> directories;
     for (auto next = texts.begin(); next != texts.end();) {
         std::deque<replacement> files;
-        std::vector<std::string> paths;
         for (; next != texts.end() && files.size() < TOGETHER; ++next) {
             replacement &file = files.emplace_back(next->first.c_str(), mode, REPLACE_PROTECTED);
-            const std::string &text = next->second;
-            if (const replace_result failed =
-                    file.write([&text](FILE *out) { return write_text(out, text); }, false))
+            if (const replace_result failed = file.write(next->second))
                 return failed;
-            paths.push_back(file.temporary());
+            sync_file_range(file.fd(), 0, 0, SYNC_FILE_RANGE_WRITE); // the disk begins with it
         }
-        if (!sync_files(paths))
+        std::atomic<int> reason = 0;
+        at_once(files.size(), [&](size_t i) {
+            if (fsync(files[i].fd()) != 0 && errno != EINVAL)
+                reason = errno;
+        });
+        if (reason) {
+            errno = reason;
             return REPLACE_NOT_WRITTEN;
+        }
         for (replacement &file : files) {
             // Where a disk has no links, the old text goes at once.
             (void)!link(file.target().c_str(), replaced_text(file.target()).c_str());

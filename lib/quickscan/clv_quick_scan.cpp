@@ -11,6 +11,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_update.h"
 #include "quickscan/clv_quick_scan_members.h"
+#include "quickscan/pad_record.h"
 #include "script/clv_script.h"
 #include "script/clv_status_signal.h"
 #include "script/script_module.h"
@@ -21,7 +22,11 @@ clv_quick_scan::clv_quick_scan(GtkWidget *its_self) : self(its_self), engine(drx
 {
 }
 
-clv_quick_scan::~clv_quick_scan() { g_object_unref(keys); }
+clv_quick_scan::~clv_quick_scan()
+{
+    g_object_unref(keys);
+    leave_pages();
+}
 
 GType clv_quick_scan_get_type()
 {
@@ -75,6 +80,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     for (GtkWidget *const each : {scan_ctrl, page_frame, kvn_ctrl})
         gtk_widget_show(each);
 
+    take_left();
     build_views(1, 1);
     follow_engine();
     for (auto commands : {&clv_quick_scan::scan_commands, &clv_quick_scan::other_commands})
@@ -94,6 +100,10 @@ void clv_quick_scan::destroy()
     if (const auto held = par())
         drx_par_clr_update_func(*held, this);
     engine = nullptr; // stops, and waits for its end
+    if (disk_timer)
+        g_source_remove(disk_timer);
+    if (!is_saving) // else they are on their way somewhere
+        leave_pages();
     if (hotkey_dialog)
         gtk_widget_destroy(hotkey_dialog);
     hotkeys = nullptr;
@@ -106,7 +116,7 @@ void clv_quick_scan::destroy()
 void clv_quick_scan::tell_ready() const
 {
     const size_t waiting = pad_list_unsaved(pages);
-    if (waiting > views.size())
+    if (waiting > views.size() || (waiting > 0 && !left.empty()))
         tell(clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are not saved yet"), waiting)
                  .c_str(),
              CLV_STATUS_INFO);
@@ -145,7 +155,9 @@ bool clv_quick_scan::exit(bool asks)
     }
     if (is_gone(self))
         return true;
-    if (!asks)
+    if (asks)
+        drop_pages(pages.size());
+    else
         keep_pages();
     save_session();
     gtk_widget_destroy(GTK_WIDGET(top));
@@ -210,4 +222,10 @@ GtkWidget *clv_quick_scan_get_status_win(GtkWidget *quick_scan) { return quick_s
 bool clv_quick_scan_may_lose_pages(GtkWidget *quick_scan)
 {
     return quick_scan_of(quick_scan).may_lose_pages();
+}
+
+void clv_quick_scan_lose_pages(GtkWidget *quick_scan)
+{
+    clv_quick_scan &self = quick_scan_of(quick_scan);
+    self.drop_pages(self.pages.size());
 }

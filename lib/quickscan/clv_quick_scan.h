@@ -46,6 +46,7 @@ bool clv_quick_scan_exit(GtkWidget *quick_scan, bool asks);
 // Its set of settings is in SLOT_QUICK_SCAN.
 GtkWidget *clv_quick_scan_get_status_win(GtkWidget *quick_scan);
 bool clv_quick_scan_may_lose_pages(GtkWidget *quick_scan); // asks when there are some that are not saved
+void clv_quick_scan_lose_pages(GtkWidget *quick_scan);     // then; else the next window has them again
 const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan);
 // `take` gets them on a thread, while the windows wait, and says how many of the first ones are in good hands
 // now: those leave. How many stay.

@@ -5,6 +5,7 @@
 #include "dialog/clv_status.h"
 #include "hotkeys/hotkey_table.h"
 #include "parameters/drx_par.h"
+#include "platform/worker.h"
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_save.h"
 #include "scan/drx_scan.h"
@@ -46,6 +47,7 @@ struct clv_quick_scan : status_teller {
 
     // ---- scans ----
     void follow_engine();
+    void give_to_disk(const pad_list_entry &page);
     int scan(bool is_batch);
     void show_activity();
     void scan_ended(const std::vector<pad_save_file> &saved);
@@ -60,12 +62,16 @@ struct clv_quick_scan : status_teller {
     void show_page(size_t view, size_t page);
     void show_numbers(); // of the pages that scans have brought last
     void set_focus(int view);
+    void take_left();             // pages of programs that were killed
+    void drop_pages(size_t most); // the first ones: in good hands, or nobody wants them
+    void leave_pages();           // the others, at the end, for the next window
     int save_images();
     void save_all();
     bool choose_names(); // false: the user does not want to save now
     void have_saved(const std::vector<pad_save_file> &files);
     void save_one();
     void keep_pages(); // saves without a question, at the end of the session
+    void save_left();  // what an automatic saving would have done
     bool may_save(const std::vector<pad_save_file> &files) const;
     void tell_failures(const std::vector<pad_save_file> &files) const;
     int view_outside();
@@ -83,8 +89,12 @@ struct clv_quick_scan : status_teller {
     std::string keys_file, own_keys_file; // in use; given by the program
 
     kvn_scanner_cfg scanner;
-    std::string capture_path, session_directory;
-    std::optional<working_folder> own_folder; // where pages arrive when nobody has said where
+    std::string capture_path, session_directory; // no capture path: pages arrive in its own folder
+    std::optional<working_folder> folder;        // with what the disk knows of them; from the first scan on
+    std::vector<working_folder> left;            // of programs that were killed, while their pages are here
+    std::vector<std::string> fresh;              // files that may not be on the disk yet
+    unsigned disk_timer = 0;                     // 0: there are none
+    worker disk;
     pad_session session;
 
     std::unique_ptr<drx_scan_engine> engine;

@@ -12,6 +12,7 @@
 #include "platform/process.h"
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
+#include "quickscan/pad_record.h"
 #include "view/clv_view.h"
 
 #include <algorithm>
@@ -131,6 +132,48 @@ void clv_quick_scan::set_focus(int view)
         clv_view_set_active(views[i], static_cast<int>(i) == view);
 }
 
+// ---- what the disk has of them ----
+
+void clv_quick_scan::take_left()
+{
+    std::vector<pad_list> scans;
+    for (working_folder &each : working_folder::take_over("quick-scan"))
+        if (const pad_list found = pad_record_read(each.path()); !found.empty()) {
+            scans.push_back(found);
+            left.push_back(std::move(each));
+        }
+    std::ranges::sort(scans, {}, [](const pad_list &scan) { return scan.front().scan_time; });
+    for (const pad_list &scan : scans)
+        pages.insert(pages.end(), scan.begin(), scan.end());
+}
+
+void clv_quick_scan::drop_pages(size_t most)
+{
+    const auto end = pages.begin() + static_cast<ptrdiff_t>(most);
+    std::for_each(pages.begin(), end, [](const pad_list_entry &page) { pad_record_end(page.record); });
+    pages.erase(pages.begin(), end);
+    if (!pages.empty())
+        return;
+    for (const working_folder &each : left)
+        pad_record_tidy(each.path(), {});
+    left.clear();
+}
+
+// Their user was not asked about them, or a disk was away.
+void clv_quick_scan::leave_pages()
+{
+    std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
+    if (folder)
+        left.push_back(std::move(*folder));
+    folder.reset();
+    for (working_folder &each : left) {
+        pad_record_tidy(each.path(), pages);
+        if (!pages.empty())
+            each.leave();
+    }
+    left.clear();
+}
+
 // ---- saving ----
 
 int clv_quick_scan::save_images()
@@ -167,6 +210,7 @@ void clv_quick_scan::save_all()
         return;
     have_saved(files);
     std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
+    drop_pages(0);
     show_pages();
     tell_ready();
     if (files.size() > 1 && pages.empty()) // the names that nobody has typed
@@ -264,6 +308,24 @@ void clv_quick_scan::keep_pages()
     have_saved(files);
 }
 
+void clv_quick_scan::save_left()
+{
+    if (!is_standalone || !session.auto_save || left.empty() || pad_list_unsaved(pages) == 0)
+        return;
+    std::vector<pad_save_file> files;
+    is_saving = true;
+    wait_for([&](const std::stop_token &) {
+        files = pad_save_plan(pages, session, false);
+        pad_save(files, session.captures_there);
+    });
+    is_saving = false;
+    have_saved(files);
+    if (is_gone(self))
+        return;
+    show_pages();
+    tell_failures(files);
+}
+
 // ---- elsewhere ----
 
 int clv_quick_scan::view_outside()
@@ -305,7 +367,7 @@ size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
     size_t taken = 0;
     wait_for([&](const std::stop_token &) { taken = take(self.pages); });
     self.is_saving = false;
-    self.pages.erase(self.pages.begin(), self.pages.begin() + static_cast<ptrdiff_t>(taken));
+    self.drop_pages(taken);
     if (!is_gone(self.self)) {
         self.show_pages();
         self.tell_ready();

@@ -1,13 +1,17 @@
+#include "config/kvn_env.h"
 #include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"
+#include "platform/sync_files.h"
 #include "quickscan/clv_quick_scan_members.h"
+#include "quickscan/pad_record.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "settings/clv_settings.h"
@@ -49,20 +53,24 @@ void clv_quick_scan::follow_engine()
         pad_list_entry page;
         size_t view = 0;
         std::optional<pad_naming> naming; // of a batch that becomes files; else all have the view's name
+        int number = 0;                   // of its record
     };
     const auto next = std::make_shared<arrival>();
     // With its image the page is there to be saved, whatever goes wrong afterwards.
     const auto add = [this, next] {
-        const pad_list_entry page = std::exchange(next->page, {});
-        if (!page.image.empty())
-            gui_call([this, &page, view = next->view] {
-                pages.push_back(page);
-                pages.back().view = view;
-                if (is_gone(self))
-                    return;
-                set_focus(static_cast<int>(view));
-                show_numbers();
-            });
+        pad_list_entry page = std::exchange(next->page, {});
+        if (page.image.empty())
+            return 0;
+        page.view = next->view;
+        pad_record_add(page, folder->path(), next->number++);
+        gui_call([this, &page] {
+            pages.push_back(page);
+            if (is_gone(self))
+                return;
+            give_to_disk(page);
+            set_focus(static_cast<int>(page.view));
+            show_numbers();
+        });
         return 0;
     };
     const auto put = [this, next](void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
@@ -94,7 +102,7 @@ void clv_quick_scan::follow_engine()
                      next->naming.reset();
                      if (is_standalone)
                          next->naming.emplace(session, false);
-                     pages.clear();
+                     drop_pages(pages.size());
                      for (size_t i = 1; i < views.size(); ++i)
                          clear_view(i);
                      set_focus(0); // which has another page in a moment
@@ -140,6 +148,25 @@ void clv_quick_scan::follow_engine()
         drx_scan_set_callback(*engine, each.type, each.callback);
 }
 
+// The system may keep them to itself for half a minute, and a power failure takes what it has. One page after
+// the other would cost a batch its speed.
+void clv_quick_scan::give_to_disk(const pad_list_entry &page)
+{
+    constexpr unsigned PAUSE = 5000; // milliseconds
+    for (const std::string &file : {page.image, page.preview, page.special, page.info, page.record})
+        if (!file.empty())
+            fresh.push_back(file);
+    const auto sync = [](gpointer data) -> gboolean {
+        clv_quick_scan &its = *static_cast<clv_quick_scan *>(data);
+        its.disk_timer = 0;
+        its.disk.run([files = std::exchange(its.fresh, {})](const std::stop_token &) { sync_files(files); },
+                     [] {});
+        return FALSE;
+    };
+    if (!disk_timer)
+        disk_timer = g_timeout_add(PAUSE, sync, this);
+}
+
 // ---- a scan ----
 
 int clv_quick_scan::scan(bool is_batch)
@@ -159,19 +186,28 @@ int clv_quick_scan::scan(bool is_batch)
             return 1;
     }
 
-    if (capture_path.empty())
-        capture_path = own_folder.emplace("quick-scan").path();
+    if (!folder)
+        folder.emplace(working_folder::keep("quick-scan"));
+    if (folder->path().empty()) {
+        folder.reset();
+        return tell_error(clv_strdup_printf(
+                   lang_get_string_fmt("quick_scan", "The folder %s takes no images. Is the disk full?"),
+                   KVN_ENV.path_drx_tmp.c_str())),
+               1;
+    }
+    const std::string place = capture_path.empty() ? folder->path() : capture_path,
+                      image_place = session.captures_there ? session.image_path : place;
     // The image of a PDF is for the view only.
     const bool is_pdf = drx_par_is_set(*par(), "fileformat", "pdf");
-    drx_scan_set_capture_dir(*engine, capture_path.c_str(),
+    drx_scan_set_capture_dir(*engine, place.c_str(),
                              BESIDE_THE_IMAGE | (is_pdf ? unsigned{DRX_SCAN_KIND_IMAGE} : 0));
     const int result = scan_start(
         *engine, {.settings = clv_settings_get_par_str(settings),
                   .mode = (is_rescan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW |
                           DRX_SCAN_INFO | DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW | DRX_SCAN_CHECK_IMAGE,
                   .count = is_batch && !is_rescan ? ENDLESS : 0, // the last page comes again, once
-                  .directory = session.captures_there ? session.image_path : capture_path,
-                  .prefix = named_by_time ? "" : "quick-scan-",
+                  .directory = image_place,
+                  .prefix = named_by_time ? "" : pad_record_begin(folder->path(), {place, image_place}),
                   .first_number = named_by_time ? -1 : 0,
                   .application = "Quickscan",
                   .user = modes_get_user(),

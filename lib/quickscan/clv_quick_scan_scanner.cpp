@@ -47,6 +47,9 @@ void clv_quick_scan::set_up()
     save_session();
     show_scanner(nullptr);
     read_session();
+    save_left(); // whatever the scanner says
+    if (is_gone(self))
+        return;
     const kvn_scanner_cfg wanted = scanner;
     const char *const host = wanted.host.c_str(), *const proxy = wanted.proxy.c_str();
     std::shared_ptr<drx_par> next;

@@ -14,7 +14,8 @@ struct pad_list_entry {
     size_t view = 0;                                               // where it came up, which gives its name
     std::string image = {}, preview = {}, special = {}, info = {}; // its files; special: the PDF
     bool is_saved = false;
-    std::string name = {}; // that it is saved under
+    std::string name = {};   // that it is saved under
+    std::string record = {}; // pad_record.h, until it is in good hands
 
     // What the user gets: the PDF where he has asked for one.
     const std::string &file() const { return special.empty() ? image : special; }

@@ -7,6 +7,7 @@
 #include "image/img_type.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
+#include "quickscan/pad_record.h"
 
 #include <cerrno>
 #include <cstring>
@@ -67,10 +68,13 @@ std::vector<pad_save_file> pad_save_plan(const pad_list &pages, const pad_sessio
         if (!all && pages[page].is_saved)
             continue;
         const std::string &from = pages[page].file();
-        pad_save_file &file =
-            files.emplace_back(naming.next(pages[page].view, clv_read_img_format(from.c_str())));
+        const int read = clv_read_img_format(from.c_str()); // none while its disk is away
+        pad_save_file &file = files.emplace_back(
+            naming.next(pages[page].view, read > IMG_TYPE_NONE ? read : pages[page].format));
         file.page = page;
         file.from = from;
+        file.record = pages[page].record;
+        file.is_proposed = !is_chosen;
     }
     return files;
 }
@@ -144,22 +148,41 @@ int save(const pad_save_file &file, bool moves)
     return 0;
 }
 
+int save_recorded(const pad_save_file &file, bool moves)
+{
+    if (!file.record.empty())
+        pad_record_save(file.record, file.to);
+    return save(file, moves);
+}
+
 } // namespace
 
 void pad_save(std::vector<pad_save_file> &files, bool moves)
 {
     std::vector<std::string> moved;
     for (pad_save_file &file : files) {
-        if (const int error = save(file, moves)) {
+        int error = save_recorded(file, moves);
+        while (error == EEXIST && file.is_proposed && clv_exists(file.to.c_str())) {
+            const path_parts taken = clv_split_path_file(file.to);
+            file.name = name_after(file.name);
+            file.to = gen_path({taken.directory, file.name + "." + clv_split_ext(taken.file)});
+            error = save_recorded(file, moves);
+        }
+        if (error) {
             file.error = strerror(error);
             LogPrint(LOG_TIME, "pad_save: ERROR >%s< as >%s<: %s\n", file.from.c_str(), file.to.c_str(),
                      file.error.c_str());
         } else if (moves) {
             moved.push_back(file.to);
+        } else {
+            pad_record_end(file.record);
         }
     }
     if (!moved.empty() && !sync_files(moved))
         LogPrint(LOG_TIME, "pad_save: WARNING the disk has not confirmed the images: %s\n", strerror(errno));
+    for (const pad_save_file &file : files)
+        if (moves && file.error.empty())
+            pad_record_end(file.record);
 }
 
 void pad_list_saved(pad_list &pages, const std::vector<pad_save_file> &files, bool moves)
@@ -169,6 +192,7 @@ void pad_list_saved(pad_list &pages, const std::vector<pad_save_file> &files, bo
             continue;
         pad_list_entry &page = pages[file.page];
         page.is_saved = true;
+        page.record.clear();
         page.name = file.name;
         if (moves)
             (page.special.empty() ? page.image : page.special) = file.to;

@@ -11,8 +11,10 @@
 struct pad_save_file {
     size_t page = 0; // in the list
     std::string name = {}, from = {}, to = {};
-    bool replaces = false;  // a file that is there
-    std::string error = {}; // why it is not saved; empty: it is
+    bool replaces = false;    // a file that is there
+    bool is_proposed = false; // the name: it goes on when somebody else takes that one meanwhile
+    std::string error = {};   // why it is not saved; empty: it is
+    std::string record = {};  // pad_record.h
 };
 
 // What pages are called. The first one of each view gets the name that the session has for it: as it is when

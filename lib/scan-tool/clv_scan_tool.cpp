@@ -315,9 +315,8 @@ void clv_scan_tool::follow_engine()
         has_picture = true;
         return now.side == DRX_BACK ? back : front;
     });
-    const auto can_stop = [this](bool on) {
-        return [this, on](drx_scan_engine &now) {
-            has_new_sheet = !on && (now.drx->images > 0 || drx_scan_stop_token(now).stop_requested());
+    const auto can_stop = [](bool on) {
+        return [on](drx_scan_engine &) {
             kvn_script_signal_set_sensitive(nullptr, "signal-tool-scan-stop", on);
             return 0;
         };
@@ -336,10 +335,10 @@ void clv_scan_tool::follow_engine()
             lang_get_string("scantool", "The images are in the folder") + (' ' + now.config.tmp_dir);
         const bool has_files = scans_regions && now.image_count > 0;
         gui_call([&] {
-            if (has_picture)
+            if (has_picture) {
                 shown = asked;
-            if (has_picture || has_new_sheet)
-                is_outdated = !has_picture;
+                shown_sheet = drx_scan_newest(drx_get_host(*now.drx).address);
+            }
             drx_scan_over(now);
             if (has_files && !is_gone(self))
                 tell(place.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
@@ -371,7 +370,7 @@ int clv_scan_tool::scan(bool of_regions)
     if (of_regions || (par && (par->active_mode & DRX_PAR_DEBUG) == DRX_PAR_IMAGE))
         request.mode &= ~unsigned{DRX_SCAN}; // of the document that was scanned last
     scans_regions = of_regions;
-    has_new_sheet = has_picture = false;
+    has_picture = false;
     if (!of_regions && !is_duplex)
         clv_view_put_none(back); // that of an earlier document
     const int result = scan_start(*engine, request);
@@ -383,6 +382,14 @@ int clv_scan_tool::scan(bool of_regions)
     return tell(refused.text.c_str(), refused.flags), 1;
 }
 
+const char *clv_scan_tool::why_outdated() const
+{
+    if (!clv_scan_tool_if_image_present(self) || drx_scan_newest(host) == shown_sheet)
+        return nullptr;
+    return lang_get_string("scantool",
+                           "The scanner has another document than this preview. Scan the preview again.");
+}
+
 void clv_scan_tool::show_activity()
 {
     const unsigned scans = activities() & ACTIVE_ANY_SCAN;
@@ -390,9 +397,13 @@ void clv_scan_tool::show_activity()
         return;
     gtk_widget_set_sensitive(settings, !scans);
     clv_tool_ctrl_set_scan_active(ctrl, scans != 0);
+    const char *const why = why_outdated();
+    kvn_script_signal_set_sensitive(nullptr, "signal-tool-save-images-to-kvn", !why);
     if (scans)
         tell_working(scans & ACTIVE_SCAN ? lang_get_string("scan_status", "Save image/s")
                                          : lang_get_string("scan_status", "Working"));
+    else if (why)
+        tell(why, CLV_STATUS_READY);
     else
         tell_ready();
 }

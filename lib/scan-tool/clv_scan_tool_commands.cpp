@@ -41,11 +41,8 @@ int clv_scan_tool::save()
 {
     if (!clv_scan_tool_if_image_present(self))
         return tell_info(lang_get_string("scan_status", "No images available")), 0;
-    if (is_outdated)
-        return tell_info(lang_get_string(
-                   "scantool",
-                   "The scanner has another document than this preview. Scan the preview again.")),
-               1;
+    if (const char *const why = why_outdated())
+        return tell_info(why), 1;
     if (const std::string why = clv_scan_tool_get_refusal(self); !why.empty())
         return tell_info(why.c_str()), 1;
     return save_into_job ? save_into_job() : scan(true);

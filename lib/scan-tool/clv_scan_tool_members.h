@@ -40,7 +40,8 @@ struct clv_scan_tool : status_teller {
     // ---- scans ----
     void follow_engine();
     int scan(bool of_regions);
-    void show_activity(); // nothing can be set while a scan runs
+    const char *why_outdated() const; // for the user; null: what is on show is the scanner's last sheet
+    void show_activity();             // nothing can be set while a scan runs
 
     // ---- commands ----
     std::vector<signal_command> commands();
@@ -63,9 +64,8 @@ struct clv_scan_tool : status_teller {
     const working_folder files{"scan-tool"}; // of what is only looked at
     std::unique_ptr<drx_scan_engine> engine;
     std::atomic<bool> scans_regions = false; // itself, into files
-    std::atomic<bool> has_new_sheet = false; // the scanner, also when its last scan was stopped
-    std::atomic<bool> has_picture = false;   // of that sheet, for the views
-    bool is_outdated = false;                // what is on show: the scanner has another sheet
+    std::atomic<bool> has_picture = false;   // from the scanner, for the views
     std::string asked, shown;                // the settings of its last scan, and of the document on show
+    unsigned shown_sheet = 0;                // that document: drx_scan_newest
     unsigned shown_scans = 0;                // that run, of activity_kind
 };

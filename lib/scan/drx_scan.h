@@ -205,6 +205,10 @@ void drx_scan_batch_stop(drx_scan_engine &engine); // the scan that is at work i
 // For a stop callback that has done all: the next command may come now, not when the callback has returned.
 void drx_scan_over(drx_scan_engine &engine);
 
+// What this program has scanned last with the scanner of that address, as a number that no other scan has;
+// also a scan that was stopped. Without DRX_SCAN, a run is of that sheet. 0: nothing yet.
+unsigned drx_scan_newest(const std::string &address);
+
 // For what callbacks wait for: a stop ends that too.
 std::stop_token drx_scan_stop_token(drx_scan_engine &engine);
 

@@ -11,6 +11,8 @@
 #include "scanner/drx_image.h"
 
 #include <algorithm>
+#include <map>
+#include <mutex>
 
 namespace
 {
@@ -131,7 +133,26 @@ int scan_or_wait(drx_scan_run &run, bool &is_refused)
         return run.engine.soft_stop ? int(DRX_OK) : result;
     }
 }
+
+struct {
+    std::mutex mutex;
+    unsigned count = 0;
+    std::map<std::string, unsigned> newest; // of each scanner
+} scans;
+
+void note_scan(const std::string &address)
+{
+    const std::lock_guard lock(scans.mutex);
+    scans.newest[address] = ++scans.count;
+}
 } // namespace
+
+unsigned drx_scan_newest(const std::string &address)
+{
+    const std::lock_guard lock(scans.mutex);
+    const auto found = scans.newest.find(address);
+    return found == scans.newest.end() ? 0 : found->second;
+}
 
 std::string drx_scan_path(const drx_scan_engine &engine, drx_scan_kind kind, const char *extension)
 {
@@ -230,6 +251,8 @@ int drx_scan_scan(drx_scan_run &run)
     int images = run.drx.images;
     if (result == DRX_OK)
         drx_scan_call_status(engine, DRX_SCAN_STATUS_READY);
+    if (!is_refused && (images > 0 || drx_scan_stop_token(engine).stop_requested()))
+        note_scan(drx_get_host(run.drx).address);
     if (!is_refused)
         drx_scan_call(engine, DRX_SCAN_AFTER_SCAN);
     bool is_stopped = end_scan(engine);

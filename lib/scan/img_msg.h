@@ -19,10 +19,14 @@ int img_msg_rem(const std::string &capture_path, const std::string &image); // a
 struct img_msg {
     std::string name, source, text;
     int level = 0; // 1 question, 2 info, 3 warning, 4 and above: error
+
+    bool operator==(const img_msg &) const = default;
 };
 struct img_msg_list {
     int error = 0; // 1: no path was given, 4: there is a file that cannot be read
     std::vector<img_msg> messages = {};
     int level = 0; // the highest one
+
+    bool operator==(const img_msg_list &) const = default;
 };
 img_msg_list img_msg_check(const std::string &capture_path, const std::string &image);

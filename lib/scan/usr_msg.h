@@ -13,6 +13,8 @@ struct usr_msg {
     std::string id, user, kvn_user, text;
     int64_t time = 0; // of its last change
     int state = NOTE_EMPTY;
+
+    bool operator==(const usr_msg &) const = default;
 };
 inline constexpr char NOTE_NEW[] = "NewEntry"; // the id of the one that is still being written
 

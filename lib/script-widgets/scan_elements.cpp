@@ -3,6 +3,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_transaction.h"
+#include "platform/gui_call.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "script-widgets/scan_job.h"
@@ -52,18 +53,19 @@ struct scr_scan_thread {
     std::unique_ptr<drx_scan_engine> engine = drx_scan_new("127.0.0.1:8080", nullptr);
 };
 
-void change_state(const char *state) { kvn_script_signal_send("signal-script-change-state", state); }
-
 void scr_scan_thread::follow_engine()
 {
     const auto on = [this](int step, std::function<int(drx_scan_engine &)> act) {
         drx_scan_set_callback(*engine, step, [this, act = std::move(act)](drx_scan_engine &now) {
-            if (act(now) == 0)
+            const int result = act(now);
+            if (result == 0)
                 return 0;
             // Nobody keeps this page, nor would the next ones be kept.
-            tell({has_job ? lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?")
+            if (result != SIGNAL_GIVEN_UP)
+                tell({has_job
+                          ? lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?")
                           : lang_get_string("kvn", "INFO: no job loaded"),
-                  CLV_STATUS_TELL_ERROR});
+                      CLV_STATUS_TELL_ERROR});
             return now.error_code = DRX_API_ERR_INTERUPTED;
         });
     };
@@ -76,8 +78,8 @@ void scr_scan_thread::follow_engine()
     on(DRX_SCAN_SEQ_START_FUNC, [this](auto &) { return has_begun = false, 0; });
     on(DRX_SEQ_START_FUNC, [this](drx_scan_engine &now) {
         img_put page{.typ = 0, .format = now.format};
-        return (!std::exchange(has_begun, true) && send(signal_begin, &page)) ||
-               send(signal_new_image, &page);
+        const int result = std::exchange(has_begun, true) ? 0 : send(signal_begin, &page);
+        return result ? result : send(signal_new_image, &page);
     });
     static constexpr struct {
         int step;
@@ -106,7 +108,11 @@ void scr_scan_thread::follow_engine()
     });
     on(DRX_STOP_FUNC, [](drx_scan_engine &now) {
         drx_scan_over(now);
-        return change_state("state-scan-ready"), 0;
+        gui_call([] { // a window has a state of its own, and a layout by itself may have begun with none
+            if (script_signal_get_default_state() == STATE_NONE)
+                kvn_script_change_state_by_id(nullptr, STATE_SCAN_READY);
+        });
+        return 0;
     });
     scan_message_follow(*engine, [this](const scan_message &message) {
         tell(message);

@@ -28,9 +28,8 @@ struct choice {
 class chooser
 {
 public:
-    chooser(GtkWidget *its_self, int width) : self(its_self)
+    chooser(GtkWidget *its_self, int width) : self(its_self), least(width)
     {
-        gtk_widget_set_size_request(combo, width, -1); // a long name widens only the list that opens
         gtk_box_pack_start(GTK_BOX(self), combo, TRUE, TRUE, 0);
         gtk_widget_show(combo);
         on_signal(combo, "changed", [this] {
@@ -67,7 +66,17 @@ protected:
         gtk_list_store_clear(GTK_LIST_STORE(gtk_combo_box_get_model(GTK_COMBO_BOX(combo))));
         for (const choice &row : rows)
             gtk_combo_box_append_text(GTK_COMBO_BOX(combo), row.text.c_str());
+        fit();
         is_showing = false;
+    }
+    // To the longest name, but one of a whole sentence widens only the list that opens.
+    void fit()
+    {
+        constexpr int MORE = 180;
+        GtkRequisition whole;
+        gtk_widget_set_size_request(combo, -1, -1);
+        gtk_widget_size_request(combo, &whole);
+        gtk_widget_set_size_request(combo, std::clamp(whole.width, least, least + MORE), -1);
     }
     void show(const std::string &id) // not in the list: none is shown as chosen, and each can be
     {
@@ -90,6 +99,7 @@ protected:
     std::vector<choice> rows;
 
 private:
+    const int least; // pixels
     bool is_showing = false, is_sensitive = true;
 };
 

@@ -266,10 +266,13 @@ void scr_img_select::move_images()
     scr_img_select_list list{destination->pos};
     for (int row = 0; row < rows.count(); ++row)
         list.push_back(rows.at(row).pos);
-    kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &list});
+    const int result =
+        kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &list});
     if (gtk_widget_get_parent(self)) {
         changed = !list.empty();
-        if (changed)
+        if (result == SIGNAL_GIVEN_UP)
+            tell(LINE_DEFAULT, nullptr);
+        else if (changed)
             tell(LINE_ERROR, lang_get_string("img-list", "The images cannot be moved now"));
         else
             tell(LINE_INFO, lang_get_string("img-list", "The images are being moved"));

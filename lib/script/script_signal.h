@@ -52,6 +52,9 @@ struct script_signal {
     bool is_frequent = false; // comes with each movement of the mouse: the log would hold nothing else
 };
 
+// What a handler returns when the user himself gave the command up: he needs no message.
+inline constexpr int SIGNAL_GIVEN_UP = 2;
+
 // What a handler gets: the send, and what it was registered with.
 struct script_signal_call : script_signal {
     // The message's pairs, "%20" as the blank it stands for; see min_lex_split_msg_get_ext.
@@ -143,7 +146,8 @@ void kvn_script_change_state_by_id(const void *owner, unsigned state);
 unsigned kvn_script_signal_get_current_state();
 // While work runs (ACTIVE_WORK) the state is STATE_SCAN_ACTIVE, by itself; else it is this one, from now on.
 void script_signal_set_default_state(unsigned state);
-void script_state_init(); // the bus does
+unsigned script_signal_get_default_state(); // on the GUI thread; STATE_NONE: no window has said so yet
+void script_state_init();                   // the bus does
 void kvn_script_signal_set_hotkey_active(bool on);
 bool kvn_script_signal_get_hotkey_active();
 

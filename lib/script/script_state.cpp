@@ -93,6 +93,8 @@ void script_signal_set_default_state(unsigned state)
     change(nullptr, working ? unsigned{STATE_SCAN_ACTIVE} : state);
 }
 
+unsigned script_signal_get_default_state() { return default_state; }
+
 void kvn_script_signal_set_hotkey_active(bool on) { hotkey_active = on; }
 
 bool kvn_script_signal_get_hotkey_active() { return hotkey_active; }

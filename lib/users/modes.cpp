@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 
@@ -77,10 +78,12 @@ void modes_init_user_check()
     if (!modes.user_management)
         return;
     const std::string &file = KVN_ENV.file_dst_user_list;
-    if (const auto users = kvn_cfg_read(file.c_str()))
+    if (const auto users = kvn_cfg_read(file.c_str())) {
         modes.enable_modes = kvn_cfg_id_get_int(users->root, "UserList.enable", 0);
-    else
-        LogPrint(LOG_TIME, "modes_init_user_check: can't read >%s<\n", file.c_str());
+    } else if (clv_exists(file.c_str())) {
+        modes.enable_modes = true; // nobody gains a right by a damaged file
+        LogPrint(LOG_TIME, "modes_init_user_check: ERROR: can't read >%s<\n", file.c_str());
+    }
 }
 
 void modes_deinit() { modes.list = nullptr; }

@@ -29,6 +29,7 @@ struct list_slot {
     bool files[3] = {}; // of FOLDERS, that are there
 };
 constexpr const char *FOLDERS[] = {"images", "previews", "info"};
+constexpr const char *MISSING[] = {"  image/", "preview/", "   info/"}; // of the same width
 
 struct list_content {
     bool is_open = false;
@@ -70,14 +71,16 @@ list_content read_list(const std::string &path, const std::stop_token &stop)
         slot->version = entry.version;
         slot->flags = entry.flags;
         std::string missing;
+        bool is_whole = true;
         for (size_t i = 0; i < std::size(FOLDERS); ++i) {
             const std::string file = gen_path({folder, FOLDERS[i], slot->image});
             slot->files[i] = img_list_is_id(slot->image) && clv_exists(file.c_str());
-            if (!slot->files[i])
-                missing += std::string(" ") + FOLDERS[i] + '/' + slot->image;
+            const std::string column = MISSING[i] + slot->image + ' ';
+            missing += slot->files[i] ? std::string(column.size(), ' ') : column;
+            is_whole &= slot->files[i];
         }
-        if (!missing.empty())
-            printf("MISSING: Position %5d%s\n", number, missing.c_str());
+        if (!is_whole)
+            printf("MISSING: Position %5d %s\n", number, missing.c_str());
         return 0;
     });
     list_slot *next = slot_at(file_list_get_head(*list).free);

@@ -59,6 +59,7 @@ struct jpeg_kind {
     int density_unit = 1, density = 200;
     bool unmarked_rgb = false; // only the names of its components tell that they are red, green and blue
     std::string_view profile = {};
+    bool inverted = false;
 };
 
 inline void write_jpeg(const std::string &path, const test_page &page, const jpeg_kind &kind = {})
@@ -90,7 +91,7 @@ inline void write_jpeg(const std::string &path, const test_page &page, const jpe
         jpeg_write_icc_profile(&info, reinterpret_cast<const JOCTET *>(kind.profile.data()),
                                static_cast<unsigned>(kind.profile.size()));
     for (int y = 0; y < page.height; ++y) {
-        auto row = page.row(y, kind.channels, 8);
+        auto row = page.row(y, kind.channels, 8, kind.inverted);
         JSAMPROW next = row.data();
         jpeg_write_scanlines(&info, &next, 1);
     }

@@ -7,6 +7,7 @@
 #include "platform/replace_file.h"
 #include "temp_folder.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -350,6 +351,63 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_one_image)
     write_pdf(source, turned, image->data);
     ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
     EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_ORIENTATION), ORIENTATION_RIGHTTOP);
+}
+
+// Programs for printing store inks, and some scanners white as 0.
+TEST_F(tiffassemble_test, a_pdf_file_gives_its_true_colours)
+{
+    const auto samples = [](int channels, int bits, bool inverted) {
+        std::string data;
+        for (int y = 0; y < test_page().height; ++y)
+            for (const uint8_t each : test_page().row(y, channels, bits, inverted))
+                data += static_cast<char>(each);
+        return data;
+    };
+    const auto jpeg = [this](int channels, bool inverted) {
+        write_jpeg(output, {}, {.channels = channels, .inverted = inverted});
+        return read_text(output);
+    };
+    write_tiff(output, {}, {.bits = 1, .compression = COMPRESSION_CCITTFAX4, .strip = 60});
+    const std::string fax = stored_data(output);
+    const tiff_kind bilevel = {.bits = 1};
+    const struct {
+        const char *entries;
+        int bits;
+        std::string data;
+        tiff_kind same;
+    } pictures[] = {
+        {"/ColorSpace /DeviceGray /Decode [1 0]", 8, samples(1, 8, true), GRAY},
+        {"/ColorSpace /DeviceGray /Decode [1 0]", 1, samples(1, 1, true), bilevel},
+        {"/ImageMask true /Decode [1 0]", 1, samples(1, 1, true), bilevel},
+        {"/ColorSpace /DeviceGray /Decode [1 0] /Filter /CCITTFaxDecode /DecodeParms <</K -1 /Columns 100>>",
+         1, fax, bilevel},
+        {"/ColorSpace [/Indexed /DeviceGray 1 <FF00>]", 1, samples(1, 1, true), bilevel},
+        {"/ColorSpace [/Indexed /DeviceGray 1 <FF00>] /Decode [1 0]", 1, samples(1, 1, false), bilevel},
+        {"/ColorSpace [/Indexed /DeviceRGB 1 <000000FFFFFE>] /Decode [1 0]", 1, samples(1, 1, true), bilevel},
+        {"/ColorSpace [/Indexed /DeviceCMYK 1 <000000FF00000000>]", 1, samples(1, 1, false), bilevel},
+        {"/ColorSpace /DeviceRGB /Decode [1 0 1 0 1 0]", 8, samples(3, 8, true), RGB},
+        {"/ColorSpace /DeviceCMYK", 8, samples(4, 8, true), RGB},
+        {"/ColorSpace /DeviceCMYK /Decode [1 0 1 0 1 0 1 0]", 8, samples(4, 8, false), RGB},
+        {"/ColorSpace /DeviceGray /Filter /DCTDecode /Decode [1 0]", 8, jpeg(1, true), GRAY},
+        {"/ColorSpace /DeviceRGB /Filter /DCTDecode /Decode [1 0 1 0 1 0]", 8, jpeg(3, true), RGB},
+        {"/ColorSpace /DeviceCMYK /Filter /DCTDecode", 8, jpeg(4, true), RGB},
+        {"/ColorSpace /DeviceCMYK /Filter /DCTDecode /Decode [1 0 1 0 1 0 1 0]", 8, jpeg(4, false), RGB},
+    };
+    for (const auto &row : pictures) {
+        SCOPED_TRACE(row.entries);
+        std::ofstream(source) // without a table of its objects, which a reader then looks for
+            << "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
+               "2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj\n"
+               "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 36 22] /Resources <</XObject <</I 4 0 "
+               "R>>>>>>"
+               " endobj\n4 0 obj <</Type /XObject /Subtype /Image /Width 100 /Height 60 /BitsPerComponent "
+            << row.bits << ' ' << row.entries << " /Length " << row.data.size() << ">>\nstream\n"
+            << row.data << "\nendstream endobj\ntrailer <</Root 1 0 R>>\n";
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+        const std::vector<uint32_t> page = look_at(output);
+        write_tiff(source, {}, row.same);
+        EXPECT_LE(difference(page, look_at(source)), strstr(row.entries, "DCT") ? 8 : 0.5);
+    }
 }
 
 // ---- tags ----

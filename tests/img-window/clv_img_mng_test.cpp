@@ -7,6 +7,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/user_talk.h"
+#include "editors/source_view.h"
 #include "image/clv_img_check.h"
 #include "image/clv_img_load.h"
 #include "image/img_bmp.h"
@@ -23,6 +24,7 @@
 #include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
 #include "parameters/drx_par_update.h"
+#include "scan/img_msg.h"
 #include "script-widgets/scr_img_list.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/clv_var_box.h"
@@ -320,6 +322,10 @@ TEST_F(image_manager, pages_can_be_moved_to_the_front)
             slots.push_back(file_list_nth(*store()->list, position));
         return slots;
     };
+    {
+        const user gives_up([](GtkWidget *question) { press(question, GDK_KEY_Escape); });
+        EXPECT_EQ(move({{1, 1}, {6, 6}, {4, 4}}), SIGNAL_GIVEN_UP);
+    }
     {
         const user answers(
             [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Before"))); });
@@ -994,6 +1000,36 @@ TEST_F(image_manager, notes_are_written_one_after_the_other)
     EXPECT_TRUE(wait_until([this] { return clv_img_view_get_shown(page_of(7)).sign == 3; }));
     EXPECT_EQ(focus(), text()) << "the next one";
     EXPECT_TRUE(store()->entry(7).flags & TODO_PRESENT);
+}
+
+TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
+{
+    global_prop.error_collection_mode = 1;
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
+    const std::string id = clv_img_view_get_shown(page_of(7)).id;
+    const auto shows = [this](const char *text) {
+        store()->changed(7, 0, 0); // as a scan into the job says it
+        while (g_main_context_iteration(nullptr, FALSE))
+            ;
+        for (GtkWidget *const each : find_all(manager, GTK_TYPE_TEXT_VIEW))
+            if (clv_source_view_get_text(each).find(text) != std::string::npos)
+                return true;
+        return false;
+    };
+    for (const char *const program : {"one", "other"})
+        img_msg_create(store()->paths.capture, id, program, 3, "check", program);
+    EXPECT_TRUE(shows("one") && shows("other"));
+    clv_img_view_set_tab(page_of(7), TAB_MESSAGE);
+    GtkWidget *const notes = find_all(manager, clv_img_msg_get_type()).at(0);
+    const auto text = [notes] { return find_all(notes, GTK_TYPE_TEXT_VIEW).back(); };
+    gtk_widget_grab_focus(text());
+    press(window, 'a');
+    press(window, ' ');
+    img_msg_delete(store()->paths.capture, id, "one");
+    EXPECT_FALSE(shows("one"));
+    EXPECT_TRUE(shows("other"));
+    press(window, 'b');
+    EXPECT_EQ(clv_source_view_get_text(text()), "a b");
 }
 
 TEST_F(image_manager, looks_for_its_files_until_it_is_stopped)

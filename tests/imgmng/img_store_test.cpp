@@ -280,12 +280,15 @@ TEST_F(img_job, what_finalize_had_to_say_goes_with_the_old_picture)
 {
     const int slot = put(PUT_APPEND, 0, "1");
     const std::string id = img_mng_gen_file_id(slot), message = img_put_place(store->paths, PUT_MESSAGE, id);
+    std::string shown; // by who hears of it at once
+    store->changed = [&](int, int, int) { shown = read_text(message); };
     for (const int mode : {PUT_REPLACE, PUT_VIRTUAL_RESCAN}) {
         img_msg_create(store->paths.capture, id, "FinalizeExec", 6, "finalize_exec_call", "failed");
         img_msg_create(store->paths.capture, id, "Check", 1, "test", "torn");
         ASSERT_EQ(put(mode, slot, "2"), slot);
         EXPECT_THAT(read_text(message), testing::AllOf(testing::HasSubstr("Check"),
                                                        testing::Not(testing::HasSubstr("FinalizeExec"))));
+        EXPECT_EQ(shown, read_text(message));
     }
 }
 

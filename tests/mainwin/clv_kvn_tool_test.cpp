@@ -87,6 +87,32 @@ TEST_F(scan_tool, brings_what_was_drawn_of_a_document_that_is_scanned_once)
     EXPECT_EQ(count(), 5);
 }
 
+// The scanner no longer has the document that the user sees.
+TEST_F(scan_tool, brings_nothing_of_a_document_that_the_main_window_has_scanned_since)
+{
+    const auto is_offered = [this](bool on) {
+        return wait_until([&] {
+            return gtk_widget_is_sensitive(find_button(tool, "Into the job")) == (on ? TRUE : FALSE);
+        });
+    };
+    preview();
+    draw({100, 200, 300, 400});
+    EXPECT_TRUE(is_offered(true));
+    scan("signal-kvn-single-scan");
+    EXPECT_EQ(count(), 1);
+    EXPECT_TRUE(is_offered(false));
+    {
+        const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+        EXPECT_EQ(send("signal-tool-save-images-to-kvn"), 1);
+    }
+    EXPECT_EQ(count(), 1);
+    preview();
+    EXPECT_TRUE(is_offered(true));
+    scan("signal-tool-save-images-to-kvn");
+    EXPECT_EQ(count(), 2);
+    EXPECT_TRUE(is_offered(true));
+}
+
 TEST_F(scan_tool, mirrors_the_regions_for_a_back_that_is_not_on_show)
 {
     set_duplex(true);

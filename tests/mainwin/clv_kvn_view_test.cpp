@@ -1,6 +1,7 @@
 #include "../dialog/user.h"
 #include "../jobs/jobs_home.h"
 #include "config/global_prop.h"
+#include "config/user_talk.h"
 #include "mainwin/clv_kvn.h"
 #include "script/script_signal.h"
 
@@ -46,4 +47,21 @@ TEST_F(main_window_view, no_view_shows_what_an_option_hides)
     EXPECT_FALSE(has_menu());
     set_view("int DisableMenu 0");
     EXPECT_FALSE(has_menu());
+}
+
+TEST_F(main_window_view, a_damaged_view_brings_nothing_back)
+{
+    int told = 0;
+    user_talk_set(
+        {[&told](const char *text) { told += strstr(text, "config.kvn-cfg") != nullptr; }, nullptr});
+    set_view("int DisableMenu"); // before one could be read: without a menu nobody could work
+    open();
+    EXPECT_TRUE(has_menu());
+    EXPECT_TRUE(wait_until([&told] { return told == 1; }));
+    set_view("int DisableMenu 0");
+    EXPECT_TRUE(has_menu());
+    set_view("int DisableMenu 1");
+    set_view("int DisableMenu");
+    EXPECT_FALSE(has_menu());
+    EXPECT_TRUE(wait_until([&told] { return told == 2; }));
 }

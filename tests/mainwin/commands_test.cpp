@@ -2,6 +2,7 @@
 #include "main_window.h"
 
 #include "config/activity.h"
+#include "config/global_prop.h"
 #include "imgmng/img_import.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/kvn_script.h"
@@ -123,6 +124,30 @@ TEST_F(main_window, asks_for_a_job_by_its_name_before_it_closes_and_deletes_it)
     const user agrees([](GtkWidget *question) { press(question, GDK_KEY_y); });
     EXPECT_EQ(send("signal-kvn-job-delete"), 0);
     EXPECT_FALSE(clv_kvn_if_job_open(kvn));
+}
+
+// A script that finalizes with "cmd" goes on by itself, and may have made the next job meanwhile.
+TEST_F(main_window, opens_after_finalize_what_the_user_wants_but_not_for_a_script)
+{
+    global_prop.no_ask = true;
+    kvn_env_cfg_set_int("KvnProperties.AfterFinalizeDialog", 5); // the job browser
+    for (const auto &[signal, message, wanted] :
+         {std::tuple{"signal-kvn-finalize", "", true},
+          {"signal-kvn-finalize", "cmd=normal", true},
+          {"signal-kvn-finalize-and-delete", "", true},
+          {"signal-kvn-finalize", "cmd=finalize-and-delete-job", false},
+          {"signal-kvn-finalize", "cmd=merge", false}}) {
+        EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "Maps").pointer, KVN_MODE_SCAN), 0);
+        scan("signal-kvn-single-scan");
+        bool is_open = false;
+        const user closes([&is_open](GtkWidget *browser) {
+            is_open = true;
+            press(browser, GDK_KEY_Escape);
+        });
+        EXPECT_EQ(send(signal, message), 0) << signal << message;
+        EXPECT_EQ(is_open, wanted) << signal << message;
+        EXPECT_FALSE(clv_kvn_if_job_open(kvn)) << signal << message;
+    }
 }
 
 TEST_F(main_window, asks_and_tells_above_a_page_on_the_whole_screen)

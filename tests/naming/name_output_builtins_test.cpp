@@ -89,6 +89,20 @@ TEST_F(name_output_builtins_page, a_pages_data_goes_into_files_and_variables)
     EXPECT_EQ(run("n = __func_printf_meta_data_file__(0);").number("n"), -1);
 }
 
+TEST_F(name_output_builtins_page, a_look_at_the_names_shows_a_pages_data_and_writes_none)
+{
+    run(R"(__func_printf_meta_data_file__("<a/>"); __func_printf_info_data_file__("csv", "%d", page_number);)");
+    std::filesystem::remove_all(folder / "info");
+    script->script->writes = false;
+    name_symtab_put_val(script->script->symtab, "file_id", std::string("0000/0002"));
+    name_symtab_put_val(script->script->symtab, "page_number", 7);
+    script->run();
+    EXPECT_EQ(script->text("meta_data_file"), folder / "info/0000/0002.xmp");
+    EXPECT_EQ(script->text("csv_data_file"), folder / "info/0000/0002.csv");
+    EXPECT_EQ(script->text("csv_data_file_content"), "7");
+    EXPECT_FALSE(std::filesystem::exists(folder / "info"));
+}
+
 TEST_F(name_output_builtins_page, the_trace_log_is_made_of_the_pieces_of_all_pages)
 {
     run(R"(images_processed = images_processed + 1; page_number = images_processed;

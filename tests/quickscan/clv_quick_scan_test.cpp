@@ -203,6 +203,53 @@ TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
     EXPECT_EQ(read_text(pictures + "/Image01.jpg"), "of yesterday");
 }
 
+TEST_F(quick_scan, the_next_window_has_the_pages_that_nobody_was_asked_about)
+{
+    send("signal-script-settings-set", "duplex:on");
+    scan();
+    const pad_list before = clv_quick_scan_get_img_list(window);
+    gtk_widget_destroy(top);
+    open();
+    const pad_list &now = clv_quick_scan_get_img_list(window);
+    ASSERT_EQ(now.size(), before.size());
+    for (size_t i = 0; i < now.size(); ++i)
+        EXPECT_EQ(now[i].view, before[i].view);
+    EXPECT_EQ(filled(), 2);
+    {
+        const answers refuses(*this, {"No"});
+        EXPECT_EQ(send("signal-pad-single-scan"), 1);
+        EXPECT_THAT(asked, HasSubstr("Images not saved"));
+    }
+    const answers agrees(*this, {"Ok"});
+    send("signal-pad-save-image");
+    EXPECT_EQ(saved().size(), before.size());
+    close();
+    open();
+    EXPECT_EQ(pages(), 0);
+
+    scan();
+    const answers loses(*this, {"Yes"});
+    send("signal-pad-exit");
+    open();
+    EXPECT_EQ(pages(), 0);
+}
+
+TEST_F(quick_scan, pages_that_the_end_of_the_session_cannot_save_wait_for_the_next_one)
+{
+    scan();
+    std::ofstream(pictures) << "no folder";
+    send("signal-kvn-exit", "quick");
+    fs::remove(pictures);
+    open();
+    EXPECT_EQ(pages(), 1);
+    gtk_widget_destroy(top);
+    const auto file = kvn_cfg_new(pad_session_file(pad_session_directory("default")).c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_int(file->root, "pad.auto_save", 1);
+    kvn_cfg_write(*file);
+    open();
+    EXPECT_THAT(saved(), ElementsAre("Image01.jpg"));
+}
+
 TEST_F(quick_scan, goes_to_another_scanner_only_between_scans)
 {
     const scanner_sim second;

@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_str.h"
+#include "quickscan/pad_record.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -99,6 +100,14 @@ TEST_F(pad, a_file_is_replaced_only_by_the_name_that_the_user_has_chosen)
     EXPECT_EQ(saved("Image01.pgm"), image(0));
     EXPECT_EQ(saved("Image03.pgm"), "of a colleague, a moment ago");
     EXPECT_NE(files[2].error, "");
+
+    files = pad_save_plan(pages, session, false); // nobody has chosen these names, and nobody can be asked
+    std::ofstream(files[0].to) << "of a colleague again";
+    const std::string taken = files[0].to;
+    pad_save(files, false);
+    EXPECT_EQ(read_text(taken), "of a colleague again");
+    for (const pad_save_file &file : files)
+        EXPECT_EQ(read_text(file.to), image(static_cast<int>(file.page))) << file.error;
 }
 
 TEST_F(pad, a_page_that_cannot_be_saved_still_counts_and_keeps_its_name)
@@ -117,6 +126,69 @@ TEST_F(pad, a_page_that_cannot_be_saved_still_counts_and_keeps_its_name)
         pages = scan(1);
         EXPECT_THAT(save(pages, moves), ElementsAre("Image03"));
     }
+}
+
+TEST_F(pad, a_kill_at_any_moment_neither_takes_a_page_nor_brings_it_twice)
+{
+    enum moment { SCANNED, BEGINS, IS_THERE, HAS_MOVED, IS_SAVED, MOVED_AND_SAVED };
+    const struct {
+        moment when;
+        size_t left;
+    } CASES[] = {{SCANNED, 3},   {BEGINS, 3},   {IS_THERE, 2},
+                 {HAS_MOVED, 2}, {IS_SAVED, 0}, {MOVED_AND_SAVED, 0}};
+    for (const auto &[when, left] : CASES) {
+        const std::string run = "-abcde" + std::to_string(when), window = folder / ("quick-scan-1" + run),
+                          taken_over = folder / ("quick-scan-2" + run), there = folder / ("there" + run);
+        std::filesystem::create_directory(window);
+        std::filesystem::create_directory(there);
+        session.image_path = there;
+        const std::string prefix = pad_record_begin(window, {window, there});
+        pad_list pages = scan(3, 2);
+        for (int i = 0; i < 3; ++i) {
+            pad_list_entry &page = pages[static_cast<size_t>(i)];
+            const std::string captured = there + "/" + prefix + std::to_string(i);
+            std::filesystem::rename(page.image, captured);
+            page.image = captured;
+            page.side = i;
+            pad_record_add(page, window, i);
+        }
+        std::ofstream(there + "/" + prefix + "3") << "half a page"; // is arriving
+        std::vector<pad_save_file> files = pad_save_plan(pages, session, false);
+        if (when == IS_SAVED || when == MOVED_AND_SAVED)
+            pad_save(files, when == MOVED_AND_SAVED);
+        else if (when != SCANNED)
+            pad_record_save(files[0].record, files[0].to);
+        if (when == IS_THERE)
+            std::filesystem::copy(files[0].from, files[0].to);
+        else if (when == HAS_MOVED)
+            std::filesystem::rename(files[0].from, files[0].to);
+
+        std::filesystem::rename(window, taken_over);
+        std::vector<std::string> found;
+        for (const pad_list_entry &page : pad_record_read(taken_over)) {
+            const size_t number = 3 - left + found.size();
+            found.push_back(read_text(page.file()));
+            EXPECT_EQ(found.back(), image(static_cast<int>(number)));
+            EXPECT_EQ(page.view, pages[number].view);
+            EXPECT_EQ(page.side, pages[number].side);
+        }
+        EXPECT_EQ(found.size(), left) << when;
+        EXPECT_FALSE(std::filesystem::exists(there + "/" + prefix + "3"));
+    }
+}
+
+TEST_F(pad, a_page_waits_for_its_disk_but_half_a_page_is_none)
+{
+    const std::string window = folder / "quick-scan-host-1.1-abcdef";
+    std::filesystem::create_directory(window);
+    pad_list pages = scan(2);
+    for (pad_list_entry &page : pages)
+        pad_record_add(page, window, static_cast<int>(&page - pages.data()));
+    std::filesystem::resize_file(pages[0].image, 5); // a power failure
+    std::filesystem::rename(pages[1].image, folder / "away");
+    const pad_list found = pad_record_read(window);
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found[0].image, pages[1].image);
 }
 
 TEST_F(pad, a_new_session_has_all_its_settings_in_the_file)

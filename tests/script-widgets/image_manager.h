@@ -32,8 +32,9 @@ public:
         on("signal-img-mng-intern-exec-move-list", [this](const script_signal_call &call) {
             if (closes)
                 gtk_widget_destroy(closes);
-            if (!busy)
+            if (!busy && !gives_up)
                 move(std::exchange(*call.record.get<scr_img_select_list>(), {}));
+            return gives_up ? SIGNAL_GIVEN_UP : 0;
         });
     }
     ~image_manager() { kvn_script_signal_rem_obj(this); }
@@ -67,17 +68,21 @@ public:
 
     std::vector<std::pair<int, std::string>> images; // list position and name
     size_t at = 0;
-    bool busy = false;
+    bool busy = false, gives_up = false;
     GtkWidget *closes = nullptr; // a window that goes before the images are moved
     scr_img_select_list moved;
 
 private:
     static std::string number(size_t value) { return std::to_string(value); }
-    void on(const char *signal, std::function<void(const script_signal_call &)> act)
+    template <class action>
+    void on(const char *signal, action act)
     {
-        kvn_script_signal_add(
-            nullptr, this, nullptr, signal,
-            [act = std::move(act)](const script_signal_call &call) { return act(call), 0; });
+        kvn_script_signal_add(nullptr, this, nullptr, signal, [act](const script_signal_call &call) -> int {
+            if constexpr (std::is_same_v<decltype(act(call)), int>)
+                return act(call);
+            act(call);
+            return 0;
+        });
     }
     void tell(int command, size_t image) const
     {

@@ -82,3 +82,19 @@ TEST(scan_thread, each_sheet_is_begun_delivered_and_committed)
     EXPECT_EQ(heard, "a bn234c a ") << "no page more is lost";
     EXPECT_NE(errors, "");
 }
+
+TEST(scan_thread, leaves_the_buttons_of_its_window_as_they_were)
+{
+    const settings program;
+    KVN_ENV.path_drx_tmp = program.folder.path();
+    for (const unsigned own : {STATE_NONE, STATE_VIEWER}) {
+        script_signal_set_default_state(own);
+        {
+            const layout window("item scan_thread { }");
+            kvn_script_signal_send("signal-single-scan"); // of a scanner that does not answer
+            EXPECT_TRUE(wait_until([] { return activities() == 0; }));
+        } // which waits for its last word
+        EXPECT_TRUE(wait_until([] { return kvn_script_signal_get_current_state() != STATE_SCAN_ACTIVE; }));
+        EXPECT_EQ(kvn_script_signal_get_current_state(), own == STATE_NONE ? STATE_SCAN_READY : own);
+    }
+}

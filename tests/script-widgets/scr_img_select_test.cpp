@@ -83,6 +83,12 @@ TEST(scr_img_select, images_move_behind_the_destination_in_the_order_of_the_list
     EXPECT_TRUE(scr_img_select_get_changed(select.panel));
 
     select.job.busy = false;
+    select.job.gives_up = true; // the user himself, when he is asked
+    click(select.button("Move"));
+    EXPECT_FALSE(select.told("The images cannot be moved now"));
+    EXPECT_TRUE(scr_img_select_get_changed(select.panel));
+
+    select.job.gives_up = false;
     click(select.button("Move"));
     EXPECT_FALSE(scr_img_select_get_changed(select.panel));
     std::string list;

@@ -72,6 +72,12 @@ TEST_F(user_modes, without_user_management_everything_is_granted_but_not_without
     EXPECT_TRUE(modes_check("Both") && modes_mode_exist("Both") && modes_is_supervisor());
 }
 
+TEST_F(user_modes, nobody_gains_a_right_by_a_damaged_list_of_users)
+{
+    folder.file("user-list", "version=1 group \"UserList\" { int enable");
+    EXPECT_FALSE(modes_check("Both"));
+}
+
 TEST_F(user_modes, rights_hold_for_who_may_not_change_them)
 {
     if (geteuid() != 0)
