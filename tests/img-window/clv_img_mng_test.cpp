@@ -6,6 +6,7 @@
 #include "../imgmng/job_folder.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_env.h"
 #include "config/user_talk.h"
 #include "editors/source_view.h"
 #include "image/clv_img_check.h"
@@ -49,6 +50,7 @@ class image_manager : public testing::Test
 protected:
     image_manager()
     {
+        KVN_ENV.check_file_list = 0; // it would have the pages for itself at any moment
         const auto store = img_store_open(folder / "job").store;
         for (int i = 1; i <= 7; ++i)
             import(store, i);
@@ -1008,9 +1010,6 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
     const std::string id = clv_img_view_get_shown(page_of(7)).id;
     const auto shows = [this](const char *text) {
-        store()->changed(7, 0, 0); // as a scan into the job says it
-        while (g_main_context_iteration(nullptr, FALSE))
-            ;
         for (GtkWidget *const each : find_all(manager, GTK_TYPE_TEXT_VIEW))
             if (clv_source_view_get_text(each).find(text) != std::string::npos)
                 return true;
@@ -1018,7 +1017,8 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
     };
     for (const char *const program : {"one", "other"})
         img_msg_create(store()->paths.capture, id, program, 3, "check", program);
-    EXPECT_TRUE(shows("one") && shows("other"));
+    store()->changed(7, 0, 0); // as a scan into the job says it
+    EXPECT_TRUE(wait_until([&shows] { return shows("one") && shows("other"); }));
     clv_img_view_set_tab(page_of(7), TAB_MESSAGE);
     GtkWidget *const notes = find_all(manager, clv_img_msg_get_type()).at(0);
     const auto text = [notes] { return find_all(notes, GTK_TYPE_TEXT_VIEW).back(); };
@@ -1026,7 +1026,8 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
     press(window, 'a');
     press(window, ' ');
     img_msg_delete(store()->paths.capture, id, "one");
-    EXPECT_FALSE(shows("one"));
+    store()->changed(7, 0, 0);
+    EXPECT_TRUE(wait_until([&shows] { return !shows("one"); }));
     EXPECT_TRUE(shows("other"));
     press(window, 'b');
     EXPECT_EQ(clv_source_view_get_text(text()), "a b");
@@ -1034,7 +1035,7 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
 
 TEST_F(image_manager, looks_for_its_files_until_it_is_stopped)
 {
-    const settings own;
+    KVN_ENV.check_file_list = 1;
     std::filesystem::remove(folder / "job/images/0000/0001");
     for (const bool is_stopped : {true, false}) {
         std::string told;
@@ -1087,6 +1088,7 @@ TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
 
 TEST(img_mng_element, a_layout_scans_into_its_pages)
 {
+    KVN_ENV.check_file_list = 0;
     const temp_folder folder;
     const auto script = kvn_script_load_from_mem(
         R"(item img_mng "m" { views_x = 3; views_y = 2; signal_begin = "go"; })", "test");
