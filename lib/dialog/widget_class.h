@@ -25,7 +25,7 @@
 //
 // The end of a window can come in the middle of any of its functions: whatever asks the user, waits or sends
 // a signal may bring it. Nothing has to be held for that. The members stay until all that was going on has
-// returned; only the widgets inside are gone. So there are two things to do:
+// returned; only the widgets inside are gone. So this is all there is to do:
 //
 //     if (!clv_dialog_check_discard(self))     a question gives "no", a dialog "cancelled", when the window
 //         return;                              that asked has gone: this is enough
@@ -33,8 +33,10 @@
 //     if (is_gone(self))
 //         return;
 //
-//     gui_post(unless_gone(self, [this] { show_pages(); }));     what comes later, or from something else
-//     that on_signal(other, "changed", unless_gone(self, [this] { show_pages(); }));       may live longer
+// What comes later, or from something else that may live longer:
+//
+//     gui_post(unless_gone(self, [this] { show_pages(); }));
+//     on_signal(other, "changed", unless_gone(self, [this] { show_pages(); }));
 //
 // What must end with the window (timers, bus entries) ends on "destroy"; is_gone is true by then.
 
