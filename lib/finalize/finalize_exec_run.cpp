@@ -296,7 +296,7 @@ int run::perform_one(const command_row &row, finalize_command &command)
             if (!is_finished)
                 clv_log_print(log_, "finalize_exec_position %d\n", position_);
         }
-        // Few jobs ask for the values of a page, and each takes as long to read as half a copy. What the
+        // Few jobs ask for the values of a page, and reading them takes half as long as copying it. What the
         // programs of a page tell of it is read now: the next one may write over it.
         if (is_finished || command.word == CMD_POSITION) {
             page_state_.push_back(command);
@@ -420,9 +420,12 @@ bool run::is_info(const std::string &path) const
 // Before anything reads the info files of the pages, or removes them.
 int run::finish_infos()
 {
-    if (infos_.valid() && (infos_failed_ = infos_.get()) != 0)
-        clv_log_print(log_, "ERROR(%d): info files of the pages: %s\n", FINALIZE_ERR_WRITE_FILE,
-                      strerror(infos_failed_));
+    if (infos_.valid() && (infos_failed_ = infos_.get()) != 0) {
+        const std::string what = std::string("info files of the pages: ") + strerror(infos_failed_);
+        clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_WRITE_FILE, what.c_str());
+        if (control_.explain)
+            control_.explain(what);
+    }
     errno = infos_failed_;
     return infos_failed_ ? FINALIZE_ERR_WRITE_FILE : 0;
 }
