@@ -17,6 +17,7 @@
 #include <set>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -86,8 +87,10 @@ void pad_record_add(pad_list_entry &page, const std::string &folder, int number)
                                               {"split_count", std::to_string(page.split_count)},
                                               {"scan_time", std::to_string(page.scan_time)}});
     out.close();
-    if (!out)
-        LogPrint(LOG_TIME, "pad_record: ERROR >%s<: %s\n", page.record.c_str(), strerror(errno));
+    if (out)
+        return;
+    LogPrint(LOG_TIME, "pad_record: ERROR >%s<: %s\n", page.record.c_str(), strerror(errno));
+    pad_record_end(std::exchange(page.record, {}));
 }
 
 void pad_record_save(const std::string &record, const std::string &to)

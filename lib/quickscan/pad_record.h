@@ -12,7 +12,7 @@
 // Before each scan whose files go with the window. Their names begin with this, and no others do: several may
 // scan to one place.
 std::string pad_record_begin(const std::string &folder, const std::vector<std::string> &places);
-// Failure: in the log. The page lives only as long as the program, then.
+// Failure: in the log. The page has no record, and lives only as long as the program, then.
 void pad_record_add(pad_list_entry &page, const std::string &folder, int number);
 // Before it becomes this file: a kill on the way neither takes the page nor brings it twice.
 void pad_record_save(const std::string &record, const std::string &to);

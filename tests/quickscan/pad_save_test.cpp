@@ -128,6 +128,15 @@ TEST_F(pad, a_page_that_cannot_be_saved_still_counts_and_keeps_its_name)
     }
 }
 
+TEST_F(pad, a_page_counts_as_saved_only_when_it_is)
+{
+    pad_list pages = scan(2);
+    const std::vector<pad_save_file> files = pad_save_plan(pages, session, true); // Escape, before it began
+    pad_list_saved(pages, files, true);
+    EXPECT_EQ(pad_list_unsaved(pages), 2);
+    EXPECT_EQ(pad_save_names_after(pages, files, session.names)[0], "Image01");
+}
+
 TEST_F(pad, a_kill_at_any_moment_neither_takes_a_page_nor_brings_it_twice)
 {
     enum moment { SCANNED, BEGINS, IS_THERE, HAS_MOVED, IS_SAVED, MOVED_AND_SAVED };
