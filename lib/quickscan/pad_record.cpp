@@ -59,10 +59,10 @@ bool is_saved(const pad_list_entry &page, const std::string &size)
 
 std::string pad_record_begin(const std::string &folder, const std::vector<std::string> &places)
 {
-    for (size_t i = 0; i < places.size(); ++i) {
-        const std::string link = gen_path({folder, PLACE + std::to_string(i)});
-        clv_unlink(link.c_str());
-        if (places[i] != folder && symlink(absolute(places[i]).c_str(), link.c_str()) != 0)
+    for (const std::string &place : places) { // those of earlier scans stay known
+        const std::string path = absolute(place),
+                          link = gen_path({folder, PLACE + std::to_string(std::hash<std::string>()(path))});
+        if (place != folder && symlink(path.c_str(), link.c_str()) != 0 && errno != EEXIST)
             LogPrint(LOG_TIME, "pad_record: WARNING >%s<: %s\n", link.c_str(), strerror(errno));
     }
     return prefix_of(folder);

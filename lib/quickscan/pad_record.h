@@ -7,7 +7,7 @@
 //
 //     page-000007        a page, from when it is whole until it is in good hands
 //     page-000007.to     a link to the file that it is becoming
-//     place-0            a link to where captured files lie, if not here
+//     place-4711         a link to where captured files lie, if not here
 
 // Before each scan whose files go with the window. Their names begin with this, and no others do: several may
 // scan to one place.

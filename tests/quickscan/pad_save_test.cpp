@@ -200,6 +200,18 @@ TEST_F(pad, a_page_waits_for_its_disk_but_half_a_page_is_none)
     EXPECT_EQ(found[0].image, pages[1].image);
 }
 
+TEST_F(pad, what_nobody_wants_goes_also_where_earlier_scans_have_put_it)
+{
+    const std::string window = folder / "quick-scan-host-1.1-abcdef", there = folder / "there";
+    for (const std::string &each : {window, there})
+        std::filesystem::create_directory(each);
+    const std::string file = there + "/" + pad_record_begin(window, {window, there}) + "0";
+    std::ofstream(file) << image(0);
+    pad_record_begin(window, {window, window}); // the session has another directory now
+    pad_record_tidy(window, {});
+    EXPECT_FALSE(std::filesystem::exists(file));
+}
+
 TEST_F(pad, a_new_session_has_all_its_settings_in_the_file)
 {
     ASSERT_TRUE(pad_session_read(folder / "session"));
