@@ -1,4 +1,5 @@
 #include "dialog/kvn_gtk.h"
+#include "dialog/widget_class.h"
 #include "platform/gui_call.h"
 #include "temp_folder.h"
 
@@ -71,6 +72,7 @@ class patience : public testing::EmptyTestEventListener
     }
     void OnTestEnd(const testing::TestInfo &) override
     {
+        widgets_end();
         alarm(0);
         g_source_remove(timer_);
     }

@@ -88,7 +88,6 @@ void clv_save_log(GtkWidget *parent)
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const clv_msg_options &options)
 {
     GtkWidget *popup = new_message(icon, text, options);
-    const widget_hold held = hold_widget(popup);
     const std::stop_callback at_stop(options.stop, [popup] { destroy_from_thread(popup); });
     if (parent)
         clv_popup_run(popup, parent);

@@ -33,7 +33,6 @@ void end(GtkWidget *dialog, int result)
     clv_dialog &self = self_of(dialog);
     if (!self.loop)
         return gtk_widget_destroy(dialog);
-    const widget_hold held = hold_widget(dialog); // the question may end with the window
     if (clv_dialog_check_discard(dialog))
         clv_dialog_quit(dialog, result);
 }
@@ -164,7 +163,6 @@ namespace
 // Above the window of `parent`; with null where it stands.
 int run(GtkWidget *dialog, GtkWidget *parent)
 {
-    const widget_hold held = hold_widget(dialog); // it may be destroyed meanwhile
     clv_dialog &self = self_of(dialog);
     modal_loop *outer = self.loop;
     self.result = 1;
@@ -172,9 +170,8 @@ int run(GtkWidget *dialog, GtkWidget *parent)
         modal_loop loop(dialog, parent);
         self.loop = &loop;
         gtk_widget_show(dialog);
-        loop.run();
-        if (loop.window_gone())
-            self.result = 1; // there is nothing left to read
+        if (!loop.run() || loop.window_gone())
+            self.result = 1; // there is nothing left to read, or nobody who would
     }
     self.loop = outer;
     return self.result;
@@ -187,7 +184,6 @@ int clv_dialog_run(GtkWidget *dialog) { return run(dialog, nullptr); }
 int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy)
 {
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
-    const widget_hold held = hold_widget(dialog);
     const int result = run(dialog, widget);
     if (destroy)
         gtk_widget_destroy(dialog);

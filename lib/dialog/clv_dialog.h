@@ -25,7 +25,7 @@ GType clv_dialog_get_type();
 
 GtkWidget *clv_dialog_new();
 int clv_dialog_run(GtkWidget *dialog); // the other windows can be used, unless it has been made modal
-// Above the window of `widget`, which waits. A dialog that was destroyed meanwhile gives 1.
+// Above the window of `widget`, which waits. 1, too, when the dialog or `widget` has gone meanwhile.
 int clv_dialog_run_with_toplevel(GtkWidget *dialog, GtkWidget *widget, bool destroy);
 void clv_dialog_quit(GtkWidget *dialog, int result); // ends the run; the dialog stays
 // As Escape: asks when changed. A dialog that does not run is destroyed.

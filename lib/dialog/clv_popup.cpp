@@ -155,18 +155,18 @@ void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, b
 
 int clv_popup_run(GtkWidget *popup, GtkWidget *parent, bool at_user)
 {
-    const widget_hold held = hold_widget(popup); // the answer outlives the window
     if (at_user)
         window_place_at_user(popup);
     else
         place(popup, parent);
     gtk_window_set_modal(GTK_WINDOW(popup), TRUE);
+    int answer = -1;
     {
         modal_loop loop(popup, parent);
         gtk_widget_show(popup);
-        loop.run();
+        if (loop.run())
+            answer = members<clv_popup>(popup).answer;
     }
-    const int answer = members<clv_popup>(popup).answer;
     gtk_widget_destroy(popup);
     return answer;
 }

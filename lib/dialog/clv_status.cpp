@@ -127,7 +127,6 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     if (!*text || !asks(flags))
         return ANSWER_OK;
 
-    const widget_hold held = hold_widget(widget); // its window may go while the question is open
     int answer = ANSWER_OK;
     if (flags & CLV_STATUS_POPUP_YES_NO)
         answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);

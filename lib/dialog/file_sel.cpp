@@ -92,17 +92,28 @@ void take_response(GtkWidget *dialog, int response, choice *taken)
     taken->loop.quit();
 }
 
-// GTK may still read the folder, for up to half a second, and then falls over a chooser that has gone.
-void destroy_later(GtkWidget *dialog)
+using chooser_parts = std::vector<widget_hold>; // the window first
+
+void add_parts(GtkWidget *widget, gpointer parts)
 {
-    gtk_widget_hide(dialog);
+    static_cast<chooser_parts *>(parts)->push_back(hold_widget(widget));
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), add_parts, parts);
+}
+
+// GTK may still read the folder, for up to half a second, and then falls over a chooser that has gone, also
+// when that went with its parent.
+void destroy_later(chooser_parts parts)
+{
+    gtk_widget_hide(parts.front().get());
     g_timeout_add_full(
         G_PRIORITY_DEFAULT, 1000,
         [](gpointer hidden) -> gboolean {
-            gtk_widget_destroy(GTK_WIDGET(hidden));
+            gtk_widget_destroy(static_cast<chooser_parts *>(hidden)->front().get());
             return G_SOURCE_REMOVE;
         },
-        g_object_ref(dialog), g_object_unref);
+        new chooser_parts(std::move(parts)),
+        [](gpointer hidden) { delete static_cast<chooser_parts *>(hidden); });
 }
 
 // Without one GTK begins with the files used lately, where nothing can be saved.
@@ -146,19 +157,20 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
 
     g_mkdir_with_parents(g_get_user_data_dir(), 0700); // where GTK notes the file, and complains without
 
-    const widget_hold held = hold_widget(dialog);
+    chooser_parts parts;
+    add_parts(dialog, &parts);
     std::vector<std::string> files;
     {
         modal_loop loop(dialog, parent);
         choice taken{loop, wish};
         const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(take_response), &taken);
         gtk_widget_show(dialog);
-        loop.run();
+        if (loop.run())
+            files = std::move(taken.files);
         if (g_signal_handler_is_connected(dialog, handler))
             g_signal_handler_disconnect(dialog, handler);
-        files = std::move(taken.files);
     }
-    destroy_later(dialog);
+    destroy_later(std::move(parts));
     for (const std::string &file : files)
         LogPrint(LOG_TIME, "file_sel: >%s<\n", file.c_str());
     return files;

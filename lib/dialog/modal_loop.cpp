@@ -21,6 +21,8 @@ modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
         gtk_window_set_destroy_with_parent(GTK_WINDOW(window_), TRUE);
         gtk_window_set_modal(GTK_WINDOW(window_), TRUE);
     }
+    if (GtkWindow *const below = gtk_window_get_transient_for(GTK_WINDOW(window_)); parent || below)
+        asker_ = widget_life_of(parent ? parent : GTK_WIDGET(below));
     running.push_back(this);
 }
 
@@ -35,10 +37,11 @@ modal_loop::~modal_loop()
     g_object_remove_weak_pointer(G_OBJECT(window_), reinterpret_cast<gpointer *>(&window_));
 }
 
-void modal_loop::run()
+bool modal_loop::run()
 {
     if (!done_) // while it was shown
         g_main_loop_run(loop_);
+    return !asker_ || !is_over(*asker_);
 }
 
 void modal_loop::quit()
@@ -54,6 +57,8 @@ std::vector<GtkWidget *> modal_loop_windows()
         windows.push_back(loop->window());
     return windows;
 }
+
+size_t modal_loops() { return running.size(); }
 
 void modal_loop_quit_all()
 {

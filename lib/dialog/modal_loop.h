@@ -1,6 +1,6 @@
 #pragma once
 
-#include <gtk/gtk.h>
+#include "dialog/widget_class.h"
 
 #include <vector>
 
@@ -17,13 +17,16 @@ public:
     modal_loop(const modal_loop &) = delete;
     modal_loop &operator=(const modal_loop &) = delete;
 
-    void run();
+    // False: whoever asked, `parent` or the window that this one stands above, has gone. Then no answer
+    // counts.
+    bool run();
     void quit();
     bool window_gone() const { return !window_; }
     GtkWidget *window() const { return window_; } // null: gone
 
 private:
-    GtkWidget *window_; // null: gone
+    GtkWidget *window_;                        // null: gone
+    std::shared_ptr<const widget_life> asker_; // null: nobody known
     bool was_modal_, done_ = false;
     GMainLoop *loop_;
     gulong destroyed_;
@@ -31,6 +34,7 @@ private:
 
 // What is waited for now, the outermost first. Null: its window has gone.
 std::vector<GtkWidget *> modal_loop_windows();
+size_t modal_loops(); // how many run
 
 // Ends every loop that runs, the newest first: the program ends.
 void modal_loop_quit_all();

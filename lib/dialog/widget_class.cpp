@@ -1,7 +1,77 @@
 #include "dialog/widget_class.h"
 
+#include "dialog/modal_loop.h"
+
+#include <algorithm>
+#include <vector>
+
+struct widget_life {
+    size_t loops; // that ran when it began: what uses the widget waits in none of them
+    bool is_over = false;
+};
+
 namespace
 {
+
+using life_ptr = std::shared_ptr<widget_life>;
+
+GQuark life_key()
+{
+    static const GQuark key = g_quark_from_static_string("kvn-widget-life");
+    return key;
+}
+
+const life_ptr &life_of(gpointer widget)
+{
+    if (const gpointer known = g_object_get_qdata(G_OBJECT(widget), life_key()))
+        return *static_cast<life_ptr *>(known);
+    auto *const life = new life_ptr(std::make_shared<widget_life>(modal_loops()));
+    g_object_set_qdata_full(G_OBJECT(widget), life_key(), life,
+                            [](gpointer its) { delete static_cast<life_ptr *>(its); });
+    // GTK's own widgets tell it last; those of a widget_class have said so long before.
+    g_object_weak_ref(
+        G_OBJECT(widget), [](gpointer its, GObject *) { (*static_cast<life_ptr *>(its))->is_over = true; },
+        life);
+    return *life;
+}
+
+// Widgets that have ended, while functions of theirs may still be running: below a question that is open, or
+// in the event that ended them. Once the main loop comes by, with no question open that is younger than the
+// widget, all of these have returned.
+struct ended_widget {
+    widget_hold widget;
+    size_t loops;
+};
+std::vector<ended_widget> &ended = *new std::vector<ended_widget>; // main() takes them away: widgets_end
+
+bool has_returned(const ended_widget &each) { return modal_loops() <= each.loops; }
+
+void keep_until_all_has_returned(GtkWidget *widget, size_t loops)
+{
+    static GSourceFuncs functions = {
+        [](GSource *, gint *timeout) -> gboolean {
+            *timeout = -1;
+            return std::ranges::any_of(ended, has_returned);
+        },
+        nullptr,
+        [](GSource *, GSourceFunc, gpointer) -> gboolean {
+            const auto rest = std::ranges::stable_partition(ended, std::not_fn(has_returned));
+            const std::vector<ended_widget> over(std::make_move_iterator(rest.begin()),
+                                                 std::make_move_iterator(rest.end()));
+            ended.erase(rest.begin(), rest.end()); // their members may end others
+            return G_SOURCE_CONTINUE;
+        },
+        nullptr,
+        nullptr,
+        nullptr};
+    [[maybe_unused]] static GSource *const source = [] {
+        GSource *const made = g_source_new(&functions, sizeof(GSource));
+        g_source_set_priority(made, G_PRIORITY_HIGH);
+        g_source_attach(made, nullptr);
+        return made;
+    }();
+    ended.push_back({hold_widget(widget), loops});
+}
 
 // The handler lives as long as its connection; GLib keeps it while it runs, also when it ends its own widget.
 template <class Handler>
@@ -23,6 +93,28 @@ GType widget_subclass(const char *name, GType parent)
     return g_type_register_static_simple(parent, name, size.class_size, nullptr, size.instance_size, nullptr,
                                          GTypeFlags(0));
 }
+
+void widget_begins(GTypeInstance *instance) { life_of(instance); }
+
+void widget_ends(GObject *object)
+{
+    widget_life &life = *life_of(object);
+    if (std::exchange(life.is_over, true))
+        return;
+    keep_until_all_has_returned(GTK_WIDGET(object), life.loops);
+}
+
+void widgets_end()
+{
+    while (!ended.empty()) // their members may end others
+        const std::vector<ended_widget> over = std::exchange(ended, {});
+}
+
+bool is_gone(GtkWidget *widget) { return life_of(widget)->is_over; }
+
+std::shared_ptr<const widget_life> widget_life_of(GtkWidget *widget) { return life_of(widget); }
+
+bool is_over(const widget_life &life) { return life.is_over; }
 
 widget_hold hold_widget(GtkWidget *widget)
 {

@@ -79,7 +79,6 @@ struct clv_function {
     void make_known(const clv_index_entry &function, const std::string &old_name) const;
     void forget(const std::string &name) const;
     void clear();
-    bool is_gone() const { return !gtk_widget_get_parent(self); } // with its window
     void set_changed();
     void tell(const char *icon, const char *text) const { clv_status_msg(self, icon_get(icon), text); }
 
@@ -209,9 +208,8 @@ void clv_function::edit(std::optional<size_t> place, const clv_index_entry *show
         clv_function_edit_set_changed(editor, true); // it can be taken as it is
     on_signal(editor, "save-function", [&] { take(place, clv_function_edit_get_entry(editor)); });
 
-    const widget_hold held = hold_widget(self);
     clv_dialog_run_with_toplevel(editor, self, true);
-    if (!is_gone())
+    if (!is_gone(self))
         gtk_widget_grab_focus(GTK_WIDGET(table.view()));
 }
 
@@ -275,17 +273,16 @@ void clv_function::clear()
 
 void clv_function::import_file()
 {
-    const widget_hold held = hold_widget(self);
     const std::string path = file_sel_read(
         self, lang_get_string("function", "Select KVN Function File"), KVN_ENV.path_custom_functions.c_str(),
         nullptr, {file_filter_of(lang_get_string("function", "Korvane function file (*.kvn-function)"))});
-    if (path.empty() || is_gone())
+    if (path.empty())
         return;
     clv_index_list imported;
     if (clv_index_list_read_file(imported, path, FUNCTION_LIST) || imported.empty())
         return tell("dlg_error", lang_get_string("job", "ERROR: open functions file"));
     for (const clv_index_entry &function : imported)
-        if (!is_gone())
+        if (!is_gone(self))
             edit({}, &function);
 }
 

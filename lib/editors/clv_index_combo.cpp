@@ -93,7 +93,6 @@ void clv_index_combo_entrys(GtkWidget *page)
     for (const index_choice &choice : self.choices)
         clv_index_combo_entry_add_child(dialog, choice);
     clv_dialog_set_changed(dialog, false);
-    const widget_hold held = hold_widget(dialog); // it may go with the page
     if (clv_dialog_run_with_toplevel(dialog, page, false) == 0)
         self.choices = clv_index_combo_get_entry_list(dialog);
     gtk_widget_destroy(dialog);

@@ -263,7 +263,6 @@ void clv_index_select_run(GtkWidget *dialog, GtkWidget *entry,
                                             INDEX_LIST_REPLACE);
     clv_index_select_set_index_string(dialog, std::move(variables), clv_index_entry_get_text(entry).c_str());
 
-    const widget_hold held[] = {hold_widget(dialog), hold_widget(entry)}; // both can go meanwhile
     if (clv_dialog_run_with_toplevel(dialog, entry, false) == 0)
         clv_index_entry_set_text(entry, clv_index_select_get_index_string(dialog).c_str());
     gtk_widget_destroy(dialog);

@@ -106,7 +106,6 @@ GtkWidget *list_new(int policy)
 void select(GtkWidget *window)
 {
     GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON);
-    const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, window, false);
     const std::string path = clv_select_get_file(dialog);
     gtk_widget_destroy(dialog);
@@ -212,7 +211,6 @@ GtkWidget *clv_list_embedded_new()
 std::optional<hotkey_message> hotkey_message_ask_script(const hotkey_question &question)
 {
     GtkWidget *dialog = list_new(SELECT_SELECT_BUTTON);
-    const widget_hold held = hold_widget(dialog);
     const int result = clv_dialog_run_with_toplevel(dialog, question.parent, false);
     const std::string file = clv_select_get_file(dialog), message = clv_select_get_msg(dialog);
     gtk_widget_destroy(dialog);

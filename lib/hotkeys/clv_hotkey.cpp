@@ -308,7 +308,6 @@ void clv_hotkey::edit(hotkey_row &row)
 std::optional<std::string> clv_hotkey::edit_program(const std::string &command)
 {
     GtkWidget *dialog = clv_hotkey_edit_new();
-    const widget_hold held = hold_widget(dialog);
     clv_dialog_set_title(dialog, lang_get_string("hotkey", "Select Hotkey Commands"));
     clv_hotkey_edit_set_hotkey_str(dialog, convert_hotkey_gen_str(command, app));
     std::optional<std::string> result;
@@ -327,7 +326,6 @@ std::optional<std::string> clv_hotkey::select_commands(const std::string &comman
         if (one.apps & 1u << app)
             choices.push_back({one.command, lang_get_string("hotkey", one.label)});
     GtkWidget *dialog = clv_list_sel_new(std::move(choices));
-    const widget_hold held = hold_widget(dialog);
     clv_dialog_set_title(dialog, lang_get_string("hotkey", "Select Hotkey Commands"));
     clv_list_sel_set_list(dialog, hotkey_split_cmds(command));
     clv_list_sel_set_add(dialog, [dialog](const std::string &chosen) { return complete(dialog, chosen); });

@@ -72,7 +72,6 @@ void clv_hotkey_dialog::save()
 
 void clv_hotkey_dialog::close()
 {
-    const widget_hold held = hold_widget(self);
     if (!clv_dialog_check_discard(self) || !table)
         return;
     if (std::exchange(differs, false))
@@ -116,7 +115,6 @@ GtkWidget *clv_hotkey_dialog_open(GtkWidget *window, hotkey_table &table, const 
 
 bool clv_hotkey_dialog_leave(GtkWidget *window)
 {
-    const widget_hold held = hold_widget(window);
     const auto dialog = [window] {
         return window ? static_cast<GtkWidget *>(g_object_get_data(G_OBJECT(window), OPEN)) : nullptr;
     };

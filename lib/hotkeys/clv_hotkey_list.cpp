@@ -500,7 +500,6 @@ void clv_hotkey_list::edit_message()
     if (!command)
         return;
     const hotkey_cmd asked = *command;
-    const widget_hold held = hold_widget(self);
     const auto message = hotkey_message_edit({self, asked, find_signal(asked)});
     // The window was free to change meanwhile: only the command that was asked about gets its message.
     hotkey_cmd *now = button() ? element_at(button()->commands, row) : nullptr;
@@ -528,7 +527,7 @@ void clv_hotkey_list::fill_element_menu(GtkMenuShell *menu, part what)
 {
     const bool is_page = what == PAGES;
     if (!is_page && page() && page()->typ == hotkey_element::WIDGET)
-        return gui_post([this, held = hold_widget(self)] { refuse(); }); // no menu opens
+        return gui_post(unless_gone(self, [this] { refuse(); })); // no menu opens
     const auto add = [this, is_page](bool append, bool is_widget) {
         return [=, this] { is_page ? add_page(append, is_widget) : add_button(append, is_widget); };
     };
@@ -566,7 +565,7 @@ void clv_hotkey_list::fill_element_menu(GtkMenuShell *menu, part what)
 void clv_hotkey_list::fill_command_menu(GtkMenuShell *menu)
 {
     if (is_widget())
-        return gui_post([this, held = hold_widget(self)] { refuse(); });
+        return gui_post(unless_gone(self, [this] { refuse(); }));
     add_entry(menu, lang_get_string("common", "Remove"), [this] { remove(COMMANDS); });
     add_separator(menu);
     const auto add_block = [this, menu](const char *label, hotkey_cmd command) {

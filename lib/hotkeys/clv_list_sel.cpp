@@ -87,7 +87,6 @@ void clv_list_sel::add(bool append)
     const list_sel_choice *choice = choices.selected();
     if (!choice)
         return;
-    const widget_hold held = hold_widget(self);
     const std::string chosen = choice->command;
     const std::optional<std::string> command = complete ? complete(chosen) : chosen;
     if (!command)

@@ -341,7 +341,6 @@ void clv_signal_hotkey::duplicate()
 
 void clv_signal_hotkey::close()
 {
-    const widget_hold held = hold_widget(self);
     if (clv_dialog_check_discard(self))
         gtk_widget_destroy(self);
 }

@@ -44,7 +44,6 @@ answer ask_count(const hotkey_question &question)
 // Runs the dialog, which `read` then reads.
 answer run(GtkWidget *dialog, const hotkey_question &question, const std::function<answer()> &read)
 {
-    const widget_hold held = hold_widget(dialog);
     clv_dialog_add_ok_cancel(dialog);
     clv_dialog_set_changed(dialog, false);
     answer result;
@@ -104,7 +103,6 @@ answer ask_or_select(const hotkey_question &question, const char *title, const s
     GtkWidget *entry = clv_dialog_add_entry(dialog, nullptr, title);
     gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
     clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Select"), nullptr, [=] {
-        const widget_hold held = hold_widget(entry);
         const std::string chosen = select(entry);
         if (!chosen.empty())
             gtk_entry_set_text(GTK_ENTRY(entry), chosen.c_str());
@@ -130,8 +128,7 @@ std::string select_settings(GtkWidget *entry)
     clv_parbox_set_label_fixed(clv_parbox_top_get_parbox(window), lang_get_string("common", "Select"));
     clv_parbox_top_set(window, chosen);
     gtk_widget_show(window);
-    modal_loop(window, entry).run();
-    return drx_par_gen_str_fixed(*chosen, DRX_PAR_FIX_2);
+    return modal_loop(window, entry).run() ? drx_par_gen_str_fixed(*chosen, DRX_PAR_FIX_2) : "";
 }
 
 answer ask_settings(const hotkey_question &question)
@@ -143,7 +140,6 @@ answer ask_settings(const hotkey_question &question)
 std::string select_scanner(GtkWidget *entry)
 {
     GtkWidget *finder = clv_device_finder_new();
-    const widget_hold held = hold_widget(finder);
     std::string id;
     if (clv_dialog_run_with_toplevel(finder, entry, false) == 0)
         id = clv_device_finder_get_id(finder);

@@ -45,7 +45,6 @@ auto ask(GtkWidget *parent, const char *prompt, const std::function<GtkWidget *(
     GtkWidget *dialog = clv_dialog_new();
     clv_dialog_set_title(dialog, prompt);
     GtkWidget *value = add(dialog);
-    const widget_hold held = hold_widget(value);
     clv_dialog_add_ok_cancel(dialog);
     gtk_widget_grab_focus(value);
     const bool done = clv_dialog_run_with_toplevel(dialog, parent, false) == 0;

@@ -94,7 +94,7 @@ void hotkey_table::set(hotkey_file file)
             if (activities() & ACTIVE_HOTKEY)
                 return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
             // Not at once: a window that the key opens would keep the peer waiting.
-            gui_post([held = hold_widget(window), press] { hotkey_dispatch(held.get(), press); });
+            gui_post(unless_gone(window, [window, press] { hotkey_dispatch(window, press); }));
             return {};
         };
         kvn_remote_ctrl_add_obj(std::move(object));

@@ -50,7 +50,6 @@ const widget_choice *clv_widget_select(GtkWidget *parent, const std::vector<widg
     clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Cancel"),
                           lang_get_string("common", "Close this window"),
                           [dialog] { clv_dialog_quit(dialog, 1); });
-    const widget_hold held = hold_widget(combo);
     const clv_combo_row *row =
         clv_dialog_run_with_toplevel(dialog, parent, false) == 0 ? clv_dialog_combo_get(combo) : nullptr;
     const widget_choice *chosen = row ? &choices[static_cast<size_t>(row->id)] : nullptr;
@@ -79,7 +78,6 @@ std::string clv_view_name(GtkWidget *parent, const char *folder)
     on_signal(entry, "changed", check);
     check();
     gtk_widget_grab_focus(entry);
-    const widget_hold held = hold_widget(entry);
     std::string name;
     if (clv_dialog_run_with_toplevel(dialog, parent, false) == 0)
         name = gtk_entry_get_text(GTK_ENTRY(entry));

@@ -30,14 +30,11 @@ clv_img_mng::~clv_img_mng() = default;
 
 void clv_img_mng::destroy()
 {
-    if (std::exchange(is_gone, true))
-        return;
     embedded_img_mng_deinit(self);
     if (key_snooper)
         gtk_key_snooper_remove(key_snooper);
     leave_pages({}); // nobody can be asked any more
     close_job();
-    alive.reset();
     for (GtkWidget **const window : {&fullscreen, &move_dialog})
         if (*window)
             gtk_widget_destroy(std::exchange(*window, nullptr));
@@ -70,10 +67,9 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path)
 
 bool clv_img_mng_leave(GtkWidget *manager)
 {
-    const widget_hold held = hold_widget(manager);
     clv_img_mng &self = manager_of(manager);
     const bool left = self.leave_job() && self.finish_pages();
-    if (!self.is_gone)
+    if (!is_gone(self.self))
         self.refresh(); // in case it stays open
     return left;
 }
@@ -159,11 +155,10 @@ bool clv_img_mng_set_x_y(GtkWidget *manager, int columns, int rows)
 bool clv_img_mng_change_windows(GtkWidget *manager)
 {
     clv_img_mng &self = manager_of(manager);
-    const widget_hold held = hold_widget(manager);
     if (self.refuses())
         return false;
     const int chosen = self.choose_grid(); // a scan may have begun meanwhile
-    return !chosen || (!self.is_gone && clv_img_mng_set_x_y(manager, chosen / 10, chosen % 10));
+    return !chosen || (!is_gone(self.self) && clv_img_mng_set_x_y(manager, chosen / 10, chosen % 10));
 }
 
 void clv_img_mng_set_display_preview(GtkWidget *manager, bool on)

@@ -21,10 +21,9 @@ bool clv_img_mng::refuses(unsigned beside)
 
 bool clv_img_mng::waits_for_turn()
 {
-    const widget_hold held = hold_widget(self);
     if (activity() & (ACTIVE_WORK | ACTIVE_LOADING))
         signal_wait_for_turn(~(ACTIVE_WORK | unsigned{ACTIVE_LOADING}));
-    return !is_gone && !refuses() && !is_gone;
+    return !is_gone(self) && !refuses();
 }
 
 // ---- searches ----
@@ -50,7 +49,6 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
 
 bool clv_img_mng::remove(bool ask)
 {
-    const widget_hold held = hold_widget(self);
     if (!store || refuses())
         return false;
     const std::shared_ptr<img_store> job = store;
@@ -63,7 +61,7 @@ bool clv_img_mng::remove(bool ask)
                                  lang_get_string("img_mng", "Delete selected image? Y/N")) != ANSWER_YES)
         return false;
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
-    if (is_gone || store != job || !leave_current() || is_gone || store != job || refuses())
+    if (store != job || !leave_current() || is_gone(self) || store != job || refuses())
         return false;
     const int before = std::max(file_list_prev(*store->list, page.slot), 0);
     if (img_mng_del(store, page.slot) != 0) {
@@ -104,9 +102,8 @@ bool clv_img_mng::ask_place(img_place &wanted)
     if (wanted.mode != PUT_INSERT || wanted == gap || !store || !wanted.slot ||
         wanted.slot != file_list_first(*store->list))
         return true;
-    const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
-    return ask_side(wanted.before) && !is_gone && store == job;
+    return ask_side(wanted.before) && store == job;
 }
 
 bool clv_img_mng::ask_side(bool &before)
@@ -121,7 +118,6 @@ bool clv_img_mng::ask_side(bool &before)
 
 bool clv_img_mng::bring_back(int where)
 {
-    const widget_hold held = hold_widget(self);
     if (!store)
         return false;
     if (!img_mng_has_deleted(*store)) {
@@ -132,7 +128,7 @@ bool clv_img_mng::bring_back(int where)
     const bool has_stayed = where == 0 && wanted.slot == deleted_from.slot; // who moves on wants it there
     if (has_stayed)
         wanted = deleted_from;
-    if (refuses() || (where == 0 && !has_stayed && !ask_place(wanted)) || is_gone || refuses())
+    if (refuses() || (where == 0 && !has_stayed && !ask_place(wanted)) || refuses())
         return false;
     store_edits();
     int slot = 0;
@@ -260,9 +256,8 @@ int clv_img_mng::apply_tools()
          at_work =
              std::make_shared<running>(is_rescan ? ACTIVE_PAGES : ACTIVE_FINISHING, store->paths.capture)](
             const std::vector<after_scan_zone> &read) {
-            const widget_hold held = hold_widget(self);
             store_zones(slot, read);
-            if (is_rescan && !is_gone && store == job && !work_stop.stop_requested())
+            if (is_rescan && !is_gone(self) && store == job && !work_stop.stop_requested())
                 run(); // the parts of a page go on from what was read
         });
     return 0;
@@ -317,10 +312,7 @@ void clv_img_mng::open_move_dialog()
     if (move_dialog)
         return gtk_window_present(GTK_WINDOW(move_dialog));
     move_dialog = clv_dlg_img_move_new();
-    on_signal(move_dialog, "destroy", [this, there = std::weak_ptr(alive)] {
-        if (there.lock())
-            move_dialog = nullptr;
-    });
+    on_signal(move_dialog, "destroy", unless_gone(self, [this] { move_dialog = nullptr; }));
     clv_dialog_set_transient_parent(move_dialog, self, false);
     gtk_widget_show(move_dialog);
 }

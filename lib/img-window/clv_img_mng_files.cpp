@@ -50,8 +50,7 @@ void clv_img_mng::import_files(const img_import_job &work,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
           [this, work, failed_before](img_import_result result) {
               result.failed.insert(result.failed.begin(), failed_before.begin(), failed_before.end());
-              const widget_hold held = hold_widget(self);
-              if (!(result.is_unsupported && import_behind(work, result)) && !is_gone)
+              if (!(result.is_unsupported && import_behind(work, result)) && !is_gone(self))
                   tell_left_out(result.failed);
           });
 }
@@ -74,13 +73,12 @@ void clv_img_mng::tell_left_out(const std::vector<img_import_failure> &files) co
 // The user may leave out a picture that nobody here can read. False: the import is over.
 bool clv_img_mng::import_behind(img_import_job work, const img_import_result &result)
 {
-    const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
     const std::string question =
         lang_get_string("import-images", "Format not supported. Continue and skip image? Yes/No") +
         ('\n' + clv_str_valid(result.failed.back().file));
-    if (clv_status_yes_no(self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES || is_gone ||
-        store != job || result.files >= work.files.size() || refuses())
+    if (clv_status_yes_no(self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES || store != job ||
+        result.files >= work.files.size() || refuses())
         return false;
     work.files.erase(work.files.begin(), work.files.begin() + static_cast<std::ptrdiff_t>(result.files));
     if (result.pages > 0) { // what has arrived stays, and the others come behind it
@@ -93,12 +91,11 @@ bool clv_img_mng::import_behind(img_import_job work, const img_import_result &re
 
 int clv_img_mng::choose_import()
 {
-    const widget_hold held = hold_widget(self);
     if (!store) // the main window lets the user open one
         kvn_script_signal_send("signal-kvn-job-edit");
     const std::shared_ptr<img_store> job = store;
-    if (is_gone || !job) {
-        if (!is_gone)
+    if (is_gone(self) || !job) {
+        if (!is_gone(self))
             tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
         return 1;
     }
@@ -106,7 +103,7 @@ int clv_img_mng::choose_import()
         self, lang_get_string("import-images", "Import Images"), KVN_ENV.path_my_pictures.c_str(),
         {{lang_get_string("view", "All image files"),
           "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
-    if (files.empty() || is_gone || store != job || refuses())
+    if (files.empty() || store != job || refuses())
         return 0;
     return import_files(std::move(files), place());
 }
@@ -114,7 +111,6 @@ int clv_img_mng::choose_import()
 // They come beside the current page.
 void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time)
 {
-    const widget_hold held = hold_widget(self);
     std::vector<std::string> files;
     g_auto(GStrv) uris = gtk_selection_data_get_uris(data);
     for (char **uri = uris; uri && *uri; ++uri)
@@ -122,15 +118,14 @@ void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint
             files.emplace_back(file);
     gtk_drag_finish(drag, store && !files.empty(), FALSE, time); // whoever drags does not wait for answers
     // The questions come once the pointer is free again.
-    gui_post([this, files, there = std::weak_ptr(alive)] {
-        if (!there.lock() || files.empty())
+    gui_post(unless_gone(self, [this, files] {
+        if (files.empty())
             return;
-        const widget_hold its = hold_widget(self);
         if (!store)
             tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
         else if (!refuses())
             import_files(files, {.mode = PUT_INSERT, .slot = current().slot});
-    });
+    }));
 }
 
 // A copy: whatever that program does, the page stays as it is.
@@ -157,7 +152,6 @@ int clv_img_mng::view_outside()
 
 int clv_img_mng::save_image()
 {
-    const widget_hold held = hold_widget(self);
     const img_shown page = current();
     const std::string &file = page.file_for_others();
     if (file.empty()) {
@@ -178,7 +172,7 @@ int clv_img_mng::save_image()
     kvn_env_set(SYM_PATH, "MY_PICTURES_PATH", clv_split_path_file(to).directory.c_str());
     if (clv_copy_file(file.c_str(), to.c_str()) != 0) {
         LogPrint(LOG_TIME, "img_mng_save_cb: ERROR copy image\n");
-        if (!is_gone)
+        if (!is_gone(self))
             clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
     }
     return 0;
@@ -187,7 +181,6 @@ int clv_img_mng::save_image()
 // The page with all that belongs to it, for another job.
 int clv_img_mng::save_package()
 {
-    const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
     const img_shown page = current();
     if (!page.slot) {
@@ -201,7 +194,7 @@ int clv_img_mng::save_package()
         name.c_str(), {{lang_get_string("img_mng", "Image zip file(*.img.zip)"), "*.img.zip"}});
     if (to.empty() || img_package_write(*job, page.slot, to) == 0)
         return 0;
-    if (!is_gone)
+    if (!is_gone(self))
         tell_error(
             (std::string(lang_get_string("img_mng", "This file cannot be written:")) + '\n' + to).c_str());
     return 1;
@@ -212,7 +205,6 @@ int clv_img_mng::print()
     static bool asks = false; // for the printer, in a window of GTK's own
     if (asks)
         return 1;
-    const widget_hold held = hold_widget(self);
     const img_shown page = current();
     if (page.image.path.empty())
         return clv_status_msg(self, icon_get("dlg_error"),
@@ -221,7 +213,7 @@ int clv_img_mng::print()
     asks = true;
     const std::string error = print_page(self, page.image.path, page.name.name);
     asks = false;
-    if (!error.empty() && !is_gone)
+    if (!error.empty() && !is_gone(self))
         tell_error(error.c_str());
     return 0;
 }

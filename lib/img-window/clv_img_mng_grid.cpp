@@ -220,13 +220,12 @@ void clv_img_mng::build_pages()
         clv_view_set_focus_cb(view, [this](int image_pos) {
             if (is_refreshing || is_loading || image_pos <= 0)
                 return;
-            const widget_hold held = hold_widget(self);
             const bool is_chosen = is_click_on_page();
             if (image_pos != position)
                 go_to(image_pos);
             else if (!is_chosen)
                 return;
-            if (is_gone)
+            if (is_gone(self))
                 return;
             // Who names or turns a page that has just come wants to keep it.
             keeps_page = !is_chosen && replaced.contains(current().slot);
@@ -312,10 +311,10 @@ int clv_img_mng::choose_grid()
     on_signal(dialog, "close", [&] { loop.quit(); }); // Escape
     gtk_widget_show_all(dialog);
     gtk_widget_hide(gtk_dialog_get_action_area(GTK_DIALOG(dialog)));
-    loop.run();
+    const bool counts = loop.run();
     if (!loop.window_gone())
         gtk_widget_destroy(dialog);
-    return chosen;
+    return counts ? chosen : 0;
 }
 
 // ---- how the user wants to have them ----

@@ -38,7 +38,6 @@ std::vector<dir_check_entry> find_missing(const img_store &job, const std::stop_
 
 bool clv_img_mng::open_job(const std::string &capture)
 {
-    const widget_hold held = hold_widget(self);
     if (!leave_job())
         return false;
     close_job();
@@ -49,7 +48,15 @@ bool clv_img_mng::open_job(const std::string &capture)
     if (store) {
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
-        store->changed = [this, there = std::weak_ptr(alive), job = std::weak_ptr(store),
+        const auto hear =
+            unless_gone(self, [this, job = std::weak_ptr(store)](int slot, int mode, int pages, bool moves) {
+                if (!store || job.lock() != store)
+                    return;
+                if (moves)
+                    move_place(slot, mode, pages);
+                heard(slot);
+            });
+        store->changed = [this, hear, life = widget_life_of(self), job = std::weak_ptr(store),
                           before = count()](int slot, int mode, int pages) mutable {
             const auto its = job.lock(); // which nobody else changes until this returns
             const int now = its ? file_list_used(*its->list) : before;
@@ -58,18 +65,13 @@ bool clv_img_mng::open_job(const std::string &capture)
             const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
             const auto at_work = std::make_shared<running>(
                 is_unread ? running(ACTIVE_FINISHING, its->paths.capture) : running());
-            const bool has_come = slot && (is_new || mode == PUT_REPLACE);
+            bool moves = slot && (is_new || mode == PUT_REPLACE);
             // Scripts put one page after the other before anything else runs here.
-            const bool is_here = g_main_context_is_owner(nullptr) && there.lock() && its == store;
-            if (has_come && is_here)
+            if (moves && g_main_context_is_owner(nullptr) && !is_over(*life) && its == store) {
                 move_place(slot, mode, pages);
-            gui_post([this, there, job, slot, mode, pages, has_come, is_here, at_work] {
-                if (!there.lock() || !store || job.lock() != store)
-                    return;
-                if (has_come && !is_here)
-                    move_place(slot, mode, pages);
-                heard(slot);
-            });
+                moves = false;
+            }
+            gui_post([hear, slot, mode, pages, moves, at_work] { hear(slot, mode, pages, moves); });
         };
         store->new_page_mask = [job = std::weak_ptr(store)] {
             const auto its = job.lock();
@@ -87,20 +89,20 @@ bool clv_img_mng::open_job(const std::string &capture)
     }
     if (!opened.error.empty())
         clv_status_msg(self, icon_get("dlg_error"), opened.error.c_str());
-    return store != nullptr && !is_gone;
+    return store != nullptr && !is_gone(self);
 }
 
 // All that was typed is in the job. False: it cannot be stored, and the user stays.
 bool clv_img_mng::leave_job()
 {
-    if (is_refreshing || is_gone)
+    if (is_refreshing || is_gone(self))
         return false;
     is_refreshing = true;
     const bool left = leave_pages({});
     is_refreshing = false;
-    if (!left && !is_gone)
+    if (!left && !is_gone(self))
         refresh();
-    return left && !is_gone;
+    return left && !is_gone(self);
 }
 
 bool clv_img_mng::finish_pages()
@@ -115,11 +117,11 @@ bool clv_img_mng::finish_pages()
     tell_unread();
     const bool done = wait_for([&is_done](const std::stop_token &stop) { activity_wait(is_done, stop); });
     is_finishing = false;
-    if (!is_gone)
+    if (!is_gone(self))
         tell_ready();
-    if (!done && !is_gone && store)
+    if (!done && !is_gone(self) && store)
         give_up_unread();
-    return done && !is_gone;
+    return done && !is_gone(self);
 }
 
 void clv_img_mng::close_job()
@@ -157,7 +159,7 @@ void clv_img_mng::close_job()
     knows_unread = false;
     names = nullptr;
     store = nullptr;
-    if (is_gone)
+    if (is_gone(self))
         return;
     set_index_forms();
     position = 1;
@@ -205,8 +207,8 @@ void clv_img_mng::load_list()
     const auto at_work = std::make_shared<running>(ACTIVE_LOADING, store->paths.capture);
     const auto has_told = std::make_shared<bool>(false);
     loader.run(
-        [this, job = store, at_work, has_told, has_values = names->has_page_index(),
-         there = std::weak_ptr(alive)](const std::stop_token &stop) {
+        [this, job = store, at_work, has_told,
+         has_values = names->has_page_index()](const std::stop_token &stop) {
             const int pages = file_list_used(*job->list), together = has_values ? 64 : pages;
             auto next = std::chrono::steady_clock::now() + 500ms;
             for (int page = together; page < pages && !stop.stop_requested(); page += together) {
@@ -214,9 +216,7 @@ void clv_img_mng::load_list()
                 if (std::chrono::steady_clock::now() < next)
                     continue;
                 next += 500ms;
-                gui_post([this, there, job, has_told, page, pages] {
-                    if (!there.lock() || store != job || !is_loading)
-                        return;
+                worker_show(stop, [this, has_told, page, pages] {
                     *has_told = true;
                     tell_working(clv_strdup_printf(
                         lang_get_string_fmt("img_mng", "Index values: page %d of %d"), page, pages));
@@ -241,7 +241,7 @@ void clv_img_mng::load_list()
 // Nobody has to wait for it, so what others have to say meanwhile takes its place in the status line.
 void clv_img_mng::show_checking(bool on)
 {
-    if (std::exchange(is_checking, on) == on || is_gone || (!on && activity() & ACTIVE_WORK))
+    if (std::exchange(is_checking, on) == on || is_gone(self) || (!on && activity() & ACTIVE_WORK))
         return;
     if (on)
         tell_working(lang_get_string("img-mng", "Check job files (Abort ESC)"));
@@ -281,13 +281,12 @@ int clv_img_mng::remind() const
 // As they are now: some may have been scanned again, and other pages have come or gone.
 void clv_img_mng::list_missing()
 {
-    const widget_hold held = hold_widget(self);
     std::vector<dir_check_entry> files;
     const auto find = [&files, job = store](const std::stop_token &stop) {
         if (job)
             files = find_missing(*job, stop);
     };
-    if (!wait_for(find) || is_gone)
+    if (!wait_for(find) || is_gone(self))
         return;
     if (files.empty())
         return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("img-mng", "No files are missing"));
@@ -318,7 +317,6 @@ void clv_img_mng::tell_list()
                                                                            {"pos_image", std::to_string(at)},
                                                                            {"pos_list", std::to_string(slot)},
                                                                            {"image_name", name}});
-            const widget_hold held = hold_widget(manager.self);
             kvn_script_signal_send("signal-intern-img-mng-changed", message.c_str());
             return manager.store == job ? G_SOURCE_CONTINUE : G_SOURCE_REMOVE;
         },
@@ -380,7 +378,6 @@ void clv_img_mng::follow_job()
     constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
     if (is_refreshing)                           // the user is being asked about a page
         return follow_soon();
-    const widget_hold held = hold_widget(self);
     names->set_counters(store->head());
     const int there = img_position_of(*store, std::exchange(arrived, 0), position);
     // The new page becomes the current one, unless the rest of somebody's word would go into it.

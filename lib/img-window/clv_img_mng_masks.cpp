@@ -16,13 +16,12 @@ using call = const script_signal_call &;
 // On the page that was the current one when the user was asked.
 void set_mask(clv_img_mng &self, const std::string &mask, int slot, bool replace)
 {
-    if (!self.is_gone && self.current_view() && self.current().slot == slot)
+    if (!is_gone(self.self) && self.current_view() && self.current().slot == slot)
         clv_view_choose_mask(self.current_view(), mask.c_str(), replace);
 }
 
 int set_after_scan_mask(clv_img_mng &self, call now)
 {
-    const widget_hold held = hold_widget(self.self);
     const std::shared_ptr<img_store> job = self.store;
     if (!job)
         return 1;

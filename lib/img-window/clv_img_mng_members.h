@@ -196,7 +196,7 @@ struct clv_img_mng : status_teller {
 
     bool is_loading = false, is_checking = false;
     bool has_index = false; // the job asks for index values
-    bool is_refreshing = false, is_setting = false, is_gone = false;
+    bool is_refreshing = false, is_setting = false;
     int put_mode = PUT_APPEND;
     std::vector<int> mode_stack;
     int found = 0;     // where scripts are that go through all images
@@ -220,7 +220,6 @@ struct clv_img_mng : status_teller {
     bool is_finishing = false;        // the job is being left
     std::string told_form;            // what is wrong with the form for index values
 
-    std::shared_ptr<bool> alive = std::make_shared<bool>(true); // what others post looks at it first
     std::stop_source work_stop;
     worker loader, tasks, zones; // the last members: they end before the others
 };

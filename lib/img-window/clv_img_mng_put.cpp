@@ -82,7 +82,6 @@ int put_data(clv_img_mng &self, call now)
 // A scanner waits for its turn; who clicks does not.
 int begin_in_turn(clv_img_mng &self, call now)
 {
-    const widget_hold held = hold_widget(self.self);
     const std::shared_ptr<img_store> job = self.store;
     const auto wait = [&job](const std::stop_token &stop) {
         constexpr std::chrono::milliseconds PAUSE{10};
@@ -91,7 +90,7 @@ int begin_in_turn(clv_img_mng &self, call now)
     };
     if (job && !job->idle() && now.from_thread && !wait_for(wait))
         return 1;
-    return self.is_gone ? 1 : self.begin();
+    return is_gone(self.self) ? 1 : self.begin();
 }
 
 int take_step(clv_img_mng &self, call now, bool is_new)

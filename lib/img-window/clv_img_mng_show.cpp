@@ -133,10 +133,9 @@ void clv_img_mng::store_soon()
 // Pages that go have stored all that was typed. False: one could not, and the user stays there.
 bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
 {
-    const widget_hold held = hold_widget(self);
     const std::shared_ptr<img_store> job = store;
     const auto may_give_up = [&](const img_shown &page) {
-        if (is_gone) { // nobody can be asked any more
+        if (is_gone(self)) { // nobody can be asked any more
             const img_page_texts &texts = page.texts;
             LogPrint(LOG_TIME, "img_mng: ERROR not stored at >%s<: >%s<>%s<>%s<\n", page.info.c_str(),
                      clv_str_one_line(texts.user_name).c_str(), clv_str_one_line(texts.user_text).c_str(),
@@ -146,7 +145,7 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
         const int answer = clv_status_yes_no(
             self, icon_get("dlg_question"),
             lang_get_string("img_mng", "What was typed at this page cannot be stored. Go on without it?"));
-        return answer == ANSWER_YES && !is_gone && store == job;
+        return answer == ANSWER_YES && !is_gone(self) && store == job;
     };
     const auto stays = [&](size_t view, const img_shown &page) {
         return view < next.size() && is_same_page(page, next[view]);
@@ -226,7 +225,7 @@ bool clv_img_mng::leaf(int new_position)
 
 bool clv_img_mng::refresh()
 {
-    if (views.empty() || is_refreshing || is_gone)
+    if (views.empty() || is_refreshing || is_gone(self))
         return false;
     is_refreshing = true;
     const std::shared_ptr<img_store> job = store;
@@ -241,7 +240,7 @@ bool clv_img_mng::refresh()
     position = std::clamp(position, 1, count() + 1);
     std::vector<img_shown> next = read();
     const bool left = leave_pages(next);
-    if (is_gone || store != job) {
+    if (is_gone(self) || store != job) {
         is_refreshing = false;
         return false;
     }
@@ -350,10 +349,7 @@ void clv_img_mng::tell_missing(const std::vector<img_shown> &shown)
 
 void clv_img_mng::tell_soon(const std::string &text)
 {
-    gui_post([this, text, there = std::weak_ptr(alive)] {
-        if (there.lock())
-            tell_error(text.c_str());
-    });
+    gui_post(unless_gone(self, [this, text] { tell_error(text.c_str()); }));
 }
 
 // Whoever has written the form has to know; who types there may type in vain. Once for each field of a job.

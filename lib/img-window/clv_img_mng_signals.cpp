@@ -185,7 +185,6 @@ int tell_current(const clv_img_mng &self, const script_signal_call &call)
 int go_to_image(clv_img_mng &self, const script_signal_call &call)
 {
     constexpr int ASK = -1;
-    const widget_hold held = hold_widget(self.self);
     int wanted = ASK;
     call.read({msg_request::integer("pos", wanted, ASK)});
     if (const auto *const entry = call.record.get<img_select_entry>(); entry && self.store)
@@ -195,7 +194,7 @@ int go_to_image(clv_img_mng &self, const script_signal_call &call)
             clv_hotkey_misc_get_integer(self.self, lang_get_string("hotkey", "Please enter image position"),
                                         1, self.count(), self.position)
                 .value_or(0);
-    return wanted > 0 && !self.is_gone && !self.leaf(wanted);
+    return wanted > 0 && !self.leaf(wanted);
 }
 
 int move_list(clv_img_mng &self, const script_signal_call &call)
@@ -203,14 +202,13 @@ int move_list(clv_img_mng &self, const script_signal_call &call)
     auto *const wanted = call.record.get<scr_img_select_list>();
     if (!wanted || wanted->size() < 2 || !self.store)
         return 1;
-    const widget_hold held = hold_widget(self.self);
     const std::shared_ptr<img_store> job = self.store;
     const int beside = wanted->front().list_pos;
     bool before = false;
     if (img_position_of(*job, beside, 0) == 1) {
         if (!self.ask_side(before))
             return SIGNAL_GIVEN_UP;
-        if (self.is_gone || self.store != job || self.refuses())
+        if (self.store != job || self.refuses())
             return 1;
     }
     std::vector<int> slots;

@@ -128,11 +128,10 @@ void clv_img_mng::read_zones()
     zones.run(
         [job = store, slots = reading](const std::stop_token &stop) { return read_pages(*job, slots, stop); },
         [this, at_work](const std::vector<read_page> &pages) {
-            const widget_hold held = hold_widget(self);
             const std::shared_ptr<img_store> job = store;
             for (const read_page &page : pages) {
                 store_read(page);
-                if (is_gone || store != job)
+                if (is_gone(self) || store != job)
                     return;
             }
             reading.clear();
@@ -171,7 +170,7 @@ void clv_img_mng::store_read(const read_page &page)
     tell_failed(page.zones);
     if (names->has_page_index()) {
         write_forms_of(page.slot);
-        if (is_gone || store != job)
+        if (is_gone(self) || store != job)
             return;
         read_position = img_position_of(*store, page.slot, read_position + 1);
         if (!read_position) // deleted meanwhile
@@ -219,12 +218,12 @@ void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read
         return img_zones_forget(*store, slot);
     file_list_nth(*store->list, count()); // from now on the page has a file for them
     write_forms_of(slot);
-    if (is_gone || store != job)
+    if (is_gone(self) || store != job)
         return;
     if ((!values.empty() && img_page_set_results(*store, slot, values) != 0) ||
         img_zones_store(*store, slot, img_zones_unread(*store, slot).since, values) != 0)
         tell_error(lang_get_string("img_mng", "What was read from the page cannot be stored."));
-    if (is_gone || store != job)
+    if (is_gone(self) || store != job)
         return;
     std::ranges::for_each(index_forms_of(slot), clv_img_cmd_read);
     file_list_set_nth_by_pos(*store->list, slot); // later pages may go on from these values

@@ -18,8 +18,8 @@ Result with_img_mng(const std::stop_token &stop, Result otherwise, Work work)
 {
     const auto result = std::make_shared<Result>(otherwise);
     const auto run = [result, work = std::move(work)] {
-        if (const widget_hold manager = hold_widget(embedded_img_mng()))
-            *result = work(manager_of(manager.get()));
+        if (GtkWidget *const manager = embedded_img_mng())
+            *result = work(manager_of(manager));
     };
     return gui_ask(run, stop) ? *result : otherwise;
 }

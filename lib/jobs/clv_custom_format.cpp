@@ -162,7 +162,6 @@ void clv_custom_format::save() const
 void clv_custom_format::duplicate()
 {
     const std::string label = clv_parbox_get_par(parbox, "custom_format_label");
-    const widget_hold held = hold_widget(self);
     if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
                           label.c_str()) != ANSWER_YES)
         return;
@@ -181,7 +180,6 @@ void clv_custom_format::duplicate()
 
 void clv_custom_format::import(const char *title, const file_filter &filter, const std::string &folder)
 {
-    const widget_hold held = hold_widget(self);
     const std::vector<std::string> chosen = file_sel_multiple(self, title, folder.c_str(), {filter});
     if (chosen.empty())
         return;

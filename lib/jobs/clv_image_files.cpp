@@ -65,7 +65,6 @@ struct clv_image_files {
     void duplicate(size_t number);
     void tell(const char *text, const std::string &file = "") const;
 
-    bool is_gone() const { return !gtk_widget_get_parent(self); } // with its window
     int load(const std::string &directory);
     int save(const std::string &directory);
     custom_intermediates sources() const;
@@ -305,10 +304,9 @@ void clv_image_files::toggle(size_t number)
         return;
     image_files_entry &its = entry(number);
     its.active = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(rows[number].toggle));
-    const widget_hold held = hold_widget(self);
     if (its.active && its.ocr_kind && check_tesseract(self, (its.ocr_kind & 2) != 0) != 0)
         its.active = false; // the user knows what is missing
-    if (is_gone())
+    if (is_gone(self))
         return;
     image_files_set_sources(files);
     show_active();
@@ -345,11 +343,10 @@ void clv_image_files::edit_format(size_t number)
     clv_custom_format_set_par(editor, "fileformat_lock", its.fileformat_lock ? "yes" : "no");
     clv_custom_format_set_par(editor, "image_file_name", its.name.c_str());
     clv_dialog_set_changed(editor, false);
-    const widget_hold held[] = {hold_widget(editor), hold_widget(self)};
     const bool saved = clv_dialog_run_with_toplevel(editor, self, false) == 0;
     const std::string name = saved ? clv_custom_format_get_par(editor, "image_file_name") : "";
     gtk_widget_destroy(editor);
-    if (is_gone())
+    if (is_gone(self))
         return;
     if (saved && !name.empty())
         entry(number).name = name;
@@ -361,7 +358,6 @@ void clv_image_files::edit_format(size_t number)
 void clv_image_files::duplicate(size_t number)
 {
     const image_files_entry its = entry(number);
-    const widget_hold held = hold_widget(self);
     if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
                           its.label_text.c_str()) != ANSWER_YES)
         return;

@@ -315,7 +315,6 @@ void clv_index::end(GtkWidget *its_dialog) const
 void clv_index::create()
 {
     GtkWidget *const editor = clv_index_edit_new(index_typ, variables);
-    const widget_hold held[] = {hold_widget(editor), hold_widget(self)};
     if (clv_dialog_run_with_toplevel(editor, self, false) == 0) {
         show(kvn_script_item_add_child(fields(), clv_index_edit_get_script_item(editor)));
         set_changed();
@@ -331,7 +330,6 @@ void clv_index::edit()
         return;
     GtkWidget *const editor = clv_index_edit_new(index_typ, variables);
     clv_index_edit_set_script_item(editor, *old, kvn_script_get_int(*old, "used", 0) != 0);
-    const widget_hold held[] = {hold_widget(editor), hold_widget(self)};
     if (clv_dialog_run_with_toplevel(editor, self, false) == 0) {
         kvn_script_item &field = kvn_script_item_add_child(fields(), clv_index_edit_get_script_item(editor));
         gtk_list_store_set(rows, &row, 0, &field, -1);
@@ -354,7 +352,6 @@ void clv_index::add()
     GtkWidget *const browser = clv_index_browser_new();
     clv_index_browser_set_wise(browser, of_pages() ? INDEX_FOR_PAGE_INDEX : INDEX_FOR_JOB_INDEX);
     clv_index_browser_set_list(browser, offered, 0);
-    const widget_hold held[] = {hold_widget(browser), hold_widget(self)};
     if (clv_dialog_run_with_toplevel(browser, self, false) == 0)
         if (auto field = clv_index_browser_get_script_item(browser)) {
             if (of_pages())

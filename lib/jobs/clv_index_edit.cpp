@@ -283,7 +283,6 @@ void clv_index_edit::take() const
         gtk_widget_grab_focus(entry);
         clv_status_msg(self, icon_get("dlg_info"), message);
     };
-    const widget_hold held = hold_widget(self);
     if (text(label).empty())
         return miss(lang_get_string("job", "INFO: no label name"), label);
     if (text(variable).empty())
@@ -296,7 +295,6 @@ void clv_index_edit::take() const
 
 void clv_index_edit::browse()
 {
-    const widget_hold held = hold_widget(function);
     const auto [directory, file] = clv_split_path_file(text(function));
     const std::string chosen = file_sel_read(self, lang_get_string("index-edit", "Select program file"),
                                              directory.c_str(), file.c_str(), {{"Lua (*.lua)", "*.lua"}});

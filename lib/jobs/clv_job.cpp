@@ -125,7 +125,7 @@ void clv_job::add_pages()
     gtk_widget_show_all(notebook);
     g_signal_connect_data(
         notebook, "switch-page", G_CALLBACK(+[](GtkNotebook *, gpointer, guint, gpointer window) {
-            if (clv_job &its = *static_cast<clv_job *>(window); !its.is_loading && !its.has_ended) {
+            if (clv_job &its = *static_cast<clv_job *>(window); !its.is_loading && !is_gone(its.self)) {
                 its.renew_forms();
                 its.renew_use();
             }
@@ -218,8 +218,6 @@ void clv_job::begin()
 
 void clv_job::end()
 {
-    if (std::exchange(has_ended, true))
-        return;
     embedded_job_deinit(self);
     for (const job_page &page : pages)
         kvn_env_cfg_set_int(page.position, gtk_notebook_page_num(GTK_NOTEBOOK(notebook), page.widget));
@@ -428,19 +426,17 @@ bool clv_job::store()
 
 void clv_job::create()
 {
-    const widget_hold held = hold_widget(self);
     show_page(JOB_PAGE_JOB);
     if (!gtk_widget_get_sensitive(create_button) ||
         (state == JOB_STATE_LOADED &&
          clv_status_yes_no(self, icon_get("dlg_question"),
                            lang_get_string("job", "Create a new empty job with loaded job?")) != ANSWER_YES))
         return;
-    if (!store() || is_gone())
+    if (!store() || is_gone(self))
         return;
     const bool is_confirmed = must_confirm_name();
     if (is_confirmed) {
-        if (!clv_job_name_ask(self, lang_get_string("job", "Confirm Job Name"), files, template_id, false) ||
-            is_gone())
+        if (!clv_job_name_ask(self, lang_get_string("job", "Confirm Job Name"), files, template_id, false))
             return;
     }
     if (const std::string failed = job_make_check(files); !failed.empty())
@@ -467,13 +463,12 @@ void clv_job::create()
 // All that was changed goes into the job first.
 void clv_job::save(int result)
 {
-    const widget_hold held = hold_widget(self);
     show_page(JOB_PAGE_JOB);
     if (job.capture.empty())
         return tell(lang_get_string("job", "ERROR: missing job capture path"));
     if (job_store_same_directory(directory_of(job.capture), clv_path_combo_get_path(finalize_path)))
         return tell(lang_get_string("job", "ERROR: capture and finalize dir must be different"));
-    if (!store() || is_gone())
+    if (!store() || is_gone(self))
         return;
     if (clv_dialog_get_changed(self) && result != JOB_EXIT_DELETE) { // an old job can be opened as it is
         std::string failed = job_make_names(files);
@@ -496,8 +491,7 @@ void clv_job::view()
 
 void clv_job::test_index()
 {
-    const widget_hold held = hold_widget(self);
-    if (!store() || is_gone())
+    if (!store() || is_gone(self))
         return;
     if (const std::string failed = job_make_names(files); !failed.empty())
         return tell(failed.c_str());
@@ -508,18 +502,16 @@ void clv_job::test_index()
 
 void clv_job::browse_jobs()
 {
-    const widget_hold held = hold_widget(self);
-    if (!clv_dialog_check_discard(self) || is_gone())
+    if (!clv_dialog_check_discard(self))
         return;
     GtkWidget *const browser = clv_job_browser_new();
-    const widget_hold held_browser = hold_widget(browser);
     clv_job_browser_set_policy(browser, JOB_BROWSER_EDIT_ONE); // Return loads it here
     clv_job_browser_set_page(browser, page_on_show());
     const int result = clv_dialog_run_with_toplevel(browser, self, false);
     const std::string chosen = clv_job_browser_get_job_file(browser);
     const int page = clv_job_browser_get_page(browser);
     gtk_widget_destroy(browser);
-    if (is_gone())
+    if (is_gone(self))
         return;
     if ((result == JOB_BROWSER_OPEN || result == JOB_BROWSER_EDIT) && load_job(chosen)) {
         show_page(page);
@@ -534,16 +526,14 @@ void clv_job::browse_jobs()
 
 void clv_job::change_template()
 {
-    const widget_hold held = hold_widget(self);
-    if (!clv_dialog_check_discard(self) || is_gone())
+    if (!clv_dialog_check_discard(self))
         return;
     GtkWidget *const browser = clv_job_templ_browser_new();
-    const widget_hold held_browser = hold_widget(browser);
     clv_job_templ_browser_set_templ_id(browser, template_id.c_str());
     const bool is_chosen = clv_dialog_run_with_toplevel(browser, self, false) == 0;
     const std::string id = clv_job_templ_browser_get_templ_id(browser);
     gtk_widget_destroy(browser);
-    if (!is_chosen || id.empty() || is_gone())
+    if (!is_chosen || id.empty())
         return;
     load_template(id);
     kvn_env_cfg_set_str(TEMPLATE, id.c_str());
@@ -558,10 +548,9 @@ void clv_job::change_template()
 // From a copy: the job itself stays as it is.
 void clv_job::save_template()
 {
-    const widget_hold held = hold_widget(self);
     show_page(JOB_PAGE_JOB);
     job_files copy;
-    if (!store() || is_gone())
+    if (!store() || is_gone(self))
         return;
     if (!copy.load(files.path()))
         return tell(lang_get_string("job", "ERROR: copy job template"));
@@ -573,7 +562,7 @@ void clv_job::save_template()
         return;
     const std::string failed = job_make_save_template(copy, name);
     kvn_script_signal_send("signal-script-templ-list-changed");
-    if (is_gone())
+    if (is_gone(self))
         return;
     if (!failed.empty())
         return tell(failed.c_str());
@@ -582,7 +571,6 @@ void clv_job::save_template()
 
 void clv_job::export_job()
 {
-    const widget_hold held = hold_widget(self);
     const std::string directory = dir_sel(self, lang_get_string("job", "Browse Export Path"), nullptr);
     if (directory.empty() || job.capture.empty())
         LogPrint(LOG_TIME, "clv_job_export_cb: No export\n");
@@ -593,12 +581,11 @@ void clv_job::export_job()
 void clv_job::import_job()
 {
     constexpr char SOURCE[] = "ClvJob.ImportSrcPath";
-    const widget_hold held = hold_widget(self);
-    if (!clv_dialog_check_discard(self) || is_gone())
+    if (!clv_dialog_check_discard(self))
         return;
     const std::string source = dir_sel(self, lang_get_string("job", "Browse Import Source Path"),
                                        kvn_env_cfg_get_str(SOURCE, "").c_str());
-    if (source.empty() || is_gone())
+    if (source.empty())
         return;
     if (!clv_exists(gen_path({source, "job", "job-info"}).c_str()))
         return tell(lang_get_string("job", "ERROR: No job present"));
@@ -606,7 +593,7 @@ void clv_job::import_job()
     const std::string target = dir_sel(self, lang_get_string("job", "Browse Import Destination Path"),
                                        kvn_env_get_global_capture_path().c_str());
     job_place made;
-    if (!target.empty() && !is_gone() && job_copy_import(self, source, target, made) && !is_gone() &&
+    if (!target.empty() && job_copy_import(self, source, target, made) && !is_gone(self) &&
         load_job(made.pointer))
         show_page(JOB_PAGE_JOB);
 }

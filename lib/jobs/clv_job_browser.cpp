@@ -370,7 +370,6 @@ void clv_job_browser::act(unsigned action)
     const std::vector<listed_job> rows = table.all_selected();
     if (rows.empty() || is_busy)
         return;
-    const widget_hold held = hold_widget(self); // questions may end it
     const modes_guard login;
     if (const char *right = right_of(action); right && !modes_check_login(right))
         return;

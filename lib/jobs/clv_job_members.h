@@ -43,7 +43,6 @@ struct clv_job {
     void show_state();
     void show_title() const;
     void tell(const char *text) const;
-    bool is_gone() const { return !gtk_bin_get_child(GTK_BIN(self)); } // with its parent
 
     void show_files();
     void load_template(const std::string &id);
@@ -115,7 +114,7 @@ struct clv_job {
     std::shared_ptr<clv_index_list> variables = std::make_shared<clv_index_list>(); // of all pages
     std::shared_ptr<kvn_cfg> finalize; // shared by the pages of the output files and of finalize
     std::string error;                 // in one of the texts
-    bool has_begun = false, has_ended = false, is_loading = false;
+    bool has_begun = false, is_loading = false;
     bool has_new_hotkeys = false;
 
     GtkWidget *usr_var, *page_values, *numbering_start, *info, *job_id, *template_name, *template_button;

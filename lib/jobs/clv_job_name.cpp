@@ -25,7 +25,7 @@ class job_name_dialog
 {
 public:
     job_name_dialog(const char *title, const job_files &files, const std::string &template_id, bool is_new)
-        : files_(files), is_new_(is_new), held_(hold_widget(dialog_))
+        : files_(files), is_new_(is_new)
     {
         gtk_widget_set_name(dialog_, "ClvJobName");
         clv_dialog_set_title(dialog_, title);
@@ -125,7 +125,6 @@ private:
     const job_files &files_;
     const bool is_new_;
     GtkWidget *const dialog_ = clv_dialog_new();
-    const widget_hold held_; // it may go with its parent
     GtkWidget *const form_ = clv_job_usr_var_new(), *const page_form_ = clv_img_cmd_new();
     GtkWidget *const capture_ = job_capture_combo_new(), *const finalize_ = job_finalize_combo_new();
     GtkWidget *start_ = nullptr, *ok_ = nullptr;

@@ -217,12 +217,11 @@ void clv_job::read_scanner()
 void clv_job::choose_scanner()
 {
     GtkWidget *const finder = clv_device_finder_new();
-    const widget_hold held[] = {hold_widget(finder), hold_widget(self)};
     const bool is_chosen =
         clv_dialog_run_with_toplevel(finder, self, false) == 0 && clv_device_finder_if_changed(finder);
     const std::string id = clv_device_finder_get_id(finder);
     gtk_widget_destroy(finder);
-    if (!is_chosen || is_gone())
+    if (!is_chosen)
         return;
     kvn_scanner_cfg_choose(id.empty() ? NO_SCANNER : id);
     read_scanner();

@@ -151,7 +151,6 @@ void clv_job_templ_browser::toggle(const job_template &row)
 
 void clv_job_templ_browser::remove()
 {
-    const widget_hold held = hold_widget(self);
     const job_template *const selected = table.selected();
     if (!selected)
         return;
@@ -236,7 +235,6 @@ std::optional<hotkey_message> hotkey_message_ask_template(const hotkey_question 
     min_lex_split_msg_get_ext(question.command.argument.c_str(), '&', '=',
                               {msg_request::str("template", present)});
     GtkWidget *browser = clv_job_templ_browser_new();
-    const widget_hold held = hold_widget(browser);
     clv_job_templ_browser_set_templ_id(browser, present.empty() ? nullptr : present.c_str());
     std::optional<hotkey_message> result;
     if (clv_dialog_run_with_toplevel(browser, question.parent, false) == 0) {

@@ -14,7 +14,7 @@ void run(GtkWidget *parent, const char *title, const std::function<std::string(c
     std::stop_source cancel;
     std::string error;
     GtkWidget *const dialog = clv_dialog_new(), *const bar = gtk_progress_bar_new();
-    const widget_hold held[] = {hold_widget(dialog), hold_widget(bar), hold_widget(parent)};
+    const widget_hold held = hold_widget(bar); // the work tells it how far it is, until it has noticed
     clv_dialog_set_title(dialog, title);
     clv_dialog_set_policy(dialog, DIALOG_CENTER | DIALOG_NO_ESCAPE);
     widget_at_least(bar, 420);

@@ -24,12 +24,10 @@ GtkWidget *clv_job_script(kvn_script &script, kvn_script_item &item, GtkWidget *
     script.own_window = true;
     // Whoever shows the layout shows this window too. Its buttons end a run of the dialog, so it needs one.
     on_signal(window, "show", [window] {
-        gui_post([held = hold_widget(window)] {
-            if (!gtk_bin_get_child(GTK_BIN(held.get())))
-                return; // closed meanwhile
-            clv_dialog_run(held.get());
-            gtk_widget_destroy(held.get());
-        });
+        gui_post(unless_gone(window, [window] {
+            clv_dialog_run(window);
+            gtk_widget_destroy(window);
+        }));
     });
     return window;
 }

@@ -13,7 +13,6 @@ std::string job_template_ask_name(GtkWidget *parent, const job_files &copy, cons
     job_make_set_values(copy, {{"job_name", ""}}); // each job gets its own
     const auto index = kvn_cfg_new(copy.file("job-index").c_str(), LOCK_MODE_NONE);
     GtkWidget *const dialog = clv_file_name_select_new();
-    const widget_hold held = hold_widget(dialog);
     clv_dialog_set_title(dialog, lang_get_string("job", "Create Job template"));
     clv_file_name_select_set_path(dialog, KVN_ENV.path_drx_job_templates.c_str());
     clv_file_name_select_set_name(dialog, name.c_str());

@@ -26,7 +26,6 @@ std::string path_of(const std::string &id)
 std::string choose(GtkWidget *settings, clv_job_templ_browser_mode mode) // empty: none
 {
     GtkWidget *browser = clv_job_templ_browser_new();
-    const widget_hold held = hold_widget(browser); // it may go with the window
     clv_job_templ_browser_set_mode(browser, mode);
     clv_job_templ_browser_set_templ_id(browser, clv_settings_get_templ_id(settings).c_str());
     const bool is_chosen = clv_dialog_run_with_toplevel(browser, settings, false) == 0;
@@ -37,7 +36,6 @@ std::string choose(GtkWidget *settings, clv_job_templ_browser_mode mode) // empt
 
 void load(GtkWidget *settings)
 {
-    const widget_hold held = hold_widget(settings);
     const std::string id = clv_settings_get(settings) ? choose(settings, TEMPL_BROWSER_LOAD_SETTINGS) : "";
     if (id.empty())
         return;
@@ -47,7 +45,6 @@ void load(GtkWidget *settings)
 
 void save(GtkWidget *settings)
 {
-    const widget_hold held = hold_widget(settings);
     const std::string id = clv_settings_get(settings) ? choose(settings, TEMPL_BROWSER_SAVE_SETTINGS) : "";
     const std::string values = clv_settings_get_par_str_ext(settings, DRX_PAR_ALL);
     if (!id.empty() && template_settings_write(id, values) != 0)

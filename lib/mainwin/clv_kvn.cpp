@@ -155,8 +155,6 @@ void clv_kvn::set_window(GtkWindow *window)
 
 void clv_kvn::destroy()
 {
-    if (std::exchange(is_gone, true))
-        return;
     --main_windows;
     hotkey_set_title_func(nullptr);
     end_job();
@@ -213,22 +211,20 @@ void clv_kvn::set_title()
 
 bool clv_kvn::exit(unsigned own)
 {
-    const widget_hold held = hold_widget(self);
     if (!global_prop.exit_requested)
-        if (const std::string why = signal_wait_for_turn(own | ACTIVE_LOADING); !why.empty() && !is_gone)
-            return tell_info(why.c_str()), is_gone;
-    if (is_gone)
+        if (const std::string why = signal_wait_for_turn(own | ACTIVE_LOADING);
+            !why.empty() && !is_gone(self))
+            return tell_info(why.c_str()), is_gone(self);
+    if (is_gone(self))
         return true;
     if (!global_prop.exit_requested &&
         tell(lang_get_string("common", "Exit Y/N ?"), CLV_STATUS_ASK) != ANSWER_YES) {
-        if (!is_gone)
+        if (!is_gone(self))
             tell_ready();
         return false;
     }
-    if (is_gone)
-        return true;
-    if (!global_prop.exit_requested && (!clv_signal_hotkey_leave() || is_gone || !leave()))
-        return is_gone;
+    if (!global_prop.exit_requested && (!clv_signal_hotkey_leave() || !leave()))
+        return is_gone(self);
     global_prop.exit_requested = true;
     app_end_for_certain();
     keep_quick_scan();

@@ -33,10 +33,9 @@ int clv_kvn::log_in(const script_signal_call &call, bool for_one_action)
 {
     if (!modes_check_enabled())
         return 0;
-    const widget_hold held = hold_widget(self);
     const int policy = call.message ? static_cast<int>(strtoul(call.message, nullptr, 16)) : LOGIN_MAY_EXIT;
     const login_result result = clv_login(call.sender ? call.sender : self, policy);
-    if (is_gone)
+    if (is_gone(self))
         return 0;
     if (result == LOGIN_EXIT) {
         global_prop.exit_requested = true;
@@ -50,8 +49,7 @@ int clv_kvn::log_in(const script_signal_call &call, bool for_one_action)
 int clv_kvn::choose_view()
 {
     GtkWidget *const browser = clv_view_browser_new();
-    const widget_hold held = hold_widget(self), answer = hold_widget(browser);
-    if (run_dialog(browser) != 0 || is_gone)
+    if (run_dialog(browser) != 0)
         return 0;
     kvn_env_set_view(clv_view_browser_get_view_name(browser).c_str());
     kvn_script_signal_send("signal-kvn-load-user-view");
@@ -62,9 +60,8 @@ void clv_kvn::change_properties()
 {
     constexpr char FLAGS[] = "KvnProperties.KvnPropFlags";
     constexpr unsigned NEEDS_RESTART = 0x1;
-    const widget_hold held = hold_widget(self);
     run_dialog(clv_kvn_prop_new());
-    if (is_gone)
+    if (is_gone(self))
         return;
     tell_ready();
     const unsigned flags = kvn_env_cfg_get_uint(FLAGS, 0);
@@ -80,9 +77,8 @@ std::vector<signal_command> clv_kvn::other_commands()
     using call = const script_signal_call &;
     const auto run = [this](GtkWidget *(*make)()) {
         return [this, make] {
-            const widget_hold held = hold_widget(self);
             run_dialog(make());
-            if (!is_gone)
+            if (!is_gone(self))
                 tell_ready();
         };
     };
@@ -108,12 +104,11 @@ std::vector<signal_command> clv_kvn::other_commands()
         {"signal-kvn-global-symbols", run(clv_global_symbols_new)},
         {"signal-kvn-global-vars", ACTIVE_LOADING,
          [this] {
-             const widget_hold held = hold_widget(self);
              const std::string before = job ? job->file : "";
              if (!leave()) // its names may use them
                  return 1;
              run_dialog(clv_global_vars_new());
-             return is_gone ? 0 : return_to(before);
+             return is_gone(self) ? 0 : return_to(before);
          }},
         {"signal-kvn-help", ACTIVE_WORK | ACTIVE_LOADING, [this] { return clv_manual(self, true); }},
         {"signal-open-url", BESIDE_ANYTHING,

@@ -51,14 +51,13 @@ const finalize_order ROWS[] = {
 
 int clv_kvn::finalize(const finalize_order &row, bool chooses_next)
 {
-    const widget_hold held = hold_widget(self);
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Please load a job")), 1;
     const std::string file = job->file;
     bool has_left = false;
     const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0),
                                  [this, &has_left] { return has_left = leave(); });
-    if (is_gone)
+    if (is_gone(self))
         return 0;
     return has_left ? end_finalize(row, file, result, chooses_next) : 1;
 }

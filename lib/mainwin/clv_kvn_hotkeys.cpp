@@ -34,7 +34,6 @@ void clv_kvn::show_hotkeys() { hotkey_buttons = init_hotkey_box(hotkey_row, hotk
 
 bool clv_kvn::may_leave_hotkeys() const
 {
-    const widget_hold held = hold_widget(self);
     return clv_hotkey_dialog_leave(GTK_WIDGET(top)) && clv_hotkey_dialog_leave(tool_top) &&
            clv_hotkey_dialog_leave(quick_scan_top);
 }

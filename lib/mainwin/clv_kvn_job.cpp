@@ -26,7 +26,6 @@
 
 int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
 {
-    const widget_hold held = hold_widget(self);
     if (!file.empty() && !clv_exists(file.c_str()))
         return tell_error(
                    clv_strdup_printf(lang_get_string_fmt("kvn", "The job %s is not there"), file.c_str())
@@ -46,11 +45,11 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     tell(lang_get_string("scan_status", "Load scan job"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
     script_module_set_job_capture_path(job->capture.c_str());
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
-    if (is_gone || !job) // the pages can have questions of their own
+    if (is_gone(self) || !job) // the pages can have questions of their own
         return 0;
     if (mode == KVN_MODE_SCAN)
         set_up_scanner(true);
-    if (is_gone || !job)
+    if (is_gone(self) || !job)
         return 0;
     show_mode();
     turn_to_scan();
@@ -112,23 +111,22 @@ bool clv_kvn::read_job(const std::string &file)
 
 bool clv_kvn::leave()
 {
-    const widget_hold held = hold_widget(self);
     const auto is_free = [this] {
         const std::string why = signal_wait_for_turn(~unsigned{ACTIVE_WORK});
-        if (!why.empty() && !is_gone)
+        if (!why.empty() && !is_gone(self))
             tell_info(why.c_str());
-        return why.empty() && !is_gone;
+        return why.empty() && !is_gone(self);
     };
     if (!job)
-        return !is_gone;
+        return !is_gone(self);
     // While the user is being asked, or pages get their last values, others may begin something.
-    if (!is_free() || !may_leave_hotkeys() || is_gone || !may_leave_quick_scan() || is_gone ||
-        !clv_img_mng_leave(img_mng) || is_gone || !is_free())
+    if (!is_free() || !may_leave_hotkeys() || !may_leave_quick_scan() || !clv_img_mng_leave(img_mng) ||
+        !is_free())
         return false;
     if (quick_scan_top) // as its user has agreed to
         clv_quick_scan_lose_pages(clv_quick_scan_top_get_quick_scan_win(quick_scan_top));
     close_job();
-    return !is_gone;
+    return !is_gone(self);
 }
 
 void clv_kvn::end_job()
@@ -165,7 +163,7 @@ void clv_kvn::close_job()
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     script_module_set_drx_par(nullptr, SLOT_MAIN);
     kvn_script_signal_send("signal-script-settings-init");
-    if (is_gone)
+    if (is_gone(self))
         return;
     load_hotkeys(); // none
     show_mode();

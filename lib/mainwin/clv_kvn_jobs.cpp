@@ -71,18 +71,16 @@ int clv_kvn::return_from_browser(const std::string &file)
 
 int clv_kvn::select_job(unsigned policy)
 {
-    const widget_hold held = hold_widget(self);
     const std::string before = job ? job->file : "";
     if (!leave())
         return 1;
     GtkWidget *const browser = clv_job_browser_new();
-    const widget_hold answer = hold_widget(browser);
     clv_job_browser_set_policy(browser, policy);
     const int result = clv_dialog_run_with_toplevel(browser, self, false);
     const std::string chosen = clv_job_browser_get_job_file(browser);
     const int page = clv_job_browser_get_page(browser);
     gtk_widget_destroy(browser);
-    if (is_gone)
+    if (is_gone(self))
         return 0;
     if (result == JOB_BROWSER_OPEN && !chosen.empty())
         return open_job(chosen, KVN_MODE_SCAN);
@@ -96,7 +94,6 @@ int clv_kvn::select_job(unsigned policy)
 // With a job it changes that one, else it makes a new one.
 int clv_kvn::run_job_window(std::string file, int page)
 {
-    const widget_hold held = hold_widget(self);
     if (const std::string id = kvn_job_split_job_id(file); !id.empty() && finalize_active(id))
         file.clear(); // finalize has it
     const std::string before = job ? job->file : "";
@@ -104,14 +101,13 @@ int clv_kvn::run_job_window(std::string file, int page)
         return 1;
     for (;;) {
         GtkWidget *const window = clv_job_new();
-        const widget_hold answer = hold_widget(window);
         if (!file.empty())
             clv_job_load_job(window, file, page);
         clv_job_set_job_page_focus(window);
         const int result = clv_dialog_run_with_toplevel(window, self, false);
         file = clv_job_get_job_file(window);
         gtk_widget_destroy(window);
-        if (is_gone)
+        if (is_gone(self))
             return 0;
         if (file.empty())
             return return_to(before);
@@ -125,7 +121,7 @@ int clv_kvn::run_job_window(std::string file, int page)
         case JOB_EXIT_DELETE: done = clv_delete_job(file.c_str()); break;
         default: return return_to(before);
         }
-        if (is_gone)
+        if (is_gone(self))
             return 0;
         if (done == FINALIZE_JOB_QUEUED)
             return job_store_forget_last(), 0;
@@ -139,16 +135,15 @@ int clv_kvn::run_job_window(std::string file, int page)
 
 int clv_kvn::create_job(const std::string &template_id, bool direct)
 {
-    const widget_hold held = hold_widget(self);
     job_place made;
-    if (clv_job_create_job_quick(self, template_id, direct, made) != 0 || is_gone) // what was open stays open
+    if (clv_job_create_job_quick(self, template_id, direct, made) != 0 ||
+        is_gone(self)) // what was open stays open
         return 0;
     return open_job(made.pointer, KVN_MODE_SCAN);
 }
 
 int clv_kvn::save_as_template()
 {
-    const widget_hold held = hold_widget(self);
     if (!job || mode != KVN_MODE_SCAN)
         return 0;
     const kvn_job of = *job;
@@ -158,7 +153,7 @@ int clv_kvn::save_as_template()
     const auto record = kvn_cfg_read(copy.file("job").c_str());
     const std::string info = record ? kvn_cfg_id_get_str(record->root, "Job.ShortInfo", "") : "",
                       name = job_template_ask_name(self, copy, of.name, info);
-    if (name.empty() || is_gone)
+    if (name.empty())
         return 0;
     save_settings();
     for (const std::string &files : {of.files, copy.path()}) // the job comes back to them, too
@@ -167,14 +162,13 @@ int clv_kvn::save_as_template()
     if (!error.empty())
         return say("dlg_error", error.c_str()), 1;
     kvn_script_signal_send("signal-script-templ-list-changed");
-    if (!is_gone)
+    if (!is_gone(self))
         tell(job_template_saved_text(name).c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
     return 0;
 }
 
 int clv_kvn::delete_job(bool with_browser)
 {
-    const widget_hold held = hold_widget(self);
     const std::string file = job ? job->file : "";
     if (with_browser) { // it deletes the jobs itself
         if (!leave())
@@ -182,12 +176,12 @@ int clv_kvn::delete_job(bool with_browser)
         GtkWidget *const browser = clv_job_browser_new();
         clv_job_browser_set_policy(browser, JOB_BROWSER_DELETE_SEVERAL);
         run_dialog(browser);
-        return is_gone ? 0 : return_from_browser(file);
+        return is_gone(self) ? 0 : return_from_browser(file);
     }
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Error open job file")), 1;
     if (clv_delete_job(file.c_str(), [this] { return leave(); }) != FINALIZE_JOB_QUEUED)
-        return is_gone ? 0 : job ? 1 : return_to(file);
+        return is_gone(self) ? 0 : job ? 1 : return_to(file);
     job_store_forget_last();
     choose_next_job();
     return 0;
@@ -207,10 +201,9 @@ std::vector<signal_command> clv_kvn::job_commands()
          [this](call now) { return select_job(policy_of(now.message)); }},
         {"signal-kvn-job-load-last", ACTIVE_LOADING,
          [this, kept] {
-             const widget_hold held = hold_widget(self);
              const std::string last = kept("LastJob");
              const bool done = clv_exists(last.c_str()) && open_last(last) == 0;
-             return done || is_gone ? 0 : select_job(JOB_BROWSER_OPEN_ONE);
+             return done || is_gone(self) ? 0 : select_job(JOB_BROWSER_OPEN_ONE);
          }},
         {"signal-kvn-job-load-last-quick", ACTIVE_LOADING,
          [this, kept] { return open_last(kept("LastJobQuick")); }},

@@ -163,7 +163,7 @@ struct clv_kvn : status_teller {
     std::unique_ptr<hotkey_table> hotkeys;                         // with a window
     GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
     GtkWidget *quick_scan_top = nullptr;                           // the same
-    bool is_gone = false, hotkey_runs = false;
+    bool hotkey_runs = false;
     const uint32_t hidden = global_prop.disable_mask; // in each view: an option of the program
     uint32_t hidden_by_view = 0;                      // of the last one that could be read
     bool side_bar_inside = true;

@@ -45,7 +45,6 @@ int clv_kvn::open_quick_scan()
         return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
     if (quick_scan_top)
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 0;
-    const widget_hold held = hold_widget(self);
     quick_scan_top = clv_quick_scan_top_new(false);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     clv_quick_scan_set_scanner(
@@ -88,13 +87,13 @@ void clv_kvn::quick_scan_closed()
     const std::string now = par ? drx_par_gen_str_ext(*par, DRX_PAR_FLAG_STANDARD) : "";
     if (now.empty() || now == clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD))
         return;
-    gui_post([this, held = hold_widget(self), now] { // when that window has gone
+    gui_post(unless_gone(self, [this, now] { // when that window has gone
         if (job &&
             clv_status_yes_no(self, icon_get("dlg_question"),
                               lang_get_string("kvn", "Copy quickscan settings to KVN? Y/N")) == ANSWER_YES &&
             job)
             clv_settings_merge_par_str(settings, now.c_str(), "quick scan");
-    });
+    }));
 }
 
 bool clv_kvn::may_leave_quick_scan() const
@@ -106,11 +105,10 @@ bool clv_kvn::may_leave_quick_scan() const
 // What the job does not take stays in the quick scan.
 int clv_kvn::take_quick_scan()
 {
-    const widget_hold held = hold_widget(self);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
-    const widget_hold its_status = hold_widget(clv_quick_scan_get_status_win(quick_scan));
-    const auto refuse = [&its_status](const char *text) {
-        clv_status_put(its_status.get(), text, CLV_STATUS_TELL_INFO);
+    GtkWidget *const its_status = clv_quick_scan_get_status_win(quick_scan);
+    const auto refuse = [its_status](const char *text) {
+        clv_status_put(its_status, text, CLV_STATUS_TELL_INFO);
         return 1;
     };
     if (clv_quick_scan_get_img_list(quick_scan).empty())
@@ -122,8 +120,7 @@ int clv_kvn::take_quick_scan()
     const auto names = clv_img_mng_get_names(img_mng);
     const int most = names ? names->max_images() : 0;
     img_place where = clv_img_mng_get_place(img_mng);
-    if (!clv_img_mng_ask_place(img_mng, where) || is_gone || !quick_scan_top ||
-        clv_img_mng_get_store(img_mng) != store)
+    if (!clv_img_mng_ask_place(img_mng, where) || !quick_scan_top || clv_img_mng_get_store(img_mng) != store)
         return 1;
     scan_to_job_end end = SCAN_TO_JOB_DONE;
     running active(ACTIVE_PAGES, job->capture);
@@ -144,6 +141,6 @@ int clv_kvn::take_quick_scan()
     });
     active = {};
     if (end != SCAN_TO_JOB_DONE && quick_scan_top)
-        tell_end(its_status.get(), end);
+        tell_end(its_status, end);
     return left > 0;
 }

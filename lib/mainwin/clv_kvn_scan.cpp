@@ -165,9 +165,7 @@ int clv_kvn::scan(const scan_order &order)
 
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
-        const widget_hold held = hold_widget(self); // the window lives on while it asks
-        if (!clv_img_mng_ask_place(img_mng, where) || is_gone ||
-            !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
+        if (!clv_img_mng_ask_place(img_mng, where) || !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
             return 0;
     }
 
@@ -271,7 +269,7 @@ void clv_kvn::scan_begins()
 void clv_kvn::scan_ended(scan_to_job_end end)
 {
     drx_scan_over(*engine); // the next one may start as soon as somebody sees that this one is over
-    if (is_gone)
+    if (is_gone(self))
         return;
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
@@ -280,11 +278,11 @@ void clv_kvn::scan_ended(scan_to_job_end end)
         kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
     if (end != SCAN_TO_JOB_DONE) // its answer must not keep the engine
-        gui_post([this, held = hold_widget(self), end] {
-            if (end == SCAN_TO_JOB_GIVEN_UP && !is_gone)
+        gui_post(unless_gone(self, [this, end] {
+            if (end == SCAN_TO_JOB_GIVEN_UP)
                 end_job();
             tell_end(status, end);
-        });
+        }));
 }
 
 void clv_kvn::show_activity()
@@ -296,7 +294,7 @@ void clv_kvn::show_activity()
 
 void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
 {
-    if (is_gone)
+    if (is_gone(self))
         return;
     if (end == SCAN_TO_JOB_FULL)
         clv_status_put(where, clv_strdup_printf(status_get_str(10017).text.c_str(), 10017).c_str(),
@@ -401,9 +399,8 @@ std::vector<signal_command> clv_kvn::scan_commands()
     };
     for (const scan_row &row : SCANS)
         all.push_back({row.signal, ACTIVE_SCAN, [this, &row](call now) {
-                           const widget_hold held = hold_widget(self);
                            signal_wait_for_turn(now.own); // for a scan that was just stopped
-                           if (is_gone)
+                           if (is_gone(self))
                                return 1;
                            scan_order order = order_of(row, now);
                            if (is_rescan && !global_prop.korva_test)

@@ -64,7 +64,6 @@ std::string ask_scanner(const std::string &address, const std::string &proxy, in
 // Without a scanner that answers, the job is there to be looked at.
 void clv_kvn::set_up_scanner(bool connect)
 {
-    const widget_hold held = hold_widget(self);
     scanner_id = kvn_scanner_cfg_get_chosen();
     const std::string &directory = KVN_ENV.path_cfg_scanner;
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
@@ -74,7 +73,7 @@ void clv_kvn::set_up_scanner(bool connect)
         clv_scanner_edit_set_name(editor, scanner_id.c_str());
         clv_dialog_set_title(editor, lang_get_string("kvn", "Scanner ID does not exist, create."));
         const bool is_made = run_dialog(editor) == 0;
-        if (is_gone || !job)
+        if (is_gone(self) || !job)
             return;
         if (!is_made) {
             mode = KVN_MODE_VIEWER;
@@ -90,7 +89,7 @@ void clv_kvn::set_up_scanner(bool connect)
         hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
         par = kvn_connect_get_drx_par(status, scanner, silent_because);
-        if (is_gone || !job)
+        if (is_gone(self) || !job)
             return;
         if (par && scanner.mac != mac)
             kvn_scanner_cfg_write_file(scanner, directory.c_str());
@@ -125,14 +124,12 @@ void clv_kvn::set_up_scanner(bool connect)
 
 int clv_kvn::select_scanner(const script_signal_call &call)
 {
-    const widget_hold held = hold_widget(self);
     std::string address, id, connects;
     call.read({msg_request::str("ScannerAddress", address), msg_request::str("ScannerId", id, NO_SCANNER),
                msg_request::str("connect", connects, "no")});
     if (!call.message) {
         GtkWidget *const finder = clv_device_finder_new();
-        const widget_hold answer = hold_widget(finder);
-        if (run_dialog(finder) != 0 || is_gone || !clv_device_finder_if_changed(finder))
+        if (run_dialog(finder) != 0 || !clv_device_finder_if_changed(finder))
             return 0;
         id = clv_device_finder_get_id(finder);
         connects = "yes";
@@ -163,7 +160,6 @@ int clv_kvn::shut_scanner_down()
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
-    const widget_hold held = hold_widget(self);
     const std::string why_not = ask_scanner(scanner.host, scanner.proxy, [](drx_req &drx) {
         const int result = drx_open(drx);
         return result == DRX_OK ? drx_shutdown(drx) : result;
@@ -175,7 +171,6 @@ int clv_kvn::shut_scanner_down()
 // Its own settings are those after switching on. That needs no session: whoever has one keeps it.
 int clv_kvn::reset_scanner()
 {
-    const widget_hold held = hold_widget(self);
     prepared = {};
     const drx_host scanner = drx_get_host(*engine->drx);
     return tell_answer(
@@ -185,7 +180,7 @@ int clv_kvn::reset_scanner()
 
 int clv_kvn::tell_answer(const std::string &why_not, const char *done) const
 {
-    if (is_gone)
+    if (is_gone(self))
         return 1;
     if (!why_not.empty())
         return tell_error(why_not.c_str()), 1;
@@ -223,11 +218,10 @@ void clv_kvn::push_scanner()
 // The scanner stays where a scan still needs it: then it can be taken back later.
 int clv_kvn::pop_scanner(const script_signal_call &call)
 {
-    const widget_hold held = hold_widget(self);
     const std::string why = scanner_stack.empty() ? "" : signal_wait_for_turn(OF_THE_PAGES | call.own);
-    if (!why.empty() && !is_gone)
+    if (!why.empty() && !is_gone(self))
         tell_info(why.c_str());
-    if (!why.empty() || is_gone)
+    if (!why.empty() || is_gone(self))
         return 1;
     if (scanner_stack.empty())
         return 0;
@@ -297,10 +291,9 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
 {
     clv_settings_set_func(bar, SETTINGS_SAVE, [this, bar] { settings_file_save_browse(bar, current_set()); });
     clv_settings_set_func(bar, SETTINGS_LOAD, [this, bar] {
-        const widget_hold held = hold_widget(self);
         const auto set = settings_file_load_browse(bar);
         const auto par = script_module_get_drx_par(SLOT_MAIN);
-        if (!set || is_gone || !par)
+        if (!set || !par)
             return;
         merge(*par, set->settings, "a file", false);
         merge(*par, set->fixed, "a file", true);
@@ -325,7 +318,7 @@ std::vector<signal_command> clv_kvn::scanner_commands()
                  return;
              save_settings();
              set_up_scanner(how == "connect=yes");
-             if (is_gone || !job)
+             if (is_gone(self) || !job)
                  return;
              show_mode();
              tell_ready();

@@ -59,8 +59,7 @@ void clv_kvn::load_view_settings(const std::string &file)
     } else {
         LogPrint(LOG_TIME, "ERROR: open >%s<\n", file.c_str());
         const std::string why =
-            lang_get_string("kvn", "The settings of this view cannot be read") +
-            (":\n" + file);
+            lang_get_string("kvn", "The settings of this view cannot be read") + (":\n" + file);
         gui_post([why] { user_message(why.c_str()); }); // once the window is there
     }
     global_prop.disable_mask = hidden | hidden_by_view;

@@ -30,7 +30,6 @@ std::string browse(GtkWidget *parent, const char *job, int typ, bool restore)
             rows.push_back({name, name});
 
     GtkWidget *dialog = clv_select_name_new("ClvMaskBrowser", lang_get_string("mask-browser", "Mask name"));
-    const widget_hold held = hold_widget(dialog); // it may go with its parent
     const char *title = restore ? lang_get_string("mask-browser", "Mask restore")
                                 : lang_get_string("mask-browser", "Mask save");
     clv_dialog_set_title(dialog,

@@ -32,7 +32,6 @@ mask_request read(call now)
 
 int save_mask(const mask_window &window, call now)
 {
-    const widget_hold held = hold_widget(window.widget);
     mask_request request = read(now);
     const std::string mask = window.page().mask, job = window.job();
     if (job.empty() || mask.empty())
@@ -55,7 +54,6 @@ int save_mask(const mask_window &window, call now)
 
 int restore_mask(const mask_window &window, call now)
 {
-    const widget_hold held = hold_widget(window.widget);
     const mask_request request = read(now);
     const std::string job = window.job();
     if (job.empty())
@@ -70,7 +68,6 @@ int restore_mask(const mask_window &window, call now)
 
 int remove_mask(const mask_window &window, call now)
 {
-    const widget_hold held = hold_widget(window.widget);
     std::string name;
     now.read({msg_request::str("name", name)});
     const std::string job = window.job();

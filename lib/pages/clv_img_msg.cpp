@@ -229,7 +229,6 @@ void clv_img_msg::add(const usr_msg &its)
         gtk_widget_set_size_request(added.text, -1, 60);
         add_button(row, lang_get_string("common", "Add"), [this, &added] {
             const std::string text = clv_source_view_get_text(added.text);
-            const widget_hold held = hold_widget(self);
             if (is_blank(text))
                 return;
             act(clv_usr_msg_add(file, text, modes_get_user()));
@@ -248,7 +247,6 @@ void clv_img_msg::add(const usr_msg &its)
             add_button(row, lang_get_string("common", "Todo"), [set_state] { set_state(NOTE_TODO); });
         add_button(row, lang_get_string("common", "Delete"), [this, &added] {
             const std::string gone = added.id;
-            const widget_hold held = hold_widget(self);
             if (clv_status_yes_no(self, icon_get("dlg_question"),
                                   lang_get_string("common", "Delete Y/N ?")) != ANSWER_YES ||
                 notes.empty())
@@ -285,7 +283,6 @@ void clv_img_msg::show_chosen()
 
 void clv_img_msg::fail()
 {
-    const widget_hold held = hold_widget(self);
     is_failing = true;
     clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_msg", "ERROR: write msg file"));
     is_failing = false;
@@ -326,8 +323,7 @@ void clv_img_msg::act(int result)
 
 void clv_img_msg::load()
 {
-    const widget_hold held = hold_widget(self); // whose button was pressed may be among them
-    std::string written, text;                  // the note that somebody writes, and goes on with
+    std::string written, text; // the note that somebody writes, and goes on with
     int cursor = 0;
     for (const auto &each : notes)
         if (gtk_widget_is_focus(each->text) && gtk_text_view_get_editable(GTK_TEXT_VIEW(each->text))) {

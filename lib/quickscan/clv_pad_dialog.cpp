@@ -104,7 +104,6 @@ struct scanner_rows {
     void choose(GtkWidget *dialog) const
     {
         GtkWidget *const finder = clv_device_finder_new();
-        const widget_hold held = hold_widget(dialog), answer = hold_widget(finder);
         if (clv_dialog_run_with_toplevel(finder, dialog, true) != 0 || !clv_device_finder_if_changed(finder))
             return;
         scanner = clv_device_finder_get_scanner_cfg(finder);

@@ -96,8 +96,6 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
 
 void clv_quick_scan::destroy()
 {
-    if (std::exchange(is_gone, true))
-        return;
     signal_hotkey_set_stop();
     if (const auto held = par())
         drx_par_clr_update_func(*held, this);
@@ -143,20 +141,19 @@ bool clv_quick_scan::may_lose_pages() const
 
 bool clv_quick_scan::exit(bool asks)
 {
-    const widget_hold held = hold_widget(self);
     const auto agrees = [this] {
         return pad_list_unsaved(pages) > 0
                    ? may_lose_pages()
                    : tell(lang_get_string("common", "Close Quick Scan Y/N ?"), CLV_STATUS_ASK) == ANSWER_YES;
     };
     if (asks && activities() & ACTIVE_QUICK_SCAN)
-        return tell_info(lang_get_string("scan_status", "Scan active")), is_gone;
-    if (asks && (!agrees() || is_gone || !clv_hotkey_dialog_leave(GTK_WIDGET(top)))) {
-        if (!is_gone)
+        return tell_info(lang_get_string("scan_status", "Scan active")), is_gone(self);
+    if (asks && (!agrees() || !clv_hotkey_dialog_leave(GTK_WIDGET(top)))) {
+        if (!is_gone(self))
             tell_ready();
         return false;
     }
-    if (is_gone)
+    if (is_gone(self))
         return true;
     if (asks)
         drop_pages(pages.size());

@@ -83,7 +83,7 @@ struct clv_quick_scan : status_teller {
 
     GtkWidget *const self;
     GtkWindow *top = nullptr;
-    bool is_standalone = true, is_gone = false;
+    bool is_standalone = true;
     GtkAccelGroup *const keys = gtk_accel_group_new();
     GtkWidget *scan_ctrl, *settings, *view_frame, *hotkey_row;
     std::unique_ptr<ctrl_bar> page_ctrl;

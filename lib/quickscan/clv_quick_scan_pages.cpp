@@ -179,7 +179,6 @@ void clv_quick_scan::leave_pages()
 
 int clv_quick_scan::save_images()
 {
-    const widget_hold held = hold_widget(self);
     if (pages.empty())
         return tell_info(lang_get_string("quick_scan", "No image available")), 1;
     if (is_saving)
@@ -201,14 +200,14 @@ void clv_quick_scan::save_all()
         pad_session_names proposed = session.names; // which the views show meanwhile
         wait_for([&](const std::stop_token &) { proposed = pad_save_propose(pages, session); });
         session.names = proposed;
-        if (is_gone || (!moves && !choose_names()))
+        if (is_gone(self) || (!moves && !choose_names()))
             return;
         wait_for([this, &files](const std::stop_token &) { files = pad_save_plan(pages, session, true); });
-        if (is_gone || !may_save(files) || is_gone)
+        if (is_gone(self) || !may_save(files))
             return;
         hand_over([&files, moves] { pad_save(files, moves); });
     }
-    if (is_gone)
+    if (is_gone(self))
         return;
     have_saved(files);
     std::erase_if(pages, [](const pad_list_entry &page) { return page.is_saved; });
@@ -232,7 +231,7 @@ bool clv_quick_scan::choose_names()
     for (const pad_list_entry &page : pages)
         used[page.view] = true;
     pad_session_set_names(session_directory, session.names);
-    return clv_pad_dialog_save(self, session_directory, used) && !is_gone && read_session();
+    return clv_pad_dialog_save(self, session_directory, used) && read_session();
 }
 
 void clv_quick_scan::have_saved(const std::vector<pad_save_file> &files)
@@ -284,12 +283,12 @@ void clv_quick_scan::save_one()
                       to = file_sel_write(self, lang_get_string("quick_scan", "Save Image"),
                                           session.image_path.c_str(), proposed.c_str(), {},
                                           clv_get_img_ext(format));
-    if (to.empty() || is_gone)
+    if (to.empty())
         return;
     std::vector<pad_save_file> files = {
         {0, clv_del_file_ext(clv_split_path_file(to).file), from, to, true}}; // the chooser has asked
     wait_for([&files](const std::stop_token &) { pad_save(files, false); });
-    if (is_gone)
+    if (is_gone(self))
         return;
     session.names = pad_save_names_after(one, files, session.names);
     if (files.front().is_saved)
@@ -333,7 +332,7 @@ void clv_quick_scan::save_left()
     });
     is_saving = false;
     have_saved(files);
-    if (is_gone)
+    if (is_gone(self))
         return;
     show_pages();
     tell_failures(files);
@@ -344,13 +343,12 @@ void clv_quick_scan::save_left()
 int clv_quick_scan::view_outside()
 {
     constexpr size_t MANY = 10;
-    const widget_hold held = hold_widget(self);
     if (pages.empty())
         return tell_info(lang_get_string("img_mng", "No image available")), 1;
     if (pages.size() > MANY &&
         !ask(clv_strdup_printf(lang_get_string_fmt("quick_scan", "Open %zu images Y/N ?"), pages.size())))
         return 0;
-    const pad_list shown = is_gone ? pad_list() : pages;
+    const pad_list shown = pages;
     for (size_t i = 0; i < shown.size(); ++i) {
         const std::string &image = shown[i].file();
         const std::string copy = gen_path(
@@ -375,7 +373,6 @@ const pad_list &clv_quick_scan_get_img_list(GtkWidget *quick_scan) { return quic
 size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
                                   const std::function<size_t(const pad_list &pages)> &take)
 {
-    const widget_hold held = hold_widget(quick_scan);
     clv_quick_scan &self = quick_scan_of(quick_scan);
     if (std::exchange(self.is_saving, true)) // they are on their way elsewhere
         return self.pages.size();
@@ -383,7 +380,7 @@ size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
     self.hand_over([&] { taken = take(self.pages); });
     self.is_saving = false;
     self.drop_pages(taken);
-    if (!self.is_gone) {
+    if (!is_gone(self.self)) {
         self.show_pages();
         self.tell_ready();
     }

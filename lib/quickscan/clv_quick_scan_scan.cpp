@@ -65,7 +65,7 @@ void clv_quick_scan::follow_engine()
         pad_record_add(page, folder->path(), next->number++);
         gui_call([this, &page] {
             pages.push_back(page);
-            if (is_gone)
+            if (is_gone(self))
                 return;
             give_to_disk(page);
             set_focus(static_cast<int>(page.view));
@@ -132,7 +132,7 @@ void clv_quick_scan::follow_engine()
              std::optional<pad_list> all;
              pad_session its;
              gui_call([this, &all, &its] {
-                 if (!is_gone && is_standalone && session.auto_save)
+                 if (!is_gone(self) && is_standalone && session.auto_save)
                      all = pages, its = session;
              });
              std::vector<pad_save_file> files;
@@ -174,7 +174,6 @@ int clv_quick_scan::scan(bool is_batch)
     constexpr int ENDLESS = 100000;
     constexpr unsigned BESIDE_THE_IMAGE =
         DRX_SCAN_KIND_PREVIEW | DRX_SCAN_KIND_THUMBNAIL | DRX_SCAN_KIND_INFO;
-    const widget_hold held = hold_widget(self);
     if (!par())
         return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
     if (is_saving)
@@ -183,7 +182,7 @@ int clv_quick_scan::scan(bool is_batch)
         is_saving = true;
         const bool goes_on = may_lose_pages();
         is_saving = false;
-        if (!goes_on || is_gone)
+        if (!goes_on)
             return 1;
     }
 
@@ -225,7 +224,7 @@ int clv_quick_scan::scan(bool is_batch)
 void clv_quick_scan::show_activity()
 {
     const bool scans = activities() & ACTIVE_QUICK_SCAN;
-    if (is_gone || std::exchange(shows_scan, scans) == scans)
+    if (is_gone(self) || std::exchange(shows_scan, scans) == scans)
         return;
     gtk_widget_set_sensitive(settings, !scans);
     clv_scan_ctrl_set_scan_active(scan_ctrl, scans);
@@ -237,17 +236,14 @@ void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
 {
     if (!saved.empty())
         have_saved(saved);
-    if (is_gone)
+    if (is_gone(self))
         return;
     drx_scan_over(*engine);
     follow_settings(); // which may have changed meanwhile
     if (session.captures_there && !saved.empty())
         show_pages(); // their files have other names now
     tell_ready();
-    gui_post([this, held = hold_widget(self), saved] {
-        if (!is_gone)
-            tell_failures(saved);
-    });
+    gui_post(unless_gone(self, [this, saved] { tell_failures(saved); }));
 }
 
 void clv_quick_scan::stop()

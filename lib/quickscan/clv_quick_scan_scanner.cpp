@@ -38,8 +38,7 @@ void clv_quick_scan::set_scanner(const kvn_scanner_cfg &its)
 // At the start, for another session, and for another scanner.
 void clv_quick_scan::set_up()
 {
-    const widget_hold held = hold_widget(self);
-    if (is_gone)
+    if (is_gone(self))
         return;
     drx_scan_stop(*engine);
     drx_scan_wait(*engine);
@@ -49,16 +48,17 @@ void clv_quick_scan::set_up()
     show_scanner(nullptr);
     read_session();
     save_left(); // whatever the scanner says
-    if (is_gone)
+    if (is_gone(self))
         return;
     const kvn_scanner_cfg wanted = scanner;
     const char *const host = wanted.host.c_str(), *const proxy = wanted.proxy.c_str();
     std::shared_ptr<drx_par> next;
     if (!wanted.host.empty() &&
         clv_try_drx_connect(self, host, proxy, wanted.mac.c_str()).status == DRX_CONNECT_STATUS_CONNECTED &&
-        !is_gone)
+        !is_gone(self))
         next = drx_get_par(status, host, proxy);
-    if (is_gone || wanted.host != scanner.host || wanted.proxy != scanner.proxy) // another one meanwhile
+    if (is_gone(self) || wanted.host != scanner.host ||
+        wanted.proxy != scanner.proxy) // another one meanwhile
         return;
     if (next) {
         if (is_standalone)
@@ -156,11 +156,10 @@ void clv_quick_scan::save_session()
 
 void clv_quick_scan::choose_session()
 {
-    const widget_hold held = hold_widget(self);
-    if (!clv_hotkey_dialog_leave(GTK_WIDGET(top)) || is_gone) // they belong to the session
+    if (!clv_hotkey_dialog_leave(GTK_WIDGET(top)) || is_gone(self)) // they belong to the session
         return;
     const auto chosen = clv_pad_dialog_setup(self, session_directory, scanner);
-    if (!chosen || is_gone)
+    if (!chosen)
         return;
     set_scanner(*chosen);
     set_up();

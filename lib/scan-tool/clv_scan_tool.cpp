@@ -118,8 +118,6 @@ void clv_scan_tool::set_title()
 
 void clv_scan_tool::destroy()
 {
-    if (std::exchange(is_gone, true))
-        return;
     engine = nullptr; // waits for its end
     hold_splitting(false);
     binding.hold(nullptr);
@@ -159,7 +157,7 @@ void clv_scan_tool::hold_splitting(bool on)
 void clv_scan_tool::settings_changed()
 {
     const bool now = scans_both();
-    if (!is_gone && std::exchange(is_duplex, now) != now)
+    if (!is_gone(self) && std::exchange(is_duplex, now) != now)
         show_sides();
 }
 
@@ -213,7 +211,7 @@ void clv_scan_tool::show_names()
 
 void clv_scan_tool::show_page_size()
 {
-    if (is_gone)
+    if (is_gone(self))
         return;
     const tool_root &root = clv_view_get_tool_root(active);
     const std::string text = root.has_picture ? tool_root_display_image_size(root) : "";
@@ -342,7 +340,7 @@ void clv_scan_tool::follow_engine()
                 shown_sheet = drx_scan_newest(drx_get_host(*now.drx).address);
             }
             drx_scan_over(now);
-            if (has_files && !is_gone)
+            if (has_files && !is_gone(self))
                 tell(place.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
         });
         return 0;
@@ -395,7 +393,7 @@ const char *clv_scan_tool::why_outdated() const
 void clv_scan_tool::show_activity()
 {
     const unsigned scans = activities() & ACTIVE_ANY_SCAN;
-    if (is_gone || std::exchange(shown_scans, scans) == scans)
+    if (is_gone(self) || std::exchange(shown_scans, scans) == scans)
         return;
     gtk_widget_set_sensitive(settings, !scans);
     clv_tool_ctrl_set_scan_active(ctrl, scans != 0);
@@ -441,12 +439,10 @@ GtkWidget *clv_scan_tool_get_settings(GtkWidget *tool) { return tool_of(tool).se
 
 bool clv_scan_tool_exit(GtkWidget *tool)
 {
-    const widget_hold held = hold_widget(tool);
     const clv_scan_tool &self = tool_of(tool);
     const int answer = self.tell(lang_get_string("common", "Close Scan Tool Y/N ?"), CLV_STATUS_ASK);
-    if (answer != ANSWER_YES || self.is_gone || !clv_hotkey_dialog_leave(GTK_WIDGET(self.top)) ||
-        self.is_gone)
-        return self.is_gone;
+    if (answer != ANSWER_YES || !clv_hotkey_dialog_leave(GTK_WIDGET(self.top)) || is_gone(self.self))
+        return is_gone(self.self);
     gtk_widget_destroy(self.top ? GTK_WIDGET(self.top) : tool);
     return true;
 }

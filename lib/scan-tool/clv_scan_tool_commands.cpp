@@ -100,7 +100,7 @@ std::vector<signal_command> clv_scan_tool::commands()
         all.push_back(std::move(command));
     const auto page = [this] {
         const auto set = [this, view = active](const std::string &mask, bool replace) {
-            if (!is_gone)
+            if (!is_gone(self))
                 clv_view_choose_mask(view, mask.c_str(), replace);
         };
         return mask_page{clv_view_get_save_str(active), set};

@@ -119,7 +119,6 @@ void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string 
     std::vector<file_filter> filters;
     if (!filter.empty())
         filters.push_back(file_filter_of(filter));
-    const widget_hold held = hold_widget(entry); // the form may end while the user looks around
     const std::string path =
         folder ? dir_sel(button, nullptr, now.c_str())
                : file_sel_read(button, nullptr,

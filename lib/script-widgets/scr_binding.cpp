@@ -255,7 +255,7 @@ std::string press(GtkWidget *widget, int code)
 {
     if (!gtk_widget_is_sensitive(widget))
         return "ERROR \"not active\" " + std::to_string(REMOTE_NOT_SET) + ";";
-    gui_post([widget, held = hold_widget(widget), code] {
+    gui_post(unless_gone(widget, [widget, code] {
         if (is_switch(widget)) {
             scr_binding_get(widget).by_remote = true;
             g_object_set(widget, "active", code == REMOTE_SET_ON, nullptr);
@@ -265,7 +265,7 @@ std::string press(GtkWidget *widget, int code)
         } else if (GTK_IS_MENU_ITEM(widget)) {
             gtk_menu_item_activate(GTK_MENU_ITEM(widget));
         }
-    });
+    }));
     return {};
 }
 

@@ -64,7 +64,6 @@ void tell_form(const scr_cfg &cfg, GtkWidget *changed)
     GtkWidget *box = cfg.box;
     if (!box)
         return;
-    const widget_hold held = hold_widget(box);
     scr_cfg_box_check_length(box, changed);
     scr_cfg_box_refresh(box);
 }

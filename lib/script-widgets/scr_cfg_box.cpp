@@ -310,7 +310,6 @@ bool scr_cfg_box_check_length(GtkWidget *box, GtkWidget *changed)
     }
     scr_cfg_box &self = self_of(box);
     const bool tell_length = std::exchange(self.length_ok_last, ok) != ok || ok;
-    const widget_hold held = hold_widget(box); // who hears of it may end the form
     send(box, self.signal_changed, &ok);
     if (tell_length)
         send(box, self.signal_length_ok, &ok);

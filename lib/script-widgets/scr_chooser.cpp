@@ -36,8 +36,7 @@ public:
             const int row = gtk_combo_box_get_active(GTK_COMBO_BOX(combo));
             if (is_showing || row < 0)
                 return;
-            const widget_hold held = hold_widget(self); // a choice may build the window anew
-            gui_post([later = hold_widget(combo)] {});  // GTK goes on with it after this
+            gui_post([later = hold_widget(combo)] {}); // GTK goes on with it after this
             choose(std::string(rows[static_cast<size_t>(row)].id));
         });
         // Each row on the way to the wanted one would be a choice: the arrows open the list.

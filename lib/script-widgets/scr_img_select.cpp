@@ -266,7 +266,6 @@ void scr_img_select::move_images()
     scr_img_select_list list{destination->pos};
     for (int row = 0; row < rows.count(); ++row)
         list.push_back(rows.at(row).pos);
-    const widget_hold held = hold_widget(self); // who moves them may ask first, and the window be closed
     const int result =
         kvn_script_signal_send({.name = "signal-img-mng-intern-exec-move-list", .record = &list});
     if (gtk_widget_get_parent(self)) {

@@ -396,7 +396,6 @@ void clv_device_finder::select()
 
 void clv_device_finder::close()
 {
-    const widget_hold held = hold_widget(self);
     if (!clv_dialog_check_discard(self))
         return;
     clv_device_finder_save_scanner_list(self);
@@ -407,7 +406,6 @@ void clv_device_finder::close()
 
 void clv_device_finder::edit(const char *id)
 {
-    const widget_hold held = hold_widget(self);
     clv_scanner_edit_set_standalone(standalone);
     GtkWidget *editor = clv_scanner_edit_new();
     clv_scanner_edit_set_standalone(false);
@@ -422,7 +420,6 @@ void clv_device_finder::edit(const char *id)
 
 void clv_device_finder::remove()
 {
-    const widget_hold held = hold_widget(self);
     const std::vector<std::string> ids = selected_ids();
     if (ids.empty() ||
         clv_status_yes_no(self, icon_get("dlg_ask"),
@@ -444,7 +441,6 @@ void clv_device_finder::undo()
 
 void clv_device_finder::start(device_action action)
 {
-    const widget_hold held = hold_widget(self);
     const bool is_update = action == DEVICE_UPDATE_REBOOT || action == DEVICE_UPDATE_SHUTDOWN;
     if (is_update && firmware.empty() && !browse_firmware())
         return;
@@ -460,12 +456,10 @@ void clv_device_finder::stop()
 
 void clv_device_finder::search(bool refresh)
 {
-    const widget_hold held = hold_widget(self);
     if (finder.is_searching())
         return tell("dlg_info", lang_get_string("device-finder", "URL Info threads running"));
     const std::string path = gen_path({KVN_ENV.path_cfg_scanner, "ip-range.kvn-cfg"});
     GtkWidget *dialog = clv_ip_range_new();
-    const widget_hold held_dialog = hold_widget(dialog);
     clv_ip_range_read_file(dialog, path.c_str());
     if (clv_dialog_run_with_toplevel(dialog, self, false) == 0) {
         clv_ip_range_save_file(dialog, path.c_str());
@@ -477,7 +471,6 @@ void clv_device_finder::search(bool refresh)
 
 bool clv_device_finder::browse_firmware()
 {
-    const widget_hold held = hold_widget(self);
     const path_parts now = clv_split_path_file(firmware);
     const std::string path =
         file_sel_read(self, lang_get_string("device-finder", "Select firmware"),
@@ -568,7 +561,6 @@ clv_device_finder &self_of(GtkWidget *finder) { return members<clv_device_finder
 int setup_scanner(const script_signal_call &call)
 {
     GtkWidget *finder = clv_device_finder_new();
-    const widget_hold held = hold_widget(finder);
     const bool has_changed =
         clv_dialog_run_with_toplevel(finder, call.sender, false) == 0 && clv_device_finder_if_changed(finder);
     const std::string id = clv_device_finder_get_id(finder);

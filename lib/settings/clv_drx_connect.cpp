@@ -240,7 +240,6 @@ drx_connect_result clv_try_drx_connect(GtkWidget *parent, const char *host, cons
                                        const char *mac, bool caller_tells)
 {
     GtkWidget *dialog = widget_new(clv_drx_connect_get_type());
-    const widget_hold held = hold_widget(dialog);
     clv_drx_connect &self = members<clv_drx_connect>(dialog);
     self.host = host ? host : "";
     self.proxy = proxy ? proxy : "";

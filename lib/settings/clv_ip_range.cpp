@@ -67,7 +67,8 @@ clv_ip_range::clv_ip_range(GtkWidget *self)
         if (rows.size() == MOST_ROWS)
             return clv_status_msg(self, icon_get("dlg_info"), lang_get_string("ip-range", "To much entries"));
         add_row("", "80");
-        const auto go_there = [added = hold_widget(rows.back().ip)] { gtk_widget_grab_focus(added.get()); };
+        const auto go_there =
+            unless_gone(rows.back().ip, [added = rows.back().ip] { gtk_widget_grab_focus(added); });
         gui_post(go_there, G_PRIORITY_DEFAULT_IDLE); // once it has its place: the rows scroll to it
     });
     clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Cancel"), nullptr,

@@ -245,7 +245,6 @@ void clv_par_tool::clicked(size_t number)
 {
     const tool_button &row = kind->buttons[number];
     const bool on = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(buttons[number]));
-    const widget_hold held = hold_widget(self);
     const bool is_written = binding.write([&](drx_par &par) {
         if (drx_par_entry *entry = drx_par_get_entry(par, kind->setting))
             write(row, *entry, on);

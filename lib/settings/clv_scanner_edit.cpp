@@ -87,7 +87,6 @@ void clv_scanner_edit::name_changed()
 void clv_scanner_edit::select()
 {
     GtkWidget *finder = clv_device_finder_new();
-    const widget_hold held = hold_widget(finder);
     if (clv_dialog_run_with_toplevel(finder, self, false) == 0 && clv_device_finder_if_changed(finder))
         kvn_scanner_cfg_fprint(clv_device_finder_get_scanner_cfg(finder), stdout);
     gtk_widget_destroy(finder);
@@ -95,7 +94,6 @@ void clv_scanner_edit::select()
 
 void clv_scanner_edit::save()
 {
-    const widget_hold held = hold_widget(self);
     const std::string its_name = text_of(name), its_host = text_of(host), its_proxy = text_of(proxy),
                       typed_mac = mac ? wake_on_lan_mac_of(text_of(mac)) : "";
     const drx_connect_result connected =

@@ -67,10 +67,10 @@ template <class Change>
 void put(clv_set &row, Change change)
 {
     drx_par_entry *entry = entry_of(row);
-    const widget_hold self = hold_widget(row.self), editor = hold_widget(row.editor);
+    const widget_hold editor = hold_widget(row.editor);
     if (!entry || !row.binding.write([&](drx_par &) { change(*entry); }))
         return;
-    g_signal_emit_by_name(self.get(), "parameter_changed", nullptr);
+    g_signal_emit_by_name(row.self, "parameter_changed", nullptr);
     if (row.editor != editor.get())
         gui_post([editor] {}, G_PRIORITY_DEFAULT_IDLE); // GTK goes on with the widget that told of the change
 }

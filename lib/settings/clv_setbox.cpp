@@ -27,7 +27,6 @@ struct clv_setbox {
 
 clv_setbox::clv_setbox(GtkWidget *self_)
     : self(self_), binding([this] {
-          const widget_hold held = hold_widget(self);
           tell(&setbox_calls::update);
           gtk_widget_queue_resize(self);
       })

@@ -37,8 +37,7 @@ struct clv_settings {
 
     GtkWidget *self;
     const settings_bars bars = settings_bars_new();
-    const widget_hold box = hold_widget(bars.box); // a dialog of ours may outlive the window
-    GtkWidget *window = nullptr;                   // with all settings; null: it is not open
+    GtkWidget *window = nullptr; // with all settings; null: it is not open
 
     std::function<void()> button_calls[2]; // clv_settings_button
     std::vector<std::string> stack;
@@ -59,7 +58,6 @@ clv_settings::clv_settings(GtkWidget *self_) : self(self_)
     };
     for (const auto &[button, which] : {std::pair(bars.load, SETTINGS_LOAD), {bars.save, SETTINGS_SAVE}})
         on_signal(button, "clicked", [this, which] {
-            const widget_hold held = hold_widget(self); // its window may close while a file is chosen
             if (const std::function<void()> call = button_calls[which]; call && par())
                 call();
         });

@@ -71,7 +71,7 @@ GtkWidget *par_popup_new(GtkWidget *beside, const par_popup &popup, const std::s
     clv_parbox_set_layout(clv_parbox_top_get_parbox(window), popup.layout);
     clv_parbox_top_set(window, par);
     // After the window itself has looked up where it was last time.
-    on_signal(window, "realize", [=, held = hold_widget(beside)] { place(window, beside, par); });
+    on_signal(window, "realize", unless_gone(beside, [=] { place(window, beside, par); }));
     gtk_widget_show(window);
     return window;
 }

@@ -28,7 +28,6 @@ int run(GtkWidget *popup, GtkWidget *slider)
     GtkWidget *window = gtk_widget_get_toplevel(slider);
     if (!CLV_IS_PARBOX_TOP(window))
         return clv_popup_run(popup, slider, true);
-    const widget_hold held = hold_widget(window);
     clv_parbox_top_set_stop_focus_out(window, true); // some close when the user turns away
     const int answer = clv_popup_run(popup, slider, true);
     if (gtk_widget_get_visible(window))

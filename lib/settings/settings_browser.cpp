@@ -18,7 +18,6 @@ std::string choose_name(GtkWidget *parent, const char *job, int kind, bool save)
     for (const std::string &name : settings_misc_names(job, kind))
         rows.push_back({name, name});
     GtkWidget *dialog = clv_select_name_new("ClvSettingsBrowser", lang_get_string("settings", "Name"));
-    const widget_hold held = hold_widget(dialog); // it may go with its parent
     clv_dialog_set_title(dialog, save ? lang_get_string("settings", "Save settings")
                                       : lang_get_string("settings", "Load settings"));
     gtk_window_set_resizable(GTK_WINDOW(dialog), FALSE);
@@ -60,8 +59,10 @@ std::optional<std::string> settings_misc_load_settings_browse(GtkWidget *parent,
 
 // ---- in a file ----
 
-int settings_file_save_browse(GtkWidget *parent, const scan_set &set)
+int settings_file_save_browse(GtkWidget *widget, const scan_set &set)
 {
+    GtkWidget *const parent =
+        gtk_widget_get_toplevel(widget); // the user's file is written, whatever goes in it
     const std::string path =
         file_sel_write(parent, lang_get_string("toolbar 1", "Save Settings As Template"),
                        kvn_env_get("KVN_PATH_SET_TEMPL").c_str(), nullptr, file_filters());

@@ -63,7 +63,6 @@ void clv_login_dialog::build(int policy)
     if (policy & LOGIN_MAY_EXIT)
         clv_dialog_add_button(self, nullptr, lang_get_string("dialog-template", "_Exit"),
                               lang_get_string("dialog-template", "Exit programm"), [this] {
-                                  const widget_hold held = hold_widget(self);
                                   if (clv_status_yes_no(self, icon_get("dlg_question"),
                                                         lang_get_string("common", "Exit Y/N ?")) ==
                                       ANSWER_YES)
@@ -76,14 +75,8 @@ void clv_login_dialog::build(int policy)
         on_signal(widget, "changed", [this] { clv_dialog_set_status_line(self, LINE_DEFAULT, nullptr); });
     on_event(name, "key-press-event", [this](GdkEvent *event) { return find_typed(event->key); });
     // The menu closes before the name in it is taken.
-    on_signal(name, "notify::popup-shown", [this] {
-        gui_post(
-            [this, held = hold_widget(self)] {
-                if (gtk_widget_get_mapped(self))
-                    focus_next();
-            },
-            G_PRIORITY_DEFAULT_IDLE);
-    });
+    on_signal(name, "notify::popup-shown",
+              [this] { gui_post(unless_gone(self, [this] { focus_next(); }), G_PRIORITY_DEFAULT_IDLE); });
     focus_next();
 }
 
@@ -185,7 +178,6 @@ login_result clv_login(GtkWidget *window, int policy)
         modes_set_user("None");
     }
     GtkWidget *dialog = widget_new(type);
-    const widget_hold held = hold_widget(dialog); // it may go with its parent
     clv_login_dialog &self = members<clv_login_dialog>(dialog);
     self.build(policy);
     clv_dialog_run_with_toplevel(dialog, window, true);

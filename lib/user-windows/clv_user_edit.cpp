@@ -156,7 +156,6 @@ std::optional<user_record> clv_user_edit(GtkWidget *parent, user_edit_mode mode,
 {
     static const GType type = widget_class<clv_user_edit_dialog>("ClvUserEdit", clv_dialog_get_type());
     GtkWidget *dialog = widget_new(type);
-    const widget_hold held = hold_widget(dialog); // it may go with its parent
     clv_user_edit_dialog &self = members<clv_user_edit_dialog>(dialog);
     self.build(mode, list, user);
     const bool done = clv_dialog_run_with_toplevel(dialog, parent, true) == 0;

@@ -90,7 +90,6 @@ void clv_user_list::edit(user_edit_mode mode)
     const user_record *selected = table.selected();
     if (!selected)
         return;
-    const widget_hold held = hold_widget(self);
     const auto edited = clv_user_edit(self, mode, list, user_record(*selected));
     if (!edited)
         return;
@@ -156,7 +155,6 @@ bool clv_user_list_write_list(GtkWidget *panel)
 void clv_user_list_add_user(GtkWidget *panel)
 {
     clv_user_list &self = self_of(panel);
-    const widget_hold held = hold_widget(panel);
     const auto added = clv_user_edit(panel, USER_NEW, self.list, {.enabled = true});
     if (!added)
         return;
@@ -178,7 +176,6 @@ void clv_user_list_del_user(GtkWidget *panel)
         return;
     enum { DELETE_USER = 5, CANCEL = 6 };
     const std::string name = selected->name;
-    const widget_hold held = hold_widget(panel);
     if (clv_status_ask(panel, icon_get("dlg_question"),
                        (lang_get_string("common", "Delete") + (" " + clv_str_valid(name))).c_str(),
                        {{lang_get_string("common", "Cancel"), CANCEL},

@@ -79,7 +79,6 @@ void clv_user_list_dialog::changed() const
 
 void clv_user_list_dialog::save()
 {
-    const widget_hold held = hold_widget(users);            // a message may end the window
     const bool rights_saved = clv_modes_write_modes(modes); // the users are, even if it cannot be
     if (!clv_user_list_write_list(users) || !rights_saved)
         return;

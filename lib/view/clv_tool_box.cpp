@@ -219,7 +219,6 @@ void clv_tool_box::rename(const char *path, const char *text)
 
 bool clv_tool_box::press(const GdkEventButton &event)
 {
-    const widget_hold held = hold_widget(self);
     g_signal_emit_by_name(self, "activity");
     if (event.type != GDK_BUTTON_PRESS || event.button != 3)
         return false;

@@ -118,19 +118,15 @@ GtkWidget *clv_user_format::build_buttons()
 void clv_user_format::listen()
 {
     scan_view_follow(*engine, view, status);
-    drx_scan_set_callback(*engine, DRX_STOP_FUNC, [this](drx_scan_engine &) {
-        gui_post([this, held = hold_widget(self)] {
-            if (!engine)
-                return;
-            drx_scan_wait(*engine); // a moment: only then it takes another one
-            is_scanning = false;
-            tell_ready();
-            show_state();
-            if (std::exchange(is_outdated, false))
-                scan();
-        });
-        return 0;
+    const auto go_on = unless_gone(self, [this] {
+        drx_scan_wait(*engine); // a moment: only then it takes another one
+        is_scanning = false;
+        tell_ready();
+        show_state();
+        if (std::exchange(is_outdated, false))
+            scan();
     });
+    drx_scan_set_callback(*engine, DRX_STOP_FUNC, [go_on](drx_scan_engine &) { return gui_post(go_on), 0; });
     kvn_script_signal_follow(
         self, {{"signal-kvn-job-changed", [this] { show_state(); }},
                {"signal-script-settings-init", [this] { hold(script_module_get_drx_par(slot), slot); }}});
@@ -154,7 +150,6 @@ void clv_user_format::show_state()
 
 bool clv_user_format::may_close()
 {
-    const widget_hold held = hold_widget(self);
     if (is_scanning) {
         tell_info(lang_get_string("common", "Scan active"));
         return false;
@@ -271,7 +266,6 @@ std::string clv_user_format::choose_name(const named_texts &saved, bool is_new)
     for (const std::string &name : named_text_names(saved))
         rows.push_back({name, name});
     GtkWidget *dialog = clv_select_name_new("ClvUserFormatName");
-    const widget_hold held = hold_widget(dialog); // it may go with the window
     clv_dialog_set_title(dialog,
                          is_new ? lang_get_string("common", "Save") : lang_get_string("common", "Load"));
     if (rows.empty())
@@ -287,7 +281,6 @@ std::string clv_user_format::choose_name(const named_texts &saved, bool is_new)
 
 void clv_user_format::save()
 {
-    const widget_hold held = hold_widget(self);
     const std::string format = show(), rectangle = clv_view_get_save_str(view);
     if (format.empty())
         return;
@@ -302,7 +295,6 @@ void clv_user_format::save()
 
 void clv_user_format::load()
 {
-    const widget_hold held = hold_widget(self);
     const named_texts saved = rectangles_of(clv_user_format_saved(*par));
     const auto rectangle = named_text_load(saved, choose_name(saved, false).c_str());
     if (rectangle && engine)

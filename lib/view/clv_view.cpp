@@ -84,9 +84,8 @@ clv_view::clv_view(GtkWidget *its_self)
     on_signal(self, "destroy", [this] { destroy(); });
 
     on_event(draw, "button-press-event", [this](GdkEvent *event) {
-        const widget_hold held = hold_widget(self); // its window may show something else then
         clv_view_set_focus(self);
-        if (event->type == GDK_BUTTON_PRESS && event->button.button == 3 && !is_gone)
+        if (event->type == GDK_BUTTON_PRESS && event->button.button == 3 && !is_gone(self))
             open_menu(event->button);
         return false;
     });
@@ -144,8 +143,6 @@ void clv_view::build_status()
 
 void clv_view::destroy()
 {
-    if (std::exchange(is_gone, true))
-        return;
     page.changed = nullptr;
     page.stop();
     if (busy_timer)
@@ -207,7 +204,7 @@ void clv_view::name_side_boxes()
 
 void clv_view::show_active()
 {
-    if (is_gone)
+    if (is_gone(self))
         return;
     gtk_widget_modify_bg(color_frame, GTK_STATE_NORMAL,
                          is_active ? &gtk_widget_get_style(self)->bg[GTK_STATE_SELECTED] : nullptr);
@@ -336,7 +333,6 @@ void clv_view_set_focus_cb(GtkWidget *view, std::function<void(int image_pos)> f
 void clv_view_set_focus(GtkWidget *view)
 {
     const clv_view &self = view_of(view);
-    const widget_hold held = hold_widget(view);
     if (self.focus && self.image_pos >= 0)
         self.focus(self.image_pos);
 }

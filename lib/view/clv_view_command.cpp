@@ -101,11 +101,10 @@ std::span<const view_tool> view_tools() { return TOOLS; }
 
 int clv_view::command(const char *message)
 {
-    if (is_showing || is_gone)
+    if (is_showing || is_gone(self))
         return 0;
-    const widget_hold held = hold_widget(self);
     clv_view_set_focus(self);
-    if (is_gone)
+    if (is_gone(self))
         return 0;
     std::string tool;
     bool on, for_one_press;
@@ -137,19 +136,18 @@ int clv_view::file_command(const script_signal_call &call)
     int clear = 1;
     call.read({msg_request::str("cmd", what), msg_request::str("file", file),
                msg_request::integer("clear", clear, 1)});
-    const widget_hold held = hold_widget(self); // each may ask the user
     const std::string job = script_module_get_job_capture_path();
     if (what == "load")
         file = file_sel_read(content, lang_get_string("view", "Select image file"), nullptr, nullptr,
                              {{lang_get_string("view", "All image files"),
                                "*.jpg;*.jpeg;*.tif;*.tiff;*.bmp;*.pbm;*.pgm;*.ppm;*.png"}});
-    if ((what == "load" || what == "image") && !file.empty() && !is_gone)
+    if ((what == "load" || what == "image") && !file.empty())
         clv_view_set_image_file(self, file.c_str());
     if (what == "save_mask_browser")
         if (const std::string mask = clv_view_get_save_str(self); !mask.empty())
             tool_misc_save_mask_browse(content, job.c_str(), mask.c_str(), MASK_MAIN);
     if (what == "restore_mask_browser")
-        if (const auto mask = tool_misc_load_mask_browse(content, job.c_str(), MASK_MAIN); mask && !is_gone)
+        if (const auto mask = tool_misc_load_mask_browse(content, job.c_str(), MASK_MAIN))
             clv_view_choose_mask(self, mask->c_str(), clear != 0);
     return 0;
 }

@@ -44,7 +44,7 @@ struct clv_view {
 
     // ---- its window (clv_view.cpp) ----
     int columns = 1, rows = 1, image_pos = -1;
-    bool is_active = false, is_gone = false;
+    bool is_active = false;
     bool only_active_has_tools = false; // a setting
     bool preview_is_fixed = false;      // its window has said whether previews show, not the settings
     std::function<void(int)> focus;

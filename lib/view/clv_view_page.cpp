@@ -20,7 +20,7 @@ constexpr guint PATIENCE = 200; // ms: loads that are over by then change neithe
 void put_page(GtkWidget *view, std::function<void(clv_view &self)> put)
 {
     const auto put_now = [put = std::move(put)](clv_view &self) {
-        if (!self.is_gone)
+        if (!is_gone(self.self))
             put(self);
     };
     if (g_main_context_is_owner(nullptr))
@@ -65,7 +65,6 @@ bool clv_view_busy(GtkWidget *view)
 bool clv_view_wait_for_tools(GtkWidget *view)
 {
     constexpr std::chrono::milliseconds PAUSE{2};
-    const widget_hold held = hold_widget(view);
     const clv_view &self = view_of(view);
     const tool_root &tools = clv_draw_get_tool_root(self.draw);
     const auto comes = [&] { return clv_view_busy(view) || self.page.is_refining(); };
@@ -74,11 +73,11 @@ bool clv_view_wait_for_tools(GtkWidget *view)
             ;
     };
     // The page that has come may ask for more pixels.
-    while (!self.is_gone && comes() &&
+    while (!is_gone(self.self) && comes() &&
            (tool_search_by_type(tools, TOOL_ASPLIT) || tool_search_by_type(tools, TOOL_MSPLIT)))
         if (!wait_for(wait))
             return false;
-    return !self.is_gone;
+    return !is_gone(self.self);
 }
 
 void clv_view::put(void (view_page::*how)(const view_put_struct &), const view_put_struct &what)
@@ -118,7 +117,7 @@ bool clv_view_reload(GtkWidget *view, view_kind kind)
     clv_view &self = view_of(view);
     if (!self.page.is_busy())
         self.is_other_page = false;
-    return !self.is_gone && self.page.reload(kind);
+    return !is_gone(self.self) && self.page.reload(kind);
 }
 
 void clv_view_set_logo(GtkWidget *view, view_picture_ptr logo)

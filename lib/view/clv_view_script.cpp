@@ -94,7 +94,7 @@ void clv_view::set_menu(kvn_script_ptr script)
 void clv_view_set_kvn_script(GtkWidget *view, int type, const char *script)
 {
     clv_view &self = view_of(view);
-    if (self.is_gone)
+    if (is_gone(self.self))
         return;
     if (self.group.empty())
         clv_view_set_signal_group(view, kvn_script_get_signal_group_id("View").c_str());

@@ -50,7 +50,6 @@ double next_scale(double now, zoom_step step)
 
 bool clv_view::may_zoom()
 {
-    const widget_hold held = hold_widget(self);
     if (scan_active)
         clv_status_msg(content, icon_get("dlg_info"), lang_get_string("view", "Scan in progress"));
     else if (page.lock_reload)
@@ -60,7 +59,7 @@ bool clv_view::may_zoom()
 
 bool clv_view::zoom(zoom_step step, const screen_point *at)
 {
-    if (is_gone)
+    if (is_gone(self))
         return false;
     const zoom_info &info = *std::ranges::find(ZOOMS, step, &zoom_info::step);
     if (info.fit != FIT_ZOOM) {
@@ -83,7 +82,7 @@ void clv_view::show_zoom()
     const zoom_step zoomed = clv_draw_get_space(draw).scale > 1 ? ZOOM_OUT : ZOOM_ORIGINAL;
     const zoom_info &info = fit == FIT_ZOOM ? *std::ranges::find(ZOOMS, zoomed, &zoom_info::step)
                                             : *std::ranges::find(ZOOMS, fit, &zoom_info::fit);
-    if (!is_gone)
+    if (!is_gone(self))
         show_control(info.control, UPDATE_VALUE, "active");
 }
 
@@ -214,7 +213,7 @@ void clv_view_set_accel_keys(GtkWidget *view, GtkAccelGroup *keys)
 // there ends with it.
 void clv_view::open_fullscreen()
 {
-    if (fullscreen || is_gone)
+    if (fullscreen || is_gone(self))
         return;
     clv_view_var_box_keep(self);
     fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
@@ -231,7 +230,7 @@ void clv_view::open_fullscreen()
     const int fit = clv_draw_get_fit(draw);
     const double scale = clv_draw_get_space(draw).scale;
     on_signal(fullscreen, "destroy", [this, its_window = fullscreen, fit, scale] {
-        if (is_gone || fullscreen != its_window)
+        if (is_gone(self) || fullscreen != its_window)
             return;
         clv_view_var_box_keep(self);
         fullscreen = nullptr;

@@ -82,7 +82,6 @@ void scr_mask_combo::choose()
     const int row = gtk_combo_box_get_active(GTK_COMBO_BOX(combo));
     if (filling || row < 0)
         return;
-    const widget_hold held = hold_widget(self);
     const std::string message =
         drx_encode_querry_fmt_strdup('&', {{"name", names[static_cast<size_t>(row)]}});
     filling = true;
@@ -95,7 +94,6 @@ void scr_mask_combo::choose()
 
 void scr_mask_combo::save()
 {
-    const widget_hold held = hold_widget(self);
     tell_activity();
     kvn_script_signal_send({.name = typ == MASK_TOOL ? "signal-tool-save-mask" : "signal-img-mng-save-mask",
                             .message = "cmd=__BROWSER__",

@@ -140,7 +140,6 @@ std::optional<hotkey_message> hotkey_message_ask_parameters(const hotkey_questio
     const auto text = [](const std::string &one) { return one.empty() ? nullptr : one.c_str(); };
     const std::string title = lang_get_string("hotkey", "Edit Message") + (" " + signal_button_text(signal));
     GtkWidget *dialog = clv_dialog_parbox_new();
-    const widget_hold held = hold_widget(dialog);
     gtk_widget_set_name(dialog, signal.name.c_str());
     clv_dialog_set_title(dialog, title.c_str());
     clv_dialog_parbox_set(dialog, signal.settings.c_str(), text(signal.layout), text(signal.check),

@@ -307,8 +307,7 @@ void clv_finalize::add_action(finalize_action bit, const char *button, const cha
     GtkAction *action = gtk_action_new(button, menu, nullptr, nullptr);
     gtk_action_set_short_label(action, button);
     on_signal(action, "activate", [this, act = std::move(act)] {
-        const widget_hold held = hold_widget(self); // the window may end while the user answers
-        clear_status();                             // of what an earlier action or job said
+        clear_status(); // of what an earlier action or job said
         act(selected());
     });
     actions.emplace_back(bit, action);

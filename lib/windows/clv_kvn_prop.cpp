@@ -163,7 +163,6 @@ item vbox "script-kvn-properties" {
 // False: the form could not be stored, and has told why.
 bool apply(GtkWidget *dialog)
 {
-    const widget_hold held = hold_widget(dialog);
     if (!clv_dialog_cfg_send(dialog, "-set-cfg"))
         return false;
     if (kvn_env_cfg_write() != 0 || kvn_write_env() != 0)
@@ -203,7 +202,6 @@ GtkWidget *clv_kvn_prop_new()
     clv_dialog_set_cfg_var(dialog, KVN_ENV.cfg);
     clv_dialog_set_default_button(clv_dialog_add_button(dialog, nullptr, lang_get_string("kvn-prop", "_Ok"),
                                                         lang_get_string("kvn-prop", "Ok"), [dialog] {
-                                                            const widget_hold held = hold_widget(dialog);
                                                             if (apply(dialog))
                                                                 clv_dialog_quit(dialog, 0);
                                                         }));

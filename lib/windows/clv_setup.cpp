@@ -165,7 +165,6 @@ std::string ask_for_mac(GtkWidget *dialog, const wanted &chosen)
 
 void save(GtkWidget *dialog)
 {
-    const widget_hold held = hold_widget(dialog);
     const wanted chosen = read(self_of(dialog));
     const std::string language = kvn_env_get("LANGUAGE_FILE");
     const auto fail = [dialog](const char *text, const std::string &where) {

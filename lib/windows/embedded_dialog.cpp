@@ -88,7 +88,6 @@ std::optional<std::string> DialogRun(const char *message, const char *defaults, 
     std::optional<std::string> result;
     const auto run = [&] {
         GtkWidget *dialog = clv_dialog_parbox_new();
-        const widget_hold held = hold_widget(dialog);
         clv_dialog_parbox_set(dialog, definition, layout, check, translation);
         clv_dialog_parbox_set_msg_par_str(dialog, message);
         clv_dialog_parbox_set_msg_def_str(dialog, defaults);

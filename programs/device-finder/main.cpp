@@ -28,7 +28,8 @@ GtkWidget *open_quick_scan(const kvn_scanner_cfg &scanner)
     g_signal_connect(quick_scan_top, "destroy", G_CALLBACK(gtk_widget_destroyed), &quick_scan_top);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
     clv_quick_scan_set_scanner(quick_scan, scanner);
-    gui_post([held = hold_widget(quick_scan)] { clv_quick_scan_setup(held.get()); }); // when it is on show
+    gui_post(
+        unless_gone(quick_scan, [quick_scan] { clv_quick_scan_setup(quick_scan); })); // when it is on show
     return quick_scan_top;
 }
 
@@ -59,6 +60,7 @@ int main(int argc, char **argv)
         on_signal(quick_scan_top, "destroy", [] { misc_destroy(); });
         kvn_gtk_main();
     }
+    widgets_end();
     kvn_env_deinit();
     drx_de_init();
     kvn_env_free();

@@ -146,6 +146,7 @@ void run(const korvane_options &options)
         kvn_gtk_main();
     midi_monitor_deinit();
     gtk_widget_destroy(top);
+    widgets_end();
     clv_info_set_internal_msg_cb({});
 }
 

@@ -484,4 +484,5 @@ void window_scan(const classic_options &options)
     gui_post([&window] { window.begin(); }, G_PRIORITY_DEFAULT_IDLE); // once the main loop runs
     kvn_gtk_main();
     window.end();
+    widgets_end();
 }

@@ -100,7 +100,8 @@ void run_window(bool hibernate)
                                 .origin = SIGNAL_FROM_PROGRAM | SIGNAL_NO_WAIT});
     kvn_gtk_main();
     kvn_script_signal_rem_obj(top);
-    gtk_widget_destroy(top); // waits for a running job, which ends at its next command
+    gtk_widget_destroy(top);
+    widgets_end(); // waits for a running job, which ends at its next command
 }
 
 } // namespace

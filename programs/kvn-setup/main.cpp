@@ -37,6 +37,7 @@ int main(int argc, char **argv)
     set_app_running_widget(setup);
     clv_dialog_run(setup);
     gtk_widget_destroy(setup);
+    widgets_end();
     kvn_env_deinit();
     kvn_env_free();
     return 0;

@@ -233,7 +233,6 @@ clv_file_list::clv_file_list(GtkWidget *widget)
     };
     add_button(lang_get_string("file-list", "_Load list"), lang_get_string("file-list", "Load image list"),
                [this] {
-                   const widget_hold held = hold_widget(self);
                    const std::string file =
                        file_sel_read(self, lang_get_string("file-list", "Select File List"), nullptr, nullptr,
                                      {{"file-list", "file-list;file-list-trace"}});

@@ -622,7 +622,6 @@ void clv_script_view::run()
         gtk_container_add(GTK_CONTAINER(window), built);
     const unsigned state = kvn_script_signal_get_current_state();
     {
-        const widget_hold held = hold_widget(self); // the program may end meanwhile
         modal_loop loop(window, self);
         kvn_script_change_state(nullptr, "state-test");
         gtk_widget_show(window);

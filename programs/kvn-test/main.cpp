@@ -3,6 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/kvn_gtk.h"
+#include "dialog/widget_class.h"
 #include "foundation/app_signal.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
@@ -186,6 +187,7 @@ int main(int argc, char **argv)
         hotkey_start(); // buttons run their programs
 
     const std::optional<int> status = run(argc - first, argv + first);
+    widgets_end();
     if (status)
         puts("kvn_test_exit");
     else

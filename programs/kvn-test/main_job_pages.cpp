@@ -48,7 +48,7 @@ int main_dialog_image_files(int, char **)
     job_files files; // a copy: nothing in the folder changes
     files.load(".");
     GtkWidget *page = clv_image_files_new();
-    const widget_hold held = hold_widget(page);
+    const widget_hold held = hold_widget(page); // it is read when it has left the dialog
     clv_image_files_set_index_list(page, variables());
     clv_image_files_load(page, files.path());
     run_page(page);
@@ -58,7 +58,7 @@ int main_dialog_image_files(int, char **)
 int main_dialog_trace_log(int, char **)
 {
     GtkWidget *page = clv_trace_log_new();
-    const widget_hold held = hold_widget(page);
+    const widget_hold held = hold_widget(page); // it is read when it has left the dialog
     clv_trace_log_set_index_list(page, variables());
     std::shared_ptr<kvn_cfg> strings;
     if (kvn_cfg_read_whole("index-strings", strings) == 0)

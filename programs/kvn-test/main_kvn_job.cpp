@@ -172,7 +172,6 @@ void run_job(clv_job_state state)
     for (int result = 0; result != JOB_EXIT_CANCEL;) {
         puts("main_job: start test, exit with Cancel");
         GtkWidget *window = clv_job_new();
-        const widget_hold held = hold_widget(window);
         clv_job_set_job_state(window, state);
         result = clv_dialog_run_with_toplevel(window, nullptr, false);
         printf("main_job: JOB_EXIT_%s\n", RESULTS[result]);
@@ -186,7 +185,6 @@ void run_job(clv_job_state state)
 int browse_jobs()
 {
     GtkWidget *browser = clv_job_browser_new();
-    const widget_hold held = hold_widget(browser);
     clv_job_browser_set_policy(browser, JOB_BROWSER_ALL);
     const int result = clv_dialog_run_with_toplevel(browser, nullptr, false);
     puts(result == JOB_BROWSER_OPEN   ? "job browser OPEN"
@@ -209,7 +207,6 @@ void browse_jobs_again()
 void browse_templates()
 {
     GtkWidget *browser = clv_job_templ_browser_new();
-    const widget_hold held = hold_widget(browser);
     if (clv_dialog_run_with_toplevel(browser, nullptr, false) == 0)
         dbg_printf("job template browser >%s< OK\n", clv_job_templ_browser_get_templ_path(browser).c_str());
     else
@@ -221,7 +218,6 @@ void browse_templates()
 void fill_in_values()
 {
     GtkWidget *dialog = clv_dialog_new(), *panel = clv_job_usr_var_new();
-    const widget_hold held[] = {hold_widget(dialog), hold_widget(panel)};
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), panel, FALSE, FALSE, 0);
     clv_dialog_add_ok_cancel(dialog);
     clv_job_usr_var_set_script(panel, "", true, dialog);
@@ -244,7 +240,6 @@ void fill_in_values()
 void select_file_name()
 {
     GtkWidget *dialog = clv_file_name_select_new();
-    const widget_hold held = hold_widget(dialog);
     if (clv_dialog_run_with_toplevel(dialog, nullptr, false) == 0)
         printf("file_name_select OK\n%s\n\n%s\n\n", clv_file_name_select_get_name(dialog).c_str(),
                clv_file_name_select_get_short_comment(dialog).c_str());

@@ -149,6 +149,7 @@ int main(int argc, char **argv)
         window.show(image);
     kvn_gtk_main();
     gtk_widget_destroy(window.window);
+    widgets_end();
     kvn_env_deinit();
     drx_de_init();
     kvn_env_free();

@@ -711,5 +711,6 @@ int edit(const std::string &file, const edit_langs &shown)
         puts("Error in language file");
     }
     gtk_widget_destroy(window);
+    widgets_end();
     return !loaded;
 }

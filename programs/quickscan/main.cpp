@@ -103,7 +103,6 @@ kvn_scanner_cfg find_scanner(const quickscan_options &options)
 void run_window(const quickscan_options &options)
 {
     GtkWidget *const top = clv_quick_scan_top_new(true);
-    const widget_hold held = hold_widget(top);
     GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(top);
     bool is_open = true;
     on_signal(top, "destroy", [&is_open] {
@@ -124,6 +123,7 @@ void run_window(const quickscan_options &options)
         kvn_gtk_main();
     if (is_open)
         gtk_widget_destroy(top);
+    widgets_end();
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
+#include "dialog/user.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -76,7 +77,7 @@ item vbox "r" {
     ASSERT_TRUE(script.lock());
     EXPECT_TRUE(script.lock()->errors.empty()) << testing::PrintToString(script.lock()->errors);
     gtk_widget_destroy(window);
-    EXPECT_TRUE(script.expired());
+    EXPECT_TRUE(wait_until([&script] { return script.expired(); }));
 }
 
 TEST(clv_script, widgets_follow_the_rules_between_its_parameters)

@@ -1,5 +1,7 @@
 #include "view/clv_draw.h"
 
+#include "dialog/user.h"
+
 #include <gmock/gmock.h>
 
 #include <cstring>
@@ -196,5 +198,5 @@ TEST(clv_draw, a_magnifier_follows_the_page_of_its_view)
     gtk_widget_destroy(magnifier);
     g_object_unref(magnifier);
     clv_draw_put_image(now.draw, {nullptr});
-    EXPECT_EQ(next.use_count(), 1);
+    EXPECT_TRUE(wait_until([&next] { return next.use_count() == 1; }));
 }
