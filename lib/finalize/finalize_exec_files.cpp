@@ -140,6 +140,8 @@ int run::log_done(const char *what, const std::string &path)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
+    if (int error = finish_infos())
+        return error;
     const bool has_nothing = has_pages_ && !makes_pages_;
     const int error = errors_       ? FINALIZE_ERR_COLLECTED
                       : has_nothing ? FINALIZE_ERR_NOTHING

@@ -688,6 +688,19 @@ TEST_F(finalize_exec_test, killed_among_info_files_it_leaves_whole_ones_and_writ
     EXPECT_GT(unfinished, 0);
 }
 
+TEST_F(finalize_exec_test, nothing_of_a_job_goes_while_its_info_files_cannot_be_written)
+{
+    std::filesystem::create_directory(folder / "c/previews");
+    folder.file("c/previews/0001", "preview");
+    commands("delete_dir \"@/c/previews\" delete_dir \"@/c/info\" deleted eof");
+    ASSERT_TRUE(finalize_keep_infos(folder / "c/finalize.job.infos", {{folder / "c/info/0000/0001", "new"}}));
+    EXPECT_EQ(run(), FINALIZE_ERR_WRITE_FILE);
+    EXPECT_TRUE(exists("c/previews/0001"));
+    std::filesystem::create_directories(folder / "c/info/0000");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_FALSE(exists("c/previews"));
+}
+
 // Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never
 // the same way twice. All of them share one temporary file. "kvn-copy" is not there: finalize does it itself.
 class killed_finalize_test : public finalize_exec_test
