@@ -44,7 +44,7 @@ bool finalize_copies::write_next(std::unique_lock<std::mutex> &lock)
         lock.lock();
         if (error && !error_) {
             error_ = error;
-            failed_ = next.page.destination;
+            failed_ = " >" + next.page.source + "< >" + next.page.destination + '<';
         }
     }
     ahead_ -= next.size;

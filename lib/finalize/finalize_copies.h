@@ -19,7 +19,7 @@ public:
     // Returns when all are written, but not yet synced. False: one failed, for the reason in errno; those
     // behind it were not begun, and no later one will be.
     bool wait();
-    const std::string &failed() const { return failed_; } // its destination, after `wait`
+    const std::string &failed() const { return failed_; } // its files, for messages, after `wait`
 
 private:
     struct copy {

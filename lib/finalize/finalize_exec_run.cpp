@@ -250,8 +250,8 @@ int run::perform()
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
     if (unsettled && (!error || error == unsettled)) {
-        const std::string what = std::string("the results could not be written: ") + strerror(errno) + ' ' +
-                                 journal_.failed_copy();
+        const std::string what =
+            std::string("the results could not be written: ") + strerror(errno) + journal_.failed_copy();
         clv_log_print(log_, "ERROR(%d): %s\n", unsettled, what.c_str());
         if (control_.explain)
             control_.explain(what);

@@ -688,6 +688,16 @@ TEST_F(finalize_exec_test, killed_among_info_files_it_leaves_whole_ones_and_writ
     EXPECT_GT(unfinished, 0);
 }
 
+TEST_F(finalize_exec_test, the_user_is_told_which_page_cannot_be_read)
+{
+    folder.file("in", "page");
+    commands("copy \"/proc/self/mem\" \"@/o/1\" copy \"@/in\" \"@/o/2\" delete_dir \"@/c/images\" eof");
+    std::string said;
+    EXPECT_EQ(run({.explain = [&said](const std::string &what) { said = what; }}), FINALIZE_ERR_COPY);
+    EXPECT_THAT(said, HasSubstr("Input/output error >/proc/self/mem<"));
+    EXPECT_TRUE(exists("c/images"));
+}
+
 TEST_F(finalize_exec_test, nothing_of_a_job_goes_while_its_info_files_cannot_be_written)
 {
     std::filesystem::create_directory(folder / "c/previews");
