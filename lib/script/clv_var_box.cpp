@@ -193,10 +193,8 @@ std::vector<GtkWidget *> boxes_of(GtkWidget *row)
 
 bool has_keyboard(GtkWidget *part)
 {
-    GtkWidget *const top = gtk_widget_get_toplevel(part), *const focus =
-                                                              GTK_IS_WINDOW(top)
-                                                                  ? gtk_window_get_focus(GTK_WINDOW(top))
-                                                                  : nullptr;
+    GtkWidget *const top = gtk_widget_get_toplevel(part);
+    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
     return focus && gtk_widget_is_ancestor(focus, part);
 }
 
