@@ -24,7 +24,7 @@ struct img_shown {
     uint32_t flags = 0; // img_list_entry_flags
     int format = 0, version = 0;
     bool is_marked = false, uses_masking_name = false; // by the names of its job
-    int sign = 0; // see img_page_get_sign
+    int sign = 0;                                      // see img_page_get_sign
     img_names::page_name name;
     img_page_texts texts;
     img_shown_file preview, image, special;

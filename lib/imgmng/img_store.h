@@ -26,7 +26,7 @@ public:
     std::function<std::string()> new_page_mask;
 
     bool idle() const { return holder_ != HELD; } // nothing of this program changes pages
-    bool is_given_up() const;            // finalize deletes the job: it takes nothing more
+    bool is_given_up() const;                     // finalize deletes the job: it takes nothing more
     img_list_head head() const;
     img_list_entry entry(int slot) const; // all 0: there is none
 

@@ -117,7 +117,8 @@ bool img_transaction::replace(int slot)
     const std::string info = place(PUT_INFO);
     const file_turn typing(info);
     texts_ = img_page_get_texts(*work_->store, slot);
-    const bool has_texts = texts_ != img_page_texts(); // they never leave their place, where somebody may type
+    // They never leave their place, where somebody may type.
+    const bool has_texts = texts_ != img_page_texts();
     for (const std::string &file : old)
         if (!(has_texts && file == info) && !work_->files.remove(file))
             return false;

@@ -26,7 +26,9 @@ public:
     bool is_wanted() const { return store_.wanted_by_ > 0; }
 
 private:
-    img_turn(const img_store &store, std::unique_ptr<clv_lock> lock) : store_(store), lock_(std::move(lock)) {}
+    img_turn(const img_store &store, std::unique_ptr<clv_lock> lock) : store_(store), lock_(std::move(lock))
+    {
+    }
     static std::unique_ptr<img_turn> take(const img_store &store, img_store::turn_holder as,
                                           const std::optional<std::stop_token> &wait);
 
