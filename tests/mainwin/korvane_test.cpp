@@ -111,12 +111,14 @@ protected:
         return wait_for([&] { return seen() >= pages; });
     }
 
-    bool ready() const // for the next command; a picture that loads slowly may have its own word behind it
+    bool ready() const // for the next command
     {
         return wait_for([this] {
-            const std::string log = said();
-            const size_t end = log.rfind("Status >Ready< 011\n"), scan = log.rfind("Status >Scanning<");
-            return end != log.npos && (scan == log.npos || scan < end);
+            // Pictures that load slowly, and the search for files, say so at any time, and hinder nobody.
+            static const std::regex beside("Status >[^<]*< (421|811)\n");
+            const std::string log = std::regex_replace(said(), beside, "");
+            const size_t last = log.rfind("Status >");
+            return last != log.npos && log.compare(last, 19, "Status >Ready< 011\n") == 0;
         });
     }
 
