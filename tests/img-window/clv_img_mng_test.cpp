@@ -873,7 +873,8 @@ TEST_F(indexed_pages, each_page_has_its_own_bar_code_when_the_job_is_left)
 
 TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
 {
-    for (const int columns : {2, 3}) { // with a form at each page, and with one for all
+    gtk_window_resize(GTK_WINDOW(window), 1400, 700); // with room for the form beside each of two pages
+    for (const int columns : {2, 3}) {                // with a form at each page, and with one for all
         const slow_reader reader;
         read_from_new_pages("ocr");
         EXPECT_TRUE(clv_img_mng_set_x_y(manager, columns, 1));
@@ -886,6 +887,8 @@ TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
                          : gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_img_cmd_get_type()));
         GtkWidget *const code = find_all(entry, GTK_TYPE_ENTRY).at(0);
         clv_var_box_set_close(gtk_widget_get_ancestor(entry, clv_var_box_get_type()), false);
+        ASSERT_TRUE(wait_until([&] { return gtk_widget_get_mapped(code) && code->allocation.width > 1; }))
+            << "the form has found its room";
         EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(code)), "");
         type(code, "Hann");
         reader.go_on();
