@@ -4,8 +4,15 @@ namespace
 {
 
 std::vector<modal_loop *> running;
+std::vector<size_t> inner_loops; // their numbers, the outermost first
+size_t loops_begun;
 
 } // namespace
+
+inner_loop::inner_loop() { inner_loops.push_back(++loops_begun); }
+inner_loop::~inner_loop() { inner_loops.pop_back(); }
+size_t inner_loop::begun() { return loops_begun; }
+size_t inner_loop::newest() { return inner_loops.empty() ? 0 : inner_loops.back(); }
 
 modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
     : window_(window),
@@ -57,8 +64,6 @@ std::vector<GtkWidget *> modal_loop_windows()
         windows.push_back(loop->window());
     return windows;
 }
-
-size_t modal_loops() { return running.size(); }
 
 void modal_loop_quit_all()
 {

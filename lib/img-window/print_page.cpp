@@ -1,6 +1,7 @@
 #include "img-window/print_page.h"
 
 #include "config/kvn_env.h"
+#include "dialog/modal_loop.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "image/clv_img_load.h"
@@ -63,6 +64,7 @@ std::string print_page(GtkWidget *parent, const std::string &file, const std::st
                      loaded.image.get());
     g_autoptr(GError) error = nullptr;
     GtkWidget *const top = gtk_widget_get_toplevel(parent);
+    const inner_loop waits;
     const GtkPrintOperationResult result =
         gtk_print_operation_run(operation, GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG,
                                 GTK_IS_WINDOW(top) ? GTK_WINDOW(top) : nullptr, &error);
