@@ -4,18 +4,13 @@ namespace
 {
 
 std::vector<modal_loop *> running;
-std::vector<size_t> inner_loops; // their numbers, the outermost first
-size_t loops_begun;
+size_t begun;
 
 } // namespace
 
-inner_loop::inner_loop() { inner_loops.push_back(++loops_begun); }
-inner_loop::~inner_loop() { inner_loops.pop_back(); }
-size_t inner_loop::begun() { return loops_begun; }
-size_t inner_loop::newest() { return inner_loops.empty() ? 0 : inner_loops.back(); }
-
 modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
-    : window_(window),
+    : number_(++begun),
+      window_(window),
       was_modal_(gtk_window_get_modal(GTK_WINDOW(window))),
       loop_(g_main_loop_new(nullptr, FALSE))
 {
@@ -64,6 +59,10 @@ std::vector<GtkWidget *> modal_loop_windows()
         windows.push_back(loop->window());
     return windows;
 }
+
+size_t modal_loops_begun() { return begun; }
+
+size_t modal_loop_newest() { return running.empty() ? 0 : running.back()->number(); }
 
 void modal_loop_quit_all()
 {

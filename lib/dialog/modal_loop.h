@@ -4,20 +4,6 @@
 
 #include <vector>
 
-// A main loop that runs inside a function, for as long as this lives: whatever that function still uses stays
-// until it has returned. modal_loop has one; GTK's own dialogs that wait need one around them.
-class inner_loop
-{
-public:
-    inner_loop();
-    ~inner_loop();
-    inner_loop(const inner_loop &) = delete;
-    inner_loop &operator=(const inner_loop &) = delete;
-
-    static size_t begun();  // how many, so far
-    static size_t newest(); // of those that run, by its number; 0: none does
-};
-
 // Waits until a window has its answer, while the rest of the program goes on. It ends when the window, or the
 // one that it stands above, is destroyed, and at the end of the program. Loops may run in one another: each
 // returns when its own window is done.
@@ -37,9 +23,10 @@ public:
     void quit();
     bool window_gone() const { return !window_; }
     GtkWidget *window() const { return window_; } // null: gone
+    size_t number() const { return number_; }     // from 1, in the order of their beginning
 
 private:
-    const inner_loop inner_;
+    const size_t number_;
     GtkWidget *window_;                        // null: gone
     std::shared_ptr<const widget_life> asker_; // null: nobody known
     bool was_modal_, done_ = false;
@@ -49,6 +36,8 @@ private:
 
 // What is waited for now, the outermost first. Null: its window has gone.
 std::vector<GtkWidget *> modal_loop_windows();
+size_t modal_loops_begun(); // so far: the number of the last one
+size_t modal_loop_newest(); // the number of the innermost that runs; 0: none does
 
 // Ends every loop that runs, the newest first: the program ends.
 void modal_loop_quit_all();

@@ -25,7 +25,7 @@ const life_ptr &life_of(gpointer widget)
 {
     if (const gpointer known = g_object_get_qdata(G_OBJECT(widget), life_key()))
         return *static_cast<life_ptr *>(known);
-    auto *const life = new life_ptr(std::make_shared<widget_life>(inner_loop::begun()));
+    auto *const life = new life_ptr(std::make_shared<widget_life>(modal_loops_begun()));
     g_object_set_qdata_full(G_OBJECT(widget), life_key(), life,
                             [](gpointer its) { delete static_cast<life_ptr *>(its); });
     // GTK's own widgets tell it last; those of a widget_class have said so long before.
@@ -44,7 +44,7 @@ struct ended_widget {
 };
 std::vector<ended_widget> &ended = *new std::vector<ended_widget>; // main() takes them away: widgets_end
 
-bool has_returned(const ended_widget &each) { return inner_loop::newest() <= each.loops; }
+bool has_returned(const ended_widget &each) { return modal_loop_newest() <= each.loops; }
 
 void keep_until_all_has_returned(GtkWidget *widget, size_t loops)
 {
