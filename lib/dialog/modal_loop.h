@@ -39,5 +39,7 @@ std::vector<GtkWidget *> modal_loop_windows();
 size_t modal_loops_begun(); // so far: the number of the last one
 size_t modal_loop_newest(); // the number of the innermost that runs; 0: none does
 
-// Ends every loop that runs, the newest first: the program ends.
+// Ends every loop that runs, the newest first: the program ends. What the functions below them still ask or
+// tell is closed at once, until a main loop begins anew.
 void modal_loop_quit_all();
+void modal_loop_begin();
