@@ -11,6 +11,8 @@
 #include "scan/drx_scan.h"
 #include "script/signal_command.h"
 
+#include <mutex>
+
 // The inside of the quick-scan window, for its own files:
 //
 //     clv_quick_scan.cpp           the widget, its bars and its end
@@ -70,8 +72,9 @@ struct clv_quick_scan : status_teller {
     bool choose_names(); // false: the user does not want to save now
     void have_saved(const std::vector<pad_save_file> &files);
     void save_one();
-    void keep_pages(); // saves without a question, at the end of the session
-    void save_left();  // what an automatic saving would have done
+    void hand_over(const std::function<void()> &work); // of pages, while the windows wait
+    void keep_pages();                                 // saves without a question, at the end of the session
+    void save_left();                                  // what an automatic saving would have done
     bool may_save(const std::vector<pad_save_file> &files) const;
     void tell_failures(const std::vector<pad_save_file> &files) const;
     int view_outside();
@@ -103,6 +106,7 @@ struct clv_quick_scan : status_teller {
     bool is_rescan = false, named_by_time = false;
 
     pad_list pages;
+    std::mutex handing_over;        // held while some of them are on their way into good hands
     std::vector<GtkWidget *> views; // stay as they are while a scan runs
     int columns = 0, rows = 0, least_columns = 1, least_rows = 1;
     bool is_reverse = false; // the grid

@@ -9,6 +9,7 @@
 #include "foundation/lang.h"
 #include "image/img_type.h"
 #include "parameters/drx_par_entry.h"
+#include "platform/gui_call.h"
 #include "platform/process.h"
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
@@ -204,7 +205,7 @@ void clv_quick_scan::save_all()
         wait_for([this, &files](const std::stop_token &) { files = pad_save_plan(pages, session, true); });
         if (is_gone(self) || !may_save(files))
             return;
-        wait_for([&files, moves](const std::stop_token &) { pad_save(files, moves); });
+        hand_over([&files, moves] { pad_save(files, moves); });
     }
     if (is_gone(self))
         return;
@@ -290,17 +291,28 @@ void clv_quick_scan::save_one()
     if (is_gone(self))
         return;
     session.names = pad_save_names_after(one, files, session.names);
-    if (files.front().error.empty())
+    if (files.front().is_saved)
         tell_info(lang_get_string("quick_scan", "Copy succesfull"));
-    else
+    else if (!files.front().error.empty())
         tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to + ": " +
                    files.front().error);
+}
+
+void clv_quick_scan::hand_over(const std::function<void()> &work)
+{
+    wait_for([&](const std::stop_token &) {
+        const std::lock_guard held(handing_over);
+        work();
+    });
 }
 
 void clv_quick_scan::keep_pages()
 {
     drx_scan_stop(*engine);
     drx_scan_wait(*engine); // the page that has just arrived counts
+    gui_call_while([this] { const std::lock_guard its_end(handing_over); });
+    for (pad_list_entry &page : pages) // whoever had begun has no time to say what became of them
+        page.is_saved |= !page.record.empty() && !clv_exists(page.record.c_str());
     if (pad_list_unsaved(pages) == 0)
         return;
     std::vector<pad_save_file> files = pad_save_plan(pages, session, false);
@@ -314,7 +326,7 @@ void clv_quick_scan::save_left()
         return;
     std::vector<pad_save_file> files;
     is_saving = true;
-    wait_for([&](const std::stop_token &) {
+    hand_over([&] {
         files = pad_save_plan(pages, session, false);
         pad_save(files, session.captures_there);
     });
@@ -365,7 +377,7 @@ size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
     if (std::exchange(self.is_saving, true)) // they are on their way elsewhere
         return self.pages.size();
     size_t taken = 0;
-    wait_for([&](const std::stop_token &) { taken = take(self.pages); });
+    self.hand_over([&] { taken = take(self.pages); });
     self.is_saving = false;
     self.drop_pages(taken);
     if (!is_gone(self.self)) {

@@ -17,6 +17,7 @@
 #include <set>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -58,10 +59,10 @@ bool is_saved(const pad_list_entry &page, const std::string &size)
 
 std::string pad_record_begin(const std::string &folder, const std::vector<std::string> &places)
 {
-    for (size_t i = 0; i < places.size(); ++i) {
-        const std::string link = gen_path({folder, PLACE + std::to_string(i)});
-        clv_unlink(link.c_str());
-        if (places[i] != folder && symlink(absolute(places[i]).c_str(), link.c_str()) != 0)
+    for (const std::string &place : places) { // those of earlier scans stay known
+        const std::string path = absolute(place),
+                          link = gen_path({folder, PLACE + std::to_string(std::hash<std::string>()(path))});
+        if (place != folder && symlink(path.c_str(), link.c_str()) != 0 && errno != EEXIST)
             LogPrint(LOG_TIME, "pad_record: WARNING >%s<: %s\n", link.c_str(), strerror(errno));
     }
     return prefix_of(folder);
@@ -86,8 +87,10 @@ void pad_record_add(pad_list_entry &page, const std::string &folder, int number)
                                               {"split_count", std::to_string(page.split_count)},
                                               {"scan_time", std::to_string(page.scan_time)}});
     out.close();
-    if (!out)
-        LogPrint(LOG_TIME, "pad_record: ERROR >%s<: %s\n", page.record.c_str(), strerror(errno));
+    if (out)
+        return;
+    LogPrint(LOG_TIME, "pad_record: ERROR >%s<: %s\n", page.record.c_str(), strerror(errno));
+    pad_record_end(std::exchange(page.record, {}));
 }
 
 void pad_record_save(const std::string &record, const std::string &to)

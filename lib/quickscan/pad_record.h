@@ -7,12 +7,12 @@
 //
 //     page-000007        a page, from when it is whole until it is in good hands
 //     page-000007.to     a link to the file that it is becoming
-//     place-0            a link to where captured files lie, if not here
+//     place-4711         a link to where captured files lie, if not here
 
 // Before each scan whose files go with the window. Their names begin with this, and no others do: several may
 // scan to one place.
 std::string pad_record_begin(const std::string &folder, const std::vector<std::string> &places);
-// Failure: in the log. The page lives only as long as the program, then.
+// Failure: in the log. The page has no record, and lives only as long as the program, then.
 void pad_record_add(pad_list_entry &page, const std::string &folder, int number);
 // Before it becomes this file: a kill on the way neither takes the page nor brings it twice.
 void pad_record_save(const std::string &record, const std::string &to);

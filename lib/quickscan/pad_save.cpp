@@ -98,7 +98,7 @@ pad_session_names pad_save_names_after(const pad_list &pages, const std::vector<
         taken.insert(file.name);
         if (!waits[view])
             names[view] = file.name;
-        waits[view] |= !file.error.empty();
+        waits[view] |= !file.is_saved;
     }
     for (size_t view = 0; view < names.size(); ++view) {
         while (!waits[view] && taken.contains(names[view]))
@@ -168,6 +168,7 @@ void pad_save(std::vector<pad_save_file> &files, bool moves)
             file.to = gen_path({taken.directory, file.name + "." + clv_split_ext(taken.file)});
             error = save_recorded(file, moves);
         }
+        file.is_saved = error == 0;
         if (error) {
             file.error = strerror(error);
             LogPrint(LOG_TIME, "pad_save: ERROR >%s< as >%s<: %s\n", file.from.c_str(), file.to.c_str(),
@@ -181,14 +182,14 @@ void pad_save(std::vector<pad_save_file> &files, bool moves)
     if (!moved.empty() && !sync_files(moved))
         LogPrint(LOG_TIME, "pad_save: WARNING the disk has not confirmed the images: %s\n", strerror(errno));
     for (const pad_save_file &file : files)
-        if (moves && file.error.empty())
+        if (moves && file.is_saved)
             pad_record_end(file.record);
 }
 
 void pad_list_saved(pad_list &pages, const std::vector<pad_save_file> &files, bool moves)
 {
     for (const pad_save_file &file : files) {
-        if (!file.error.empty() || file.page >= pages.size())
+        if (!file.is_saved || file.page >= pages.size())
             continue;
         pad_list_entry &page = pages[file.page];
         page.is_saved = true;

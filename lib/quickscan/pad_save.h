@@ -13,8 +13,9 @@ struct pad_save_file {
     std::string name = {}, from = {}, to = {};
     bool replaces = false;    // a file that is there
     bool is_proposed = false; // the name: it goes on when somebody else takes that one meanwhile
-    std::string error = {};   // why it is not saved; empty: it is
-    std::string record = {};  // pad_record.h
+    bool is_saved = false;
+    std::string error = {};  // why not; empty: nobody has tried
+    std::string record = {}; // pad_record.h
 };
 
 // What pages are called. The first one of each view gets the name that the session has for it: as it is when

@@ -200,6 +200,9 @@ int convert(arg_cursor &words)
         return puts("ERROR: missing src file"), usage(USAGE);
     if (argv_get_str(words, destination) != ARGV_OK)
         return puts("ERROR: missing dst file"), usage(USAGE);
+    const file_turn turn(destination); // often the source itself, which translators save
+    if (!turn.is_ours())
+        return printf("ERROR: somebody else writes %s\n", destination.c_str()), 1;
     const auto table = lang_read_file(source.c_str());
     if (!table)
         return printf("ERROR: read %s\n", source.c_str()), 1;

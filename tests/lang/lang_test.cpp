@@ -1,4 +1,8 @@
+#include "platform/file_turn.h"
 #include "programs/program_test.h"
+
+#include <optional>
+#include <thread>
 
 using testing::HasSubstr;
 
@@ -38,6 +42,21 @@ TEST_F(lang, a_source_that_cannot_be_read_is_never_replaced)
     const std::string before = read_text("bad.lang-src");
     EXPECT_EQ(run("lang", {"check", "bad.lang-src", "t.c"}), 1);
     EXPECT_EQ(read_text("bad.lang-src"), before);
+}
+
+TEST_F(lang, a_source_is_converted_in_its_place_only_while_nobody_saves_it)
+{
+    folder.file("a.lang-src", "group \"g\" { item \"Old\" { used no } }");
+    const std::string before = read_text("a.lang-src");
+    std::optional<file_turn> translator("a.lang-src");
+    std::jthread converts([this] {
+        EXPECT_EQ(run("lang", {"convert", "-used-only", "a.lang-src", "a.lang-src"}), 0) << said;
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    EXPECT_EQ(read_text("a.lang-src"), before);
+    translator.reset();
+    converts.join();
+    EXPECT_THAT(read_text("a.lang-src"), Not(HasSubstr("Old")));
 }
 
 TEST_F(lang, what_failed_ends_with_1_and_help_with_0)

@@ -203,6 +203,28 @@ TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
     EXPECT_EQ(read_text(pictures + "/Image01.jpg"), "of yesterday");
 }
 
+TEST_F(quick_scan, the_end_of_the_session_saves_no_page_twice)
+{
+    constexpr size_t MANY = 30;
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= MANY; }));
+    send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
+    const size_t all = pages();
+    const auto end_while_it_saves = [](gpointer data) -> gboolean {
+        if (!fs::exists(*static_cast<std::string *>(data)))
+            return TRUE;
+        send("signal-kvn-exit", "quick");
+        return FALSE;
+    };
+    std::string second = pictures + "/Image02.jpg";
+    g_timeout_add(1, end_while_it_saves, &second);
+    const answers agrees(*this, {"Ok"});
+    send("signal-pad-save-image");
+    EXPECT_TRUE(wait_until([this] { return !top; }));
+    EXPECT_EQ(saved().size(), all);
+}
+
 TEST_F(quick_scan, the_next_window_has_the_pages_that_nobody_was_asked_about)
 {
     send("signal-script-settings-set", "duplex:on");

@@ -128,6 +128,15 @@ TEST_F(pad, a_page_that_cannot_be_saved_still_counts_and_keeps_its_name)
     }
 }
 
+TEST_F(pad, a_page_counts_as_saved_only_when_it_is)
+{
+    pad_list pages = scan(2);
+    const std::vector<pad_save_file> files = pad_save_plan(pages, session, true); // Escape, before it began
+    pad_list_saved(pages, files, true);
+    EXPECT_EQ(pad_list_unsaved(pages), 2);
+    EXPECT_EQ(pad_save_names_after(pages, files, session.names)[0], "Image01");
+}
+
 TEST_F(pad, a_kill_at_any_moment_neither_takes_a_page_nor_brings_it_twice)
 {
     enum moment { SCANNED, BEGINS, IS_THERE, HAS_MOVED, IS_SAVED, MOVED_AND_SAVED };
@@ -189,6 +198,18 @@ TEST_F(pad, a_page_waits_for_its_disk_but_half_a_page_is_none)
     const pad_list found = pad_record_read(window);
     ASSERT_EQ(found.size(), 1);
     EXPECT_EQ(found[0].image, pages[1].image);
+}
+
+TEST_F(pad, what_nobody_wants_goes_also_where_earlier_scans_have_put_it)
+{
+    const std::string window = folder / "quick-scan-host-1.1-abcdef", there = folder / "there";
+    for (const std::string &each : {window, there})
+        std::filesystem::create_directory(each);
+    const std::string file = there + "/" + pad_record_begin(window, {window, there}) + "0";
+    std::ofstream(file) << image(0);
+    pad_record_begin(window, {window, window}); // the session has another directory now
+    pad_record_tidy(window, {});
+    EXPECT_FALSE(std::filesystem::exists(file));
 }
 
 TEST_F(pad, a_new_session_has_all_its_settings_in_the_file)
