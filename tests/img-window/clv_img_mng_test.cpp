@@ -491,6 +491,21 @@ TEST_F(image_manager, lists_the_files_that_are_missing_now)
     EXPECT_THAT(list(), testing::HasSubstr("No files are missing"));
 }
 
+// Whoever waited below GTK's dialog kept the program from ending.
+TEST_F(image_manager, nobody_waits_while_the_user_looks_for_a_printer)
+{
+    bool has_returned = false, is_closed = false;
+    const user closes([&](GtkWidget *asks) {
+        EXPECT_TRUE(has_returned);
+        gtk_widget_destroy(manager);
+        gtk_dialog_response(GTK_DIALOG(asks), GTK_RESPONSE_CANCEL);
+        is_closed = true;
+    });
+    kvn_script_signal_send("signal-img-mng-print");
+    has_returned = true;
+    EXPECT_TRUE(wait_until([&] { return is_closed; }));
+}
+
 TEST_F(image_manager, a_scan_keeps_others_out)
 {
     running scan(ACTIVE_SCAN, store()->paths.capture);
