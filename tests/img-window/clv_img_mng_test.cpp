@@ -490,6 +490,21 @@ TEST_F(image_manager, lists_the_files_that_are_missing_now)
     EXPECT_THAT(list(), testing::HasSubstr("No files are missing"));
 }
 
+// Whoever waited below GTK's dialog kept the program from ending.
+TEST_F(image_manager, nobody_waits_while_the_user_looks_for_a_printer)
+{
+    bool has_returned = false, is_closed = false;
+    const user closes([&](GtkWidget *asks) {
+        EXPECT_TRUE(has_returned);
+        gtk_widget_destroy(manager);
+        gtk_dialog_response(GTK_DIALOG(asks), GTK_RESPONSE_CANCEL);
+        is_closed = true;
+    });
+    kvn_script_signal_send("signal-img-mng-print");
+    has_returned = true;
+    EXPECT_TRUE(wait_until([&] { return is_closed; }));
+}
+
 TEST_F(image_manager, a_scan_keeps_others_out)
 {
     running scan(ACTIVE_SCAN, store()->paths.capture);
@@ -872,7 +887,8 @@ TEST_F(indexed_pages, each_page_has_its_own_bar_code_when_the_job_is_left)
 
 TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
 {
-    for (const int columns : {2, 3}) { // with a form at each page, and with one for all
+    gtk_window_resize(GTK_WINDOW(window), 1400, 700); // with room for the form beside each of two pages
+    for (const int columns : {2, 3}) {                // with a form at each page, and with one for all
         const slow_reader reader;
         read_from_new_pages("ocr");
         EXPECT_TRUE(clv_img_mng_set_x_y(manager, columns, 1));
@@ -885,6 +901,8 @@ TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
                          : gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_img_cmd_get_type()));
         GtkWidget *const code = find_all(entry, GTK_TYPE_ENTRY).at(0);
         clv_var_box_set_close(gtk_widget_get_ancestor(entry, clv_var_box_get_type()), false);
+        ASSERT_TRUE(wait_until([&] { return gtk_widget_get_mapped(code) && code->allocation.width > 1; }))
+            << "the form has found its room";
         EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(code)), "");
         type(code, "Hann");
         reader.go_on();
