@@ -50,7 +50,6 @@ class image_manager : public testing::Test
 protected:
     image_manager()
     {
-        KVN_ENV.check_file_list = 0; // it would have the pages for itself at any moment
         const auto store = img_store_open(folder / "job").store;
         for (int i = 1; i <= 7; ++i)
             import(store, i);
@@ -1053,7 +1052,6 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
 
 TEST_F(image_manager, looks_for_its_files_until_it_is_stopped)
 {
-    KVN_ENV.check_file_list = 1;
     std::filesystem::remove(folder / "job/images/0000/0001");
     for (const bool is_stopped : {true, false}) {
         std::string told;
@@ -1106,7 +1104,6 @@ TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
 
 TEST(img_mng_element, a_layout_scans_into_its_pages)
 {
-    KVN_ENV.check_file_list = 0;
     const temp_folder folder;
     const auto script = kvn_script_load_from_mem(
         R"(item img_mng "m" { views_x = 3; views_y = 2; signal_begin = "go"; })", "test");
