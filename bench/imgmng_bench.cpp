@@ -103,8 +103,7 @@ void check_100000_pages(benchmark::State &state, bool older_version)
             file_list_set_head_data(*store->list, img_list_data(head));
         }
         if (!img_list_check(store).empty() ||
-            !file_list_check_files_presence(*store->list, store->paths.capture,
-                                            IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT)
+            !file_list_check_files_presence(*store, IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT)
                  .empty())
             abort();
     }

@@ -1,4 +1,5 @@
 #include "dialog/kvn_gtk.h"
+#include "dialog/modal_loop.h"
 #include "dialog/widget_class.h"
 #include "platform/gui_call.h"
 #include "temp_folder.h"
@@ -61,6 +62,7 @@ class patience : public testing::EmptyTestEventListener
     void OnTestStart(const testing::TestInfo &) override
     {
         gui_call_begin(); // the test before may have ended its program
+        modal_loop_begin();
         signal(SIGALRM, [](int) {
             void *calls[64];
             backtrace_symbols_fd(calls, backtrace(calls, 64), STDERR_FILENO);

@@ -92,24 +92,36 @@ void take_response(GtkWidget *dialog, int response, choice *taken)
     taken->loop.quit();
 }
 
-using chooser_parts = std::vector<widget_hold>; // the window first
+using chooser_parts = std::vector<std::shared_ptr<void>>; // the window first
 
-void add_parts(GtkWidget *widget, gpointer parts)
+void add_part(gpointer object, chooser_parts &parts)
 {
-    static_cast<chooser_parts *>(parts)->push_back(hold_widget(widget));
-    if (GTK_IS_CONTAINER(widget))
-        gtk_container_forall(GTK_CONTAINER(widget), add_parts, parts);
+    parts.emplace_back(g_object_ref(object), g_object_unref);
 }
 
-// GTK may still read the folder, for up to half a second, and then falls over a chooser that has gone, also
-// when that went with its parent.
+void add_parts(GtkWidget *widget, gpointer to)
+{
+    chooser_parts &parts = *static_cast<chooser_parts *>(to);
+    add_part(widget, parts);
+    if (GTK_IS_TREE_VIEW(widget)) {
+        g_autoptr(GList) columns = gtk_tree_view_get_columns(GTK_TREE_VIEW(widget));
+        for (GList *column = columns; column; column = column->next)
+            add_part(column->data, parts);
+    }
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), add_parts, to);
+}
+
+// GTK may still read the folder, on a busy machine for seconds, and then falls over a chooser that has gone,
+// also when that went with its parent.
 void destroy_later(chooser_parts parts)
 {
-    gtk_widget_hide(parts.front().get());
-    g_timeout_add_full(
-        G_PRIORITY_DEFAULT, 1000,
+    constexpr guint SURELY_READ = 60; // seconds
+    gtk_widget_hide(GTK_WIDGET(parts.front().get()));
+    g_timeout_add_seconds_full(
+        G_PRIORITY_DEFAULT, SURELY_READ,
         [](gpointer hidden) -> gboolean {
-            gtk_widget_destroy(static_cast<chooser_parts *>(hidden)->front().get());
+            gtk_widget_destroy(GTK_WIDGET(static_cast<chooser_parts *>(hidden)->front().get()));
             return G_SOURCE_REMOVE;
         },
         new chooser_parts(std::move(parts)),

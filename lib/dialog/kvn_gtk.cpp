@@ -178,6 +178,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
 void kvn_gtk_main()
 {
     gui_call_begin();
+    modal_loop_begin();
     gtk_main();
     if (gtk_main_level() == 0) {
         app_end_for_certain();

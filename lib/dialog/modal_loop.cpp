@@ -4,11 +4,14 @@ namespace
 {
 
 std::vector<modal_loop *> running;
+size_t begun;
+bool has_ended = false; // the program: nobody answers any more
 
 } // namespace
 
 modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
-    : window_(window),
+    : number_(++begun),
+      window_(window),
       was_modal_(gtk_window_get_modal(GTK_WINDOW(window))),
       loop_(g_main_loop_new(nullptr, FALSE))
 {
@@ -39,7 +42,8 @@ modal_loop::~modal_loop()
 
 bool modal_loop::run()
 {
-    if (!done_) // while it was shown
+    const bool asks = window_ && gtk_widget_get_visible(window_); // else it waits for something to be done
+    if (!done_ && !(has_ended && asks))                           // done while it was shown
         g_main_loop_run(loop_);
     return !asker_ || !is_over(*asker_);
 }
@@ -58,10 +62,15 @@ std::vector<GtkWidget *> modal_loop_windows()
     return windows;
 }
 
-size_t modal_loops() { return running.size(); }
+size_t modal_loops_begun() { return begun; }
+
+size_t modal_loop_newest() { return running.empty() ? 0 : running.back()->number(); }
+
+void modal_loop_begin() { has_ended = false; }
 
 void modal_loop_quit_all()
 {
+    has_ended = true;
     for (auto loop = running.rbegin(); loop != running.rend(); ++loop)
         (*loop)->quit();
 }

@@ -23,8 +23,10 @@ public:
     void quit();
     bool window_gone() const { return !window_; }
     GtkWidget *window() const { return window_; } // null: gone
+    size_t number() const { return number_; }     // from 1, in the order of their beginning
 
 private:
+    const size_t number_;
     GtkWidget *window_;                        // null: gone
     std::shared_ptr<const widget_life> asker_; // null: nobody known
     bool was_modal_, done_ = false;
@@ -34,7 +36,10 @@ private:
 
 // What is waited for now, the outermost first. Null: its window has gone.
 std::vector<GtkWidget *> modal_loop_windows();
-size_t modal_loops(); // how many run
+size_t modal_loops_begun(); // so far: the number of the last one
+size_t modal_loop_newest(); // the number of the innermost that runs; 0: none does
 
-// Ends every loop that runs, the newest first: the program ends.
+// Ends every loop that runs, the newest first: the program ends. What the functions below them still ask or
+// tell is closed at once, until a main loop begins anew.
 void modal_loop_quit_all();
+void modal_loop_begin();

@@ -6,7 +6,7 @@
 #include <vector>
 
 struct widget_life {
-    size_t loops; // that ran when it began: what uses the widget waits in none of them
+    size_t loops; // that had begun before it: what uses the widget waits in none of them
     bool is_over = false;
 };
 
@@ -25,7 +25,7 @@ const life_ptr &life_of(gpointer widget)
 {
     if (const gpointer known = g_object_get_qdata(G_OBJECT(widget), life_key()))
         return *static_cast<life_ptr *>(known);
-    auto *const life = new life_ptr(std::make_shared<widget_life>(modal_loops()));
+    auto *const life = new life_ptr(std::make_shared<widget_life>(modal_loops_begun()));
     g_object_set_qdata_full(G_OBJECT(widget), life_key(), life,
                             [](gpointer its) { delete static_cast<life_ptr *>(its); });
     // GTK's own widgets tell it last; those of a widget_class have said so long before.
@@ -44,7 +44,7 @@ struct ended_widget {
 };
 std::vector<ended_widget> &ended = *new std::vector<ended_widget>; // main() takes them away: widgets_end
 
-bool has_returned(const ended_widget &each) { return modal_loops() <= each.loops; }
+bool has_returned(const ended_widget &each) { return modal_loop_newest() <= each.loops; }
 
 void keep_until_all_has_returned(GtkWidget *widget, size_t loops)
 {

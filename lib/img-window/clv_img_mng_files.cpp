@@ -211,9 +211,12 @@ int clv_img_mng::print()
                               lang_get_string("img_mng", "ERROR: no image present")),
                0;
     asks = true;
-    const std::string error = print_page(self, page.image.path, page.name.name);
-    asks = false;
-    if (!error.empty() && !is_gone(self))
-        tell_error(error.c_str());
+    print_page(self, page.image.path, page.name.name,
+               [tell = unless_gone(self, [this](const std::string &error) { tell_error(error.c_str()); })](
+                   const std::string &error) {
+                   asks = false;
+                   if (!error.empty())
+                       tell(error);
+               });
     return 0;
 }

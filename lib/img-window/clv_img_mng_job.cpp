@@ -28,8 +28,7 @@ namespace
 
 std::vector<dir_check_entry> find_missing(const img_store &job, const std::stop_token &stop)
 {
-    return file_list_check_files_presence(*job.list, job.paths.capture,
-                                          IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop);
+    return file_list_check_files_presence(job, IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop);
 }
 
 } // namespace

@@ -83,12 +83,15 @@ int put_data(clv_img_mng &self, call now)
 int begin_in_turn(clv_img_mng &self, call now)
 {
     const std::shared_ptr<img_store> job = self.store;
-    const auto wait = [&job](const std::stop_token &stop) {
+    const auto is_taken = [&job] {
+        return job && (!job->idle() || activities(job->paths.capture) & ACTIVE_LOADING);
+    };
+    const auto wait = [&is_taken](const std::stop_token &stop) {
         constexpr std::chrono::milliseconds PAUSE{10};
-        while (!job->idle() && !stop_wait(stop, PAUSE))
+        while (is_taken() && !stop_wait(stop, PAUSE))
             ;
     };
-    if (job && !job->idle() && now.from_thread && !wait_for(wait))
+    if (is_taken() && now.from_thread && !wait_for(wait))
         return 1;
     return is_gone(self.self) ? 1 : self.begin();
 }

@@ -338,6 +338,8 @@ void clv_img_mng::show_current(const img_shown &page)
 // All pages are there first; then one message tells of all files that are not.
 void clv_img_mng::tell_missing(const std::vector<img_shown> &shown)
 {
+    if (!store_timer && std::ranges::any_of(shown, &img_shown::is_changing))
+        store_soon(); // and look again
     std::string text;
     for (const img_shown &page : shown)
         if (!page.error.empty() && told_missing.insert(page.slot).second)

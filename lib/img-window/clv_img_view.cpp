@@ -194,6 +194,8 @@ void clv_img_view::show_picture(const img_shown &next, const std::string &mask)
     clv_view_set_image_pos(view, next.slot ? next.position : -1);
     const bool is_other = next.slot != shown.slot || next.capture != shown.capture || next.id != shown.id ||
                           next.version != shown.version;
+    if (next.is_changing && !is_other) // its new picture comes soon
+        return;
     if (is_other || next.preview != shown.preview || next.image != shown.image ||
         (next.flags ^ shown.flags) & PLACEHOLDER_PRESENT) {
         // Where one of its files is missing, the other one is better than nothing.
@@ -202,7 +204,7 @@ void clv_img_view::show_picture(const img_shown &next, const std::string &mask)
                              &image = next.image.path.empty() || next.image.is_missing ? preview : next.image;
         if (next.flags & PLACEHOLDER_PRESENT) {
             clv_view_put_place_holder(view, {.name = next.name.name, .version = next.version});
-        } else if (preview.path.empty()) {
+        } else if (preview.path.empty() || next.is_changing) {
             clv_view_put_none(view);
         } else {
             const auto put = [&next](const img_shown_file &file) -> view_put_struct {

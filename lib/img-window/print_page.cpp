@@ -4,6 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "image/clv_img_load.h"
+#include "platform/gui_call.h"
 
 #include <algorithm>
 
@@ -40,37 +41,59 @@ void draw(GtkPrintContext *paper, const clv_img &picture)
     cairo_surface_destroy(surface);
 }
 
+// Of one page, until it is printed.
+struct print_order {
+    std::shared_ptr<const clv_img> picture;
+    std::string settings_file;
+    std::function<void(const std::string &error)> done;
+};
+
+void end(GtkPrintOperation *operation, GtkPrintOperationResult result, print_order *order)
+{
+    if (result == GTK_PRINT_OPERATION_RESULT_APPLY)
+        gtk_print_settings_to_file(gtk_print_operation_get_print_settings(operation),
+                                   order->settings_file.c_str(), nullptr);
+    std::string why;
+    if (result == GTK_PRINT_OPERATION_RESULT_ERROR) {
+        g_autoptr(GError) error = nullptr;
+        gtk_print_operation_get_error(operation, &error);
+        why = error ? error->message : lang_get_string("img_mng", "The image cannot be printed.");
+    }
+    gui_post([operation, why, done = order->done] { // GTK still uses it
+        g_object_unref(operation);
+        done(why);
+    });
+}
+
 } // namespace
 
-std::string print_page(GtkWidget *parent, const std::string &file, const std::string &name)
+void print_page(GtkWidget *parent, const std::string &file, const std::string &name,
+                std::function<void(const std::string &error)> done)
 {
     const clv_img_load_result loaded = clv_load_image(file.c_str());
     if (!loaded.image)
-        return lang_get_string("img_mng", "The image cannot be read.");
-    const std::string settings_file = gen_path({KVN_ENV.path_user_cfg, "printer-settings"});
+        return done(lang_get_string("img_mng", "The image cannot be read."));
+    auto *const order =
+        new print_order{loaded.image, gen_path({KVN_ENV.path_user_cfg, "printer-settings"}), std::move(done)};
     GtkPrintOperation *const operation = gtk_print_operation_new();
-    if (GtkPrintSettings *const settings = gtk_print_settings_new_from_file(settings_file.c_str(), nullptr)) {
+    if (GtkPrintSettings *const settings =
+            gtk_print_settings_new_from_file(order->settings_file.c_str(), nullptr)) {
         gtk_print_operation_set_print_settings(operation, settings);
         g_object_unref(settings);
     }
     gtk_print_operation_set_job_name(operation, name.c_str());
     gtk_print_operation_set_n_pages(operation, 1);
     gtk_print_operation_set_unit(operation, GTK_UNIT_INCH);
+    gtk_print_operation_set_allow_async(operation, TRUE); // else the program could not end before its dialog
     g_signal_connect(operation, "draw-page",
-                     G_CALLBACK(+[](GtkPrintOperation *, GtkPrintContext *paper, gint, gpointer picture) {
-                         draw(paper, *static_cast<const clv_img *>(picture));
+                     G_CALLBACK(+[](GtkPrintOperation *, GtkPrintContext *paper, gint, print_order *its) {
+                         draw(paper, *its->picture);
                      }),
-                     loaded.image.get());
-    g_autoptr(GError) error = nullptr;
+                     order);
+    g_signal_connect_data(
+        operation, "done", G_CALLBACK(end), order,
+        [](gpointer its, GClosure *) { delete static_cast<print_order *>(its); }, GConnectFlags(0));
     GtkWidget *const top = gtk_widget_get_toplevel(parent);
-    const GtkPrintOperationResult result =
-        gtk_print_operation_run(operation, GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG,
-                                GTK_IS_WINDOW(top) ? GTK_WINDOW(top) : nullptr, &error);
-    if (result == GTK_PRINT_OPERATION_RESULT_APPLY)
-        gtk_print_settings_to_file(gtk_print_operation_get_print_settings(operation), settings_file.c_str(),
-                                   nullptr);
-    g_object_unref(operation);
-    if (result != GTK_PRINT_OPERATION_RESULT_ERROR)
-        return {};
-    return error ? error->message : lang_get_string("img_mng", "The image cannot be printed.");
+    gtk_print_operation_run(operation, GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG,
+                            GTK_IS_WINDOW(top) ? GTK_WINDOW(top) : nullptr, nullptr);
 }

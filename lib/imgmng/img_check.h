@@ -22,6 +22,5 @@ std::string img_check_list_print(const std::vector<img_check_entry> &problems); 
 
 // The files of the pages that should be there and are not, each with a button that leads to its page. `mask`:
 // of IMAGE_PRESENT, PREVIEW_PRESENT and SPECIAL_PRESENT.
-std::vector<dir_check_entry> file_list_check_files_presence(file_list &list,
-                                                            const std::string &capture_directory,
-                                                            uint32_t mask, const std::stop_token &stop = {});
+std::vector<dir_check_entry> file_list_check_files_presence(const img_store &store, uint32_t mask,
+                                                            const std::stop_token &stop = {});

@@ -2,6 +2,7 @@
 
 #include "foundation/lang.h"
 #include "imgmng/img_transaction.h"
+#include "imgmng/img_turn.h"
 
 #include <sys/stat.h>
 
@@ -25,9 +26,7 @@ std::string tell_missing(bool preview, bool image)
     return preview ? lang_get_string("img_mng", "ERROR: preview missing") : "";
 }
 
-} // namespace
-
-img_shown img_show(const img_store &store, img_names &names, int position)
+img_shown look_at_page(const img_store &store, img_names &names, int position)
 {
     img_shown page;
     file_list &list = *store.list;
@@ -59,5 +58,20 @@ img_shown img_show(const img_store &store, img_names &names, int position)
     page.image = look_at(store.paths.file(IMAGE_FILE, page.id), entry.flags & IMAGE_PRESENT);
     page.special = look_at(img_put_place(store.paths, PUT_SPECIAL, page.id), entry.flags & SPECIAL_PRESENT);
     page.error = tell_missing(page.preview.is_missing, page.image.is_missing || page.special.is_missing);
+    return page;
+}
+
+} // namespace
+
+img_shown img_show(const img_store &store, img_names &names, int position)
+{
+    img_shown page = look_at_page(store, names, position);
+    if (page.error.empty())
+        return page;
+    // Whoever changes a page takes its files away for a moment.
+    if (const auto turn = img_turn::take_aside(store))
+        return look_at_page(store, names, position);
+    page.is_changing = true;
+    page.error.clear();
     return page;
 }

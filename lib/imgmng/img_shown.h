@@ -24,12 +24,13 @@ struct img_shown {
     uint32_t flags = 0; // img_list_entry_flags
     int format = 0, version = 0;
     bool is_marked = false, uses_masking_name = false; // by the names of its job
-    int sign = 0; // see img_page_get_sign
+    int sign = 0;                                      // see img_page_get_sign
     img_names::page_name name;
     img_page_texts texts;
     img_shown_file preview, image, special;
     std::string info, index, capture; // its info file, its index values; the folder of its job
     std::string error;                // what is missing, for the user
+    bool is_changing = false;         // somebody is at its files, and some of them are not there now
 
     const std::string &file_for_others() const // other programs get the special file, where there is one
     {

@@ -25,16 +25,18 @@ public:
     // none.
     std::function<std::string()> new_page_mask;
 
-    bool idle() const { return !busy_; } // nothing of this program changes pages
-    bool is_given_up() const;            // finalize deletes the job: it takes nothing more
+    bool idle() const { return holder_ != HELD; } // nothing of this program changes pages
+    bool is_given_up() const;                     // finalize deletes the job: it takes nothing more
     img_list_head head() const;
     img_list_entry entry(int slot) const; // all 0: there is none
 
     img_store(std::string capture_directory, std::string files, std::shared_ptr<file_list> its_list);
 
 private:
-    friend class img_work;
-    std::atomic<bool> busy_ = false;
+    friend class img_turn;
+    enum turn_holder { NOBODY, HELD, HELD_ASIDE };
+    mutable std::atomic<turn_holder> holder_ = NOBODY;
+    mutable std::atomic<int> wanted_by_ = 0;
 };
 
 // Opens the job, and creates what is missing of it. What a program left half done is undone first; a lost

@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "image/img_type.h"
+#include "platform/file_turn.h"
 #include "scan/img_msg.h"
 
 #include <algorithm>
@@ -111,14 +112,17 @@ bool img_transaction::replace(int slot)
                     old.push_back(file);
     entry_.flags = work_->entry(slot).flags & OF_THE_PAGE;
     unread_ = img_zones_unread(*work_->store, slot);
-    texts_ = img_page_get_texts(*work_->store, slot);
     if (!work_->files.save(old))
         return false;
+    const std::string info = place(PUT_INFO);
+    const file_turn typing(info);
+    texts_ = img_page_get_texts(*work_->store, slot);
+    // They never leave their place, where somebody may type.
+    const bool has_texts = texts_ != img_page_texts();
     for (const std::string &file : old)
-        if (!work_->files.remove(file))
+        if (!(has_texts && file == info) && !work_->files.remove(file))
             return false;
-    const std::string info = place(PUT_INFO); // also for a producer that brings none
-    return texts_ == img_page_texts() || write(img_page_with_texts(info, texts_), info);
+    return !has_texts || write(img_page_with_texts("", texts_), info);
 }
 
 // The page's files become those of an earlier version, and the new ones take their places.
@@ -142,9 +146,12 @@ bool img_transaction::new_version()
         const std::string now = work_->paths.file(kind, id_), old = work_->paths.file(kind, id_, version);
         if (!kind.has_versions)
             continue;
-        if (!(clv_exists(now.c_str()) ? work_->files.rename(now, old) : work_->files.remove(old)))
+        const bool is_info = kind.folder == FOLDER_INFO; // somebody may type there until the new one comes
+        if (!(!clv_exists(now.c_str()) ? work_->files.remove(old)
+              : is_info                ? work_->files.copy(now, old)
+                                       : work_->files.rename(now, old)))
             return false;
-        if (kind.folder == FOLDER_INFO)
+        if (is_info)
             info_before_ = old;
     }
     // It begins without tools; those of a version that was taken back had the same number.
@@ -255,15 +262,14 @@ void img_transaction::count(bool placeholder)
 }
 
 // A rescanned page keeps its name, its texts, and what only the scanner knew.
-bool img_transaction::take_over(const std::string &info_file) const
+bool img_transaction::take_over(const std::string &info_file, const kvn_cfg *before) const
 {
     static constexpr const char *KEPT[] = {
         "user_name",       "settings",        "user_text",         "format",        "format_id",
         "image_dpi",       "image_ppi",       "image_x_dpi",       "image_y_dpi",   "preview_dpi",
         "preview_ppi",     "preview_x_dpi",   "preview_y_dpi",     "thumbnail_dpi", "thumbnail_ppi",
         "thumbnail_x_dpi", "thumbnail_y_dpi", "drx_xmp_name_space"};
-    const auto before = kvn_cfg_read(info_before_.c_str()),
-               now = kvn_cfg_open(info_file.c_str(), LOCK_MODE_NONE);
+    const auto now = kvn_cfg_open(info_file.c_str(), LOCK_MODE_NONE);
     if (!before || !now || now->read_error)
         return true;
     for (const char *name : KEPT)
@@ -297,6 +303,15 @@ bool img_transaction::place_file(const img_put &put, const std::string &place)
     bool placed = false;
     if (!is_new_ && !files.save({place})) // its index values, and what was said about it
         return false;
+    const bool is_info = put.typ == PUT_INFO, is_rescan = mode_ == PUT_VIRTUAL_RESCAN;
+    std::optional<file_turn> typing;
+    if (is_info && !is_new_)
+        typing.emplace(place);
+    if (typing && put.action != ACTION_IN_PLACE) { // what was typed since the page began is there
+        info_before_ = place;
+        texts_ = img_page_get_texts(*work_->store, slot_);
+    }
+    const auto before = is_info && is_rescan ? kvn_cfg_read(info_before_.c_str()) : nullptr;
     switch (put.action) {
     case ACTION_MOVE: placed = files.take(put.file, place); break;
     case ACTION_COPY: placed = files.copy(put.file, place); break;
@@ -306,10 +321,10 @@ bool img_transaction::place_file(const img_put &put, const std::string &place)
         placed = clv_exists(place.c_str());
         break;
     }
-    if (placed && put.typ == PUT_INFO && mode_ == PUT_VIRTUAL_RESCAN) {
-        placed = take_over(place);
+    if (placed && is_info && is_rescan) {
+        placed = take_over(place, before.get());
         info_before_ = place;
-    } else if (placed && put.typ == PUT_INFO && !is_new_) {
+    } else if (placed && is_info && !is_new_) {
         placed = keep_texts();
     }
     return placed;

@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+class kvn_cfg;
+
 enum img_mng_put_typ {
     PUT_PREVIEW = 2,
     PUT_IMAGE = 3,
@@ -78,7 +80,7 @@ private:
     bool write_unread();
     bool keep_texts();
     bool place_file(const img_put &put, const std::string &place);
-    bool take_over(const std::string &info_file) const;
+    bool take_over(const std::string &info_file, const kvn_cfg *before) const;
     void count(bool placeholder);
 
     std::unique_ptr<img_work> work_;

@@ -3,28 +3,19 @@
 #include "config/global_prop.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
-#include "platform/stop.h"
-
-#include <chrono>
 
 std::unique_ptr<img_work> img_work::begin(std::shared_ptr<img_store> store,
                                           const std::optional<std::stop_token> &wait)
 {
-    constexpr std::chrono::milliseconds PAUSE{5};
-    auto lock = std::make_unique<clv_lock>();
-    for (;;) {
-        if (!store->busy_.exchange(true)) {
-            const clv_lock_error error = lock->take(file_list_path(*store->list).c_str(), LOCK_MODE_WRITE);
-            if (error == LOCK_ERR_NONE)
-                break;
-            store->busy_ = false;
-            if (error != LOCK_ERR_LOCKED)
-                return nullptr;
-        }
-        if (!wait || stop_wait(*wait, PAUSE))
-            return nullptr;
-    }
-    std::unique_ptr<img_work> work(new img_work(std::move(store), std::move(lock)));
+    auto turn = img_turn::take(*store, wait);
+    return begin(std::move(store), std::move(turn));
+}
+
+std::unique_ptr<img_work> img_work::begin(std::shared_ptr<img_store> store, std::unique_ptr<img_turn> turn)
+{
+    if (!turn)
+        return nullptr;
+    std::unique_ptr<img_work> work(new img_work(std::move(store), std::move(turn)));
     if (work->head.flags & ABORT_LOCK)
         return nullptr;
     // Another program may have ended in the middle of its work since we opened the job.
@@ -34,14 +25,14 @@ std::unique_ptr<img_work> img_work::begin(std::shared_ptr<img_store> store,
     return work;
 }
 
-img_work::img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<clv_lock> lock)
+img_work::img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<img_turn> turn)
     : store(std::move(its_store)),
       list(*store->list),
       paths(store->paths),
       head(store->head()),
       files(paths.capture, ++head.trans_count),
       active_(ACTIVE_FINISHING, paths.capture),
-      lock_(std::move(lock))
+      turn_(std::move(turn))
 {
 }
 
@@ -51,8 +42,7 @@ img_work::~img_work()
         file_list_abort(list);
         files.give_up();
     }
-    lock_.reset();
-    store->busy_ = false;
+    turn_.reset();
 }
 
 bool img_work::set_entry(int slot, const img_list_entry &entry)

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "config/activity.h"
-#include "foundation/clv_lock.h"
 #include "imgmng/img_change.h"
 #include "imgmng/img_store.h"
+#include "imgmng/img_turn.h"
 
 #include <memory>
 #include <optional>
@@ -15,13 +15,15 @@
 class img_work
 {
 public:
-    // Null: another one runs. With `wait` it waits for its end, or until that is asked to stop.
+    // Null, and `wait`, as img_turn has it.
     static std::unique_ptr<img_work> begin(std::shared_ptr<img_store> store,
                                            const std::optional<std::stop_token> &wait = {});
+    static std::unique_ptr<img_work> begin(std::shared_ptr<img_store> store, std::unique_ptr<img_turn> turn);
     ~img_work(); // without a commit nothing has happened
     img_work(const img_work &) = delete;
     img_work &operator=(const img_work &) = delete;
 
+    bool is_wanted() const { return turn_->is_wanted(); }
     // False: the disk would not take it, or it is committed already. What has changed, as img_store tells it.
     bool commit(int slot, int mode = 0, int pages = 0);
 
@@ -38,11 +40,11 @@ public:
     img_change files;
 
 private:
-    img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<clv_lock> lock);
+    img_work(std::shared_ptr<img_store> its_store, std::unique_ptr<img_turn> turn);
     bool is_taken(const std::string &id);
 
-    running active_; // before the lock: who waits for its end finds the job free
-    std::unique_ptr<clv_lock> lock_;
+    running active_; // before the turn: who waits for its end finds the job free
+    std::unique_ptr<img_turn> turn_;
     std::optional<std::set<std::string>> ids_; // of all pages, once somebody had to ask
     bool open_ = true;
 };

@@ -26,8 +26,9 @@ struct clv_var_box {
     clv_var_box_pos position = VAR_BOX_BUTTON_LAST;
     bool closed = true, closed_at_first = true, hide = false, kept = false;
     bool has_room = true;
-    int opened = 0;      // of last_opened; 0: not by the user
-    bool is_new = false; // he has opened it just now
+    bool is_held = false; // it has none, but somebody types in it
+    int opened = 0;       // of last_opened; 0: not by the user
+    bool is_new = false;  // he has opened it just now
 
     bool is_open() const { return !closed && has_room; }
     std::string key() const { return "workspace-" + global_prop.workspace + "." + name + "Close"; }
@@ -69,6 +70,13 @@ clv_var_box::clv_var_box(GtkWidget *self)
         on_signal(part, "show", [self] { apply(self); });
     for (const char *shown : {"show", "realize"})
         on_signal(self, shown, [self] { clv_var_box_workspace_load(self); });
+
+    g_signal_connect(content, "set-focus-child",
+                     G_CALLBACK(+[](GtkWidget *, GtkWidget *child, GtkWidget *box) {
+                         if (!child && self_of(box).is_held)
+                             gtk_widget_queue_resize(box);
+                     }),
+                     self);
 
     const auto load = [self] { clv_var_box_workspace_load(self); };
     kvn_script_signal_follow(self, {{"signal-workspace-save", [self] { clv_var_box_workspace_save(self); }},
@@ -183,6 +191,13 @@ std::vector<GtkWidget *> boxes_of(GtkWidget *row)
     return boxes;
 }
 
+bool has_keyboard(GtkWidget *part)
+{
+    GtkWidget *const top = gtk_widget_get_toplevel(part);
+    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
+    return focus && gtk_widget_is_ancestor(focus, part);
+}
+
 // What the boxes hold widens no window: it takes its place from the page.
 void ask_for_less(GtkWidget *row, GtkRequisition *size)
 {
@@ -202,8 +217,11 @@ void share_out(GtkWidget *row, GtkAllocation *place)
     for (GtkWidget *const box : boxes) {
         clv_var_box &self = self_of(box);
         const int width = self.closed ? 0 : width_of(self.content);
-        const bool fits = width <= std::max(room, 0) && self.opened > members<clv_var_row>(row).bare_since;
-        if (std::exchange(self.has_room, fits) != fits)
+        const bool is_wanted = self.opened > members<clv_var_row>(row).bare_since,
+                   fits = is_wanted && width <= std::max(room, 0);
+        self.is_held = is_wanted && !fits && self.is_open() &&
+                       has_keyboard(self.content); // his next letters would be lost
+        if (const bool stays = fits || self.is_held; std::exchange(self.has_room, stays) != stays)
             apply(box);
         if (std::exchange(self.is_new, false) && width > std::max(room, 0))
             gui_post([] { // windows cannot open now

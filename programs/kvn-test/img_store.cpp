@@ -211,7 +211,7 @@ int main_file_list_check(int argc, char **argv)
         return 0;
     printf("check start >%s<\n", argv[1]);
     for (const dir_check_entry &missing :
-         file_list_check_files_presence(*list, clv_split_path_file(argv[1]).directory,
+         file_list_check_files_presence(img_store(clv_split_path_file(argv[1]).directory, "", list),
                                         IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT))
         printf("check >%s<\n", missing.path.c_str());
     printf("check end");

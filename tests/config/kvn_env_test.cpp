@@ -277,7 +277,7 @@ TEST_F(kvn_env_test, nobody_chooses_the_programs_that_others_run)
         {"root's, in a folder of all", 0, 0644, 0777, true},
     };
     for (const auto &c : cases) {
-        if (me != 0 && (c.owner != me || c.group == DAEMON))
+        if (me != 0 && (c.owner != me || (c.mode & 022) == 020)) // only root can give it to a group
             continue;
         put(file, text.c_str());
         chmod(file.c_str(), c.mode);

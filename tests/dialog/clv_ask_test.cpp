@@ -3,6 +3,7 @@
 #include "config/user_talk.h"
 #include "dialog/check_tesseract.h"
 #include "dialog/kvn_gtk.h"
+#include "dialog/wait_for.h"
 #include "platform/gui_call.h"
 #include "user.h"
 
@@ -135,6 +136,21 @@ TEST(clv_msg_box, loses_no_message)
     for (GtkWidget *const box : boxes)
         gtk_button_clicked(GTK_BUTTON(find_button(box, "Ok")));
     EXPECT_EQ(open().size(), 0);
+}
+
+// What goes on below a question may have more to say. What only works is still done.
+TEST(clv_ask, once_the_program_ends_nobody_has_to_answer)
+{
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    const user ends([](GtkWidget *) { misc_destroy(); });
+    EXPECT_FALSE(clv_yes_no(window, "Exit?"));
+    EXPECT_FALSE(clv_yes_no(window, "Discard the changes?"));
+    clv_status_msg(window, nullptr, "There is no scanner to scan with.");
+    bool is_stored = false;
+    EXPECT_TRUE(wait_for([&](const std::stop_token &) { is_stored = true; }));
+    EXPECT_TRUE(is_stored);
+    gtk_widget_destroy(window);
 }
 
 // A worker that asks waits for the user, and for nobody once the program ends.

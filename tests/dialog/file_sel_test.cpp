@@ -76,3 +76,26 @@ TEST(file_filter, of_a_layout_script_is_one_text)
     EXPECT_EQ(file_filter_of("Log file (*.log)").patterns, "*.log");
     EXPECT_EQ(file_filter_of("*.pdf").patterns, "*.pdf");
 }
+
+// GTK reads the folder on, and puts what it finds into the table of the chooser.
+TEST(file_sel, the_window_manager_can_close_it_while_it_reads)
+{
+    const temp_folder folder;
+    for (int i = 0; i < 5000; ++i)
+        std::ofstream(folder / ("page" + std::to_string(i) + ".tif"));
+    const auto wait = [](int milliseconds) {
+        const gint64 end = g_get_monotonic_time() + milliseconds * 1000;
+        wait_until([end] { return g_get_monotonic_time() > end; });
+    };
+    for (int after = 0; after <= 100; after += 10) { // it reads at some of these
+        const user closes([&](GtkWidget *chooser) {
+            wait(after);
+            GdkEvent *const event = gdk_event_new(GDK_DELETE);
+            event->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(chooser)));
+            gtk_main_do_event(event);
+            gdk_event_free(event);
+        });
+        EXPECT_EQ(file_sel_read(nullptr, nullptr, folder.path().c_str(), nullptr, {}), "");
+    }
+    wait(600);
+}

@@ -156,6 +156,30 @@ TEST(widget_class, a_question_of_what_has_gone_is_answered_with_nothing)
         }
 }
 
+// Such as the pages of a job that was opened while the scanner was being connected.
+TEST(widget_class, what_was_made_during_one_question_stays_until_a_later_one_has_its_answer)
+{
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    GtkWidget *part = nullptr;
+    {
+        const user answers([&](GtkWidget *asks) {
+            part = widget_new(asking_type());
+            gtk_container_add(GTK_CONTAINER(window), part);
+            press(asks, GDK_KEY_Return);
+        });
+        EXPECT_TRUE(clv_yes_no(window, "Open the job?"));
+    }
+    const user answers([&](GtkWidget *asks) {
+        gtk_widget_destroy(part);
+        gui_post([asks] { press(asks, GDK_KEY_Return); });
+    });
+    EXPECT_FALSE(clv_yes_no(part, "Delete the page?"));
+    EXPECT_EQ(alive, 1);
+    gtk_widget_destroy(window);
+    EXPECT_TRUE(wait_until([] { return alive == 0; }));
+}
+
 TEST(widget_class, what_comes_later_does_nothing_for_a_widget_that_has_gone)
 {
     for (const GType type : {base_type(), GTK_TYPE_LABEL}) {

@@ -81,22 +81,22 @@ struct clv_index_list_panel : testing::Test {
 
 TEST_F(clv_index_list_panel, shows_what_its_field_may_use)
 {
-    const clv_index_list list = {variable("b", "", 1), variable("a", "", 3),
-                                 variable("f", "", 1, INDEX_STRING_FUNCTION), variable("Date", "", 1),
+    const clv_index_list list = {variable("title", "", 1), variable("page", "", 3),
+                                 variable("upper", "", 1, INDEX_STRING_FUNCTION), variable("Date", "", 1),
                                  variable("other", "", 4)};
     show(list, 0);
     EXPECT_THAT(variables(), IsEmpty());
     show(list, 1);
-    EXPECT_THAT(variables(), ElementsAre("Date", "a", "b", "f"));
+    EXPECT_THAT(variables(), ElementsAre("Date", "page", "title", "upper"));
 
     clv_index_list_set_wise_rem(panel, 2);
     clv_index_list_set_policy(panel, INDEX_LIST_NO_FUNCTIONS);
     clv_index_list_set_ignore_id(panel, "date");
     show(list, 1);
-    EXPECT_THAT(variables(), ElementsAre("Date", "b"));
+    EXPECT_THAT(variables(), ElementsAre("Date", "title"));
     clv_index_list_set_ignore_id(panel, "Date");
     show(list, 1);
-    EXPECT_THAT(variables(), ElementsAre("b"));
+    EXPECT_THAT(variables(), ElementsAre("title"));
 }
 
 TEST_F(clv_index_list_panel, finds_by_label_and_name)

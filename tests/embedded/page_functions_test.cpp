@@ -2,7 +2,6 @@
 #include "../imgmng/job_folder.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
-#include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "embedded/lua_kvn_thread.h"
 #include "hotkeys/signal_hotkey_run.h"
@@ -54,7 +53,6 @@ protected:
         gtk_box_pack_start(GTK_BOX(box), manager, TRUE, TRUE, 0);
         gtk_box_pack_start(GTK_BOX(box), clv_status_new(), FALSE, TRUE, 0);
         gtk_widget_show_all(window);
-        KVN_ENV.check_file_list = 0; // it would have the pages for itself while scripts begin
         EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
     }
     ~page_functions() override

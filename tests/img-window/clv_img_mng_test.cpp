@@ -50,7 +50,6 @@ class image_manager : public testing::Test
 protected:
     image_manager()
     {
-        KVN_ENV.check_file_list = 0; // it would have the pages for itself at any moment
         const auto store = img_store_open(folder / "job").store;
         for (int i = 1; i <= 7; ++i)
             import(store, i);
@@ -491,6 +490,21 @@ TEST_F(image_manager, lists_the_files_that_are_missing_now)
     EXPECT_THAT(list(), testing::HasSubstr("No files are missing"));
 }
 
+// Whoever waited below GTK's dialog kept the program from ending.
+TEST_F(image_manager, nobody_waits_while_the_user_looks_for_a_printer)
+{
+    bool has_returned = false, is_closed = false;
+    const user closes([&](GtkWidget *asks) {
+        EXPECT_TRUE(has_returned);
+        gtk_widget_destroy(manager);
+        gtk_dialog_response(GTK_DIALOG(asks), GTK_RESPONSE_CANCEL);
+        is_closed = true;
+    });
+    kvn_script_signal_send("signal-img-mng-print");
+    has_returned = true;
+    EXPECT_TRUE(wait_until([&] { return is_closed; }));
+}
+
 TEST_F(image_manager, a_scan_keeps_others_out)
 {
     running scan(ACTIVE_SCAN, store()->paths.capture);
@@ -873,7 +887,8 @@ TEST_F(indexed_pages, each_page_has_its_own_bar_code_when_the_job_is_left)
 
 TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
 {
-    for (const int columns : {2, 3}) { // with a form at each page, and with one for all
+    gtk_window_resize(GTK_WINDOW(window), 1400, 700); // with room for the form beside each of two pages
+    for (const int columns : {2, 3}) {                // with a form at each page, and with one for all
         const slow_reader reader;
         read_from_new_pages("ocr");
         EXPECT_TRUE(clv_img_mng_set_x_y(manager, columns, 1));
@@ -886,6 +901,8 @@ TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
                          : gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_img_cmd_get_type()));
         GtkWidget *const code = find_all(entry, GTK_TYPE_ENTRY).at(0);
         clv_var_box_set_close(gtk_widget_get_ancestor(entry, clv_var_box_get_type()), false);
+        ASSERT_TRUE(wait_until([&] { return gtk_widget_get_mapped(code) && code->allocation.width > 1; }))
+            << "the form has found its room";
         EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(code)), "");
         type(code, "Hann");
         reader.go_on();
@@ -1035,7 +1052,6 @@ TEST_F(image_manager, shows_what_is_said_about_a_page_now_to_who_writes_there)
 
 TEST_F(image_manager, looks_for_its_files_until_it_is_stopped)
 {
-    KVN_ENV.check_file_list = 1;
     std::filesystem::remove(folder / "job/images/0000/0001");
     for (const bool is_stopped : {true, false}) {
         std::string told;
@@ -1088,7 +1104,6 @@ TEST_F(image_manager, fixes_the_settings_that_its_job_needs)
 
 TEST(img_mng_element, a_layout_scans_into_its_pages)
 {
-    KVN_ENV.check_file_list = 0;
     const temp_folder folder;
     const auto script = kvn_script_load_from_mem(
         R"(item img_mng "m" { views_x = 3; views_y = 2; signal_begin = "go"; })", "test");

@@ -184,7 +184,16 @@ TEST(img_names, a_job_can_be_closed_while_its_list_is_searched)
     const temp_folder folder;
     const auto store = img_store_open(folder / "job").store;
     ASSERT_TRUE(store);
-    std::ofstream(store->job_files + "/num-script") << SCRIPT;
+    // Each page takes long: the job is closed before the last one, however busy the machine is.
+    std::string script = "init { int n = 0; }\nfunction step0 { n = n + 1; }\n";
+    for (int step = 1; step <= 6; ++step) {
+        script += "function step" + std::to_string(step) + " {";
+        for (int i = 0; i < 10; ++i)
+            script += " step" + std::to_string(step - 1) + "();";
+        script += " }\n";
+    }
+    script += "function __func_user_page_indexe__ { step6(); }\n";
+    std::ofstream(store->job_files + "/num-script") << script;
     for (int i = 0; i < 100; ++i) {
         const auto page = img_transaction::begin(store, PUT_APPEND);
         page->new_image(IMG_TYPE_JPEG);

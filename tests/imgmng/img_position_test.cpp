@@ -1,5 +1,6 @@
 #include "imgmng/img_position.h"
 
+#include "imgmng/img_check.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
@@ -7,6 +8,8 @@
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
+
+#include <future>
 
 namespace
 {
@@ -105,4 +108,22 @@ TEST_F(pages, tell_all_that_they_show)
     const std::string special = img_show(*store, names, 8).file_for_others();
     EXPECT_TRUE(std::filesystem::remove(special));
     EXPECT_EQ(img_show(*store, names, 8).error, "ERROR: image missing");
+}
+
+// A page that is made anew has no files for a moment.
+TEST_F(pages, that_are_being_changed_are_not_missing)
+{
+    img_names names;
+    const std::string file = img_show(*store, names, 2).image.path;
+    const auto search = [this] { return file_list_check_files_presence(*store, IMAGE_PRESENT).size(); };
+    auto work = img_work::begin(store);
+    ASSERT_TRUE(work->files.save({file}) && work->files.remove(file));
+    EXPECT_EQ(img_show(*store, names, 2).error, "");
+    std::future<size_t> missing = std::async(std::launch::async, search);
+    EXPECT_EQ(missing.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+    work.reset();
+    EXPECT_EQ(missing.get(), 0u);
+    std::filesystem::remove(file);
+    EXPECT_EQ(img_show(*store, names, 2).error, "ERROR: image missing");
+    EXPECT_EQ(search(), 1u);
 }

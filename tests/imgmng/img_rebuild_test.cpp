@@ -154,8 +154,7 @@ TEST_F(lost_list, names_what_is_missing)
 {
     const std::string file = store->paths.file(IMAGE_FILE, img_mng_gen_file_id(4));
     std::filesystem::remove(file);
-    const auto missing =
-        file_list_check_files_presence(*store->list, folder / "job", IMAGE_PRESENT | PREVIEW_PRESENT);
+    const auto missing = file_list_check_files_presence(*store, IMAGE_PRESENT | PREVIEW_PRESENT);
     ASSERT_EQ(missing.size(), 1u);
     EXPECT_EQ(missing[0].path, file);
     EXPECT_EQ(missing[0].action.message, "pos=2");

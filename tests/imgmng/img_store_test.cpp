@@ -1,6 +1,7 @@
 #include "bin_path.h"
 #include "config/signal_hook.h"
 #include "image/img_files.h"
+#include "imgmng/img_check.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_package.h"
@@ -12,6 +13,7 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <future>
 #include <thread>
 
 using testing::ElementsAre;
@@ -370,6 +372,53 @@ TEST_F(img_job, a_page_keeps_its_texts_whatever_becomes_of_its_picture)
     img_page_set_texts(*store, slot, typed);
     img_mng_undo_version_files(store, slot);
     EXPECT_EQ(img_page_get_texts(*store, slot).masking_name, "") << "it was the name of the part";
+}
+
+TEST_F(img_job, who_types_at_a_page_loses_nothing_to_its_new_picture)
+{
+    for (const int mode : {PUT_VIRTUAL_RESCAN, PUT_REPLACE}) {
+        const int slot = put(PUT_APPEND, 0, "scanned");
+        img_page_set_texts(*store, slot, {"An", "", ""});
+        const auto page = img_transaction::begin(store, mode, slot);
+        ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
+        EXPECT_EQ(img_page_get_texts(*store, slot).user_name, "An") << "the rest goes behind it";
+        const img_page_texts typed = {"Anna", "torn", ""};
+        EXPECT_EQ(img_page_set_texts(*store, slot, typed), 0);
+        EXPECT_EQ(page->put_data({.typ = PUT_INFO, .file = folder.file("new", "version=1\n")}), 0);
+        EXPECT_EQ(page->commit(), 0);
+        EXPECT_EQ(img_page_get_texts(*store, slot), typed);
+    }
+}
+
+// Behind a job of an older version there is much to do.
+TEST_F(img_job, is_brought_up_to_date_while_people_work_in_it)
+{
+    constexpr int PAGES = 200;
+    {
+        const auto pages = img_transaction::begin(store, PUT_APPEND);
+        for (int i = 0; i < PAGES; ++i) {
+            ASSERT_EQ(pages->new_image(IMG_TYPE_JPEG), 0);
+            ASSERT_EQ(pages->put_data({.typ = PUT_INFO, .file = folder.file("new", "version=1\n")}), 0);
+        }
+        ASSERT_EQ(pages->commit(), 0);
+    }
+    const std::future<void> search = std::async(std::launch::async, [this] { img_list_check(store); });
+    int refused = 0, lost = 0;
+    for (const char *const name : {"A", "An", "Ann", "Anna"})
+        for (int slot = 1; slot <= PAGES; ++slot) {
+            img_page_set_texts(*store, slot, {name, "", ""});
+            if (slot % 10 == 0)
+                refused += img_mng_mark(store, slot, strlen(name) % 2);
+        }
+    search.wait();
+    for (int slot = 1; slot <= PAGES; ++slot) {
+        lost += img_page_get_texts(*store, slot).user_name != "Anna";
+        const std::string info = store->paths.file(INFO_FILE, img_mng_gen_file_id(slot));
+        EXPECT_THAT(read_text(info), testing::HasSubstr("format_id"));
+    }
+    EXPECT_EQ(refused, 0);
+    EXPECT_EQ(lost, 0);
+    EXPECT_EQ(store->head().version, 600);
 }
 
 TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that_lie_on_it)

@@ -114,7 +114,9 @@ protected:
     bool ready() const // for the next command
     {
         return wait_for([this] {
-            const std::string log = said();
+            // Pictures that load slowly, and the search for files, say so at any time, and hinder nobody.
+            static const std::regex beside("Status >[^<]*< (421|811)\n");
+            const std::string log = std::regex_replace(said(), beside, "");
             const size_t last = log.rfind("Status >");
             return last != log.npos && log.compare(last, 19, "Status >Ready< 011\n") == 0;
         });

@@ -58,7 +58,7 @@ TEST_F(name_output_builtins_page, execute_tells_whether_the_program_did_its_work
     EXPECT_TRUE(std::filesystem::is_directory(folder / "out"));
     EXPECT_EQ(script->text("tmp"), folder / "out/x");
     EXPECT_EQ(run(R"(n = execute(0, "", "true.exe", "");)").number("n"), 0);
-    EXPECT_EQ(run(R"(n = execute(0, "", "no-such-program", "");)").number("n"), 1);
+    EXPECT_EQ(run(R"(n = execute(0, "", "/no-such-program", "");)").number("n"), 1);
     EXPECT_THAT(script->said, HasSubstr("No such file or directory"));
     EXPECT_EQ(run(R"(n = execute(0, "", "", "");)").number("n"), 1);
 }

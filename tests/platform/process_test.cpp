@@ -37,7 +37,8 @@ TEST(process, programs_work_alike_in_all_languages)
 
 TEST(process, tells_why_nothing_ran_or_what_killed_it)
 {
-    process_result result = process_run({"no-such-program"});
+    // Not looked for on the PATH, where a folder may be that we may not read
+    process_result result = process_run({"/no-such-program"});
     EXPECT_EQ(result.end, process_end::not_started);
     EXPECT_EQ(result.status, ENOENT);
     result = process_run({"sh", "-c", "kill -9 $$"});

@@ -147,10 +147,10 @@ TEST(scr_img_select, goes_through_the_job_by_buttons_and_by_keys)
         const char *tooltip;
         guint key;
         const char *shown;
-    } steps[] = {{"Goto last image (Alt+End)", GDK_KEY_End, "f"},
-                 {"Image back (Alt+Left)", GDK_KEY_Left, "e"},
-                 {"Goto first image (Alt+Home)", GDK_KEY_Home, "a"},
-                 {"Image forward (Alt+Right)", GDK_KEY_Right, "b"}};
+    } steps[] = {{"Goto last image", GDK_KEY_End, "f"},
+                 {"Image back", GDK_KEY_Left, "e"},
+                 {"Goto first image", GDK_KEY_Home, "a"},
+                 {"Image forward", GDK_KEY_Right, "b"}};
     gtk_widget_grab_focus(select.panel);
     for (const auto &step : steps) {
         press(select.window.window, step.key, GDK_MOD1_MASK);
@@ -159,7 +159,8 @@ TEST(scr_img_select, goes_through_the_job_by_buttons_and_by_keys)
     for (const auto &step : steps) {
         GtkWidget *button = find_widget(select.panel, [&](GtkWidget *one) {
             gchar *tooltip = gtk_widget_get_tooltip_text(one);
-            const bool found = tooltip && !strcmp(tooltip, step.tooltip);
+            // The key follows, in the language of the desktop
+            const bool found = tooltip && g_str_has_prefix(tooltip, step.tooltip);
             g_free(tooltip);
             return found;
         });

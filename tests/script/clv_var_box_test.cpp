@@ -88,6 +88,16 @@ TEST(clv_var_row, its_page_keeps_its_room)
          {std::pair(800, "11"), {500, "10"}, {350, "00"}, {200, "00"}, {800, "11"}})
         EXPECT_EQ(open_at(width), open) << width;
 
+    GtkWidget *const entry = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(sides[0].content), entry);
+    gtk_widget_show(entry);
+    gtk_widget_grab_focus(entry);
+    GtkAllocation narrow = {0, 0, 350, 100};
+    gtk_widget_size_allocate(row, &narrow);
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), entry) << "who types there goes on";
+    gtk_window_set_focus(GTK_WINDOW(window), nullptr);
+    EXPECT_EQ(open_at(350), "00");
+
     gtk_button_clicked(GTK_BUTTON(arrow(sides[1].box)));
     gtk_button_clicked(GTK_BUTTON(arrow(sides[1].box)));
     EXPECT_EQ(open_at(560), "01") << "what the user has opened last comes first";

@@ -1,6 +1,7 @@
 #include "view/tool_parameters.h"
 
 #include "dialog/user.h"
+#include "foundation/clv_str.h"
 #include "parameters/drx_par_update.h"
 #include "tools_on_page.h"
 
@@ -80,13 +81,16 @@ TEST(tool_parameters, a_number_is_shown_and_set_in_the_users_unit)
     EXPECT_EQ(crop.numbers()[2].value, 2480);
 
     drx_par_change(*par, "kvn_unit:inch", "test");
-    EXPECT_TRUE(find_label(panel.window, "2.00 in")); // Y
-    drx_par_change(*par, "dpi:150", "test");          // for the next page
-    EXPECT_TRUE(find_label(panel.window, "4.00 in")) << "this page does not say how it was scanned";
+    const auto shows_inches = [&](double number) { // as the user writes them
+        return find_label(panel.window, clv_strdup_printf("%.2f in", number).c_str()) != nullptr;
+    };
+    EXPECT_TRUE(shows_inches(2));            // Y
+    drx_par_change(*par, "dpi:150", "test"); // for the next page
+    EXPECT_TRUE(shows_inches(4)) << "this page does not say how it was scanned";
     view_space space = panel.page->root.space;
     space.dpi = 300;
     tool_root_set_space(panel.page->root, space, false);
-    EXPECT_TRUE(find_label(panel.window, "2.00 in"));
+    EXPECT_TRUE(shows_inches(2));
     gtk_range_set_value(panel.slider("Height"), 0);
     EXPECT_EQ(crop.numbers()[3].value, 1); // none at all would stand for the whole page
 }
