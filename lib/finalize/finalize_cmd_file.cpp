@@ -193,6 +193,7 @@ void finalize_remove_pos(const char *command_file)
     unlink(finalize_errors_file(command_file).c_str());
     unlink(finalize_append_file(command_file).c_str());
     unlink(finalize_settled_file(command_file).c_str());
+    unlink(finalize_infos_file(command_file).c_str());
     unlink(pos_file(command_file).c_str());
 }
 
@@ -201,3 +202,5 @@ std::string finalize_errors_file(const char *command_file) { return std::string(
 std::string finalize_settled_file(const char *command_file) { return std::string(command_file) + ".settled"; }
 
 std::string finalize_append_file(const char *command_file) { return std::string(command_file) + ".append"; }
+
+std::string finalize_infos_file(const char *command_file) { return std::string(command_file) + ".infos"; }

@@ -173,3 +173,5 @@ std::string finalize_errors_file(const char *command_file);
 std::string finalize_settled_file(const char *command_file);
 // "finalize.job.append", there while a group of commands appends to a file: see finalize_journal.h.
 std::string finalize_append_file(const char *command_file);
+// "finalize.job.infos": see finalize_infos.h.
+std::string finalize_infos_file(const char *command_file);

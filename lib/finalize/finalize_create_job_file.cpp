@@ -7,6 +7,7 @@
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_exec.h"
+#include "finalize/finalize_infos.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_pages.h"
@@ -145,11 +146,13 @@ private:
         put("eof");
         if (ferror(out_.get()) || fflush(out_.get()) != 0)
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", temporary_.c_str());
-        std::vector<std::string> written = {temporary_};
+        const std::string infos = finalize_infos_file(command_file_.c_str());
+        if (script_ && script_->info_files && !finalize_keep_infos(infos, *script_->info_files))
+            fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", infos.c_str());
+        std::vector<std::string> written = {temporary_, infos};
         for (const std::string &file : dir_list_rec(work_dir_.c_str()))
             written.push_back(gen_path({work_dir_, file}));
-        if (!sync_files(written) ||
-            (script_ && script_->info_files && replace_files(*script_->info_files) != REPLACE_OK))
+        if (!sync_files(written))
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", temporary_.c_str());
         if (request_.mode != DELETE_ONLY && replace_file(removal_file().c_str(), removal_) != REPLACE_OK)
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", removal_file().c_str());

@@ -106,7 +106,10 @@ std::optional<int> run::copy_page(const finalize_command &command)
         return {};
     if (is_anothers(*page))
         return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + page->destination);
-    if (journal_.copy(*page) != 0)
+    if (int unwritten = is_info(page->source) ? finish_infos() : 0)
+        return unwritten;
+    // The program tells what is wrong with a page that the job can do without.
+    if ((job_.error_collection ? journal_.copy_now(*page) : journal_.copy(*page)) != 0)
         return {};
     for (const std::string &argument : arguments)
         journal_.used(argument);
@@ -138,6 +141,8 @@ int run::call(finalize_command &command)
     }
     // While it runs, the copies of pages that were made before it get to the disk.
     const bool is_own = makes_outputs_only(call);
+    if (int error = is_own ? 0 : finish_infos())
+        return error;
     const bool runs_beside = is_own && journal_.may_end_beside(call.arguments, call.outputs);
     if (int error = begin(finalize_journal::CREATE, call.outputs, runs_beside))
         return error;
@@ -252,7 +257,6 @@ void run::forget(const std::vector<std::string> &outputs, int at)
 
 process_result run::run_child(const std::vector<std::string> &arguments, const std::string &log_file)
 {
-    remove_old_infos();
     process_options options;
     options.log_file = log_file;
     options.stop = control_.stop;
@@ -358,6 +362,8 @@ int run::finalize_batch(finalize_command &command)
     for (const std::string &needed : {command.source, head_.batch_file, head_.tmp_dir})
         if (!clv_exists(needed.c_str()))
             return fail(FINALIZE_ERR_MISSING_FILES, command, "missing " + needed);
+    if (int error = finish_infos())
+        return error;
     const std::vector<std::string> outputs = {command.target};
     if (int error = begin(finalize_journal::CREATE, outputs))
         return error;

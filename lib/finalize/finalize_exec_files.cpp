@@ -113,7 +113,7 @@ int run::copy_dir(finalize_command &command)
         return error;
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
-        if (create_directory_of(to, 1) || journal_.copy({gen_path({command.source, file}), to}))
+        if (create_directory_of(to, 1) || journal_.copy_now({gen_path({command.source, file}), to}))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
@@ -140,6 +140,8 @@ int run::log_done(const char *what, const std::string &path)
 // Asked before anything that holds the job's pages is removed: all that was made of them must be there.
 int run::may_give_up_pages(const finalize_command &command)
 {
+    if (int error = finish_infos())
+        return error;
     const bool has_nothing = has_pages_ && !makes_pages_;
     const int error = errors_       ? FINALIZE_ERR_COLLECTED
                       : has_nothing ? FINALIZE_ERR_NOTHING
@@ -217,8 +219,6 @@ int run::delete_dir(finalize_command &command)
     }
     if (int error = begin(finalize_journal::REMOVE))
         return error;
-    if (removal_.valid())
-        removal_.wait(); // two that remove the same files would be in each other's way
     std::error_code error;
     std::filesystem::remove_all(directory, error);
     journal_.changed(clv_split_path_file(directory).directory);

@@ -1,6 +1,7 @@
 #include "finalize/finalize_exec_run.h"
 
 #include "config/kvn_cfg_job_dir.h"
+#include "finalize/finalize_infos.h"
 #include "finalize/finalize_misc.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_args.h"
@@ -9,8 +10,6 @@
 #include "foundation/clv_path.h"
 #include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
-#include "platform/at_once.h"
-#include "platform/replace_file.h"
 #include "scan/img_list.h"
 
 #include <algorithm>
@@ -218,9 +217,7 @@ int run::perform()
         if (int error = look_back())
             return error;
     }
-    // A resumed job may be past all that: then its script may be gone.
-    if (int error = is_repeating_ ? 0 : start_script())
-        return error;
+    infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_.c_str()));
 
     int error = 0;
     for (bool ended = false; !ended && !error;) {
@@ -248,12 +245,17 @@ int run::perform()
                           command.line, command.word, word_.c_str());
         }
     }
-    remove_old_infos();
-    removal_.wait();
+    if (const int unwritten = finish_infos(); !error)
+        error = unwritten;
     // What was done before an error or a stop counts.
     const int unsettled = journal_.settle();
-    if (!error && unsettled)
-        clv_log_print(log_, "ERROR(%d): the results could not be written: %s\n", unsettled, strerror(errno));
+    if (unsettled && (!error || error == unsettled)) {
+        const std::string what =
+            std::string("the results could not be written: ") + strerror(errno) + journal_.failed_copy();
+        clv_log_print(log_, "ERROR(%d): %s\n", unsettled, what.c_str());
+        if (control_.explain)
+            control_.explain(what);
+    }
     if (error || unsettled || errors_)
         journal_.end();
     if (error || unsettled)
@@ -291,13 +293,21 @@ int run::perform_one(const command_row &row, finalize_command &command)
             has_pages_ = true;
             page_state_.clear(); // that of the page before
             position_ = command.numbers[0];
+            if (!is_finished)
+                clv_log_print(log_, "finalize_exec_position %d\n", position_);
         }
-        if (is_finished) {
+        // Few jobs ask for the values of a page, and reading them takes half as long as copying it. What the
+        // programs of a page tell of it is read now: the next one may write over it.
+        if (is_finished || command.word == CMD_POSITION) {
             page_state_.push_back(command);
             return 0;
         }
+        if (!clv_exists(gen_path({work_directory(), "info", srcid_ + ".custom-info"}).c_str()))
+            return 0;
         if (int error = load_page())
             return error;
+    } else if (int error = is_info(command.source) ? finish_infos() : 0) {
+        return error;
     }
     if (is_finished && !must_run_again(row, command)) {
         for (const std::string &path : command.call.outputs)
@@ -402,6 +412,24 @@ bool run::must_run_again(const command_row &row, const finalize_command &command
     return true;
 }
 
+bool run::is_info(const std::string &path) const
+{
+    return path.starts_with(gen_path({job_.capture_path, "info"}));
+}
+
+// Before anything reads the info files of the pages, or removes them.
+int run::finish_infos()
+{
+    if (infos_.valid() && (infos_failed_ = infos_.get()) != 0) {
+        const std::string what = std::string("info files of the pages: ") + strerror(infos_failed_);
+        clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_WRITE_FILE, what.c_str());
+        if (control_.explain)
+            control_.explain(what);
+    }
+    errno = infos_failed_;
+    return infos_failed_ ? FINALIZE_ERR_WRITE_FILE : 0;
+}
+
 // Before the naming script is used.
 int run::load_page()
 {
@@ -419,6 +447,8 @@ int run::start_script()
 {
     if (script_ || head_.delete_only)
         return 0;
+    if (int error = finish_infos())
+        return error;
     const std::string active = kvn_cfg_get_active_template(job_.capture_path.c_str());
     const std::string path = kvn_gen_num_script_path(job_.capture_path.c_str());
     const name_job job = {.project = nullptr,
@@ -510,7 +540,6 @@ int run::set_list_flags(uint32_t set, uint32_t clear)
 
 int run::set_position(finalize_command &command)
 {
-    clv_log_print(log_, "finalize_exec_position %d\n", position_);
     if (!script_)
         return 0;
     if (int error = finalize_misc_read_info_and_index_file(script_.get(), job_.job_id.c_str(),
@@ -526,24 +555,6 @@ int run::set_srcid(finalize_command &command)
         return 0;
     clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(srcid_).c_str());
     return 0;
-}
-
-// The generator wrote new info files for all pages at once, and left the old ones for now: some disks take
-// milliseconds for each. They go while a program runs, or at the end.
-void run::remove_old_infos()
-{
-    if (std::exchange(old_infos_removed_, true))
-        return;
-    const std::string directory = gen_path({job_.capture_path, "info"});
-    removal_ = std::async([directory] {
-        const std::vector<std::string> names = dir_list_rec(directory.c_str());
-        const std::set<std::string> all(names.begin(), names.end());
-        std::vector<std::string> old;
-        for (const std::string &name : names)
-            if (const std::string text = replaced_text(name); all.contains(text))
-                old.push_back(gen_path({directory, text}));
-        at_once(old.size(), [&](size_t i) { unlink(old[i].c_str()); });
-    });
 }
 
 int run::info(finalize_command &command)

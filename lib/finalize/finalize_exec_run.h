@@ -77,7 +77,8 @@ private:
     bool must_run_again(const command_row &row, const finalize_command &command);
     int perform_one(const command_row &row, finalize_command &command);
     int load_page();
-    void remove_old_infos();
+    int finish_infos();
+    bool is_info(const std::string &path) const;
 
     // ---- the naming script ----
     int start_script(); // once
@@ -167,8 +168,8 @@ private:
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed
     std::vector<std::string> made_again_;
-    bool old_infos_removed_ = false;
-    std::future<void> removal_; // of them
+    std::future<int> infos_;    // see finalize_infos.h; gives 0 or the errno
+    int infos_failed_ = 0;      // the same, once it is known
     int lost_ = 0;              // finished files that have gone and cannot be made again
     bool is_repeating_ = false; // the next commands may have been performed by the run before
 };

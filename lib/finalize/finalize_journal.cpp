@@ -39,22 +39,6 @@ bool is_free(const std::string &path)
     return lstat(path.c_str(), &status) != 0 && errno == ENOENT;
 }
 
-// A copy without its name, not yet synced.
-bool write_copy(const kvn_copy &page, const std::string &copy)
-{
-    unlink(copy.c_str()); // from a run that was cut off
-    std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(copy.c_str(), "wxe"), fclose);
-    if (out && page.write(out.get()) == 0 && fflush(out.get()) == 0) {
-        sync_file_range(fileno(out.get()), 0, 0, SYNC_FILE_RANGE_WRITE); // while the next one is written
-        if (fclose(out.release()) == 0)
-            return true;
-    }
-    const int error = errno;
-    unlink(copy.c_str());
-    errno = error;
-    return false;
-}
-
 // The same in every run of a job, and never another job's: several may copy to one name at once, from several
 // computers too.
 std::string temporary_end(const std::string &command_file)
@@ -215,8 +199,21 @@ int finalize_journal::begin_file(kind next, const std::string &from, const std::
 
 int finalize_journal::copy(const kvn_copy &page)
 {
+    if (int error = begin_file(CREATE, page.source, page.destination))
+        return error;
+    const std::string copy = temporary_of(page.destination);
+    errno = EINVAL;
+    if (page.source == copy)
+        return FINALIZE_ERR_COPY;
+    copies_.add(page, copy);
+    wait_with(page, copy, false);
+    return 0;
+}
+
+int finalize_journal::copy_now(const kvn_copy &page)
+{
     const int error = begin_file(CREATE, page.source, page.destination);
-    return error ? error : wait_with_copy(page, false);
+    return error ? error : write_copy(page, false);
 }
 
 int finalize_journal::move(const std::string &from, const std::string &to)
@@ -225,22 +222,27 @@ int finalize_journal::move(const std::string &from, const std::string &to)
         return error;
     waiting_names_.insert(from);
     if (!on_one_disk(from, directory_of(to)))
-        return wait_with_copy({from, to}, true);
+        return write_copy({from, to}, true);
     waiting_names_.insert(to);
     waiting_.push_back({from, to, false, is_free(to), ""});
     return 0;
 }
 
-int finalize_journal::wait_with_copy(const kvn_copy &page, bool then_remove)
+int finalize_journal::write_copy(const kvn_copy &page, bool then_remove)
 {
     const std::string copy = temporary_of(page.destination);
     errno = EINVAL;
-    if (page.source == copy || !write_copy(page, copy))
+    if (page.source == copy || !page.write_new(copy))
         return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    wait_with(page, copy, then_remove);
+    return 0;
+}
+
+void finalize_journal::wait_with(const kvn_copy &page, const std::string &copy, bool then_remove)
+{
     waiting_names_.insert(page.destination);
     waiting_.push_back(
         {copy, page.destination, true, is_free(page.destination), then_remove ? page.source : ""});
-    return 0;
 }
 
 int finalize_journal::write(const std::string &path, std::string_view text)
@@ -316,6 +318,8 @@ int finalize_journal::settle()
 
 int finalize_journal::end_group()
 {
+    if (!copies_.wait())
+        return FINALIZE_ERR_COPY;
     for (const waiting &entry : waiting_)
         changed_.push_back(entry.file);
     for (const std::string &directory : std::exchange(around_, {}))
@@ -365,6 +369,7 @@ int finalize_journal::give_names()
 void finalize_journal::drop_copies()
 {
     const int error = errno;
+    copies_.wait();
     for (const waiting &entry : waiting_)
         if (entry.is_copy)
             unlink(entry.file.c_str());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "finalize/kvn_copy.h"
+#include "finalize/finalize_copies.h"
 
 #include <chrono>
 #include <ctime>
@@ -49,8 +49,10 @@ public:
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
 
-    // The destination gets its name when the group ends.
+    // The destination gets its name when the group ends. A copy is written while the job goes on, and what it
+    // fails of ends the group: `failed_copy` tells which it was.
     int copy(const kvn_copy &page);
+    int copy_now(const kvn_copy &page);
     int move(const std::string &from, const std::string &to);
     // A text that the job can write again: it has its name at once.
     int write(const std::string &path, std::string_view text);
@@ -59,6 +61,8 @@ public:
 
     int done(int position); // the command is complete
     int settle();           // ends the group; once that has failed, every call gives the same error
+
+    const std::string &failed_copy() const { return copies_.failed(); }
 
     // The run has come to its end, and will go on from there.
     void end();
@@ -80,7 +84,8 @@ private:
     std::string temporary_of(const std::string &path) const;         // holds it until it is whole
     bool writes_over(const std::vector<std::string> &outputs) const; // what the job has used
     int begin_file(kind next, const std::string &from, const std::string &to);
-    int wait_with_copy(const kvn_copy &page, bool then_remove);
+    int write_copy(const kvn_copy &page, bool then_remove);
+    void wait_with(const kvn_copy &page, const std::string &copy, bool then_remove);
     void find_new_files(const std::string &directory);
     bool is_appended(int file, std::string_view text);
     int end_group();
@@ -97,6 +102,7 @@ private:
     std::set<std::string> around_;   // directories that programs have written into
     std::timespec group_began_ = {}; // by the clock of the files
     std::vector<waiting> waiting_;
+    finalize_copies copies_;
     std::unordered_set<std::string> waiting_names_;
     std::unordered_set<std::string> used_; // by any command so far
     std::string appended_;                 // the file that this group appends to

@@ -57,12 +57,10 @@ std::string compression_of(const std::string &setting, bool is_bilevel)
 }
 
 // None: the page leaves as it is. `info_format` serves pages without scan settings.
-std::optional<recovery> recovery_of(const std::string &picture, const std::string &settings,
+std::optional<recovery> recovery_of(const std::string &picture, int type, const std::string &settings,
                                     const std::string &info_format)
 {
-    const clv_tiff tiff = clv_read_img_format(picture.c_str()) == IMG_TYPE_TIFF64
-                              ? clv_TIFFOpen(picture.c_str(), "r")
-                              : nullptr;
+    const clv_tiff tiff = type == IMG_TYPE_TIFF64 ? clv_TIFFOpen(picture.c_str(), "r") : nullptr;
     const tiff_layout layout = tiff ? tiff_read_layout(tiff.get()) : tiff_layout();
     if (!tiff || layout.compression != COMPRESSION_NONE)
         return {};
@@ -164,8 +162,8 @@ int finalize_set_page(name_script &script, const finalize_page_place &place, con
     auto set = [&](const char *name, const name_new_value &value) {
         name_symtab_add_put_val(script.symtab, name, value);
     };
-    auto set_extension = [&](const char *name, const std::string &path) {
-        if (int type = clv_read_img_format(path.c_str()); type > IMG_TYPE_NONE)
+    auto set_extension = [&](const char *name, int type) {
+        if (type > IMG_TYPE_NONE)
             set(name, clv_get_img_ext(type));
     };
     const std::string source = gen_path({capture, finalize_image_folder(place, entry), image});
@@ -177,14 +175,15 @@ int finalize_set_page(name_script &script, const finalize_page_place &place, con
     set("info_src", gen_path({capture, "info", image}));
     set("custom_info_src", gen_path({place.work_dir, "info", image}) + ".custom-info");
     set("__vr_tmp_path__", gen_path({place.work_dir, "recover", image}));
-    set_extension("image_ext", source);
-    set_extension("preview_ext", preview);
+    const int type = clv_read_img_format(source.c_str());
+    set_extension("image_ext", type);
+    set_extension("preview_ext", clv_read_img_format(preview.c_str()));
     set("usr_msg_history", clv_usr_msg_read_history(capture, image).value_or("no-img-msg-available"));
     set("xml_usr_msg_history", clv_usr_msg_read_history_xml(capture, image));
 
     const name_sym *settings = name_symtab_get(script.symtab, "settings"),
                    *format = name_symtab_get(script.symtab, "fileformat");
-    const auto how = recovery_of(source, settings ? settings->text : "", format ? format->text : "");
+    const auto how = recovery_of(source, type, settings ? settings->text : "", format ? format->text : "");
     set("__vr_recover__", how.has_value());
     if (how) {
         set("__vr_recover_options__", how->options);

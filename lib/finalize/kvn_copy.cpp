@@ -10,10 +10,12 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <memory>
+#include <unistd.h>
 
 namespace
 {
@@ -306,6 +308,21 @@ int kvn_copy::write(FILE *out) const
     return fwrite(head.data(), 1, head.size(), out) == head.size()
                ? clv_copy_to_stream(source.c_str(), out, head_size)
                : 1;
+}
+
+bool kvn_copy::write_new(const std::string &file) const
+{
+    unlink(file.c_str()); // from a run that was cut off
+    std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(file.c_str(), "wxe"), fclose);
+    if (out && write(out.get()) == 0 && fflush(out.get()) == 0) {
+        sync_file_range(fileno(out.get()), 0, 0, SYNC_FILE_RANGE_WRITE); // while the next one is written
+        if (fclose(out.release()) == 0)
+            return true;
+    }
+    const int error = errno;
+    unlink(file.c_str());
+    errno = error;
+    return false;
 }
 
 bool kvn_copy::is_done() const

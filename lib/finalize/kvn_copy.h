@@ -15,6 +15,8 @@ struct kvn_copy {
 
     int write(FILE *out) const; // as clv_copy_to_stream
     bool is_done() const;       // the destination holds this page already
+    // Into a new file, not yet synced. False: there is none, and errno tells why.
+    bool write_new(const std::string &file) const;
 };
 
 // What a command line of kvn-copy asks for, the program's name left out. Nothing is written but, where it is

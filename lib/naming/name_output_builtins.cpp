@@ -315,8 +315,12 @@ void do_info_file_write_vars(name_script &script)
     }
     const std::string &path = name_stack_get_str(script, 1);
     const bool is_pending = script.info_files && script.info_files->contains(path);
-    auto cfg = is_pending ? kvn_cfg_from_mem(script.info_files->at(path))
-                          : kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    const std::optional<std::string> there = is_pending          ? script.info_files->at(path)
+                                             : script.info_files ? clv_read_file(path.c_str())
+                                                                 : std::nullopt;
+    auto cfg = there ? kvn_cfg_from_mem(*there) : nullptr;
+    if (!cfg) // none yet, or a damaged one
+        cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
     for (const name_var &item : std::exchange(script.info_file_list, {}))
         if (auto *text = std::get_if<std::string>(&item.value))
             kvn_cfg_id_set_str(cfg->root, item.name, text->c_str());
@@ -325,7 +329,7 @@ void do_info_file_write_vars(name_script &script)
     int error = cfg->read_error; // a damaged file stays, to be mended
     if (!error && script.info_files) {
         std::string text = kvn_cfg_write_text(*cfg);
-        if (is_pending || clv_read_file(path.c_str()) != text) // a second export changes little
+        if (there != text) // a second export changes little
             (*script.info_files)[path] = std::move(text);
     } else if (!error) {
         error = kvn_cfg_write(*cfg);

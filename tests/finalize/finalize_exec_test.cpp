@@ -2,7 +2,9 @@
 
 #include "disk_without_permissions.h"
 #include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_infos.h"
 #include "finalize/finalize_journal.h"
+#include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "temp_folder.h"
@@ -645,6 +647,68 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
     while (waitpid(-1, nullptr, 0) > 0) { // a "sleep" that was left would hold this up
     }
     EXPECT_EQ(errno, ECHILD);
+}
+
+// The names of the finished files are on their way to the pages.
+TEST_F(finalize_exec_test, killed_among_info_files_it_leaves_whole_ones_and_writes_the_others_later)
+{
+    constexpr int PAGES = 40, KILLS = 12;
+    const auto before = std::filesystem::file_time_type::clock::now() - std::chrono::seconds(2);
+    const std::string old(100, 'o'), text(5000, 'n'), changed = "by a user since";
+    std::mt19937 random(std::random_device{}());
+    std::filesystem::create_directory(folder / "c/info");
+    int unfinished = 0;
+    for (int i = 0; i < KILLS; ++i) {
+        std::map<std::string, std::string> texts;
+        for (int page = 0; page < PAGES; ++page) {
+            const std::string path = folder.file("c/info/" + std::to_string(page), old);
+            std::filesystem::last_write_time(path, before - std::chrono::seconds(1));
+            texts[path] = text;
+        }
+        const std::string infos = folder / "c/finalize.job.infos";
+        ASSERT_TRUE(finalize_keep_infos(infos, texts));
+        std::filesystem::last_write_time(infos, before);
+        commands("text_file \"@/o/x\" \"1\" eof");
+        write_request();
+
+        const pid_t pid = start(request);
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 20'000));
+        kill_alone(pid);
+        for (const auto &[path, its] : texts)
+            ASSERT_THAT(read_text(path), testing::AnyOf(old, text)) << path;
+        unfinished += std::filesystem::exists(infos);
+        ASSERT_EQ(replace_file((folder / "c/info/0").c_str(), changed), REPLACE_OK);
+        ASSERT_EQ(run(), 0) << log();
+        for (const auto &[path, its] : texts)
+            ASSERT_EQ(read_text(path), path.ends_with("/0") ? changed : text) << path;
+        const auto left = std::filesystem::directory_iterator(folder / "c/info");
+        ASSERT_EQ(std::distance(begin(left), end(left)), PAGES);
+        ASSERT_FALSE(std::filesystem::exists(infos));
+    }
+    EXPECT_GT(unfinished, 0);
+}
+
+TEST_F(finalize_exec_test, the_user_is_told_which_page_cannot_be_read)
+{
+    folder.file("in", "page");
+    commands("copy \"/proc/self/mem\" \"@/o/1\" copy \"@/in\" \"@/o/2\" delete_dir \"@/c/images\" eof");
+    std::string said;
+    EXPECT_EQ(run({.explain = [&said](const std::string &what) { said = what; }}), FINALIZE_ERR_COPY);
+    EXPECT_THAT(said, HasSubstr("Input/output error >/proc/self/mem<"));
+    EXPECT_TRUE(exists("c/images"));
+}
+
+TEST_F(finalize_exec_test, nothing_of_a_job_goes_while_its_info_files_cannot_be_written)
+{
+    std::filesystem::create_directory(folder / "c/previews");
+    folder.file("c/previews/0001", "preview");
+    commands("delete_dir \"@/c/previews\" delete_dir \"@/c/info\" deleted eof");
+    ASSERT_TRUE(finalize_keep_infos(folder / "c/finalize.job.infos", {{folder / "c/info/0000/0001", "new"}}));
+    EXPECT_EQ(run(), FINALIZE_ERR_WRITE_FILE);
+    EXPECT_TRUE(exists("c/previews/0001"));
+    std::filesystem::create_directories(folder / "c/info/0000");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_FALSE(exists("c/previews"));
 }
 
 // Pages are copied, moved and given to programs, one of which changes its file in place, in steps, and never

@@ -95,6 +95,7 @@ TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
     EXPECT_EQ(read_text(home / "pages"), "3\n");
     EXPECT_EQ(read_text(home / "out/Deeds/Deeds.idx"), "begin\npage 1\npage 2\npage 3\nend\n");
     EXPECT_TRUE(std::filesystem::exists(home / "c/images/0000/0003"));
+    EXPECT_THAT(read_text(home / "c/info/0000/0003"), HasSubstr("/out/Deeds/Deeds-0003.tif"));
     EXPECT_FALSE(exists("c/info/0000/.0003.old") || exists("c/info/.info.main.old"));
 }
 
