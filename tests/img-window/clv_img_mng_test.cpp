@@ -36,6 +36,7 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <fstream>
 #include <future>
 #include <thread>
@@ -1122,7 +1123,7 @@ TEST(img_mng_element, a_layout_scans_into_its_pages)
         return kvn_script_signal_send({.name = signal, .record = &page});
     };
     EXPECT_EQ(send("go"), 1) << "who clicks does not wait";
-    int result = -1;
+    std::atomic<int> result = -1;
     std::jthread scanner([&] {
         result = send("go") || send("img-mng-signal-new-image") || send("img-mng-signal-data") ||
                  send("img-mng-signal-commit");
@@ -1130,8 +1131,7 @@ TEST(img_mng_element, a_layout_scans_into_its_pages)
     g_timeout_add(
         100, [](gpointer data) -> gboolean { return static_cast<decltype(other) *>(data)->reset(), FALSE; },
         &other);
-    EXPECT_TRUE(wait_until([&] { return clv_img_mng_get_image_pos(manager) == 1; }));
-    scanner.join();
+    EXPECT_TRUE(wait_until([&] { return result >= 0 && clv_img_mng_get_image_pos(manager) == 1; }));
     EXPECT_EQ(result, 0);
     EXPECT_EQ(ImgMngIfImageAvail(), 1);
     gtk_widget_destroy(window);

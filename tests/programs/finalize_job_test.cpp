@@ -425,7 +425,7 @@ TEST_F(finalize_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
     activate({"image"});
     folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
     home.file("batch",
-              "touch " + home / "begun" + "; until [ -e " + home / "page" + " ]; do sleep 0.01; done");
+              "touch " + home / "begun" + "; until [ -e " + home / "added" + " ]; do sleep 0.01; done");
     build();
     global_prop.no_ask = true;
     const auto other = img_store_open(home / "c").store;
@@ -444,6 +444,7 @@ TEST_F(finalize_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
             while (!exists("begun") && !stop.stop_requested())
                 std::this_thread::yield();
             EXPECT_TRUE(add_page());
+            home.file("added", "");
         });
         EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR) << "it tells that the job is still there";
     }
