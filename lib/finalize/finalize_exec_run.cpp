@@ -13,11 +13,28 @@
 #include "scan/img_list.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <filesystem>
 #include <utility>
 
 using run = finalize_exec_run;
+
+namespace
+{
+
+// Whether the naming script does something at each page. Most only number it, which can wait until a command
+// asks for a value.
+bool has_page_commands(const std::string &script_file)
+{
+    const std::string function = "function__func_finalize_exec_cmds__{";
+    std::string text = clv_read_file(script_file.c_str()).value_or("");
+    std::erase_if(text, [](unsigned char each) { return isspace(each); });
+    return text.find(function) != text.npos &&
+           text.find(function + "__func_numbering_order__();}") == text.npos;
+}
+
+} // namespace
 
 const run::command_row run::ROWS[] = {
     // word, arguments, source, target, when finished, recorded, what it does
@@ -218,6 +235,7 @@ int run::perform()
             return error;
     }
     infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_.c_str()));
+    has_page_commands_ = has_page_commands(kvn_gen_num_script_path(job_.capture_path.c_str()));
 
     int error = 0;
     for (bool ended = false; !ended && !error;) {
@@ -298,11 +316,12 @@ int run::perform_one(const command_row &row, finalize_command &command)
         }
         // Few jobs ask for the values of a page, and reading them takes half as long as copying it. What the
         // programs of a page tell of it is read now: the next one may write over it.
-        if (is_finished || command.word == CMD_POSITION) {
+        const bool begins = command.word == CMD_POSITION;
+        if (is_finished || (begins && !has_page_commands_)) {
             page_state_.push_back(command);
             return 0;
         }
-        if (!clv_exists(gen_path({work_directory(), "info", srcid_ + ".custom-info"}).c_str()))
+        if (!begins && !clv_exists(gen_path({work_directory(), "info", srcid_ + ".custom-info"}).c_str()))
             return 0;
         if (int error = load_page())
             return error;

@@ -166,7 +166,8 @@ private:
     bool makes_nothing() const { return has_pages_ && !makes_files_; }
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
-    std::vector<finalize_command> page_state_;      // finished commands that set the page, not yet performed
+    bool has_page_commands_ = false;                // in the naming script
+    std::vector<finalize_command> page_state_;      // commands that set the page, not yet performed
     std::vector<std::string> made_again_;
     std::future<int> infos_;    // see finalize_infos.h; gives 0 or the errno
     int infos_failed_ = 0;      // the same, once it is known

@@ -498,12 +498,14 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
     folder.file("c/job/default/num-script",
                 "function __func_text_entry__ { sprintf(__var_text_entry__, \"%d of %d %s\", image_pos, "
                 "images, user_name); }\n"
-                "function __make__ { printf_file(info_tmp, \"made %s\", user_name); }\n");
+                "function __make__ { printf_file(info_tmp, \"made %s\", user_name); }\n"
+                "function __func_finalize_exec_cmds__ { printf_file(\"" +
+                    folder / "at" + "\", \"%d %s\", image_pos, user_name); }\n");
     auto list =
         file_list_create((folder / "c/file-list-dup").c_str(), sizeof(img_list_head), sizeof(img_list_entry));
     file_list_set_head_data(*list, img_list_data(img_list_head{}));
     std::string body = "start \"file-list-dup\"\nmulti\n";
-    for (int i = 1; i <= 2; ++i) {
+    for (int i = 1; i <= 3; ++i) {
         const std::string id = "0000/000" + std::to_string(i);
         img_list_entry entry = {};
         id.copy(entry.image, sizeof entry.image);
@@ -512,7 +514,7 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
         folder.file("c/images/" + id, "page " + n);
         folder.file("c/info/" + id, "version=2\nstring user_name \"user" + n + "\"\n");
         body += "srcid \"" + id + "\" position " + std::to_string(i - 1) + " copy_image \"images\" \"p" + n +
-                "\" " + n + " create_text_file \"@/o/t" + n + "\"\n";
+                "\" " + n + (i < 3 ? " create_text_file \"@/o/t" + n + "\"\n" : "\n");
     }
     list = nullptr;
     commands(body + "copy \"@/last\" \"@/o/last\" finish \"file-list-dup\" eof");
@@ -524,6 +526,7 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
     EXPECT_EQ(text("o/p2"), "page 2");
     EXPECT_EQ(text("o/t1"), "1 of 2 user1");
     EXPECT_EQ(text("o/t2"), "2 of 2 user2");
+    EXPECT_EQ(text("at"), "2 user3") << "also where no command asks for values";
     auto flags = [&] {
         return img_list_record<img_list_head>(
                    file_list_get_head_data(*file_list_open((folder / "c/file-list-dup").c_str())))
