@@ -705,7 +705,7 @@ int edit(const std::string &file, const edit_langs &shown)
         edit_window_load(window, unsaved);
     if (loaded) {
         gtk_widget_show(window);
-        gui_post([held = hold_widget(window)] { members<lang_edit>(held.get()).tell_news(); });
+        gui_post(unless_gone(window, [window] { members<lang_edit>(window).tell_news(); }));
         kvn_gtk_main();
     } else {
         puts("Error in language file");
