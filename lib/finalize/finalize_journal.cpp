@@ -14,7 +14,6 @@
 #include "platform/sync_files.h"
 
 #include <algorithm>
-#include <climits>
 #include <fcntl.h>
 #include <memory>
 #include <sys/stat.h>
@@ -40,15 +39,6 @@ bool is_free(const std::string &path)
     return lstat(path.c_str(), &status) != 0 && errno == ENOENT;
 }
 
-// The same in every run of a job, and never another job's: several may copy to one name at once, from several
-// computers too.
-std::string temporary_end(const std::string &command_file)
-{
-    char computer[HOST_NAME_MAX + 1] = "";
-    gethostname(computer, sizeof computer - 1);
-    return clv_strdup_printf(".tmp-%016zx", std::hash<std::string>()(computer + (':' + command_file)));
-}
-
 std::timespec file_time()
 {
     std::timespec now;
@@ -60,7 +50,7 @@ std::timespec file_time()
 
 finalize_journal::finalize_journal(std::string command_file, finalize_job_request job)
     : command_file_(std::move(command_file)),
-      temporary_end_(temporary_end(command_file_)),
+      temporary_end_(".tmp-" + name_of_place(command_file_)),
       job_(std::move(job)),
       due_(clock_type::now() + LONGEST_GROUP)
 {

@@ -96,7 +96,8 @@ private:
     int give_names();
     void drop_copies();
 
-    const std::string command_file_, temporary_end_;
+    const std::string command_file_;
+    const std::string temporary_end_; // the same in every run of the job, and never another job's
     const finalize_job_request job_;
     bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0;
