@@ -16,6 +16,7 @@
 #include "image/img_bmp.h"
 #include "image/tiff_io.h"
 #include "image/tiff_page.h"
+#include "image/tiff_tags.h"
 #include "imgmng/img_package.h"
 #include "platform/regular_file.h"
 #include "users/modes.h"
@@ -42,9 +43,12 @@ struct picture {
 const char *format_text(int format)
 {
     switch (format) {
+    case IMG_TYPE_PNM_P1:
     case IMG_TYPE_PNM_P4:
     case IMG_TYPE_PNM_TEST: return "pbm";
+    case IMG_TYPE_PNM_P2:
     case IMG_TYPE_PNM_P5: return "pgm";
+    case IMG_TYPE_PNM_P3:
     case IMG_TYPE_PNM_P6: return "ppm";
     case IMG_TYPE_TIFF:
     case IMG_TYPE_TIFF64: return "tif";
@@ -239,8 +243,9 @@ bool import_run::add_tiff(const std::string &file)
         int count = 0;
         bool is_whole = true;
         while (is_whole && !is_last && count < AT_ONCE && std::chrono::steady_clock::now() < end) {
-            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source.get())) &&
-                       split_page(source.get(), one);
+            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source.get()));
+            result.is_unsupported = is_whole && !tiff_has_known_pixels(source.get());
+            is_whole = is_whole && !result.is_unsupported && split_page(source.get(), one);
             if (!is_whole)
                 break; // what came before it has arrived
             ++number;
