@@ -27,8 +27,6 @@ namespace
 
 constexpr int64_t MOST_OF_A_LOG = 1 << 20; // bytes of a program's output that are kept
 
-const std::string ANOTHERS = "another job makes or has made ";
-
 // For the job's log, which goes to whoever helps.
 std::string output_of(const std::string &log_file)
 {
@@ -105,7 +103,7 @@ std::optional<int> run::copy_page(const finalize_command &command)
         (call.check_len && std::filesystem::is_empty(page->source, error)))
         return {};
     if (is_anothers(*page))
-        return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + page->destination);
+        return refuse(page->destination);
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
     // The program tells what is wrong with a page that the job can do without.
@@ -136,8 +134,8 @@ int run::call(finalize_command &command)
         const bool is_claimed =
             is_shared(output) && claims.emplace_back().take(claim) == file_lock::HELD_BY_ANOTHER;
         // After a run that was killed, an output may be its own.
-        if (is_claimed || (!journal_.in_doubt() && is_anothers(output)))
-            return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
+        if (is_claimed || is_anothers(output, !journal_.in_doubt()))
+            return refuse(output);
     }
     // While it runs, the copies of pages that were made before it get to the disk.
     const bool is_own = makes_outputs_only(call);
@@ -199,7 +197,7 @@ int run::call(finalize_command &command)
         return unsettled;
     for (const std::string &output : call.outputs)
         if (is_own)
-            journal_.changed(output);
+            journal_.made(output);
         else
             journal_.changed_around(output);
     if (!in_place)

@@ -68,7 +68,8 @@ void clv_quick_scan::follow_engine()
             if (is_gone(self))
                 return;
             give_to_disk(page);
-            set_focus(static_cast<int>(page.view));
+            if (is_standalone) // else "Save" begins with the front
+                set_focus(static_cast<int>(page.view));
             show_numbers();
         });
         return 0;

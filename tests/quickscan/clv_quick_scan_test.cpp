@@ -190,6 +190,42 @@ TEST_F(quick_scan, saves_a_batch_at_once_and_tells_when_it_is_not_saved)
     EXPECT_EQ(saved().size(), all);
 }
 
+TEST_F(quick_scan, beside_a_job_each_page_becomes_one_file_by_return_alone)
+{
+    fs::create_directories(pictures);
+    send("signal-script-settings-set", "duplex:on");
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 5; }));
+    gtk_widget_destroy(top); // a kill
+    open(false);
+    send("signal-script-settings-set", "duplex:on");
+    const size_t all = pages();
+    for (size_t saved_before = 0; saved_before < all; ++saved_before) {
+        EXPECT_EQ(saved().size(), saved_before);
+        const user agrees([](GtkWidget *chooser) { choose_file(chooser, ""); });
+        send("signal-pad-save-image");
+        if (saved_before == 1) {
+            const answers stays(*this, {"No"});
+            EXPECT_EQ(send("signal-pad-exit"), 1);
+            EXPECT_THAT(asked, HasSubstr("not saved: " + std::to_string(all - 2)));
+        }
+    }
+    EXPECT_EQ(saved().size(), all);
+    const answers saves_none_twice(*this, {"No"});
+    send("signal-pad-save-image");
+    EXPECT_THAT(asked, HasSubstr("is saved"));
+    scan(); // without a question
+    EXPECT_EQ(pages(), 2);
+    const user agrees([](GtkWidget *chooser) { choose_file(chooser, ""); });
+    send("signal-pad-save-image");
+    EXPECT_EQ(filled(), 1);
+    close(); // the end of the session, which saves the other one
+    std::vector<std::string> expected;
+    for (size_t i = 1; i <= all + 2; ++i)
+        expected.push_back(clv_strdup_printf("Image%02zu.jpg", i));
+    EXPECT_THAT(saved(), UnorderedElementsAreArray(expected));
+}
+
 TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
 {
     fs::create_directories(pictures);
@@ -314,6 +350,10 @@ TEST_F(quick_scan, keeps_its_session_and_saves_by_itself_when_that_says_so)
             EXPECT_EQ(saved().size(), all);
             for (const std::string &name : shown_names())
                 EXPECT_THAT(saved(), Contains(name + ".pdf"));
+            const answers reads(*this, {"Ok"});
+            send("signal-pad-save-image");
+            EXPECT_THAT(asked, HasSubstr("All images are saved"));
+            EXPECT_EQ(saved().size(), all);
         }
         close();
     }
