@@ -1,6 +1,7 @@
 #include "img-window/clv_img_mng_members.h"
 
 #include "config/kvn_env.h"
+#include "config/working_folder.h"
 #include "dialog/clv_ask.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
@@ -133,9 +134,9 @@ int clv_img_mng::view_outside()
     const std::string &file = page.file_for_others();
     if (file.empty() || !clv_exists(file.c_str()))
         return tell_info(lang_get_string("img_mng", "No image available"));
+    static const working_folder own("external-viewer");
     const std::string ending = ending_of(file),
-                      copy = gen_path(
-                          {KVN_ENV.path_drx_tmp, "external-viewer" + (ending.empty() ? "" : '.' + ending)});
+                      copy = gen_path({own.path(), "page" + (ending.empty() ? "" : '.' + ending)});
     clv_unlink(copy.c_str());
     if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
         return tell_error(lang_get_string("img_mng", "Error copy image file"));

@@ -6,10 +6,10 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "image/tiffassemble.h"
+#include "platform/keep_memory.h"
 
 #include <algorithm>
 #include <cstring>
-#include <malloc.h>
 #include <unistd.h>
 
 namespace
@@ -281,9 +281,7 @@ int main_tiffassemble(int argc, char **argv)
 int main(int argc, char **argv)
 {
     app_clean_on_signal();
-    // One page's memory serves the next. Giving it back in between takes longer than copying the page.
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    keep_memory();
     LogOpen(nullptr, LOG_TO_STDOUT, "tiffassemble");
     return run_with_arguments(argc, argv, main_tiffassemble);
 }
