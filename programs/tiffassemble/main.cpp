@@ -6,6 +6,7 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "image/tiffassemble.h"
+#include "job/page_picture.h"
 #include "platform/keep_memory.h"
 
 #include <algorithm>
@@ -273,6 +274,10 @@ int main_tiffassemble(int argc, char **argv)
     if (std::string path = find_file(wanted.tag_file, job.capture_dir_tmp, "tag"); !path.empty())
         if (!read_texts(path, job.page))
             return TIFFASSEMBLE_PAGE_FAILED;
+    if (!job.capture_dir.empty())
+        job.header = [folder = job.capture_dir](const std::string &image, const std::string &name) {
+            return page_picture_header(image, gen_path({folder, "info", name}));
+        };
     return tiffassemble(job);
 }
 
