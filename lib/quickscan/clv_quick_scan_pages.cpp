@@ -376,12 +376,13 @@ int clv_quick_scan::view_outside()
     if (pages.size() > MANY &&
         !ask(clv_strdup_printf(lang_get_string_fmt("quick_scan", "Open %zu images Y/N ?"), pages.size())))
         return 0;
+    static const working_folder own("external-viewer");
     const pad_list shown = pages;
     for (size_t i = 0; i < shown.size(); ++i) {
         const std::string &image = shown[i].file();
-        const std::string copy = gen_path(
-            {KVN_ENV.path_drx_tmp, clv_strdup_printf("external-viewer-%02zu.%s", i + 1,
-                                                     clv_get_img_ext(clv_read_img_format(image.c_str())))});
+        const std::string copy =
+            gen_path({own.path(), clv_strdup_printf("%02zu.%s", i + 1,
+                                                    clv_get_img_ext(clv_read_img_format(image.c_str())))});
         clv_unlink(copy.c_str());
         if (clv_copy_file(image.c_str(), copy.c_str()) != 0)
             return tell_error(lang_get_string("img_mng", "Error copy image file")), 1;

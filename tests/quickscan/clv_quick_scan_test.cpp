@@ -1,8 +1,10 @@
 #include "../dialog/user.h"
 #include "config/global_prop.h"
+#include "control-bars/clv_ctrl.h"
 #include "foundation/clv_str.h"
 #include "hotkeys/hotkey_file.h"
 #include "net/clv_inet.h"
+#include "platform/file_lock.h"
 #include "quickscan/pad_session.h"
 #include "quickscan/quick_scan_program.h"
 #include "script-widgets/scr_binding.h"
@@ -224,6 +226,28 @@ TEST_F(quick_scan, beside_a_job_each_page_becomes_one_file_by_return_alone)
     for (size_t i = 1; i <= all + 2; ++i)
         expected.push_back(clv_strdup_printf("Image%02zu.jpg", i));
     EXPECT_THAT(saved(), UnorderedElementsAreArray(expected));
+}
+
+// Their names are times alone, as with "-batch-scan", and another program scans to the same place.
+TEST_F(quick_scan, takes_no_name_that_another_program_has_taken)
+{
+    clv_quick_scan_set_scan_ctrl_flag(window, true, SCAN_CTRL_BATCH);
+    std::vector<std::string> theirs;
+    for (int i = 0; i < 60; ++i)
+        theirs.push_back(folder.file(
+            "tmp/" + std::to_string(time(nullptr) + i) + (i % 2 ? ".image" : ".preview"), "theirs"));
+    file_lock about_to_come;
+    about_to_come.take(folder / ("tmp/" + std::to_string(time(nullptr) + 60) + ".lock"));
+    send("signal-pad-batch-scan");
+    EXPECT_TRUE(wait_until([this] { return pages() >= 3; }));
+    send("signal-stop");
+    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
+    for (const std::string &file : theirs)
+        EXPECT_EQ(read_text(file), "theirs") << file;
+    const std::string first = clv_quick_scan_get_img_list(window)[0].image;
+    EXPECT_GT(std::stol(fs::path(first).stem()), std::stol(fs::path(theirs.back()).stem()) + 1);
+    const answers loses(*this, {"Yes"});
+    send("signal-pad-exit");
 }
 
 TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
