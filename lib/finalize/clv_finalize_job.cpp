@@ -18,6 +18,7 @@
 #include "foundation/log.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/descriptor.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "users/modes.h"
@@ -27,6 +28,8 @@
 #include <ctime>
 #include <glib.h>
 #include <iterator>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
@@ -65,6 +68,21 @@ void check_paths(const std::vector<std::string> &paths, const std::string *empti
             failing += std::string(finalize_err_str(error)) + ": " + path + "\n";
     if (!failing.empty())
         refuse(failing.c_str(), FINALIZE_JOB_EDIT);
+}
+
+// By the clock of the disk that the files go to: a file server's may be minutes apart from ours.
+std::timespec time_at(std::string directory)
+{
+    while (!clv_is_dir(directory.c_str()))
+        directory = clv_split_path_file(directory).directory;
+    std::string name = gen_path({directory, ".korvane-XXXXXX"});
+    const descriptor file(mkstemp(name.data()));
+    struct stat made;
+    if (file.fd >= 0 && unlink(name.c_str()) == 0 && fstat(file.fd, &made) == 0)
+        return made.st_ctim;
+    std::timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return now;
 }
 
 std::string job_name_of(const std::string &job_files_path)
@@ -147,10 +165,6 @@ private:
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
-        std::timespec now;
-        clock_gettime(CLOCK_REALTIME, &now);
-        request_.asked = static_cast<int>(now.tv_sec);
-        request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         const bool ask = !no_checks && !merge && !global_prop.no_ask;
         if (ask)
             check_ocr();
@@ -162,6 +176,9 @@ private:
         request_.del_dst_dir = no_checks;
         request_.merge = merge && !no_checks;
         request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
+        const std::timespec now = time_at(request_.dst_paths.empty() ? "/" : request_.dst_paths.front());
+        request_.asked = static_cast<int>(now.tv_sec);
+        request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         if (ask) {
             check_directories();
             check_files();
