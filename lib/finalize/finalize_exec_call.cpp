@@ -1,6 +1,7 @@
 #include "finalize/finalize_exec_run.h"
 
 #include "config/global_prop.h"
+#include "finalize/finalize_pictures.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -259,7 +260,7 @@ process_result run::run_child(const std::vector<std::string> &arguments, const s
     options.log_file = log_file;
     options.stop = control_.stop;
     options.owner = job_.capture_path;
-    return process_run(arguments, options);
+    return process_run(finalize_pictures(arguments, job_.capture_path).arguments, options);
 }
 
 int run::run_program(const finalize_call &call)
@@ -283,6 +284,10 @@ int run::run_program(const finalize_call &call)
     }
     if (int error = call.no_dst_check ? 0 : check_outputs(call))
         return error;
+    if (call.log && finalize_lacks_pixels(call.arguments[0], call.log_file)) {
+        clv_log_puts(log_, "a part of the picture is missing\n");
+        return FINALIZE_ERR_PROGRAM;
+    }
     if (call.log && !call.test_regex.empty() &&
         g_regex_match_simple(call.test_regex.c_str(),
                              clv_str_valid(clv_read_file(call.log_file.c_str()).value_or("")).c_str(),
@@ -298,11 +303,12 @@ int run::check_outputs(const finalize_call &call)
     for (const std::string &output : call.outputs) {
         std::error_code missing;
         const auto size = std::filesystem::file_size(output, missing);
-        const bool is_empty = !missing && size == 0 && call.check_len && output == call.outputs.back();
+        const bool is_empty = (!missing && size == 0 && call.check_len && output == call.outputs.back()) ||
+                              !finalize_has_all_pages(call.arguments, output);
         if (clv_exists(output.c_str()) && !is_empty)
             continue;
-        clv_log_print(log_, "the program left no %s >%s<\n", is_empty ? "content in" : "file",
-                      output.c_str());
+        clv_log_print(log_, "the program left no %s >%s<\n",
+                      is_empty ? "content, or not all of it, in" : "file", output.c_str());
         return is_empty ? FINALIZE_ERR_EMPTY_FILE : FINALIZE_ERR_COPY;
     }
     return 0;

@@ -16,6 +16,7 @@
 #include "image/img_bmp.h"
 #include "image/tiff_io.h"
 #include "image/tiff_page.h"
+#include "image/tiff_tags.h"
 #include "imgmng/img_package.h"
 #include "platform/regular_file.h"
 #include "users/modes.h"
@@ -42,9 +43,12 @@ struct picture {
 const char *format_text(int format)
 {
     switch (format) {
+    case IMG_TYPE_PNM_P1:
     case IMG_TYPE_PNM_P4:
     case IMG_TYPE_PNM_TEST: return "pbm";
+    case IMG_TYPE_PNM_P2:
     case IMG_TYPE_PNM_P5: return "pgm";
+    case IMG_TYPE_PNM_P3:
     case IMG_TYPE_PNM_P6: return "ppm";
     case IMG_TYPE_TIFF:
     case IMG_TYPE_TIFF64: return "tif";
@@ -261,8 +265,9 @@ bool import_run::add_tiff(TIFF *source, const std::string &name, int all)
         size_t count = 0;
         bool is_whole = true;
         while (is_whole && !is_last && count < AT_ONCE && clock::now() < end) {
-            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source)) &&
-                       split_page(source, pages->work_file("tif"));
+            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source));
+            result.is_unsupported = is_whole && !tiff_has_known_pixels(source);
+            is_whole = is_whole && !result.is_unsupported && split_page(source, pages->work_file("tif"));
             if (!is_whole)
                 break; // what came before it has arrived
             if (!put_tiff_page(*pages, source, name, ++number))
@@ -334,7 +339,7 @@ void import_run::add(const std::string &file)
         const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
         const std::shared_ptr<TIFF> source = clv_TIFFOpen(file.c_str(), "r");
         const int pages = source ? static_cast<int>(tiff_other_pages(source.get())) + 1 : 0;
-        if (pages == 1)
+        if (pages == 1 && tiff_has_known_pixels(source.get()))
             return add_page({file, [this, source, name](img_transaction &page) {
                                  return split_page(source.get(), page.work_file("tif")) &&
                                         put_tiff_page(page, source.get(), name, 1);
