@@ -96,7 +96,11 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &
     return self.names->user_name_copy() ? img_page_next_user_name(*self.store, place.mode, place.slot) : "";
 }
 
-void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }
+void clv_img_mng_expect_page(GtkWidget *manager)
+{
+    manager_of(manager).typed = 0;
+    manager_of(manager).empty.clear();
+}
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).activity() != 0; }
 
 bool clv_img_mng_views_busy(GtkWidget *manager)
