@@ -4,10 +4,9 @@
 #include "foundation/lang.h"
 #include "platform/worker.h"
 
-void progress_dialog_run(
-    GtkWidget *parent, const char *title,
-    const std::function<void(const std::stop_token &stop, const std::function<void(int percent)> &progress)>
-        &work)
+void progress_dialog_run(GtkWidget *parent, const char *title,
+                         const std::function<void(const std::stop_token &stop,
+                                                  const std::function<void(int percent)> &progress)> &work)
 {
     std::stop_source cancel;
     GtkWidget *const dialog = clv_dialog_new(), *const bar = gtk_progress_bar_new();

@@ -278,9 +278,8 @@ private:
         if (request_.mode == DELETE_ONLY) // the user has seen those pages, and no later ones
             if (const auto list =
                     file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
-                request_.changes =
-                    img_page_changes(request_.capture_path,
-                                     img_list_record<img_list_head>(file_list_get_head_data(*list)));
+                request_.changes = img_page_changes(
+                    request_.capture_path, img_list_record<img_list_head>(file_list_get_head_data(*list)));
         request_.finalize_user = g_get_user_name();
         request_.kvn_finalize_user = modes_get_user();
         const std::string temporary = file + "-tmp";

@@ -423,8 +423,8 @@ private:
                      position + 1);
             return check_stop(position);
         }
-        if (entry.flags & ZONES_UNREAD &&
-            img_zones_read(gen_path({request_.capture_path, "info", image + ".vr"})).since) // it came just now
+        // It came while the job waited for its turn.
+        if (entry.flags & ZONES_UNREAD && img_zones_read(capture(("info/" + image + ".vr").c_str())).since)
             fail(FINALIZE_ERR_UNREAD, "its bar codes and texts are not read yet");
         put(CMD_SRCID, {image});
         if (int error = finalize_set_page(*script_, place_, entry))

@@ -180,9 +180,7 @@ int run::close_list(const finalize_command &command)
     else if (images_)
         known = img_list_record<img_list_head>(file_list_get_head_data(*images_)).trans_count;
     errno = 0;
-    const auto has_changed = [&] {
-        return known >= 0 && known != img_page_changes(job_.capture_path, head);
-    };
+    const auto has_changed = [&] { return known >= 0 && known != img_page_changes(job_.capture_path, head); };
     const auto set_closed = [&](bool on) {
         head.flags = on ? head.flags | ABORT_LOCK : head.flags & ~uint32_t{ABORT_LOCK};
         return file_list_set_head_data(*list, img_list_data(head).substr(0, data.size())) > 0;

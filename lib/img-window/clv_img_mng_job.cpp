@@ -276,8 +276,9 @@ int clv_img_mng::remind() const
     std::string text =
         missing ? clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing) : "";
     if (const std::string pages = store ? positions_of(empty) : ""; !pages.empty())
-        text += (text.empty() ? "" : "  ·  ") +
-                (lang_get_string("img_mng", "Nothing was found in zones of these pages:") + (' ' + pages));
+        text +=
+            (text.empty() ? "" : "  ·  ") +
+            (lang_get_string("img_mng", "A bar code or text was not found on these pages:") + (' ' + pages));
     return text.empty() ? 0 : tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
 }
 

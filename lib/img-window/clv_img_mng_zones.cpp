@@ -80,24 +80,22 @@ void clv_img_mng::read_zones()
          slot = file_list_next(*store->list, slot))
         reading.push_back(slot);
     const auto at_work = std::make_shared<running>(ACTIVE_FINISHING, store->paths.capture);
-    zones.run(
-        [job = store, slots = reading](const std::stop_token &stop) {
-            return page_zones_read(*job, slots, stop);
-        },
-        [this, at_work](const std::vector<page_zones> &pages) {
-            const std::shared_ptr<img_store> job = store;
-            for (const page_zones &page : pages) {
-                store_read(page);
-                if (is_gone(self) || store != job)
-                    return;
-            }
-            reading.clear();
-            tell_unread();
-            if (unread.empty() && !(activity() & ACTIVE_WORK))
-                remind();
-            follow_soon();
-            read_zones();
-        });
+    zones.run([job = store,
+               slots = reading](const std::stop_token &stop) { return page_zones_read(*job, slots, stop); },
+              [this, at_work](const std::vector<page_zones> &pages) {
+                  const std::shared_ptr<img_store> job = store;
+                  for (const page_zones &page : pages) {
+                      store_read(page);
+                      if (is_gone(self) || store != job)
+                          return;
+                  }
+                  reading.clear();
+                  tell_unread();
+                  if (unread.empty() && !(activity() & ACTIVE_WORK))
+                      remind();
+                  follow_soon();
+                  read_zones();
+              });
 }
 
 // What was typed on show is in the page's file, perhaps half a word: nothing that is read takes its place.

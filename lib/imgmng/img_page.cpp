@@ -39,18 +39,18 @@ std::string read(const std::string &file, const std::string &id)
 int write(const std::string &file, const std::vector<std::pair<std::string, std::string>> &values)
 {
     return file.empty() || !img_page_write(file, [&] {
-        const file_turn turn(file); // threads that look after the job write there, too
-        const auto cfg = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
-        if (!cfg || cfg->read_error)
-            return false;
-        bool changed = false;
-        for (const auto &[id, value] : values)
-            if (kvn_cfg_id_get_str(cfg->root, id, "") != value) {
-                kvn_cfg_id_set_str(cfg->root, id, value.c_str());
-                changed = true;
-            }
-        return !changed || kvn_cfg_write(*cfg) == 0;
-    });
+               const file_turn turn(file); // threads that look after the job write there, too
+               const auto cfg = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
+               if (!cfg || cfg->read_error)
+                   return false;
+               bool changed = false;
+               for (const auto &[id, value] : values)
+                   if (kvn_cfg_id_get_str(cfg->root, id, "") != value) {
+                       kvn_cfg_id_set_str(cfg->root, id, value.c_str());
+                       changed = true;
+                   }
+               return !changed || kvn_cfg_write(*cfg) == 0;
+           });
 }
 
 // A field keeps its type. False: it is a number, and the text is none.
@@ -65,10 +65,7 @@ bool set_field(kvn_cfg_item &group, const std::string &name, const std::string &
 
 std::string job_settings(const img_store &store) { return gen_path({store.job_files, "img-mng"}); }
 
-int count_of(const std::string &file)
-{
-    return atoi(clv_read_file(file.c_str()).value_or("").c_str());
-}
+int count_of(const std::string &file) { return atoi(clv_read_file(file.c_str()).value_or("").c_str()); }
 
 } // namespace
 

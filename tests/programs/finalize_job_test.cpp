@@ -77,8 +77,7 @@ protected:
     {
         make_pages(1);
         activate({"image"});
-        folder.file("kvn-finalize",
-                    "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
+        folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
         home.file("batch",
                   "touch " + home / "begun" + "; until [ -e " + home / "changed" + " ]; do sleep 0.01; done");
         build();
@@ -481,9 +480,7 @@ TEST_F(shared_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
 
 TEST_F(shared_job, what_is_typed_while_its_job_is_deleted_stays_with_it)
 {
-    const auto type = [this](const char *text) {
-        return img_page_set_texts(*other, 1, {text, "", ""}) == 0;
-    };
+    const auto type = [this](const char *text) { return img_page_set_texts(*other, 1, {text, "", ""}) == 0; };
     EXPECT_EQ(delete_while([&] { return type("Omega"); }), FINALIZE_STATUS_ERROR);
     EXPECT_EQ(img_page_get_texts(*other, 1).user_name, "Omega");
     ASSERT_EQ(clv_delete_job2(job().c_str()), FINALIZE_JOB_QUEUED);
