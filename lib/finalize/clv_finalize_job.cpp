@@ -169,8 +169,8 @@ private:
             refuse(lang_get_string("finalize", "Error copy global varibles."));
 
         const std::string path = gen_path({job_files_, "num-script"});
-        auto [error, script] =
-            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str()});
+        auto [error, script] = name_init_script(
+            path.c_str(), {.capture_path = request_.capture_path.c_str(), .asks_disk = true});
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
