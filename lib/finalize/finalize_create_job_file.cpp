@@ -364,7 +364,8 @@ private:
         put(CMD_START, {FINALIZE_LIST});
         if (request_.del_dst_dir && pages_.present > 0) { // no files in exchange for none
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
-            for (const std::string &file : finalize_unmarked_files(request_.capture_path))
+            for (const std::string &file :
+                 finalize_unmarked_files(request_.capture_path, script_->path_check_list))
                 put(CMD_DELETE_FILE, {file});
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))

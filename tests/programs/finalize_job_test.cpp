@@ -593,6 +593,8 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     home.file("out/Box/Box-0003.jpg", "nobody knows whose");
     finalize_as("Box", 1);
     EXPECT_FALSE(exists("out/Box/Box-0002.jpg"));
+    removexattr((home / "out/Box/Box-0001.jpg").c_str(), "user.korvane");
+    finalize_as("Box of today", 1); // the same job, and another folder
     EXPECT_TRUE(exists("out/Box/Box-0001.jpg") && exists("out/Box/Box-0003.jpg"));
 }
 
