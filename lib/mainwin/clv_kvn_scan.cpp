@@ -278,6 +278,7 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
+    clv_img_mng_remind(img_mng);
     if (is_stopped) // a recording goes on behind its scan when that is stopped again
         kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
