@@ -30,27 +30,37 @@ std::string ending_of(const std::string &file)
 
 } // namespace
 
-int clv_img_mng::import_files(std::vector<std::string> files, img_place where, bool move)
+int clv_img_mng::import_files(std::vector<std::string> files, img_place where, bool move, import_end ended)
 {
-    if (!store || files.empty() || !ask_place(where) || refuses())
-        return 0;
+    if (!store || files.empty())
+        return 1;
+    if (!ask_place(where))
+        return SIGNAL_GIVEN_UP;
+    if (refuses())
+        return 1;
     import_files({.files = std::move(files),
                   .mode = where.mode,
                   .slot = where.slot,
                   .before = where.before,
-                  .move = move});
+                  .move = move},
+                 {}, ended);
     return 0;
 }
 
 void clv_img_mng::import_files(const img_import_job &work,
-                               const std::vector<img_import_failure> &failed_before)
+                               const std::vector<img_import_failure> &failed_before, const import_end &ended)
 {
     store_edits();
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
-          [this, work, failed_before](img_import_result result) {
+          [this, work, failed_before, ended](img_import_result result) {
+              const bool is_whole = result.failed.empty() && !work_stop.stop_requested();
               result.failed.insert(result.failed.begin(), failed_before.begin(), failed_before.end());
-              if (!(result.is_unsupported && import_behind(work, result)) && !is_gone(self))
+              if (result.is_unsupported && import_behind(work, result, ended))
+                  return;
+              if (ended)
+                  ended(is_whole && failed_before.empty());
+              if (!is_gone(self))
                   tell_left_out(result.failed);
           });
 }
@@ -71,7 +81,7 @@ void clv_img_mng::tell_left_out(const std::vector<img_import_failure> &files) co
 }
 
 // The user may leave out a picture that nobody here can read. False: the import is over.
-bool clv_img_mng::import_behind(img_import_job work, const img_import_result &result)
+bool clv_img_mng::import_behind(img_import_job work, const img_import_result &result, const import_end &ended)
 {
     const std::shared_ptr<img_store> job = store;
     const std::string question =
@@ -85,7 +95,7 @@ bool clv_img_mng::import_behind(img_import_job work, const img_import_result &re
         work.slot = work.mode == PUT_REPLACE ? file_list_next(*store->list, result.last) : result.last;
         work.before = false;
     }
-    import_files(work, result.failed);
+    import_files(work, result.failed, ended);
     return true;
 }
 
@@ -103,8 +113,10 @@ int clv_img_mng::choose_import()
         self, lang_get_string("import-images", "Import Images"), KVN_ENV.path_my_pictures.c_str(),
         {{lang_get_string("view", "All image files"),
           "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
-    if (files.empty() || store != job || refuses())
-        return 0;
+    if (files.empty())
+        return SIGNAL_GIVEN_UP;
+    if (store != job || refuses())
+        return 1;
     return import_files(std::move(files), place());
 }
 

@@ -118,9 +118,13 @@ struct clv_img_mng : status_teller {
     int rescan_error = 0; // of the last time, as virtual_rescan_error
     void begin_rescan();
     void end_rescan();
-    int import_files(std::vector<std::string> files, img_place where, bool move = false);
-    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
-    bool import_behind(img_import_job work, const img_import_result &result);
+    // What has started tells whoever asked for it whether all files have become pages.
+    using import_end = std::function<void(bool is_whole)>;
+    int import_files(std::vector<std::string> files, img_place where, bool move = false,
+                     import_end ended = {});
+    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before,
+                      const import_end &ended);
+    bool import_behind(img_import_job work, const img_import_result &result, const import_end &ended);
     void tell_left_out(const std::vector<img_import_failure> &files) const;
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
