@@ -10,6 +10,7 @@
 #include "platform/worker.h"
 #include "scanner/drx_encode.h"
 #include "script/script_signal.h"
+#include "script/signal_program.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -166,7 +167,11 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
         start_thread([its, active = std::make_shared<running>(ACTIVE_LUA), ended = std::move(ended),
                       gone = runner.gone.get_token(),
                       name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
-            const std::string error = its->run(name);
+            std::string error;
+            {
+                const program_turn turn(std::make_shared<program_life>());
+                error = its->run(name);
+            }
             active = nullptr;
             if (!error.empty())
                 tell(error);

@@ -207,6 +207,7 @@ struct clv_img_mng : status_teller {
     int turned_to = 0; // the position to which somebody has turned: new pages come into view by themselves
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
+    int produced = 0;                          // how often one has begun
     running producing;                         // as long as they do
     guint key_snooper = 0;
     // When the last key went into a name, a text, a note or an index value; in a scan, also the last click.
